@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_TEdge.hxx>
@@ -75,6 +76,13 @@ TEST(Combine, UnitesCutsAndIntersects) {
     EXPECT_EQ(it.shape.ShapeType(), TopAbs_SOLID) << it.name;
   }
   EXPECT_EQ(FaceCount(Boolean(BooleanKind::Difference, pin, Block(200, 200, 200).Moved(gp_Trsf())).shape), 0);
+}
+
+// The block on top shares its lower edges with the one below.
+TEST(Combine, LeavesNoCornersOnEdgesThatRunOn) {
+  const TopoDS_Shape block = Block(10, 10, 10);
+  const TopoDS_Shape above = BRepPrimAPI_MakePrism(FaceAt(block, 5, 5, 10), gp_Vec(0, 0, 5)).Shape();
+  EXPECT_EQ(CellsOf(Boolean(BooleanKind::Union, block, above).shape, TopAbs_VERTEX).size(), 8u);
 }
 
 TEST(Combine, LeavesFarFacesTheSameObjects) {

@@ -363,6 +363,56 @@ TEST(MoveFaces, ASliverGoesWhenItsNeighboursMeet) {
   EXPECT_TRUE(result.history->IsRemoved(FaceAt(block, 9.997, 9.997, 9.997)));
 }
 
+TopoDS_Shape Leaning(const std::vector<gp_Pnt>& profile, const gp_Vec& along) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& point : profile) outline.Add(point);
+  outline.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), along).Shape();
+}
+
+// Four faces meet where the tab leaves the sheet. Above, a part of the end that it covered so far comes to light.
+TEST(MoveFaces, AFaceRisesBesideALeaningTab) {
+  const TopoDS_Shape tab = Leaning({{10, 0, 20}, {10, 6, 20}, {10, 2, 30}, {10, -4, 30}}, {20, 0, 0});
+  const TopoDS_Shape sheet = Boolean(BooleanKind::Union, Block(40, 6, 20), tab).shape;
+  const TopoDS_Shape result = MoveFaces(sheet, {FaceAt(sheet, 5, 3, 20)}, Shift(0, 0, 1)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(sheet) + 60, FaceCount(sheet) + 1));
+}
+
+// The low end of a free-form hump goes under; the rest still leans.
+TEST(MoveFaces, APlateRisesAroundAHump) {
+  const TopoDS_Shape round = Cylinder({-15, 0, -4.45}, 4.5, 30, gp_Dir(1, 0, 0.08));
+  const TopoDS_Shape part =
+      Boolean(BooleanKind::Intersection, round, Block(20, 20, 20).Moved(Shift(-10, -10, -2))).shape;
+  const TopoDS_Shape hump = ToSolid(BRepBuilderAPI_NurbsConvert(part).Shape()).shape;
+  const auto plate = [&](double height) {
+    return Boolean(BooleanKind::Union, Block(40, 20, 4 + height).Moved(Shift(-20, -10, -4)), hump).shape;
+  };
+  const TopoDS_Shape low = plate(0);
+  const TopoDS_Shape result = MoveFaces(low, {FaceAt(low, -15, 0, 0)}, Shift(0, 0, 0.5)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(plate(0.5)), FaceCount(plate(0.5))));
+}
+
+// The skirt runs on smoothly from the middle of a block's side only: it can neither follow nor stay in touch.
+TEST(MoveFaces, ASkirtThatTouchesInTheMiddleIsLeftBehind) {
+  BRepOffsetAPI_ThruSections skirt(true, true);
+  for (const double depth : {0., 3.}) {
+    const gp_Pnt corners[] = {{20, 0, -4 * depth}, {20, 16, -4 * depth}, {0, 16, -4 * depth}, {0, 0, -4 * depth}};
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = corners[3].Translated({0, depth, 0}), poles(2) = {10, -depth, -4 * depth};
+    poles(3) = corners[0].Translated({0, depth, 0});
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    outline.Add(BRepBuilderAPI_MakeEdge(poles(3), corners[1]));
+    outline.Add(BRepBuilderAPI_MakeEdge(corners[1], corners[2]));
+    outline.Add(BRepBuilderAPI_MakeEdge(corners[2], poles(1)));
+    skirt.AddWire(outline.Wire());
+  }
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(20, 16, 10), ToSolid(skirt.Shape()).shape).shape;
+  for (const double by : {0.1, -0.1}) {
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 10, 0, 5)}, Shift(0, -by, 0)).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(body) + 200 * by, FaceCount(body) + 1));
+  }
+}
+
 // A block with one wall bent around a far axis; the edge where this meets the flat end is rounded.
 TopoDS_Shape BentWall(double length) {
   const TopoDS_Shape round = Cylinder({50, -50, -10}, 100, 60);

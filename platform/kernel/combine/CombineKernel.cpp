@@ -123,19 +123,21 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   TopTools_IndexedDataMapOfShapeListOfShape faces, edges;
   TopExp::MapShapesAndAncestors(result.shape, TopAbs_EDGE, TopAbs_FACE, faces);
   TopExp::MapShapesAndAncestors(result.shape, TopAbs_VERTEX, TopAbs_EDGE, edges);
-  TopTools_MapOfShape kept, old;
-  for (const TopoDS_Shape& input : inputs) TopExp::MapShapes(input, old);
+  TopTools_MapOfShape kept;
+  std::vector<TopTools_MapOfShape> old(inputs.size());
+  for (size_t i = 0; i < inputs.size(); i++) TopExp::MapShapes(inputs[i], old[i]);
   for (int i = 1; i <= faces.Extent(); i++) {
     if (faces(i).Extent() != 2) continue;
     const auto* left = origins.Seek(faces(i).First());
     const auto* right = origins.Seek(faces(i).Last());
     if (left && right && PartsOneInput(*left, *right)) kept.Add(faces.FindKey(i));
   }
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const auto known = [&](const TopoDS_Shape& edge) { return old.Contains(edge); };
-    if (old.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known))
+  for (int i = 1; i <= edges.Extent(); i++)
+    if (std::ranges::any_of(old, [&](const TopTools_MapOfShape& input) {
+          const auto known = [&](const TopoDS_Shape& edge) { return input.Contains(edge); };
+          return input.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known);
+        }))
       kept.Add(edges.FindKey(i));
-  }
   if (KeepWhatMakesNoFace(result.shape, kept)) throw KernelFailure("a body runs through itself", inputs);
   InputGuard guard(result.shape);
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);

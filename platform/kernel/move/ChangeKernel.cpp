@@ -24,15 +24,6 @@ Support OldSupport(const TopoDS_Face& face) {
   return support;
 }
 
-// Whether a round wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
-bool SlidesAlong(const Sheet& wall, const gp_Trsf& motion) {
-  constexpr double STRAIGHT = 1e-9;
-  if (!motion.GetRotation().IsEqual(gp_Quaternion())) return false;
-  const gp_Dir along(motion.TranslationPart());
-  if (wall.Type() == GeomAbs_Cylinder) return wall.Adaptor().Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
-  return wall.Type() == GeomAbs_SurfaceOfExtrusion && wall.Adaptor().Direction().IsParallel(along, STRAIGHT);
-}
-
 }  // namespace
 
 void FaceChanges::Set(int face, FaceChange change) {
@@ -147,7 +138,9 @@ std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
   const FaceChange *first = Of(edge.first), *second = Of(edge.second), *leader = first ? first : second;
   if (!leader || !leader->motion || edge.second < 0) return {};
   const bool goTogether = first && second && first->motion == second->motion;
-  const bool slides = !(first && second) && SlidesAlong(OldSheetOf(first ? edge.second : edge.first), *leader->motion);
+  const Sheet &one = OldSheetOf(edge.first), &other = OldSheetOf(edge.second);
+  const bool isFlat = one.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;  // then it is just straight
+  const bool slides = !(first && second) && !isFlat && RunsAlong(first ? other : one, *leader->motion);
   if (!goTogether && !slides) return {};
   CurvePiece piece = OldCurve(link);
   piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Transformed(*leader->motion));
@@ -183,6 +176,17 @@ gp_Pnt2d FaceChanges::HintAt(int face, const TopoDS_Vertex& vertex) {
   for (int link : graph.LinksAt(vertex))
     if (Bounds(link, face)) return HintFor(link, face, EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
   return {};
+}
+
+bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
+  constexpr double STRAIGHT = 1e-9;
+  const gp_Vec way = motion.TranslationPart();
+  if (!motion.GetRotation().IsEqual(gp_Quaternion()) || way.Magnitude() < Precision::Confusion()) return false;
+  const gp_Dir along(way);
+  const GeomAdaptor_Surface& surface = wall.Adaptor();
+  if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, STRAIGHT);
+  if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
+  return wall.Type() == GeomAbs_SurfaceOfExtrusion && surface.Direction().IsParallel(along, STRAIGHT);
 }
 
 BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {

@@ -83,6 +83,9 @@ class FaceChanges {
   std::map<int, CurvePiece> _OldCurves;
 };
 
+// Whether a wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
+bool RunsAlong(const Sheet& wall, const gp_Trsf& motion);
+
 // Places on the border of a face, from which others on it are found.
 class BorderPlaces {
  public:

@@ -45,6 +45,8 @@ class Reintersection {
   // Free-form neighbours of changed faces that run on almost smoothly are to touch them afterwards. False: there are
   // none.
   bool HoldNearlySmoothPatches();
+  // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
+  std::optional<KernelResult> SweptInPrisms();
   // After Orderly has found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
   bool EdgesVanish() const { return !_Gone.empty(); }
@@ -60,6 +62,8 @@ class Reintersection {
   bool HoldNearlySmooth();
   bool RunsThroughItself();
   bool TakeBordersAlong();
+  std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
+                                        const TopTools_DataMapOfShapeShape& next) const;
   std::optional<KernelResult> Swept();
   void Rearrange(KernelResult& result);
   void RefuseWhenGone(const KernelResult& result) const;
@@ -250,6 +254,26 @@ bool IsOnlyCutOff(const TopoDS_Shape& before, const TopoDS_Shape& after, const T
   return std::abs(change) < 0.01 * MeasureVolume(region).amount;
 }
 
+// The solid with the space that faces have swept over. `next` tells where they and their edges are in that; they went
+// on with it.
+std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
+                                                      const TopTools_DataMapOfShapeShape& next) const {
+  KernelResult result = Boolean(space.kind, solid, space.region);
+  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More() || IsOnlyCutOff(solid, result.shape, space.region)) return {};
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, cells);
+  const BRepTools_History combined = *result.history;
+  for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
+    const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
+    if (!changed || cells.Contains(it.Key()) || it.Value().IsNull()) continue;
+    TopTools_ListOfShape images = combined.Modified(it.Value());
+    if (images.IsEmpty() && cells.Contains(it.Value())) images.Append(it.Value());
+    for (const TopoDS_Shape& image : images)
+      if (cells.Contains(image)) result.history->AddModified(it.Key(), image);
+  }
+  return result;
+}
+
 // Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
 // faces that move to one side and stay simple.
 std::optional<KernelResult> Reintersection::Swept() {
@@ -257,23 +281,26 @@ std::optional<KernelResult> Reintersection::Swept() {
   if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
-    const auto [region, kind] = SweptRegion(_Work);
-    KernelResult result = Boolean(kind, _Solid, region);
-    if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More() || IsOnlyCutOff(_Solid, result.shape, region)) return {};
-    // The faces went on with the region.
-    TopTools_IndexedMapOfShape cells;
-    TopExp::MapShapes(result.shape, cells);
-    const BRepTools_History combined = *result.history;
-    for (TopTools_DataMapOfShapeShape::Iterator next(_Work.Next()); next.More(); next.Next()) {
-      const bool changed = next.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(next.Key()));
-      if (!changed || cells.Contains(next.Key()) || next.Value().IsNull()) continue;
-      TopTools_ListOfShape images = combined.Modified(next.Value());
-      if (images.IsEmpty() && cells.Contains(next.Value())) images.Append(next.Value());
-      for (const TopoDS_Shape& image : images)
-        if (cells.Contains(image)) result.history->AddModified(next.Key(), image);
+    const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
+    if (result && IsPlausible(*result)) return result;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+std::optional<KernelResult> Reintersection::SweptInPrisms() {
+  try {
+    const std::vector<SweptPrism> prisms = SweptPrisms(changes, _Solid);
+    if (prisms.empty()) return {};
+    KernelResult result;
+    result.shape = _Solid;
+    for (const SweptPrism& prism : prisms) {
+      const auto step = WithSpace(result.shape, prism.space, prism.next);
+      if (!step) return {};
+      result.Then(*step);
     }
-    if (!IsPlausible(result)) return {};
-    return result;
+    if (ChangeIsSound(_Solid, result.shape) && IsPlausible(result)) return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
@@ -414,10 +441,10 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     refusal = failure;
   }
   if (auto result = WithPatchesHeld(solid, faces, stage, from, to)) return *result;
-  if (refusal) throw *refusal;
+  if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   std::optional<KernelResult> inSteps;
-  if (to - from > SHORTEST && work.EdgesVanish()) {
+  if (!refusal && to - from > SHORTEST && work.EdgesVanish()) {
     try {
       const double middle = from + DIVIDED * (to - from);
       bool areOrderly = true;
@@ -428,8 +455,10 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   }
-  if (onlyOrderly) throw Refusal("The faces would run into others.", faces);
+  if (onlyOrderly) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   isOrderly = false;
+  if (auto result = work.SweptInPrisms()) return *result;
+  if (refusal) throw *refusal;
   try {
     return work.Rearranged();
   } catch (const KernelFailure&) {

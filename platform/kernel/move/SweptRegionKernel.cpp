@@ -1,9 +1,14 @@
 #include "SweptRegionKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 
 #include "BordersKernel.h"
 
@@ -89,4 +94,105 @@ SweptSpace SweptRegion(Reshaping& work) {
   builder.Add(region, shrinks ? shell.Reversed() : TopoDS_Shape(shell));
   if (!BRepCheck_Analyzer(region).IsValid()) throw KernelFailure("There is no simple region.");
   return {region, shrinks ? BooleanKind::Difference : BooleanKind::Union};
+}
+
+namespace {
+
+// A free-form face that runs on smoothly from a part of its edge only can neither follow nor be made longer: a step is
+// left.
+bool MayStandBack(FaceChanges& changes, int link, int neighbour) {
+  return changes.OldSheetOf(neighbour).Type() >= GeomAbs_BezierSurface && !changes.IsSmooth(link) &&
+         changes.IsNearlySmooth(link);
+}
+
+// The face without the holes in which something leaning stands. Null when it leans beside the outline or opens there.
+TopoDS_Face FilledFace(FaceChanges& changes, int index) {
+  const TopoDS_Face& face = changes.graph.Face(index);
+  const TopoDS_Wire outline = BRepTools::OuterWire(face);
+  TopoDS_Shape filled = face.EmptyCopied();
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    bool runsAlong = true, isFoot = !wire.Value().IsSame(outline);
+    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) {
+      const int link = changes.graph.FindLink(edge.Value()), other = changes.graph.Across(link, index);
+      if (other < 0 || changes.Of(other)) return {};
+      runsAlong = runsAlong && (RunsAlong(changes.OldSheetOf(other), *changes.Of(index)->motion) ||
+                                MayStandBack(changes, link, other));
+      isFoot = isFoot && BendAt(changes.graph, link) < 0;
+    }
+    if (!runsAlong && !isFoot) return {};
+    if (runsAlong) BRep_Builder().Add(filled, wire.Value());
+  }
+  return TopoDS::Face(filled);
+}
+
+// Whether what stands on a face has no hollow of its own, which has to stay free.
+bool StandsSolid(const FaceGraph& graph, int foot) {
+  std::set<int> standing;
+  std::vector<int> next = {foot};
+  while (!next.empty()) {
+    const int face = next.back();
+    next.pop_back();
+    for (int link : graph.LinksOf(face)) {
+      const int other = graph.Across(link, face);
+      const double bend = BendAt(graph, link);
+      if (face == foot ? bend > 0 : other == foot) continue;
+      if (face != foot && bend < -SmoothAngle) return false;
+      if (standing.insert(other).second) next.push_back(other);
+    }
+  }
+  return true;
+}
+
+// What of a prism lies free above its face: not within what stands on that.
+KernelResult FreeSpace(const TopoDS_Shape& prism, const TopoDS_Shape& solid, const TopoDS_Face& face) {
+  KernelResult free = Boolean(BooleanKind::Difference, prism, solid);
+  const gp_Pln plane = BRepAdaptor_Surface(face, false).Plane();
+  const auto standsOnFace = [&](const TopoDS_Shape& piece) {
+    for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
+      const gp_Pnt inside = PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())));
+      if (plane.Distance(inside) < Precision::Confusion() && LocateInFace(face, inside) < 0) return true;
+    }
+    return false;
+  };
+  std::vector<TopoDS_Shape> pieces;
+  for (TopExp_Explorer piece(free.shape, TopAbs_SOLID); piece.More(); piece.Next())
+    if (standsOnFace(piece.Current())) pieces.push_back(piece.Current());
+  if (pieces.size() != 1) throw KernelFailure("There is no simple region.", {face});
+  free.shape = pieces.front();
+  return free;
+}
+
+SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Face& face,
+                     const TopoDS_Face& filled, const gp_Vec& way) {
+  const bool grows = way.Dot(OutwardNormal(face, InnerParameter(face))) > 0,
+             isWhole = face.NbChildren() == filled.NbChildren();
+  if (!grows && !isWhole) throw KernelFailure("There is no simple region.", {face});
+  BRepPrimAPI_MakePrism prism(filled, way);
+  KernelResult region;
+  region.shape = MeasureVolume(prism.Shape()).amount < 0 ? prism.Shape().Reversed() : prism.Shape();
+  if (!isWhole && !StandsSolid(graph, graph.FindFace(face))) region = FreeSpace(region.shape, solid, face);
+  SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}};
+  const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& last) {
+    const std::vector<TopoDS_Shape> images = ImagesOf(std::vector<TopoDS_Shape>{last}, *region.history);
+    if (images.size() == 1) swept.next.Bind(cell, images.front());
+  };
+  note(face, prism.LastShape(filled));
+  for (TopExp_Explorer edge(filled, TopAbs_EDGE); edge.More(); edge.Next())
+    note(edge.Current(), prism.LastShape(edge.Current()));
+  return swept;
+}
+
+}  // namespace
+
+std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
+  std::vector<SweptPrism> prisms;
+  for (const auto& [index, change] : changes.All()) {
+    if (!change.motion || changes.OldSheetOf(index).Type() != GeomAbs_Plane) return {};
+    const TopoDS_Face filled = FilledFace(changes, index);
+    if (filled.IsNull()) return {};
+    prisms.push_back(
+        PrismOver(solid, changes.graph, changes.graph.Face(index), filled, change.motion->TranslationPart()));
+    if (prisms.back().space.kind != prisms.front().space.kind) return {};
+  }
+  return prisms;
 }

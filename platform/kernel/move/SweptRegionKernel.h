@@ -11,3 +11,11 @@ struct SweptSpace {
   BooleanKind kind;
 };
 SweptSpace SweptRegion(Reshaping& work);
+
+// Flat faces that move along the walls around them sweep over prisms, whatever they run into on their way; what stands
+// on them may lean. One prism for each changed face; empty when some do anything else, or go to different sides.
+struct SweptPrism {
+  SweptSpace space;
+  TopTools_DataMapOfShapeShape next;  // where the face and its edges get to
+};
+std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid);
