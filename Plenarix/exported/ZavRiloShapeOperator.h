@@ -61,17 +61,9 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
 
   // --- Why a run did not give what was asked for ----------------------------------------------------------------
   // A refusal has one form, whatever caused it: Run answers another number than 0, there is no result, the input is as
-  // it was, and these tell why. Run throws only out of a larger edit, which then refuses as a whole.
-  int RunOperator() override;
-  const ZavError* GetLastError() const;                // null after a success
-  std::string GetLastErrorText() const;                // for users; empty after a success
-  const ZavListPtrZavCell& GetLastErrorCells() const;  // at fault, of the input
-  // What a successful run could not keep; null, empty and none when all is well.
-  const ZavError* GetLastWarning() const;
-  std::string GetLastWarningText() const;
-  const ZavListPtrZavCell& GetLastWarningCells() const;
-  bool HasConsistentResult(const ZavError*& reason) const override;
-  std::unique_ptr<ZavTopOpInError> GetWarning() const override;  // the last warning, with all diagnoses
+  // it was, and GetLastError, GetLastErrorText and GetLastErrorCells tell why. GetLastWarning and its like tell what a
+  // successful run could not keep. Run throws only out of a larger edit, which then refuses as a whole.
+  int RunOperator() override { return RunOrRefuse(); }
 
   // --- After a run ----------------------------------------------------------------------------------------------
   ZavHoxJournalList* GetCMJournal() const;  // from the inputs to the result; the operator's, null without result

@@ -3,6 +3,7 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynContext.h"
 
 ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -193,4 +194,14 @@ void ZavPersistentExtTopOperator::ReplacePersistentContext(std::unique_ptr<Zavfy
 
 void ZavPersistentExtTopOperator::TransfertInterruptionToOtherContext(ZavfynPersistentContext* other) const {
   if (other && GetInterruptionRequested()) other->SetInterruptionRequested(true);
+}
+
+void ZavPersistentExtTopOperator::RefuseForeignCells(const ZavListPtrZavCell& cells) const {
+  ZavListPtrZavCell known = cells;
+  known.RemoveNulls();
+  ZavTopOpInError error("TopOpIntInvalidInput");
+  error.AddParameter("a selected cell belongs to none of the edited bodies");
+  error.SetCells(known);
+  GetPersistentCellInfra()->SetLastError(error.Clone(), known);
+  throw error;
 }

@@ -55,6 +55,9 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   void ReplaceInputPersistentBody(int position, ZavPersistentBody* body);       // it takes the place of the one there
   ZavLiveBody* GetLiveBodyHox(const ZavBody* body = nullptr) const;             // of the first input by default
 
+  // Of an edit that was asked to work on cells that no edited body has.
+  [[noreturn]] void RefuseForeignCells(const ZavListPtrZavCell& cells) const;
+
   // --- Result ---------------------------------------------------------------------------------------------------
   ZavPersistentBody* GetResultPersistentBody() const { return _ResultBody; }
   void SetPersistentResultBody(ZavPersistentBody* body) { _ResultBody = body; }

@@ -1,6 +1,10 @@
 #include "ZavPersistentOperator.h"
 
+#include "ZavError.h"
 #include "ZavHoxnull.h"
+#include "ZavMessageCatalogue.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynContext.h"
 
 ZavPersistentOperator::ZavPersistentOperator(ZavGeoFactory* factory, const ZavTopData& data,
@@ -35,4 +39,70 @@ void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPt
   const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation) return ZavHoxnull();
   implementation->GetRefInputBodies(toCopy);
+}
+
+// --- Refusals ---------------------------------------------------------------------------------------------------
+
+int ZavPersistentOperator::RunOrRefuse() {
+  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  if (!implementation || !implementation->OwnsInfra()) return ZavTopOperator::RunOperator();
+  ZavPersistentCellInfra& infra = *implementation->GetPersistentCellInfra();
+  infra.CleanLastError();
+  infra.SetLastWarning(std::unique_ptr<ZavError>());
+  int status = 1;
+  try {
+    status = ZavTopOperator::RunOperator();
+    if (status != 0 && !infra.GetLastError()) infra.SetLastError("InternalOperator");
+  } catch (const ZavError& error) {
+    // What was noted on the way says more than the error that ended the run.
+    if (!infra.GetLastError()) infra.SetLastError(error.Clone());
+  }
+  if (status == 0) infra.CleanLastError();  // of ways that were tried in vain
+  return status;
+}
+
+static const ZavPersistentCellInfra* InfraOf(const ZavPersistentOperator& op) {
+  const ZavPersistentExtTopOperator* implementation = op.GetPersistentOperatorImpl();
+  return implementation ? implementation->GetPersistentCellInfra() : nullptr;
+}
+static const ZavListPtrZavCell NoCells;
+
+const ZavError* ZavPersistentOperator::GetLastError() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastError() : nullptr;
+}
+std::string ZavPersistentOperator::GetLastErrorText() const {
+  return GetLastError() ? ZavMessageText(*GetLastError()) : std::string();
+}
+const ZavListPtrZavCell& ZavPersistentOperator::GetLastErrorCells() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastErrorCells() : NoCells;
+}
+const ZavError* ZavPersistentOperator::GetLastWarning() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastWarning() : nullptr;
+}
+std::string ZavPersistentOperator::GetLastWarningText() const {
+  return GetLastWarning() ? ZavMessageText(*GetLastWarning()) : std::string();
+}
+const ZavListPtrZavCell& ZavPersistentOperator::GetLastWarningCells() const {
+  const auto* infra = InfraOf(*this);
+  return infra ? infra->GetLastWarningCells() : NoCells;
+}
+bool ZavPersistentOperator::HasConsistentResult(const ZavError*& reason) const {
+  const bool consistent = ZavTopOperator::HasConsistentResult(reason);
+  reason = GetLastError();
+  return consistent && !reason;
+}
+std::unique_ptr<ZavTopOpInError> ZavPersistentOperator::GetWarning() const {
+  std::unique_ptr<ZavTopOpInError> diagnosed = ZavTopOperator::GetWarning();
+  const ZavError* last = GetLastWarning();
+  if (!last) return diagnosed;
+  const auto* known = dynamic_cast<const ZavTopOpInError*>(last);
+  auto warning = known ? std::make_unique<ZavTopOpInError>(*known)
+                       : std::make_unique<ZavTopOpInError>(last->GetKey(), last->GetCatalogue());
+  if (!known) warning->SetCells(GetLastWarningCells());
+  if (diagnosed)
+    for (const auto& diagnosis : diagnosed->GetDiagnoses()) warning->AppendDiagnosis(diagnosis);
+  return warning;
 }

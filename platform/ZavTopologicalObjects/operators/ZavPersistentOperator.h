@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavTopOperator.h"
 
@@ -14,4 +16,20 @@ class ZavPersistentOperator : public ZavTopOperator {
   virtual ZavPersistentOperator* GetAsPersistentOperator() { return this; }
   void EnableInterrupt(InterruptCheck check) override;
   void ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const override;
+
+  // --- Why a run did not give what was asked for ----------------------------------------------------------------
+  const ZavError* GetLastError() const;                // null after a success
+  std::string GetLastErrorText() const;                // for users; empty after a success
+  const ZavListPtrZavCell& GetLastErrorCells() const;  // at fault, of the input
+  // What a successful run could not keep; null, empty and none when all is well.
+  const ZavError* GetLastWarning() const;
+  std::string GetLastWarningText() const;
+  const ZavListPtrZavCell& GetLastWarningCells() const;
+  bool HasConsistentResult(const ZavError*& reason) const override;
+  std::unique_ptr<ZavTopOpInError> GetWarning() const override;  // the last warning, with all diagnoses
+
+ protected:
+  // A run that refuses in one form, whatever caused it: it answers another number than 0, there is no result, and the
+  // above tell why. Only within a larger edit errors pass.
+  int RunOrRefuse();
 };

@@ -176,7 +176,6 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   // A selection on a body that is not edited would change nothing, and pass for a success.
   void CheckSelectedCells() const;
   virtual void GetSelectedCells(ZavListPtrZavCell& cells) const;
-  [[noreturn]] void RefuseForeignCells(const ZavListPtrZavCell& cells) const;  // that no edited body has
 
  private:
   template <class List>

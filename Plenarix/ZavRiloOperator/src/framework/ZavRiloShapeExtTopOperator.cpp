@@ -91,16 +91,6 @@ void ZavRiloShapeExtTopOperator::CheckSelectedCells() const {
   if (!unknown.IsEmpty()) RefuseForeignCells(unknown);
 }
 
-void ZavRiloShapeExtTopOperator::RefuseForeignCells(const ZavListPtrZavCell& cells) const {
-  ZavListPtrZavCell known = cells;
-  known.RemoveNulls();
-  ZavTopOpInError error("TopOpIntInvalidInput");
-  error.AddParameter("a selected cell belongs to none of the edited bodies");
-  error.SetCells(known);
-  GetPersistentCellInfra()->SetLastError(error.Clone(), known);
-  throw error;
-}
-
 void ZavRiloShapeExtTopOperator::SetBodiesInSession(const ZavListPtrZavBody& bodies) {
   if (!_BodiesInSession) _BodiesInSession = std::make_unique<ZavListPtrZavBody>(bodies);
   SetFullyDefinedForInputAndOutputObjects(false);
