@@ -1,5 +1,6 @@
 #include "LogoFeaturesKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <algorithm>
 
 #include "GroupsKernel.h"
@@ -7,37 +8,90 @@
 
 namespace {
 
-constexpr int FewestCharacters = 3;
+constexpr int FewestCharacters = 2;
 constexpr double GreatestHeight = 0.2;  // of a character, as a share of its size
-constexpr size_t WallsOfBox = 4;        // discs and oblong shapes have no more
 
 struct Character {
-  int form;
+  std::vector<int> forms;  // its own, then those that its inner borders hold, as in an O
   TopoDS_Face base;
   bool adds;
-  double height, size, area;  // of its walls
+  double height, size;
+  std::vector<double> areas;  // of its faces, the smallest first
   Bnd_Box box;
   bool isPlain;
+
+  bool IsLow() const { return height <= GreatestHeight * size; }
 };
+
+// Whether it stands to one side of each of its edges, as boxes, discs and whatever is round at its corners do.
+bool IsConvex(const std::vector<TopoDS_Edge>& contour, const gp_Dir& across) {
+  std::vector<gp_Pnt> points;
+  std::vector<gp_Dir> inwards;  // one way round or the other
+  for (const TopoDS_Edge& edge : contour)
+    for (const double fraction : {0.01, 0.25, 0.5, 0.75, 0.99}) {
+      const double at = ParameterAt(edge, fraction);
+      points.push_back(BRepAdaptor_Curve(edge).Value(at));
+      inwards.push_back(across.Crossed(TangentAt(edge, at)));
+    }
+  for (size_t i = 0; i < points.size(); i++) {
+    double least = 0, most = 0;
+    for (const gp_Pnt& point : points) {
+      const double side = gp_Vec(points[i], point) * gp_Vec(inwards[i]);
+      least = std::min(least, side), most = std::max(most, side);
+    }
+    if (least < -LengthTolerance && most > LengthTolerance) return false;
+  }
+  return true;
+}
+
+// What stands in a form, one in the other, as long as each takes back the height of the one around it. Nothing when
+// something else does: then the form holds it.
+std::optional<std::vector<int>> FormsWithin(const std::vector<FormFeature>& forms, int around, const Extrusion& shape) {
+  std::vector<int> all{around};
+  for (int i = 0; i < int(forms.size()); i++) {
+    if (forms[i].on != around) continue;
+    const std::optional<Extrusion> inner = ExtrusionOf(forms[i]);
+    const bool isLevel = inner && inner->adds != shape.adds && inner->exits.empty() &&
+                         std::abs(inner->depth - shape.depth) < LengthTolerance;
+    const auto within = isLevel ? FormsWithin(forms, i, *inner) : std::nullopt;
+    if (!within) return {};
+    all.insert(all.end(), within->begin(), within->end());
+  }
+  return all;
+}
 
 std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
   std::vector<Character> characters;
+  std::vector<bool> isInner(forms.size(), false);
   for (int i = 0; i < int(forms.size()); i++) {
     if (forms[i].bases.size() != 1 || !forms[i].exits.empty()) continue;
     const std::optional<Extrusion> shape = ExtrusionOf(forms[i]);
     if (!shape || shape->depth < LengthTolerance) continue;
-    Character character{i, forms[i].bases[0], shape->adds, shape->depth, 0, 0, {}, shape->walls.size() <= WallsOfBox};
+    const auto all = FormsWithin(forms, i, *shape);
+    if (!all) continue;
+    for (size_t k = 1; k < all->size(); k++) isInner[(*all)[k]] = true;
+    Character character{*all, forms[i].bases[0], shape->adds, shape->depth, 0, {}, {}, false};
     for (const TopoDS_Face& face : forms[i].faces) character.box.Add(BoxOf(face));
-    for (const TopoDS_Face& wall : shape->walls) character.area += MeasureArea(wall).amount;
+    for (const int form : *all)
+      for (const TopoDS_Face& face : forms[form].faces) character.areas.push_back(MeasureArea(face).amount);
+    std::sort(character.areas.begin(), character.areas.end());
     character.size = std::sqrt(character.box.SquareExtent());
-    if (character.height <= GreatestHeight * character.size) characters.push_back(character);
+    character.isPlain = IsConvex(forms[i].contour, shape->direction);
+    characters.push_back(character);
   }
+  std::erase_if(characters, [&](const Character& each) { return isInner[each.forms[0]]; });
   return characters;
 }
 
 bool AreInOneLogo(const Character& a, const Character& b) {
   return a.base.IsSame(b.base) && a.adds == b.adds && std::abs(a.height - b.height) < LengthTolerance &&
          a.box.Distance(b.box) < std::max(a.size, b.size);
+}
+
+// An L and a T may have one size, one area and one border in length.
+bool AreAlike(const Character& a, const Character& b) {
+  return std::equal(a.areas.begin(), a.areas.end(), b.areas.begin(), b.areas.end(),
+                    [](double one, double other) { return std::abs(one - other) < 1e-3 * one; });
 }
 
 }  // namespace
@@ -51,14 +105,19 @@ std::vector<Logo> RecogniseLogos(const std::vector<FormFeature>& forms) {
   std::vector<Logo> logos;
   for (const std::vector<int>& members : groups.Members()) {
     const Character& first = characters[members[0]];
-    const bool areAlike = std::all_of(members.begin(), members.end(), [&](int i) {
-      return std::abs(characters[i].area - first.area) < 1e-3 * first.area;
-    });
-    const bool arePlain = std::all_of(members.begin(), members.end(), [&](int i) { return characters[i].isPlain; });
-    if (int(members.size()) < FewestCharacters || areAlike || arePlain) continue;
+    const auto count = [&](const auto& holds) {
+      return std::count_if(members.begin(), members.end(), [&](int i) { return holds(characters[i]); });
+    };
+    const bool areAlike = count([&](const Character& each) { return AreAlike(each, first); }) == long(members.size());
+    const bool arePlain = count([](const Character& each) { return each.isPlain; }) == long(members.size());
+    // Dots are as high as they are wide.
+    if (count([](const Character& each) { return each.IsLow(); }) < FewestCharacters || areAlike || arePlain) continue;
     Logo logo{{}, first.height, 0};
     Bnd_Box box;
-    for (int i : members) logo.forms.push_back(characters[i].form), box.Add(characters[i].box);
+    for (int i : members) {
+      logo.forms.insert(logo.forms.end(), characters[i].forms.begin(), characters[i].forms.end());
+      box.Add(characters[i].box);
+    }
     logo.size = std::sqrt(std::max(0., box.SquareExtent() - first.height * first.height));
     logos.push_back(std::move(logo));
   }

@@ -122,6 +122,28 @@ std::vector<gp_Dir> CandidateDirections(const FaceGraph& graph, const std::vecto
   return directions;
 }
 
+// Whether walls stand all around something: then they face every way alike.
+bool GoAround(const std::vector<TopoDS_Face>& walls) {
+  constexpr int Places = 16;
+  double area = 0;
+  gp_Vec facing;
+  bool turns = false;
+  gp_Dir first;
+  for (const TopoDS_Face& wall : walls) {
+    const double size = MeasureArea(wall).amount;
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(wall, u1, u2, v1, v2);
+    for (int i = 0; i < Places; ++i) {
+      const gp_Dir normal = OutwardNormal(wall, gp_Pnt2d(u1 + (i + 0.5) / Places * (u2 - u1), (v1 + v2) / 2));
+      if (area == 0 && i == 0) first = normal;
+      turns = turns || !normal.IsParallel(first, SmoothAngle);
+      facing += gp_Vec(normal) * (size / Places);
+    }
+    area += size;
+  }
+  return turns && facing.Magnitude() < 0.01 * area;
+}
+
 }  // namespace
 
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction) {
@@ -171,9 +193,12 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
     if (!normals[i].IsParallel(normals[0], SmoothAngle)) candidates.push_back(normals[0].Crossed(normals[i]));
   size_t most = 0;
   for (const gp_Dir& candidate : candidates) {
-    const auto along = [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); };
-    const size_t walls = std::count_if(feature.faces.begin(), feature.faces.end(), along);
-    if (walls > most) most = walls, extrusion.direction = candidate;
+    std::vector<TopoDS_Face> walls;
+    std::copy_if(feature.faces.begin(), feature.faces.end(), std::back_inserter(walls),
+                 [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); });
+    if (walls.size() > most) most = walls.size(), extrusion.direction = candidate;
+    // More faces run along a slot whose floor or mouth is rounded than stand around it.
+    if (&candidate == &candidates[0] && GoAround(walls)) break;
   }
   if (most == 0) return {};
 
