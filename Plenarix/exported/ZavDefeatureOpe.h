@@ -8,9 +8,9 @@
 class ZavDefeatureImpl;
 class ZavMathStream;
 
-// Takes small features off a solid, ready for simulation: all fillets up to 2, all holes up to 3. What cannot go stays
-// and is told; nothing goes that was not asked for. Run answers 0 also when nothing could go: the result is then the
-// input.
+// Takes small features off a solid, ready for simulation: all fillets up to 2, all holes up to 3. What cannot go stays,
+// and GetWarning tells it; nothing goes that was not asked for. Run answers 0 also when nothing could go: the result is
+// then the input. It refuses faces of other bodies; GetLastErrorText tells why.
 //
 //   const auto options = ZavCreateDefeatureRunOptions();
 //   const auto filter = ZavCreateDefeatureFilletSelectionFilter();
@@ -30,11 +30,13 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+  int RunOperator() override { return RunOrRefuse(); }
 
   // --- What goes ------------------------------------------------------------------------------------------------
   void AppendSelectionFilter(ZavPJexDefeatureSelectionFilter* filter);  // of those for one kind, one must let it pass
-  void SetInputFaceList(const ZavListPtrZavFace& faces);                // to take off, feature or not
-  void SetStoppingFaceList(const ZavListPtrZavFace& faces);             // stay, with every feature that they belong to
+  // To take off, feature or not; who picks one half of a hole picks all of it.
+  void SetInputFaceList(const ZavListPtrZavFace& faces);
+  void SetStoppingFaceList(const ZavListPtrZavFace& faces);  // stay, with every feature that they belong to
   // Only these faces may go; or, frozen, all but these. Not part of a record: a run that is repeated has no area.
   void SetWorkArea(const ZavListPtrZavFace& faces, bool frozen);
   void SetRecognizeOnly(bool only);  // finds and counts, and leaves the body as it is; default: no

@@ -73,6 +73,39 @@ TEST_F(Defeature, APickedFaceGoesWithoutAnyRecognition) {
   EXPECT_EQ(counts.NbUnremovableFaces, 0);
 }
 
+TEST_F(Defeature, WhoPicksOneHalfOfAHoleOrBossPicksAllOfIt) {
+  ZavBody* plate = Block(100, 60, 10);
+  const auto hole = Create(Drilled(plate, {{50, 30, 4}}));
+  hole->SetInputFaceList({FaceAt(hole->GetPersistentOperatorImpl()->GetInputBody(), {50, 34, 5})});
+  ExpectResult(*hole, 60000, 6);
+  ZavBody* pin = Joined(plate, Cylinder(50, 30, 10, 20));
+  const auto boss = Create(pin);
+  boss->SetInputFaceList({FaceAt(pin, {50, 40, 15}), FaceAt(pin, {50, 30, 20})});
+  ExpectResult(*boss, 60000, 6);
+}
+
+// A round or bevel that ran on over a round, in a corner or outside, gets a corner there.
+TEST_F(Defeature, ARoundGoesWithTheEdgesThatItHad) {
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(5.9, 8.1);
+  ZavBody* block = Block(100, 60, 30);
+  ZavBody* bracket = Joined(Block(80, 60, 10), Block(10, 60, 50));
+  const struct {
+    ZavBody *sharp, *solid;
+    std::vector<EdgeAt> left;
+    double radius;  // of a bevel when it is below 0
+  } cases[] = {{block, Filleted(block, {EdgeAt{0, 0, 15}}, 8), {EdgeAt{50, 0, 30}, EdgeAt{0, 30, 30}}, 2},
+               {block, Filleted(block, {EdgeAt{0, 0, 15}}, 8), {EdgeAt{50, 0, 30}, EdgeAt{0, 30, 30}}, -2},
+               {bracket, Filleted(bracket, {EdgeAt{10, 30, 10}}, 6), {EdgeAt{40, 0, 10}, EdgeAt{10, 0, 30}}, 1}};
+  for (const auto& [sharp, solid, left, radius] : cases) {
+    const auto along = [&](ZavBody* body, const std::vector<EdgeAt>& edges) {
+      return radius > 0 ? Filleted(body, edges, radius) : Chamfered(body, edges, -radius);
+    };
+    ZavBody* wanted = along(sharp, left);
+    ExpectResult(*Create(along(solid, {left[0]})), Volume(wanted), FaceCount(wanted));
+  }
+}
+
 TEST_F(Defeature, AllFilletsUpToARadiusGo) {
   AskForAllFillets();
   const auto filter = ZavCreateDefeatureFilletSelectionFilter();
@@ -243,6 +276,9 @@ TEST_F(Defeature, SlotsAreChosenByTheirSize) {
   both->AppendSelectionFilter(sized.get());
   ExpectResult(*both, 60000, 6);
   EXPECT_EQ(CountsOf(*both).NbRemovedSlots, 2);
+
+  for (const double edge : {6., 10.})  // around the floor, around the mouth
+    ExpectResult(*Create(Filleted(Cut(Block(100, 60, 10), slot(40, 4)), {EdgeAt{50, 44, edge}}, 1)), 60000, 6);
 }
 
 TEST_F(Defeature, LetteringGoesAndPinsStay) {
@@ -263,6 +299,14 @@ TEST_F(Defeature, LetteringGoesAndPinsStay) {
   ExpectResult(*op, Volume(marked), FaceCount(marked));
   filter->SetHeightInterval(0.4, 0.6), filter->SetSizeInterval(20, 25);
   ExpectResult(*op, 120000, 6);
+
+  // An O holds an island. One alone is a ring, and several are a pattern.
+  const auto ring = [&](ZavBody* body, double x, double r) {
+    return Joined(body, Cut(Cylinder(x, 25, r, 0.5, 20), Cylinder(x, 25, r - 2, 0.5, 20)));
+  };
+  ZavBody* rings = ring(ring(block, 60, 5), 80, 6);
+  ExpectResult(*Create(rings), Volume(rings), FaceCount(rings));
+  ExpectResult(*Create(ring(Joined(block, Joined(bar(20, 20, 2, 10), bar(20, 20, 6, 2))), 33, 5)), 120000, 6);
 
   // On a sheet they must not be higher than it is thick, if the part is known to be made of walls.
   ZavBody* sheet = Cut(marked, Block({-1, -1, -1}, {101, 61, 19.6}));
@@ -467,6 +511,16 @@ TEST_F(Defeature, TellsHowFarItIsAndStopsWhenAsked) {
   }
 }
 
+TEST_F(Defeature, AFaceOfAnotherBodyIsRefused) {
+  ZavBody* block = Block(100, 60, 20);
+  const auto op = Create(block);
+  op->SetInputFaceList({FaceAt(block, {100, 30, 10}), FaceAt(Block(10, 10, 10), {5, 5, 10})});
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_FALSE(op->GetResult());
+  EXPECT_EQ(op->GetLastErrorText(),
+            "The input does not fit this edit: a selected cell belongs to none of the edited bodies");
+}
+
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   ZavBody* block = Block(100, 60, 20);
   const auto op = Create(block);
@@ -476,8 +530,7 @@ TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   ZavListPtrZavFace left;
   op->GetUnremovableFaceList(left);
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 10})});
-  const auto* warning =
-      dynamic_cast<const ZavTopOpInError*>(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning());
+  const auto warning = op->GetWarning();
   ASSERT_TRUE(warning);
   EXPECT_EQ(warning->GetNumber(), 9101);
   ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
@@ -602,8 +655,7 @@ TEST_F(Defeature, AVoidStaysWhereItIs) {
   op->SetInputFaceList({FaceAt(hollow, {1.464, 1.464, 20})});
   ExpectResult(*op, 64000 - 20 * M_PI, 10);
   EXPECT_TRUE(op->GetResult()->Contains(FaceAt(hollow, {20, 20, 15})));
-  const auto* warning =
-      dynamic_cast<const ZavTopOpInError*>(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning());
+  const auto warning = op->GetWarning();
   ASSERT_TRUE(warning);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9103");
 
@@ -611,7 +663,7 @@ TEST_F(Defeature, AVoidStaysWhereItIs) {
   op->SetInputFaceList({FaceAt(hollow, {20, 20, 15}), FaceAt(hollow, {20, 20, 20}), FaceAt(hollow, {20, 18, 17}),
                         FaceAt(hollow, {20, 22, 17})});
   ExpectResult(*op, Volume(cube), 7);
-  EXPECT_FALSE(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning());
+  EXPECT_FALSE(op->GetWarning());
 }
 
 // A round that fills a corner, with a void in it, goes with the void, unless that lies only partly in it.

@@ -55,6 +55,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
  private:
   void Prepare(bool withoutBubbles);
   void FindFacesOfZone(ZavListPtrZavFace& picked);
+  ZavListPtrZavFace WithTheirSurfaces(const ZavListPtrZavFace& picked, ZavPersistentBody& live) const;
   void AddFiltersOfOptions();
   void AddFiltersOfEnvironment();
   bool TakeResult();  // false when it runs through a void that was put aside

@@ -123,8 +123,10 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   ZavListPtrZavFace picked = inputFaces;
   picked.RemoveNulls();
   picked.RemoveDuplicates();
-  for (const ZavFace* face : picked)
-    if (!GetInputBodyWithCheck()->Contains(face)) ZAV_THROW(InvalidInputData);
+  ZavListPtrZavCell foreign;
+  for (ZavFace* face : picked)
+    if (!GetInputBodyWithCheck()->Contains(face)) foreign.Append(face);
+  if (!foreign.IsEmpty()) RefuseForeignCells(foreign);
   FindFacesOfZone(picked);
 
   ZavPersistentBody* cleaned = nullptr;
@@ -136,9 +138,22 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   context.SetProgress(10);
   auto* body = new ZavfynDftrWorkBody(context, live, ZavfynDftrWorkBody::Initial);  // the chain owns it
   ZavListPtrZavPersistentFace identities;
-  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(picked, GetInputPersistentBody(), identities);
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(WithTheirSurfaces(picked, *live),
+                                                                GetInputPersistentBody(), identities);
   for (ZavPersistentFace* face : identities) FaceToRemove::FindOrCreate(context, face, true);
   new ZavfynDftrDefeatureEngine(*body);
+}
+
+// Together with the faces that continue them, as the other half of a hole does.
+ZavListPtrZavFace ZavDefeatureImpl::WithTheirSurfaces(const ZavListPtrZavFace& picked, ZavPersistentBody& live) const {
+  ZavListPtrZavFace all = picked;
+  for (const ZavFace* face : picked)
+    if (const ZavCellManifold* whole = live.GetBody()->GetLiveBody()->GetCellManifold(face)) {
+      ZavListPtrZavFace faces;
+      whole->GetFaces(faces);
+      all.AppendIfAbsent(faces.Difference(GetStoppingFacesIn(&live)));
+    }
+  return all;
 }
 
 // Picked faces outside the zone stay like all others there.

@@ -50,6 +50,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   bool IsPlausible(const ZavBody& after) const;
   bool BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
                      const std::unordered_map<const ZavFace*, ZavFace*>& origins) const;
+  ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;
   bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
 
   ZavPersistentBody* _Body;

@@ -225,11 +225,28 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Za
   });
 }
 
+// Rounds and chamfers along edges that only the erased faces had: these edges are gone.
+ZavListPtrZavFace ZavfynDftrWorkBody::GetRibbonsOn(const ZavListPtrZavFace& erased,
+                                                   const ZavListPtrZavFace& lost) const {
+  ZavListPtrZavFace ribbons;
+  for (ZavFace* face : lost) {
+    const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
+    if (!feature || !ZavRiloBoneUtilities::IsRibbon(feature)) continue;
+    ZavListPtrZavCellManifold first, second;
+    ZavRiloBoneUtilities::GetSupports(feature, first, second);
+    first.Append(second);
+    ZavListPtrZavFace supports;
+    for (const ZavCellManifold* support : first) support->GetFaces(supports);
+    if (!GetFacesAround({face}, GetBody()).Intersection(erased).Intersection(supports).IsEmpty()) ribbons.Append(face);
+  }
+  return ribbons;
+}
+
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
 // the hollow behind a chamfered rim, stays when these are erased.
 bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
   const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  ZavListPtrZavFace before, lost;
+  ZavListPtrZavFace before, lost, erased = faces;
   GetBody()->GetAllFaces(before);
   std::unordered_map<const ZavFace*, ZavFace*> origins;
   for (ZavFace* face : before.Difference(faces)) {
@@ -242,8 +259,10 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersis
   }
   if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body)).IsEmpty())
     return true;
+  const ZavListPtrZavFace ribbons = GetRibbonsOn(faces, lost);
+  lost.Remove(ribbons), erased.Append(ribbons);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
-  if (!around.Difference(faces).IsEmpty()) return true;
+  if (!around.Difference(erased).IsEmpty()) return true;
   const bool areRibbons = std::all_of(around.begin(), around.end(), [&](const ZavFace* face) {
     const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
     return feature && ZavRiloBoneUtilities::IsRibbon(feature);
