@@ -10,6 +10,7 @@
 #include "LimitedDraftKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 
 namespace {
@@ -104,6 +105,10 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
         drafts.push_back({{face}, hinges.For(face), direction, angle, hinges.GetFaces(), limits});
     }
     const TopoDS_Shape& solid = ZavShapeOf(*_Body);
+    if (_BevelsFollow) {
+      if (!_Limits.empty()) throw KernelFailure("bevels do not follow a draft that ends at a skin");
+      return DraftWithBevels(solid, drafts, ZavBevelsToKeep(*_Body));
+    }
     for (FaceDraft& draft : drafts) draft.alone = !_Propagates;
     std::vector<DraftLimit> limits;
     for (const auto& [body, side, grows] : _Limits)

@@ -19,6 +19,9 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
   // enough.
   void AppendLimit(ZavBody* limit, short side, bool grows) { _Limits.push_back({limit, side, grows}); }
   void SetInitialFacePropagation(bool propagate) { _Propagates = propagate; }  // off: other walls stay. Default: on
+  // Chamfers that the body's features know keep their widths beside the faces; refused where they cannot, and where
+  // more than the faces would lean. Default: off.
+  void SetBevelsFollow(bool follow) { _BevelsFollow = follow; }
 
  protected:
   ZavBody* Compute() override;  // refused: faces without hinge
@@ -27,7 +30,7 @@ class ZavIPJexDynAdvancedDraft : public ZavBodyOperator {
   ZavBody* _Body;
   std::vector<ZavDynDraftDomain> _Domains;
   std::vector<ZavDynDraftLimit> _Limits;
-  bool _Propagates = true;
+  bool _Propagates = true, _BevelsFollow = false;
 };
 
 inline std::unique_ptr<ZavIPJexDynAdvancedDraft> ZavPJexCreateDynAdvancedDraft(ZavGeoFactory* factory,

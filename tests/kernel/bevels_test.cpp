@@ -125,6 +125,48 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
   }
 }
 
+// The side at the end of a block turns about its lower edge.
+TEST(BevelsBesideMovedFaces, LeanAlong) {
+  const double lean = 5 * std::numbers::pi / 180;
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({100, 0, 0}, gp::DY()), -lean);
+  const auto block = [&](bool leans) {
+    const TopoDS_Shape straight = Block(100, 60, 40);
+    return leans ? MoveFaces(straight, {FaceAt(straight, 100, 30, 20)}, turn).shape : straight;
+  };
+  const double shift = 40 * std::tan(lean);
+  const struct {
+    const char* what;
+    std::function<std::vector<Width>(double shift)> widths;
+  } cases[] = {
+      {"top",
+       [](double s) {
+         return std::vector<Width>{{{100 - s, 30, 40}, 4}};
+       }},
+      {"two widths",
+       [](double s) {
+         return std::vector<Width>{{{100 - s, 30, 40}, 3, 7, {50, 30, 40}}};
+       }},
+      {"upright",
+       [](double s) {
+         return std::vector<Width>{{{100 - s / 2, 0, 20}, 4}};
+       }},
+      {"a corner",
+       [](double s) {
+         return std::vector<Width>{{{100 - s, 30, 40}, 4}, {{100 - s / 2, 0, 20}, 4}, {{50, 0, 40}, 4}};
+       }},
+  };
+  for (const auto& each : cases) {
+    const TopoDS_Shape before = Bevelled(block(false), each.widths(0));
+    try {
+      ExpectSame(MoveFaces(before, {FaceAt(before, 100, 30, 20)}, turn, true, BevelsOf(before)).shape,
+                 Bevelled(block(true), each.widths(shift)), each.what);
+    } catch (const KernelFailure& failure) {
+      ADD_FAILURE() << each.what << ": " << failure.what();
+    }
+  }
+}
+
 // Only callers know the wide one: by its form it could be a slope.
 TEST(BevelsBesideMovedFaces, OneRestsOnTheOther) {
   const auto make = [](double x, double z) {

@@ -298,3 +298,10 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
   if (const auto result = DraftByKernel(solid, drafts)) return *result;
   throw KernelFailure("the neighbours of the drafted faces do not meet them any more", {faces.begin(), faces.end()});
 }
+
+KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
+                             const std::vector<BevelToKeep>& bevels) {
+  KernelResult result = ReplaceSurfaces(solid, ChangesOf(solid, drafts), false, true, bevels);
+  if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("the draft leaves no sound solid");
+  return result;
+}

@@ -5,7 +5,7 @@
 #include <gp_Dir.hxx>
 #include <gp_Pln.hxx>
 
-#include "ResultKernel.h"
+#include "ReintersectKernel.h"
 
 // Faces that lean by `angle` (radians) against `direction`. Each turns about its line in the neutral plane. A positive
 // angle takes material away on the side of the plane that the direction points to.
@@ -23,3 +23,6 @@ struct FaceDraft {
 
 // All at once. Smooth neighbours follow.
 KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts);
+// Whole faces, with the bevels beside them, which keep their widths. Refused where others would have to lean along.
+KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
+                             const std::vector<BevelToKeep>& bevels);

@@ -149,6 +149,8 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
     for (const TopoDS_Face& face : bevels[i].faces) {
       const int index = graph.FindFace(face);
       if (index < 0 || (changes.Of(index) && !changes.bevels.contains(index))) continue;
+      // A cone up to its tip, in an inner corner: it goes with the strips that it joins, as rounds do.
+      if (graph.LinksOf(index).size() < 4) continue;
       changes.bevels.insert(index);
       Strip strip{index, int(i), {}, bevels[i].keepsAngle};
       for (int side : {0, 1})

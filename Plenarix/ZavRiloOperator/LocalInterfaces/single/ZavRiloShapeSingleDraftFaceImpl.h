@@ -31,6 +31,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
   void CheckBeforeRemoveFeature() override;
   void TreatmentBeforeRemoveFeature() override;
   int RunFirstPassSpecificPart() override { return 0; }
+  bool MayLeaveFeaturesInPlace() const override;
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,

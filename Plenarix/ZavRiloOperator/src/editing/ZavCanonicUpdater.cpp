@@ -10,6 +10,7 @@ ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, Zavfyn
   ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
   const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
   ZavThick thick(infra.GetFactory(), &data, body->GetBody());
+  thick.SetBevelsFollow(true);
   bool any = false;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
     const ZavManifoldValue* value = parameter->GetAsValue();

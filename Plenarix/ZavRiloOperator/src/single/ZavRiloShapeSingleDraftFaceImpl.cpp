@@ -15,6 +15,7 @@
 #include "ZavMathTransformation.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
@@ -51,6 +52,12 @@ void Impl::CheckBeforeRemoveFeature() {
 }
 
 void Impl::TreatmentBeforeRemoveFeature() {
+  // Faces that leaned before change all the same, and so do the features around them.
+  for (ZavFace* face : GetInputFacesToModify()) {
+    const ZavLiveBody* live = GetLiveBodyHox();
+    ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+    if (feature && feature->GetAsDraftManifold()) _FacesToModify.AppendIfAbsent(face);
+  }
   RepeatDraftsOnPatterns();
 }
 
@@ -130,6 +137,18 @@ void Impl::RememberOldLeans(ZavPersistentBody* before, const FYNDraftDomain& dom
     }
 }
 
+// Chamfers follow leaning faces, but rounds would become cones.
+bool Impl::MayLeaveFeaturesInPlace() const {
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  if (!live || !options.limits.empty()) return false;
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(GetFacesToModify(), GetInputBody(), beside);
+  return std::none_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
+    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    return ZavRiloBoneUtilities::IsRibbon(feature) && !feature->IsATypeOf(ZavTypeId_BoneChamfer);
+  });
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody() || _Drafts.GetNbDraftInputData() == 0) return ZavHoxnull(), 1;
@@ -138,6 +157,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavPJexCreateDynAdvancedDraft(GetFactory(), &data, body->GetBody());
   op->SetInitialFacePropagation(options.propagates);
+  op->SetBevelsFollow(FollowsInPlace());
   for (const auto& [limit, side, grows] : options.limits) op->AppendLimit(limit, side, grows);
   std::vector<FYNDraftDomain> drafted;
   for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i) {

@@ -1,0 +1,83 @@
+// Bevels beside an edited face stay on the solid, with their widths and as the features that they were.
+
+#include <gtest/gtest.h>
+
+#include <algorithm>
+#include <cmath>
+
+#include "IsSolid.h"
+#include "Solids.h"
+#include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+class BevelsBesideEditedFaces : public testing::Test {
+ protected:
+  ZavBody* BevelledAllOver(double x) {
+    std::vector<EdgeAt> edges;
+    for (double one : {0., 1.})
+      for (double other : {0., 1.})
+        for (const EdgeAt& edge :
+             {EdgeAt{x / 2, 60 * one, 40 * other}, EdgeAt{x * one, 30, 40 * other}, EdgeAt{x * one, 60 * other, 20}})
+          edges.push_back(edge);
+    return scene.Chamfered(scene.Block(x, 60, 40), edges, 2);
+  }
+  template <class Operator>
+  ZavBody* Run(Operator& op) {
+    op.SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op.Run(), 0) << op.GetLastErrorText();
+    EXPECT_EQ(op.GetLastWarning(), nullptr) << op.GetLastWarningText();
+    return op.GetResult();
+  }
+  static int CountBevels(const ZavBody* body, double width) {
+    ZavListPtrZavDeclarativeManifold features;
+    body->GetLiveBody()->GetDeclarativeManifolds(features);
+    return static_cast<int>(std::count_if(features.begin(), features.end(), [&](ZavDeclarativeManifold* feature) {
+      const ZavBoneChamfer* bevel = feature->GetAsBoneChamfer();
+      return bevel && std::abs(bevel->GetDefinition().firstValue - width) < 1e-6;
+    }));
+  }
+  Scene scene;
+};
+
+TEST_F(BevelsBesideEditedFaces, FollowEditAfterEdit) {
+  ZavBody* body = BevelledAllOver(100);
+  const ZavFace* farBevel = FaceAt(body, {0, 0, 20});
+  for (const auto& [length, by] : {std::pair(112., 12.), std::pair(95., -17.)}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {length - by, 30, 20})}, By(by, 0));
+    body = Run(*move);
+    EXPECT_TRUE(IsSolid(body, Volume(BevelledAllOver(length)), 26));
+    EXPECT_EQ(CountBevels(body, 2), 12);
+    EXPECT_EQ(FaceAt(body, {0, 0, 20}), farBevel) << "what the edit does not touch stays the same object";
+  }
+  const auto offset =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {95, 30, 20})});
+  offset->SetThicknessValue(5);
+  body = Run(*offset);
+  EXPECT_TRUE(IsSolid(body, Volume(BevelledAllOver(100)), 26));
+  EXPECT_EQ(CountBevels(body, 2), 12);
+}
+
+TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
+  const auto lean = [&](ZavBody* body, double degrees) {
+    const auto op =
+        ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 0, 10})}, 0);
+    op->SetNeutral(ZavMathPlane());
+    op->SetPullDir(ZavMathDirection(0, 0, 1));
+    op->SetAngle(degrees * ZavDegreeToRadian);
+    return Run(*op);
+  };
+  const double depth = 40 * std::tan(3 * ZavDegreeToRadian);
+  ZavBody* block = scene.Block(100, 60, 40);
+  const ZavBody* leaning = scene.Chamfered(lean(block, 3), {{0, depth / 2, 20}}, 5);
+  ZavBody* bevelled = scene.Chamfered(block, {{0, 0, 20}}, 5);
+  EXPECT_TRUE(IsSolid(lean(bevelled, 3), Volume(leaning), 7));
+  EXPECT_TRUE(IsSolid(lean(lean(bevelled, 1), 3), Volume(leaning), 7));
+}
+
+}  // namespace
