@@ -87,6 +87,10 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
        [](double x, double z) {
          return Bevelled(Block(x, 60, z), {{{x, 30, z}, 4}, {{x / 2, 0, z}, 4}, {{x, 0, z / 2}, 4}});
        }},
+      {"a corner of three widths",
+       [](double x, double z) {
+         return Bevelled(Block(x, 60, z), {{{x, 30, z}, 2}, {{x / 2, 0, z}, 3}, {{x, 0, z / 2}, 4}});
+       }},
       {"all edges", AllOver},
       {"around a hole",
        [](double x, double z) {
@@ -165,6 +169,22 @@ TEST(BevelsBesideMovedFaces, LeanAlong) {
       ADD_FAILURE() << each.what << ": " << failure.what();
     }
   }
+}
+
+// A width on top and an angle to it.
+TEST(BevelsBesideMovedFaces, KeepTheirAngleWhereThatWasGiven) {
+  const double lean = 5 * std::numbers::pi / 180, angle = std::numbers::pi / 6;
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({100, 0, 0}, gp::DY()), -lean);
+  const auto bevelled = [&](const TopoDS_Shape& block) {
+    const TopoDS_Edge edge = EdgeAt(block, 100, 30, 40);
+    return Chamfer(block, {{{edge}, 4, 0, angle, {FaceAt(block, 50, 30, 40)}}}).shape;
+  };
+  const TopoDS_Shape block = Block(100, 60, 40), before = bevelled(block);
+  const TopoDS_Face side = FaceAt(before, 100, 30, 20);
+  const std::vector<BevelToKeep> bevels{{{FaceAt(before, 98, 30, 39)}, {{FaceAt(before, 50, 30, 40)}, {side}}, true}};
+  ExpectSame(MoveFaces(before, {side}, turn, true, bevels).shape,
+             bevelled(MoveFaces(block, {FaceAt(block, 100, 30, 20)}, turn).shape), "30 degrees");
 }
 
 // Only callers know the wide one: by its form it could be a slope.

@@ -2,13 +2,11 @@
 
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
-#include <Geom_ConicalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <algorithm>
-#include <cmath>
-#include <gp_Quaternion.hxx>
 #include <set>
 
+#include "BevelSurfaceKernel.h"
 #include "TangencyKernel.h"
 
 namespace {
@@ -16,87 +14,6 @@ namespace {
 constexpr double SETTLED = 1e-10;
 constexpr double FITS = LengthTolerance / 100;
 constexpr int MOST_STEPS = 200;  // bevels that rest on each other creep to their place
-
-// Two sheets where they meet, cut across: the lost edge of a bevel.
-struct Ridge {
-  gp_Pnt at;
-  gp_Dir along, normals[2];
-  gp_Vec Away(int side, double sign) const { return gp_Vec(along).Crossed(normals[side]) * sign; }
-};
-
-std::optional<Ridge> RidgeNear(const gp_Pnt& from, const SheetNear (&sides)[2]) {
-  const std::optional<gp_Pnt> at = MeetingPoint(from, {sides[0], sides[1]}, {});
-  if (!at) return {};
-  Ridge ridge{*at, {}, {}};
-  for (int side : {0, 1}) ridge.normals[side] = sides[side].sheet->FootOf(*at, sides[side].hint).normal;
-  const gp_Vec along = gp_Vec(ridge.normals[0]).Crossed(ridge.normals[1]);
-  if (along.Magnitude() < 1e-3) return {};
-  ridge.along = along;
-  return ridge;
-}
-
-// The place on a side at a straight distance from the ridge.
-gp_Pnt PlaceOn(const SheetNear& side, const gp_Pnt& ridge, gp_Vec away, double width) {
-  for (int step = 0; step < 50; step++) {
-    const gp_Pnt start = ridge.Translated(away.Normalized() * width);
-    const gp_Pnt foot = side.sheet->FootOf(start, side.hint).point;
-    if (foot.Distance(start) < SETTLED / 100 || foot.Distance(ridge) < width / 10) return start;
-    away = gp_Vec(ridge, foot);
-  }
-  return ridge.Translated(away.Normalized() * width);
-}
-
-std::optional<gp_Lin> AxisOf(const Sheet& sheet) {
-  const GeomAdaptor_Surface& surface = sheet.Adaptor();
-  if (sheet.Type() == GeomAbs_Cylinder) return gp_Lin(surface.Cylinder().Axis());
-  if (sheet.Type() == GeomAbs_Cone) return gp_Lin(surface.Cone().Axis());
-  if (sheet.Type() == GeomAbs_Torus) return gp_Lin(surface.Torus().Axis());
-  return {};
-}
-
-gp_Trsf TurnOf(const gp_Dir& from, const gp_Dir& to) {
-  gp_Trsf turn;
-  if (!from.IsEqual(to, 1e-12)) turn.SetRotation(gp_Quaternion(gp_Vec(from), gp_Vec(to)));
-  return turn;
-}
-
-// The line across a bevel, from one side to the other.
-struct Span {
-  gp_Pnt ends[2];
-};
-
-Handle(Geom_Surface)
-    FlatBevel(const Sheet& old, const Span& before, const Span& now, const gp_Dir& oldAlong, const gp_Dir& along) {
-  const Sheet::Foot foot = old.FootOf(before.ends[0], {});
-  const gp_Ax3 frame =  // other systems write planes as free forms
-      old.Type() == GeomAbs_Plane ? old.Adaptor().Plane().Position() : gp_Ax3(foot.point, foot.normal);
-  const gp_Vec wasNormal = gp_Vec(oldAlong).Crossed(gp_Vec(before.ends[0], before.ends[1]));
-  const gp_Vec normal = gp_Vec(along).Crossed(gp_Vec(now.ends[0], now.ends[1]));
-  const bool isTurned = wasNormal.Dot(frame.Direction()) < 0;  // a left-handed frame stays one
-  gp_Ax3 next = frame.Transformed(TurnOf(frame.Direction(), isTurned ? -normal : normal));
-  // Only across: along itself a plane goes nowhere.
-  const gp_Vec out(next.Direction());
-  next.Translate(out * gp_Vec(next.Location(), now.ends[0]).Dot(out));
-  return new Geom_Plane(next);
-}
-
-Handle(Geom_Surface) RoundBevel(const Sheet& old, const Span& before, const Span& now, const gp_Lin& axis) {
-  const gp_Cone cone = old.Adaptor().Cone();
-  const gp_Dir was = cone.Axis().Direction();
-  const gp_Dir direction = axis.Direction().Dot(was) < 0 ? axis.Direction().Reversed() : axis.Direction();
-  const auto height = [&](const gp_Pnt& point) { return gp_Vec(axis.Location(), point).Dot(direction); };
-  const double rise = height(now.ends[1]) - height(now.ends[0]),
-               growth = axis.Distance(now.ends[1]) - axis.Distance(now.ends[0]);
-  const double angle = std::atan(growth / rise);
-  if (std::abs(rise) < 1e-9 || std::abs(angle) < 1e-6) throw KernelFailure("A round bevel would lose its slope.");
-  // Points keep their parameters, as far as the radius allows.
-  const double along = gp_Vec(cone.Location(), before.ends[0]).Dot(was) / std::cos(cone.SemiAngle());
-  const double radius = std::max(0., axis.Distance(now.ends[0]) - along * std::sin(angle));
-  const double start = height(now.ends[0]) - (axis.Distance(now.ends[0]) - radius) / std::tan(angle);
-  gp_Ax3 frame = cone.Position().Transformed(TurnOf(was, direction));
-  frame.SetLocation(axis.Location().Translated(gp_Vec(direction) * start));
-  return new Geom_ConicalSurface(frame, angle, radius);
-}
 
 class Bevels {
  public:
@@ -120,6 +37,8 @@ class Bevels {
   };
 
   bool IsFlat(int face) const { return FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane; }
+  void Add(Strip strip);
+  bool IsGiven(int face) const;
   SheetNear Before(int face, int link);
   SheetNear After(int face, int link);
   bool RestsOnChange(const Strip& strip) const;
@@ -128,19 +47,22 @@ class Bevels {
   };
   std::vector<Border> BordersOf(const Strip& strip);
   void FindPlaces(Strip& strip);
-  std::pair<Span, FaceChange> Find(const Strip& strip, const Place& place);
+  std::pair<BevelSection, FaceChange> Find(const Strip& strip, const Place& place);
   bool Fits(const Strip& strip, const Sheet& next);
   bool IsContinued(int link, int face, int next);
   void FindContinuations(int leader);
   bool Follow(int strip);
   bool AreHalves(const Strip& one, const Strip& other) const;
-  std::set<int> CornersBesideChanges() const;
+  bool IsCorner(int face);
+  std::set<int> CornersBesideChanges();
+  std::optional<gp_Vec> ShiftOfAllAround(int face);
+  std::vector<gp_Pnt> VerticesOf(int face);
   void PlaceCorner(int face);
   bool Set(int face, FaceChange change);
 
   FaceChanges& _Changes;
   std::vector<Strip> _Strips;
-  std::set<int> _Corners;
+  std::map<int, int> _StripOf;  // a face
 };
 
 Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _Changes(changes) {
@@ -148,16 +70,26 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
   for (size_t i = 0; i < bevels.size(); i++)
     for (const TopoDS_Face& face : bevels[i].faces) {
       const int index = graph.FindFace(face);
-      if (index < 0 || (changes.Of(index) && !changes.bevels.contains(index))) continue;
+      if (index < 0 || IsGiven(index)) continue;
       // A cone up to its tip, in an inner corner: it goes with the strips that it joins, as rounds do.
       if (graph.LinksOf(index).size() < 4) continue;
-      changes.bevels.insert(index);
       Strip strip{index, int(i), {}, bevels[i].keepsAngle};
       for (int side : {0, 1})
         for (const TopoDS_Face& support : bevels[i].sides[side])
           if (const int found = graph.FindFace(support); found >= 0) strip.sides[side].insert(found);
-      _Strips.push_back(std::move(strip));
+      Add(std::move(strip));
     }
+}
+
+void Bevels::Add(Strip strip) {
+  _Changes.bevels.insert(strip.face);
+  _StripOf[strip.face] = int(_Strips.size());
+  _Strips.push_back(std::move(strip));
+}
+
+// It goes where its own change leads.
+bool Bevels::IsGiven(int face) const {
+  return _Changes.Of(face) && !_Changes.bevels.contains(face);
 }
 
 SheetNear Bevels::Before(int face, int link) {
@@ -235,64 +167,35 @@ bool Bevels::IsContinued(int link, int face, int next) {
          IsFlat(next);
 }
 
-// The line across the bevel at a place, and the surface that it spans.
-std::pair<Span, FaceChange> Bevels::Find(const Strip& strip, const Place& place) {
+// Where the bevel lies at a place, and the surface that it needs for that.
+std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place& place) {
   const KernelFailure refusal("A bevel cannot follow the faces beside it.", {_Changes.graph.Face(strip.face)});
   const Sheet old = _Changes.OldSheetOf(strip.face);
   const SheetNear before[2] = {Before(place.sides[0], place.link), Before(place.sides[1], place.link)};
   const SheetNear after[2] = {After(place.sides[0], place.link), After(place.sides[1], place.link)};
-  const std::optional<Ridge> was = RidgeNear(_Changes.OldPoint(place.link, 0.5), before);
+  const auto was = SectionOf(Before(strip.face, place.link), before, _Changes.OldPoint(place.link, 0.5));
   if (!was) throw refusal;
-  const Sheet cut(new Geom_Plane(was->at, was->along));
-  Span span;
-  double widths[2], signs[2];
-  for (int side : {0, 1}) {
-    const auto end = MeetingPoint(
-        was->at, {before[side], {&old, _Changes.OldParameter(place.link, strip.face, 0.5)}, {&cut, {}}}, {});
-    if (!end) throw refusal;
-    span.ends[side] = *end;
-    widths[side] = was->at.Distance(*end);
-    if (widths[side] < 1e-6) throw refusal;
-    signs[side] = gp_Vec(was->at, *end).Dot(was->Away(side, 1)) < 0 ? -1 : 1;
-  }
-
-  // What is round says where it went along the ridge.
-  gp_Pnt from = was->at;
+  gp_Pnt near = was->ridge;  // what is round says where it went along the ridge
   for (int side : {0, 1})
-    if (before[side].sheet->Type() != GeomAbs_Plane) from = _Changes.Carry(place.sides[side], was->at);
-  const std::optional<Ridge> is = RidgeNear(from, after);
-  if (!is) throw refusal;
-  Span now;
-  for (int side : {0, 1}) now.ends[side] = PlaceOn(after[side], is->at, is->Away(side, signs[side]), widths[side]);
-  if (strip.keepsAngle) {
-    // As it leaned from the first side, seen along the ridge.
-    const gp_Vec across(span.ends[0], span.ends[1]);
-    const double back = across.Dot(was->Away(0, signs[0])), up = across.Dot(was->normals[0]);
-    now.ends[1] = now.ends[0].Translated(is->Away(0, signs[0]) * back + gp_Vec(is->normals[0]) * up);
-  }
+    if (before[side].sheet->Type() != GeomAbs_Plane) near = _Changes.Carry(place.sides[side], was->ridge);
+  const auto now = SectionBetween(after, near, *was, strip.keepsAngle);
+  if (!now) throw refusal;
 
   FaceChange change;
-  if (IsFlat(strip.face)) {
-    change.sameParameters = old.Type() == GeomAbs_Plane;
-    change.support.surface = FlatBevel(old, span, now, was->along, is->along);
-  } else if (old.Type() == GeomAbs_Cone) {
-    std::optional<gp_Lin> axis = AxisOf(*after[0].sheet);
-    if (!axis) axis = AxisOf(*after[1].sheet);
-    if (!axis) throw refusal;
-    change.support.surface = RoundBevel(old, span, now, *axis);
-  } else {
-    throw refusal;
-  }
+  const bool isFlat = IsFlat(strip.face);
+  change.support.surface = isFlat ? PlaneOfBevel(old, *was, *now) : ConeOfBevel(old, *was, *now, after);
+  if (change.support.surface.IsNull()) throw refusal;
+  change.sameParameters = !isFlat || old.Type() == GeomAbs_Plane;
   const Sheet next(change.support.surface);
-  const gp_Vec shift(was->at, is->at);
+  const gp_Vec shift(was->ridge, now->ridge);
   change.carry = [next, shift](const gp_Pnt& point) { return next.FootOf(point.Translated(shift), {}).point; };
-  return {now, change};
+  return {*now, change};
 }
 
 bool Bevels::Fits(const Strip& strip, const Sheet& next) {
   return std::all_of(strip.places.begin(), strip.places.end(), [&](const Place& place) {
-    const Span span = Find(strip, place).first;
-    return std::all_of(std::begin(span.ends), std::end(span.ends), [&](const gp_Pnt& end) {
+    const BevelSection section = Find(strip, place).first;
+    return std::all_of(std::begin(section.ends), std::end(section.ends), [&](const gp_Pnt& end) {
       return std::abs(next.FootOf(end, _Changes.OldParameter(place.link, strip.face, 0.5)).distance) < FITS;
     });
   });
@@ -321,9 +224,8 @@ void Bevels::FindContinuations(int leader) {
   const int face = _Strips[leader].face;
   for (int link : _Changes.graph.LinksOf(face)) {
     const int next = _Changes.graph.Across(link, face);
-    if (next < 0 || _Changes.Of(next) || _Changes.bevels.contains(next) || !IsContinued(link, face, next)) continue;
-    _Changes.bevels.insert(next);
-    _Strips.push_back({next, _Strips[leader].bevel, {}, false, leader});
+    if (next < 0 || IsGiven(next) || _StripOf.contains(next) || !IsContinued(link, face, next)) continue;
+    Add({next, _Strips[leader].bevel, {}, false, leader});
   }
 }
 
@@ -350,67 +252,71 @@ bool Bevels::Follow(int index) {
   return Set(strip.face, std::move(change));
 }
 
-// What bevels leave between them where they meet: it touches nothing else, and none of them rests on it.
-std::set<int> Bevels::CornersBesideChanges() const {
+// What bevels leave between them where they meet: it touches nothing else, and none of them rests on it. Between bevels
+// of different widths it is a free form, which may touch their sides as well.
+bool Bevels::IsCorner(int face) {
+  std::set<int> strips, sides, others;
+  for (int link : _Changes.graph.LinksOf(face)) {
+    const int beside = _Changes.graph.Across(link, face);
+    const auto found = _StripOf.find(beside);
+    if (found == _StripOf.end()) {
+      others.insert(beside);
+      continue;
+    }
+    strips.insert(beside);
+    for (const std::set<int>& side : _Strips[found->second].sides) sides.insert(side.begin(), side.end());
+  }
+  if (strips.size() < 3 || others.empty()) return strips.size() > 2;
+  return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !IsFlat(face) &&
+         ShiftOfAllAround(face);
+}
+
+std::set<int> Bevels::CornersBesideChanges() {
   std::set<int> corners, sides;
   for (const Strip& strip : _Strips)
     for (const std::set<int>& side : strip.sides) sides.insert(side.begin(), side.end());
   for (const Strip& strip : _Strips) {
     if (!_Changes.Of(strip.face)) continue;
     for (int end : _Changes.graph.LinksOf(strip.face)) {
-      const int corner = _Changes.graph.Across(end, strip.face);
-      if (corner < 0 || sides.contains(corner) ||
-          (_Changes.bevels.contains(corner) ? !_Corners.contains(corner) : _Changes.Of(corner) != nullptr))
-        continue;
-      std::set<int> around;
-      for (int link : _Changes.graph.LinksOf(corner)) around.insert(_Changes.graph.Across(link, corner));
-      const auto isBevel = [&](int face) { return _Changes.bevels.contains(face); };
-      if (around.size() > 2 && std::all_of(around.begin(), around.end(), isBevel)) corners.insert(corner);
+      const int beside = _Changes.graph.Across(end, strip.face);
+      if (beside < 0 || sides.contains(beside) || corners.contains(beside)) continue;
+      if (!_StripOf.contains(beside) && !IsGiven(beside) && IsCorner(beside)) corners.insert(beside);
     }
   }
   return corners;
 }
 
-// As a rule all that meets there moves the same way; else the corners of the face lead its plane.
-void Bevels::PlaceCorner(int face) {
-  struct Demand {
-    int bevel;
-    gp_Pnt point;
-    gp_Pnt2d hint;
+// As a rule all that meets at a corner moves the same way.
+std::optional<gp_Vec> Bevels::ShiftOfAllAround(int face) {
+  const std::vector<int>& links = _Changes.graph.LinksOf(face);
+  const std::array<double, 3> places{0, 0.5, 1};
+  Eigen::MatrixX3d normals(places.size() * links.size(), 3);
+  Eigen::VectorXd gaps(normals.rows());
+  const auto measure = [&](const gp_Vec& shift) {
+    int row = 0;
+    for (int link : links)
+      for (double fraction : places) {
+        const int beside = _Changes.graph.Across(link, face);
+        const gp_Pnt point = _Changes.OldPoint(link, fraction);
+        const double before =
+            _Changes.OldSheetOf(beside).FootOf(point, _Changes.OldParameter(link, beside, fraction)).distance;
+        const Sheet::Foot foot =
+            _Changes.SheetOf(beside).FootOf(point.Translated(shift), _Changes.HintFor(link, beside, fraction));
+        normals.row(row) << foot.normal.X(), foot.normal.Y(), foot.normal.Z();
+        gaps(row++) = before - foot.distance;
+      }
   };
-  std::vector<Demand> demands;
-  for (int link : _Changes.graph.LinksOf(face)) {
-    const int bevel = _Changes.graph.Across(link, face);
-    for (double fraction : {0., 0.5, 1.})
-      demands.push_back({bevel, _Changes.OldPoint(link, fraction), _Changes.HintFor(link, bevel, fraction)});
-  }
-  gp_Vec shift;
-  double worst = 0;
-  for (int step = 0; step < 2; step++) {
-    Eigen::MatrixX3d normals(demands.size(), 3);
-    Eigen::VectorXd gaps(demands.size());
-    for (size_t i = 0; i < demands.size(); i++) {
-      const Sheet::Foot foot =
-          _Changes.SheetOf(demands[i].bevel).FootOf(demands[i].point.Translated(shift), demands[i].hint);
-      normals.row(i) << foot.normal.X(), foot.normal.Y(), foot.normal.Z();
-      gaps(i) = -foot.distance;
-    }
-    worst = gaps.cwiseAbs().maxCoeff();
-    if (step > 0) break;
-    const Eigen::Vector3d move = normals.completeOrthogonalDecomposition().solve(gaps);
-    shift = gp_Vec(move.x(), move.y(), move.z());
-  }
-  if (shift.Magnitude() < SETTLED && worst < FITS) return _Changes.Drop(face);
-  const Sheet old = _Changes.OldSheetOf(face);
-  if (worst < FITS) {
-    const auto moved = Handle(Geom_Surface)::DownCast(old.Surface()->Translated(shift));
-    return _Changes.Set(face,
-                        {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}});
-  }
+  measure({});
+  const Eigen::Vector3d move = normals.completeOrthogonalDecomposition().solve(gaps);
+  const gp_Vec shift(move.x(), move.y(), move.z());
+  measure(shift);
+  if (gaps.cwiseAbs().maxCoeff() > FITS) return {};
+  return shift;
+}
 
-  const KernelFailure refusal("The corner between bevels cannot follow them.", {_Changes.graph.Face(face)});
-  if (old.Type() != GeomAbs_Plane) throw refusal;
-  std::vector<gp_Pnt> corners;
+// Where the other faces at each of its vertices meet now.
+std::vector<gp_Pnt> Bevels::VerticesOf(int face) {
+  std::vector<gp_Pnt> vertices;
   for (int link : _Changes.graph.LinksOf(face))
     for (const TopoDS_Vertex& vertex : _Changes.EndsOf(link)) {
       std::map<int, SheetNear> around;
@@ -420,21 +326,35 @@ void Bevels::PlaceCorner(int face) {
             around.insert({side, {&_Changes.SheetOf(side), _Changes.HintAt(side, vertex)}});
       std::vector<SheetNear> sheets;
       for (const auto& [side, near] : around) sheets.push_back(near);
-      const auto corner = MeetingPoint(BRep_Tool::Pnt(vertex).Translated(shift), sheets, {});
-      if (sheets.size() < 3 || !corner) throw refusal;
-      const auto isSame = [&](const gp_Pnt& known) { return known.Distance(*corner) < FITS; };
-      if (std::none_of(corners.begin(), corners.end(), isSame)) corners.push_back(*corner);
+      const auto point = MeetingPoint(BRep_Tool::Pnt(vertex), sheets, {});
+      if (sheets.size() < 3 || !point) return {};
+      const auto isSame = [&](const gp_Pnt& known) { return known.Distance(*point) < FITS; };
+      if (std::none_of(vertices.begin(), vertices.end(), isSame)) vertices.push_back(*point);
     }
-  if (corners.size() < 3) throw refusal;
-  const gp_Vec across = gp_Vec(corners[0], corners[1]).Crossed(gp_Vec(corners[0], corners[2]));
+  return vertices;
+}
+
+void Bevels::PlaceCorner(int face) {
+  const Sheet old = _Changes.OldSheetOf(face);
+  if (const std::optional<gp_Vec> shift = ShiftOfAllAround(face)) {
+    if (shift->Magnitude() < SETTLED) return _Changes.Drop(face);
+    const auto moved = Handle(Geom_Surface)::DownCast(old.Surface()->Translated(*shift));
+    const auto carry = [by = *shift](const gp_Pnt& point) { return point.Translated(by); };
+    return _Changes.Set(face, {{moved, {}}, carry, true, {}});
+  }
+
+  const KernelFailure refusal("The corner between bevels cannot follow them.", {_Changes.graph.Face(face)});
+  const std::vector<gp_Pnt> vertices = VerticesOf(face);
+  if (old.Type() != GeomAbs_Plane || vertices.size() < 3) throw refusal;
+  const gp_Vec across = gp_Vec(vertices[0], vertices[1]).Crossed(gp_Vec(vertices[0], vertices[2]));
   if (across.Magnitude() < 1e-9) throw refusal;
   const gp_Ax3 frame = old.Adaptor().Plane().Position();
   gp_Ax3 next = frame.Transformed(TurnOf(frame.Direction(), across.Dot(frame.Direction()) < 0 ? -across : across));
-  next.SetLocation(corners[0]);
+  next.SetLocation(vertices[0]);
   const Sheet plane(new Geom_Plane(next));
-  for (const gp_Pnt& corner : corners)
-    if (std::abs(plane.FootOf(corner, {}).distance) > FITS) throw refusal;
-  const auto carry = [plane, shift](const gp_Pnt& point) { return plane.FootOf(point.Translated(shift), {}).point; };
+  for (const gp_Pnt& vertex : vertices)
+    if (std::abs(plane.FootOf(vertex, {}).distance) > FITS) throw refusal;
+  const auto carry = [plane](const gp_Pnt& point) { return plane.FootOf(point, {}).point; };
   _Changes.Set(face, {{plane.Surface(), {}}, carry, false, {}});
 }
 
@@ -453,7 +373,6 @@ bool Bevels::Settle() {
     any |= moved;
     if (moved) continue;
     for (int corner : CornersBesideChanges()) {
-      _Corners.insert(corner);
       _Changes.bevels.insert(corner);
       PlaceCorner(corner);
     }
