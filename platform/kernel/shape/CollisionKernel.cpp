@@ -3,7 +3,6 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
-#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <TopExp.hxx>
@@ -13,6 +12,10 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <map>
+#include <memory>
+
+#include "EditEffort.h"
+#include "FacePatches.h"
 
 namespace {
 
@@ -21,7 +24,8 @@ struct Candidate {
   TopoDS_Face now;
   Bnd_Box box;
   double left = 0, right = 0;
-  std::vector<int> corners;  // numbers of the old vertices, sorted
+  std::vector<int> corners;              // numbers of the old vertices, sorted
+  std::unique_ptr<FacePatches> patches;  // once they are needed
 };
 
 // An explorer would take several times as long.
@@ -139,14 +143,22 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
   }
   std::sort(near.begin(), near.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
 
-  const auto collide = [&](const Candidate& changed, const Candidate& other) {
+  const auto changesNear = [&](const Candidate& changed, const Candidate& other) {
     const auto region = regions.find(changed.face);
-    return region != regions.end() && !region->second.IsOut(other.box) && !Share(changed.corners, other.corners) &&
-           !ShareVertex(changed.now, other.now) &&
-           BRepExtrema_DistShapeShape(changed.now, other.now).Value() < Precision::Confusion();
+    return region != regions.end() && !region->second.IsOut(other.box);
+  };
+  const auto collide = [&](Candidate& a, Candidate& b) {
+    if (a.box.IsOut(b.box) || (!changesNear(a, b) && !changesNear(b, a)) || Share(a.corners, b.corners) ||
+        ShareVertex(a.now, b.now))
+      return false;
+    for (Candidate* each : {&a, &b})
+      if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
+    if (a.patches->IsApartFrom(*b.patches)) return false;
+    EditEffort::RefuseWhenSpent();
+    return NearestPoints(a.now, b.now).distance < Precision::Confusion();
   };
   for (size_t i = 0; i < near.size(); i++)
     for (size_t j = i + 1; j < near.size() && near[j].left <= near[i].right; j++)
-      if (!near[i].box.IsOut(near[j].box) && (collide(near[i], near[j]) || collide(near[j], near[i]))) return true;
+      if (collide(near[i], near[j])) return true;
   return false;
 }

@@ -1,0 +1,100 @@
+#include "FacePatches.h"
+
+#include <BndLib_AddSurface.hxx>
+#include <Precision.hxx>
+#include <TColStd_Array1OfReal.hxx>
+#include <algorithm>
+
+namespace {
+
+// Where pieces of a free-form surface meet, without its ends.
+std::vector<double> InnerKnots(const BRepAdaptor_Surface& surface, int side) {
+  if (surface.GetType() < GeomAbs_BezierSurface) return {};
+  const int pieces = side ? surface.NbVIntervals(GeomAbs_C2) : surface.NbUIntervals(GeomAbs_C2);
+  TColStd_Array1OfReal knots(1, pieces + 1);
+  side ? surface.VIntervals(knots, GeomAbs_C2) : surface.UIntervals(knots, GeomAbs_C2);
+  return {knots.begin() + 1, knots.begin() + pieces};
+}
+
+// Of a piece without knots. Between its points it reaches out a quarter as far as they lie off their chords.
+Bnd_Box BoxOfBend(const BRepAdaptor_Surface& surface, const double (&from)[2], const double (&to)[2]) {
+  constexpr int STEPS = 4;
+  gp_XYZ points[STEPS + 1][STEPS + 1];
+  Bnd_Box box;
+  double bulge = 0;
+  const auto heed = [&](const gp_XYZ& first, const gp_XYZ& middle, const gp_XYZ& last) {
+    bulge = std::max(bulge, (middle - (first + last) / 2).Modulus());
+  };
+  for (int i = 0; i <= STEPS; i++)
+    for (int k = 0; k <= STEPS; k++) {
+      const double u = from[0] + (to[0] - from[0]) * i / STEPS, v = from[1] + (to[1] - from[1]) * k / STEPS;
+      points[i][k] = surface.Value(u, v).XYZ();
+      box.Add(gp_Pnt(points[i][k]));
+      if (i > 1) heed(points[i - 2][k], points[i - 1][k], points[i][k]);
+      if (k > 1) heed(points[i][k - 2], points[i][k - 1], points[i][k]);
+    }
+  box.Enlarge(bulge + Precision::Confusion());
+  return box;
+}
+
+}  // namespace
+
+FacePatches::FacePatches(const TopoDS_Face& face)
+    : _Surface(face), _Knots{InnerKnots(_Surface, 0), InnerKnots(_Surface, 1)} {
+  Add({_Surface.FirstUParameter(), _Surface.FirstVParameter()}, {_Surface.LastUParameter(), _Surface.LastVParameter()});
+}
+
+// The one nearest to the middle of a piece; its beginning when none lies within.
+double FacePatches::KnotIn(const Patch& patch, int side) const {
+  const double middle = (patch.from[side] + patch.to[side]) / 2;
+  double nearest = patch.from[side];
+  for (const double knot : _Knots[side])
+    if (knot > patch.from[side] && knot < patch.to[side] && std::abs(knot - middle) < std::abs(nearest - middle))
+      nearest = knot;
+  return nearest;
+}
+
+int FacePatches::Add(const double (&from)[2], const double (&to)[2]) {
+  Patch patch{{from[0], from[1]}, {to[0], to[1]}, {}};
+  const bool isSimple = _Surface.GetType() < GeomAbs_BezierSurface;
+  if (isSimple || KnotIn(patch, 0) > from[0] || KnotIn(patch, 1) > from[1])
+    BndLib_AddSurface::Add(_Surface, from[0], to[0], from[1], to[1], Precision::Confusion(), patch.box);
+  else
+    patch.box = BoxOfBend(_Surface, from, to);
+  _Patches.push_back(patch);
+  return int(_Patches.size()) - 1;
+}
+
+int FacePatches::HalvesOf(int index) {
+  if (_Patches[index].halves) return _Patches[index].halves;
+  const Patch whole = _Patches[index];
+  const auto at = [&](double u, double v) {
+    return _Surface.Value(whole.from[0] + u * (whole.to[0] - whole.from[0]),
+                          whole.from[1] + v * (whole.to[1] - whole.from[1]));
+  };
+  const gp_Pnt middle = at(0.5, 0.5);
+  const double lengths[] = {at(0, 0.5).Distance(middle) + middle.Distance(at(1, 0.5)),
+                            at(0.5, 0).Distance(middle) + middle.Distance(at(0.5, 1))};
+  int side = lengths[0] < lengths[1] ? 1 : 0;
+  if (KnotIn(whole, 1 - side) > whole.from[1 - side] && KnotIn(whole, side) == whole.from[side]) side = 1 - side;
+  const double knot = KnotIn(whole, side);
+  Patch low = whole, high = whole;
+  low.to[side] = high.from[side] = knot > whole.from[side] ? knot : (whole.from[side] + whole.to[side]) / 2;
+  const int first = Add(low.from, low.to);
+  Add(high.from, high.to);
+  return _Patches[index].halves = first;
+}
+
+bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& tests) {
+  const Bnd_Box &own = _Patches[patch].box, &its = other._Patches[otherPatch].box;
+  if (own.IsOut(its)) return true;
+  if (--tests < 0) return false;
+  if (own.SquareExtent() < its.SquareExtent()) return other.IsApart(otherPatch, *this, patch, tests);
+  const int halves = HalvesOf(patch);
+  return IsApart(halves, other, otherPatch, tests) && IsApart(halves + 1, other, otherPatch, tests);
+}
+
+bool FacePatches::IsApartFrom(FacePatches& other) {
+  int tests = 2000;  // rounds that run side by side need some hundreds
+  return IsApart(0, other, 0, tests);
+}
