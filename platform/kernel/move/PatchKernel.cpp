@@ -232,7 +232,7 @@ class Shaping {
   void Gather();
   void Solve();
   bool AreTame() const;
-  double Allowed() const;
+  void Note(double gap, int link);
 
   FaceChanges& _Changes;
   std::map<int, Patch> _Patches;
@@ -244,6 +244,7 @@ class Shaping {
   int _Count = 0;
   double _Stiffness = 1;
   double _Gap = 0, _Bend = 0;  // the worst that is left
+  double _Excess = 0;          // of a gap over what its border allowed before
 };
 
 void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
@@ -254,6 +255,11 @@ void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& dire
       if (const double value = share * direction.Coord(axis + 1))
         _Terms.emplace_back(_Wanted.size(), 3 * (first + unknown) + axis, value);
   }
+}
+
+void Shaping::Note(double gap, int link) {
+  _Gap = std::max(_Gap, std::abs(gap));
+  _Excess = std::max(_Excess, std::abs(gap) - BRep_Tool::Tolerance(_Changes.Link(link).edge));
 }
 
 void Shaping::Demand(double wanted) {
@@ -278,7 +284,7 @@ void Shaping::Touch(int link, int face, int other) {
     const double gap = foot.distance - before.distance;
     Term(face, shares, Part::Value, foot.normal, 1);
     Demand(moved.Dot(foot.normal) - gap);
-    _Gap = std::max(_Gap, std::abs(gap));
+    Note(gap, link);
     if (!_Changes.IsSmooth(link)) continue;
     for (const auto& [part, old, next] : {std::tuple{Part::U, u, now.u}, std::tuple{Part::V, v, now.v}}) {
       if (old.Magnitude() < 1e-9) continue;
@@ -301,7 +307,7 @@ void Shaping::Join(int link) {
     const Shares onOne = one.At(atOne), onTwo = two.At(atTwo);
     const gp_Vec apart(At(first, atOne).point, At(second, atTwo).point),
         before(one.Old()->Value(atOne.X(), atOne.Y()), two.Old()->Value(atTwo.X(), atTwo.Y()));
-    _Gap = std::max(_Gap, (apart - before).Magnitude());
+    Note((apart - before).Magnitude(), link);
     gp_Pnt point, other;
     gp_Vec u, v, s, t;
     one.Old()->D1(atOne.X(), atOne.Y(), point, u, v);
@@ -356,14 +362,14 @@ void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
     for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
       Term(face, patch.At(at), Part::Value, axis, 3);
       Demand(3 * gp_Vec(old, on).Dot(axis));
-      _Gap = std::max(_Gap, std::abs(gp_Vec(now, on).Dot(axis)));
+      Note(gp_Vec(now, on).Dot(axis), link);
     }
   }
 }
 
 void Shaping::Gather() {
   _Terms.clear(), _Wanted.clear();
-  _Gap = _Bend = 0;
+  _Gap = _Bend = _Excess = 0;
   for (const auto& [face, patch] : _Patches) {
     for (int link : _Changes.graph.LinksOf(face)) {
       const int other = _Changes.graph.Across(link, face);
@@ -427,19 +433,10 @@ bool Shaping::AreTame() const {
   return true;
 }
 
-// Patches need not fit better than the borders do that the solid came with.
-double Shaping::Allowed() const {
-  double allowed = 0;
-  for (const auto& [face, patch] : _Patches)
-    for (int link : _Changes.graph.LinksOf(face))
-      allowed = std::max(allowed, BRep_Tool::Tolerance(_Changes.Link(link).edge));
-  return allowed;
-}
-
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   std::map<int, Handle(Geom_BSplineSurface)> best;
-  double least = RealLast(), first = 0;
+  double least = RealLast(), first = 0, excess = RealLast();
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
     Gather();
     if (step == 0) first = _Gap;
@@ -449,13 +446,13 @@ bool Shaping::Run() {
     if (step == HOPEFUL && _Gap > 0.05 * first) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
     const bool areTame = AreTame();
-    if (_Gap < least && _Bend < SMOOTH && areTame) least = _Gap, best = _Shapes;
+    if (_Gap < least && _Bend < SMOOTH && areTame) least = _Gap, excess = _Excess, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SMOOTH / 10 && areTame) return true;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }
   _Shapes = best;
-  return least < std::max(LengthTolerance / 5, Allowed());
+  return excess < LengthTolerance / 5;
 }
 
 }  // namespace

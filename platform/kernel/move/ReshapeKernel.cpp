@@ -82,13 +82,15 @@ bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
   return false;
 }
 
-// A straight edge between two walls that stay and hardly bend there. Their surfaces say little about where they cross.
+// A straight edge between two walls that hardly bend there, and that stay or move along each other. Their surfaces say
+// little about where they cross.
 bool Reshaping::IsShallow(int link) {
   constexpr double SHALLOW = 10 * std::numbers::pi / 180;
   const FaceGraph::Link& edge = Link(link);
-  return edge.second >= 0 && !changes.Of(edge.first) && !changes.Of(edge.second) && !changes.IsSmooth(link) &&
-         changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line)) &&
-         std::abs(BendAt(changes.graph, link)) < SHALLOW;
+  if (edge.second < 0 || changes.IsSmooth(link) || !changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line)) ||
+      std::abs(BendAt(changes.graph, link)) > SHALLOW)
+    return false;
+  return (!changes.Of(edge.first) && !changes.Of(edge.second)) || changes.CarriedCurve(link);
 }
 
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
@@ -123,7 +125,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     if (guides.empty())
       if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
           shallow != links.end()) {
-        guides.push_back(&changes.OldCurve(*shallow));
+        guides.push_back(&GuideOf(*shallow));
         add(-1, Link(*shallow).first, 0), add(-1, Link(*shallow).second, 0);
       }
     for (int link : links)

@@ -110,7 +110,12 @@ FaceChange Drifted(const Sheet& old, const Drift& drift) {
     if (drift.thickening && tube.radius) move += gp_Vec(tube.centre, point) * (drift.thickening / tube.radius);
     return point.Translated(move);
   };
-  return {{surface, {}}, carry, true, {}};
+  std::shared_ptr<gp_Trsf> motion;
+  if (!drift.widening && !drift.thickening && old.Type() < GeomAbs_BezierSurface) {
+    motion = std::make_shared<gp_Trsf>();
+    motion->SetTranslation(drift.shift);
+  }
+  return {{surface, {}}, carry, true, motion};
 }
 
 // What two faces do at a place of their smooth edge.
@@ -210,7 +215,7 @@ bool Followers::Grow(int face, int link) {
   for (int other : _Changes.graph.LinksOf(face)) {
     if (_Changes.Link(other).second < 0) return false;  // it may have run on from what is missing there
     if (const FaceChange* beside = _Changes.Of(_Changes.graph.Across(other, face));
-        _Changes.IsSmooth(other) && (!beside || beside->motion != leader->motion))
+        _Changes.IsNearlySmooth(other) && (!beside || beside->motion != leader->motion))
       return false;
   }
   const gp_Pnt2d at = _Changes.OldParameter(link, face, 0.5);

@@ -108,9 +108,10 @@ double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
   if (auto line = Handle(Geom_Line)::DownCast(piece.curve)) return ElCLib::Parameter(line->Lin(), point);
   if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
   const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
-  if (foot.NbPoints()) return foot.LowerDistanceParameter();
   const double start = point.Distance(piece.curve->Value(piece.first)),
                end = point.Distance(piece.curve->Value(piece.last));
+  // A bent curve can have its only foot far away on the other side.
+  if (foot.NbPoints() && foot.LowerDistance() <= std::min(start, end)) return foot.LowerDistanceParameter();
   return end < start ? piece.last : piece.first;
 }
 
