@@ -3,6 +3,7 @@
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -23,6 +24,7 @@
 #include <BRep_Builder.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom_Line.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -161,6 +163,36 @@ TEST(NormalForm, SoundSolidsStaySound) {
     EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
     EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
     EXPECT_NEAR(Volume(solid), Volume(shape), 1e-6 * Volume(shape));
+  }
+}
+
+// Booleans and merges leave faces on trimmed surfaces. One of the pins only touches the other's wall from inside, so
+// that nothing but a point joins the two parts of its half.
+TEST(NormalForm, TheGivenShapeStaysAsItIs) {
+  const auto pin = [](const gp_Pnt& foot, const gp_Dir& axis, double radius, double height) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2(foot, axis), radius, height).Solid();
+  };
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+    int faces;
+  } cases[] = {
+      {"a disc around a pin", BRepAlgoAPI_Fuse(pin({0, 0, 0}, gp::DZ(), 10, 60), pin({6, 0, 20}, gp::DZ(), 14, 10)),
+       7},
+      {"crossing pins", BRepAlgoAPI_Fuse(pin({0, 0, 0}, gp::DZ(), 8, 50), pin({-20, 3, 25}, gp::DX(), 5, 40)), 11},
+  };
+  for (const auto& [name, shape, faces] : cases) {
+    SCOPED_TRACE(name);
+    ShapeUpgrade_UnifySameDomain unify(shape);
+    unify.Build();
+    const TopoDS_Shape own = unify.Shape();
+    const double volume = Volume(own);
+    const TopoDS_Shape solid = ToSolid(own).shape;
+    for (const TopoDS_Shape& each : {own, solid}) {
+      EXPECT_TRUE(BRepCheck_Analyzer(each).IsValid());
+      EXPECT_NEAR(Volume(each), volume, 1e-3);
+    }
+    EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
   }
 }
 

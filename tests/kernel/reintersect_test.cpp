@@ -574,6 +574,31 @@ TEST(MoveFaces, ABossMayHangOverTheBorder) {
   }
 }
 
+// The hole stays, closed above; the pocket leaves the side open.
+TEST(MoveFaces, BossesAndPocketsMoveOntoHolesAndOutOfTheSide) {
+  const TopoDS_Shape plate = Drilled(Block(100, 60, 20), {{70, 30, 0}}, 5);
+  const TopoDS_Shape box = Block(20, 20, 15).Moved(Shift(20, 20, 0));
+  const double pin = std::numbers::pi * 25 * 20;
+  const struct {
+    const char* name;
+    BooleanKind kind;
+    double foot, end, by, volume;
+  } cases[] = {
+      {"a boss onto the hole", BooleanKind::Union, 20, 35, 40, 120000 - pin + 6000},
+      {"a pocket half out of the side", BooleanKind::Difference, 12, 12, 70, 120000 - pin - 10 * 20 * 8},
+  };
+  for (const auto& c : cases) {
+    SCOPED_TRACE(c.name);
+    const TopoDS_Shape body = Boolean(c.kind, plate, box.Moved(Shift(0, 0, c.foot))).shape;
+    std::vector<TopoDS_Face> feature = {FaceAt(body, 30, 30, c.end)};
+    for (const gp_Pnt& at : {gp_Pnt(20, 30, 0), gp_Pnt(40, 30, 0), gp_Pnt(30, 20, 0), gp_Pnt(30, 40, 0)})
+      feature.push_back(FaceAt(body, at.Translated({0, 0, (20 + c.end) / 2})));
+    const TopoDS_Shape result = MoveFaces(body, feature, Shift(c.by, 0, 0)).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), c.volume, 0.01);
+  }
+}
+
 TEST(MoveFaces, AFeatureMayTurn) {
   TopoDS_Shape plate =
       Boolean(BooleanKind::Difference, Block(100, 60, 20), Block(30, 10, 30).Moved(Shift(25, 25, -5))).shape;
@@ -725,6 +750,14 @@ TEST(OffsetFaces, AddsMaterialOutwards) {
   EXPECT_NEAR(Volume(OffsetFaces(plate, hole, 2).shape), 60000 - std::numbers::pi * 9 * 10, 0.01);
   EXPECT_NEAR(Volume(OffsetFaces(plate, {FaceAt(plate, 10, 10, 10)}, -2).shape), 0.8 * Volume(plate), 0.01);
   EXPECT_THROW(OffsetFaces(plate, hole, 6), KernelFailure);
+}
+
+TEST(OffsetFaces, FloorsOfPocketsGoThroughThePlate) {
+  TopoDS_Shape plate = Block(90, 50, 16);
+  for (const double x : {10., 50.})
+    plate = Boolean(BooleanKind::Difference, plate, Block(20, 20, 20).Moved(Shift(x, 10, x / 10 + 5))).shape;
+  const TopoDS_Shape result = OffsetFaces(plate, {FaceAt(plate, 20, 20, 6), FaceAt(plate, 60, 20, 10)}, -11).shape;
+  EXPECT_TRUE(IsSolid(result, 90 * 50 * 16 - 2 * 400 * 16, 14));
 }
 
 TEST(OffsetFaces, AHoleGrowsOverAnother) {

@@ -4,6 +4,7 @@
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_BoundedCurve.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <gp_Quaternion.hxx>
@@ -187,6 +188,17 @@ bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, STRAIGHT);
   if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
   return wall.Type() == GeomAbs_SurfaceOfExtrusion && surface.Direction().IsParallel(along, STRAIGHT);
+}
+
+bool LeadsOutside(const TopoDS_Shape& solid, const TopoDS_Face& face,
+                  const std::function<gp_Pnt(const gp_Pnt&)>& carry) {
+  const auto staysInside = [&](const gp_Pnt& point) { return LocateInSolid(solid, carry(point)) < 0; };
+  const gp_Pnt2d at = InnerParameter(face);
+  const gp_Pnt inside = PointAt(face, at);
+  if (gp_Vec(inside, carry(inside)).Dot(OutwardNormal(face, at)) >= 0 || staysInside(inside)) return false;
+  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (staysInside(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return false;
+  return true;
 }
 
 BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {

@@ -86,6 +86,11 @@ class FaceChanges {
 // Whether a wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion);
 
+// Whether a face leads through the material and out of it as a whole: what it bounded opens there, and nothing of the
+// face has to be left.
+bool LeadsOutside(const TopoDS_Shape& solid, const TopoDS_Face& face,
+                  const std::function<gp_Pnt(const gp_Pnt&)>& carry);
+
 // Places on the border of a face, from which others on it are found.
 class BorderPlaces {
  public:

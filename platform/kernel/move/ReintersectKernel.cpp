@@ -291,16 +291,18 @@ std::optional<KernelResult> Reintersection::Swept() {
 
 std::optional<KernelResult> Reintersection::SweptInPrisms() {
   try {
-    const std::vector<SweptPrism> prisms = SweptPrisms(changes, _Solid);
+    std::vector<SweptPrism> prisms = SweptPrisms(changes, _Solid);
     if (prisms.empty()) return {};
     KernelResult result;
     result.shape = _Solid;
+    SparePassed(prisms, _Solid);
     for (const SweptPrism& prism : prisms) {
       const auto step = WithSpace(result.shape, prism.space, prism.next);
       if (!step) return {};
       result.Then(*step);
     }
-    if (ChangeIsSound(_Solid, result.shape) && IsPlausible(result)) return result;
+    const bool fallsApart = !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
+    if (!fallsApart && ChangeIsSound(_Solid, result.shape) && IsPlausible(result)) return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
@@ -330,9 +332,12 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
   std::vector<TopoDS_Shape> gone;
+  const bool opens = MeasureVolume(result.shape).amount < MeasureVolume(_Solid).amount;  // else a hole is just lost
   for (const auto& [face, change] : changes.All()) {
-    gone.push_back(changes.graph.Face(face));
-    if (cells.Contains(gone.back()) || !result.history->Modified(gone.back()).IsEmpty()) return;
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (cells.Contains(old) || !result.history->Modified(old).IsEmpty()) return;
+    if (opens && LeadsOutside(_Solid, old, change.carry)) return;
+    gone.push_back(old);
   }
   throw KernelFailure("The change leaves nothing of the face.", gone);
 }

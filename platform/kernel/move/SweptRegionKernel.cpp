@@ -9,6 +9,8 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <set>
 
 #include "BordersKernel.h"
 
@@ -114,9 +116,12 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index) {
     bool runsAlong = true, isFoot = !wire.Value().IsSame(outline);
     for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) {
       const int link = changes.graph.FindLink(edge.Value()), other = changes.graph.Across(link, index);
-      if (other < 0 || changes.Of(other)) return {};
-      runsAlong = runsAlong && (RunsAlong(changes.OldSheetOf(other), *changes.Of(index)->motion) ||
-                                MayStandBack(changes, link, other));
+      if (other < 0) return {};
+      const FaceChange *own = changes.Of(index), *beside = changes.Of(other);
+      if (beside && beside->motion == own->motion) continue;
+      if (beside) return {};
+      runsAlong =
+          runsAlong && (RunsAlong(changes.OldSheetOf(other), *own->motion) || MayStandBack(changes, link, other));
       isFoot = isFoot && BendAt(changes.graph, link) < 0;
     }
     if (!runsAlong && !isFoot) return {};
@@ -185,14 +190,43 @@ SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const To
 }  // namespace
 
 std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
-  std::vector<SweptPrism> prisms;
+  std::vector<std::pair<double, SweptPrism>> prisms;  // by how far ahead the face is
   for (const auto& [index, change] : changes.All()) {
     if (!change.motion || changes.OldSheetOf(index).Type() != GeomAbs_Plane) return {};
     const TopoDS_Face filled = FilledFace(changes, index);
     if (filled.IsNull()) return {};
-    prisms.push_back(
-        PrismOver(solid, changes.graph, changes.graph.Face(index), filled, change.motion->TranslationPart()));
-    if (prisms.back().space.kind != prisms.front().space.kind) return {};
+    const TopoDS_Face& face = changes.graph.Face(index);
+    const gp_Vec way = change.motion->TranslationPart();
+    prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())),
+                        PrismOver(solid, changes.graph, face, filled, way));
   }
-  return prisms;
+  std::stable_sort(prisms.begin(), prisms.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
+  std::vector<SweptPrism> sorted;
+  for (auto& [ahead, prism] : prisms) sorted.push_back(std::move(prism));
+  return sorted;
+}
+
+void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid) {
+  const auto isEmpty = [](const TopoDS_Shape& shape) { return !TopExp_Explorer(shape, TopAbs_SOLID).More(); };
+  const std::vector<SweptPrism> whole = prisms;
+  for (size_t i = 1; i < prisms.size(); i++)
+    for (size_t before = 0; before < i; before++) {
+      SweptPrism& prism = prisms[i];
+      const BooleanKind kind = prism.space.kind;
+      if (whole[before].space.kind == kind) continue;
+      const TopoDS_Shape both =
+          Boolean(BooleanKind::Intersection, whole[i].space.region, whole[before].space.region).shape;
+      if (isEmpty(both)) continue;
+      const bool fills = kind == BooleanKind::Union;
+      const TopoDS_Shape passed =
+          Boolean(fills ? BooleanKind::Difference : BooleanKind::Intersection, both, solid).shape;
+      if (isEmpty(passed)) continue;
+      const KernelResult rest = Boolean(BooleanKind::Difference, prism.space.region, passed);
+      prism.space.region = rest.shape;
+      TopTools_DataMapOfShapeShape next;
+      for (TopTools_DataMapOfShapeShape::Iterator it(prism.next); it.More(); it.Next())
+        if (const auto images = ImagesOf(std::vector<TopoDS_Shape>{it.Value()}, *rest.history); images.size() == 1)
+          next.Bind(it.Key(), images.front());
+      prism.next = next;
+    }
 }

@@ -35,12 +35,14 @@
 #include <map>
 #include <numbers>
 #include <numeric>
+#include <set>
 #include <type_traits>
 
 #include "GainKernel.h"
 #include "InputGuard.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
+#include "PinchedFacesKernel.h"
 #include "PlacementKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -134,10 +136,16 @@ void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 }
 
 // Pieces of a divided surface come on trimmed copies. They are to know the whole of it, but each keeps its own copy:
-// the kernel takes an edge between two pieces of one surface for a seam.
+// the kernel takes an edge between two pieces of one surface for a seam. Faces of the input can lie on such a surface,
+// too, and share edges with the pieces: those keep their images there.
 void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, TopAbs_FACE, known);
+  std::set<const Geom_Surface*> given;
+  for (int i = 1; i <= known.Extent(); i++) {
+    TopLoc_Location place;
+    given.insert(BRep_Tool::Surface(TopoDS::Face(known(i)), place).get());
+  }
   const BRep_Builder builder;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     if (known.Contains(it.Current())) continue;
@@ -152,7 +160,8 @@ void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
       double first = 0, last = 0;
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(current, face, first, last);
       if (image.IsNull()) continue;
-      builder.UpdateEdge(current, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(current));
+      if (!given.contains(surface.get()))
+        builder.UpdateEdge(current, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(current));
       AddImage(current, image, whole, place);
       builder.Range(current, whole, place, first, last);
     }
@@ -497,7 +506,9 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
   result.shape = shape;
   TakeSpecksOut(result);
   if (HasClosedFace(result.shape)) {
-    result.Then(DivideFaces(result.shape));
+    const TopoDS_Shape whole = result.shape;
+    result.Then(DivideFaces(whole));
+    result.Then(WithoutPinchedFaces(result.shape, whole));
     TakeSpecksOut(result);
   }
   Merge(result, NeedlessSeams(result.shape, edgesToKeep));

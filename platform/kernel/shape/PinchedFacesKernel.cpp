@@ -1,0 +1,136 @@
+#include "PinchedFacesKernel.h"
+
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
+#include <Geom_Plane.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <cmath>
+#include <numbers>
+
+#include "BordersKernel.h"
+#include "CompoundKernel.h"
+#include "OutcomeKernel.h"
+
+namespace {
+
+// An edge as it runs around its face, and where it leads at both ends, in surface parameters.
+struct Side {
+  TopoDS_Edge edge;
+  TopoDS_Vertex start, end;
+  gp_Vec2d leaves, arrives;
+  bool isTaken = false;
+};
+
+Side SideOf(const TopoDS_Edge& edge, const TopoDS_Face& forward) {
+  Side side{edge, TopExp::FirstVertex(edge, true), TopExp::LastVertex(edge, true), {}, {}};
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+  const bool turned = edge.Orientation() == TopAbs_REVERSED;
+  gp_Pnt2d point;
+  image->D1(turned ? last : first, point, side.leaves);
+  image->D1(turned ? first : last, point, side.arrives);
+  if (turned) side.leaves.Reverse(), side.arrives.Reverse();
+  return side;
+}
+
+// The border goes on with the next edge to the right of where it came from: the material between both lies on its left.
+int NextOf(const Side& side, const std::vector<Side>& sides) {
+  int next = -1;
+  double least = 0;
+  for (int i = 0; i < int(sides.size()); i++) {
+    if (sides[i].isTaken || !sides[i].start.IsSame(side.end)) continue;
+    double turn = sides[i].leaves.Angle(-side.arrives);
+    if (turn <= 0) turn += 2 * std::numbers::pi;
+    if (next < 0 || turn < least) next = i, least = turn;
+  }
+  return next;
+}
+
+// The border in pieces that pass each corner once; empty when it does not close.
+std::vector<TopoDS_Wire> LoopsOf(std::vector<Side>& sides) {
+  std::vector<TopoDS_Wire> loops;
+  const BRep_Builder builder;
+  for (Side& start : sides) {
+    if (start.isTaken) continue;
+    TopoDS_Wire& loop = loops.emplace_back();
+    builder.MakeWire(loop);
+    for (Side* at = &start; !at->isTaken;) {
+      at->isTaken = true;
+      builder.Add(loop, at->edge);
+      if (at->end.IsSame(start.start)) break;
+      const int next = NextOf(*at, sides);
+      if (next < 0) return {};
+      at = &sides[next];
+    }
+    loop.Closed(true);
+  }
+  return loops;
+}
+
+bool IsPinched(const TopoDS_Wire& wire) {
+  TopTools_IndexedMapOfShape starts;
+  int edges = 0;
+  for (TopoDS_Iterator edge(wire); edge.More(); edge.Next(), edges++)
+    starts.Add(TopExp::FirstVertex(TopoDS::Edge(edge.Value()), true));
+  return starts.Extent() < edges;
+}
+
+// Empty when the face is in one part.
+std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
+  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  std::vector<TopoDS_Wire> outlines, holes;
+  bool isPinched = false;
+  for (TopoDS_Iterator it(forward); it.More(); it.Next()) {
+    if (it.Value().ShapeType() != TopAbs_WIRE) return {};
+    const TopoDS_Wire& wire = TopoDS::Wire(it.Value());
+    std::vector<TopoDS_Wire> loops = {wire};
+    if (IsPinched(wire)) {
+      isPinched = true;
+      std::vector<Side> sides;
+      for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
+        sides.push_back(SideOf(TopoDS::Edge(edge.Value()), forward));
+      loops = LoopsOf(sides);
+      if (loops.empty()) return {};
+    }
+    for (const TopoDS_Wire& loop : loops) (Border(forward, loop).Area() > 0 ? outlines : holes).push_back(loop);
+  }
+  if (!isPinched || outlines.size() < 2) return {};
+  std::vector<TopoDS_Shape> parts;
+  for (const TopoDS_Wire& outline : outlines) {
+    TopoDS_Shape part = forward.EmptyCopied();
+    BRep_Builder().Add(part, outline);
+    const Border border(forward, outline);
+    for (const TopoDS_Wire& hole : holes)
+      if (border.TurnsAround(Border(forward, hole).Start()) == 1) BRep_Builder().Add(part, hole);
+    parts.push_back(part.Oriented(face.Orientation()));
+  }
+  return parts;
+}
+
+}  // namespace
+
+KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, TopAbs_FACE, known);
+  const Handle(BRepTools_ReShape) exchanged = new BRepTools_ReShape;
+  bool found = false;
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    TopLoc_Location place;
+    if (known.Contains(face) || BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+    const std::vector<TopoDS_Shape> parts = PartsOf(face);
+    if (parts.empty()) continue;
+    exchanged->Replace(face, CompoundOf(parts));
+    found = true;
+  }
+  if (found) return StepOf(shape, *exchanged);
+  KernelResult same;
+  same.shape = shape;
+  return same;
+}

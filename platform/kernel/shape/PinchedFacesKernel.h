@@ -1,0 +1,6 @@
+#pragma once
+#include "ResultKernel.h"
+
+// Faces whose border touches itself in a corner, so that only this point holds two parts of them together, become one
+// face for each part. Faces of `before` stay as they are.
+KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before);
