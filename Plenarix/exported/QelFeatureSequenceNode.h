@@ -2,6 +2,8 @@
 #include "QelFeatureOrderRelationComputation.h"
 #include "QelFeatureSequence.h"
 
+class QelRegionMasks;
+
 // A node in the tree of all sequences: its parent's sequence with one more candidate. Owns the nodes below it, which it
 // makes when they are first asked for. Carries what the search judges a sequence by, and what the search found below
 // it.
@@ -24,6 +26,7 @@ class QelFeatureSequenceNode {
 
   // The root: no candidate yet, all of them available.
   explicit QelFeatureSequenceNode(const Candidates& candidates);
+  ~QelFeatureSequenceNode();
   QelFeatureSequenceNode(const QelFeatureSequenceNode&) = delete;
   QelFeatureSequenceNode& operator=(const QelFeatureSequenceNode&) = delete;
 
@@ -71,12 +74,15 @@ class QelFeatureSequenceNode {
   void increaseNbExplorationsAllParents();  // all but the root
 
  private:
-  // Follows from the parent's. Most nodes are never looked at again, so it is kept only where it was asked for.
+  // What callers see. The search itself works with the state, which tells the same.
   struct Content {
     QelFeatureBasket basket;
     QelFeatureDomains domains;
   };
   Content& content() const;
+  // Follows from the parent's. Most nodes are never looked at again, so it is kept only where it was asked for.
+  struct State;
+  const State& state() const;
 
   QelFeatureSequenceNode(QelFeatureSequenceNode& parent, unsigned featureId, bool isClosedProfileSplit);
   std::unique_ptr<QelFeatureSequenceNode> getChildSequence(unsigned featureId);
@@ -100,7 +106,9 @@ class QelFeatureSequenceNode {
   bool _IsClosedProfileSplit = false;
   unsigned _Depth = 0;
 
+  std::shared_ptr<const QelRegionMasks> _Masks;  // of all candidates
   mutable std::unique_ptr<Content> _Content;
+  mutable std::unique_ptr<State> _State;
   QelFilletList _SequenceFillets;
   double _TotalSeparatedArea = 0;
   unsigned _FreedomDegrees = 0;

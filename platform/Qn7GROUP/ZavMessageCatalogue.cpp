@@ -57,7 +57,7 @@ static const std::map<std::string, const char*>& GetSentences() {
       {"TopOpInNotConnectedPatternRefLiveOpe_ERR_8415", "The instances of the pattern would fall apart."},
       {"TopOpInRefeatureOpePartialResult_WNG_9165", "No feature was found that explains these faces."},
       {"TopOpInRefeatureOpePartialResult_WNG_9166", "Several features explain these faces."},
-      {"TopOpInRefeatureOpePartialResult_WNG_9167", "The feature tree makes a solid that differs from the body here."},
+      {"TopOpInRefeatureOpePartialResult_WNG_9167", "Built again, the feature tree does not give the solid: here they differ."},
       {"TopOpInRelimitationConfigNMF_ERR_6187", "More than two faces meet in one edge."},
       {"TopOpInRemoveFeatureErrorLiveOpe_ERR_8418",
        "The fillets and chamfers beside the faces can neither be taken off for the edit nor follow it."},

@@ -173,9 +173,11 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
   if (!_FindsAttached) return;
   for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph)})
-    for (const Extrusion& pad : attached)
-      if (!declarer.known.FormOfFace(pad.walls[0]))
+    for (const Extrusion& pad : attached) {
+      const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
+      if (!form || form->faces.size() > pad.walls.size() + pad.ends.size())  // otherwise it is the same
         declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+    }
 }
 
 void ZavCutoutAdvancedRecognizer::Declare(Declarer& declarer) const {

@@ -194,6 +194,7 @@ struct ZavRebuiltFeatureTree::Kernel {
       tools.RemoveFirst();
     }
     if (tools.IsEmpty()) return;
+    if (EditEffort::IsSpent()) return Take({});
     const BOPAlgo_Operation operation = _Removes ? BOPAlgo_CUT : BOPAlgo_FUSE;
     if (const TopoDS_Shape all = Combined(operation, shape, tools); !all.IsNull() || tools.Extent() == 1)
       return Take(all);

@@ -18,9 +18,9 @@
 #include <gp_Pln.hxx>
 #include <iterator>
 
+#include "EditEffort.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
-#include "RaysKernel.h"
 #include "SilhouetteKernel.h"
 
 namespace {
@@ -118,7 +118,7 @@ class Piece {
     double left = _Volume, worth = least;
     bool isGivenUp = false;
     int tries = 0;  // since then
-    while (left > least) {
+    while (left > least && !EditEffort::IsSpent()) {
       const bool isAllExplained = std::find(isExplained.begin(), isExplained.end(), false) == isExplained.end();
       const auto explains = [&](const Offer& offer) {
         return isAllExplained || std::any_of(offer.explains.begin(), offer.explains.end(),
@@ -296,11 +296,14 @@ class Piece {
         const gp_Pnt border = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
         places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
       }
-    Rays rays(_From.solid);
     double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
+    const BRepTopAdaptor_FClass2d border(face, 1e-7);
+    const gp_Pln plane = BRepAdaptor_Surface(face, false).Plane();
     for (const gp_Pnt& place : places) {
-      if (LocateInFace(face, place) >= 0) continue;
-      const std::vector<double> crossings = rays.Cross(gp_Lin(place, along), 2 * LengthTolerance, depth);
+      double u, v;
+      ElSLib::Parameters(plane, place, u, v);
+      if (border.Perform({u, v}) != TopAbs_IN) continue;
+      const std::vector<double> crossings = _From.Through().Cross(gp_Lin(place, along), 2 * LengthTolerance, depth);
       if (!crossings.empty()) depth = std::min(depth, crossings.front());
     }
     if (face.NbChildren() == 1) return {face, along, depth};

@@ -1,4 +1,7 @@
 #pragma once
+#include <memory>
+
+#include "RaysKernel.h"
 #include "StockKernel.h"
 
 // A solid as it was cut from its stock.
@@ -9,6 +12,10 @@ struct CutSolid {
   double Enough() const { return 0.05 * volume; }
   // What can be cut away right through, along any of the directions. Found when somebody asks for it.
   const std::vector<Prism>& Gaps() const;
+  Rays& Through() const {  // the solid
+    if (!_Rays) _Rays = std::make_shared<Rays>(solid);
+    return *_Rays;
+  }
 
   const TopoDS_Shape& solid;
   const double volume;
@@ -19,6 +26,7 @@ struct CutSolid {
  private:
   std::vector<gp_Dir> _Directions;
   mutable std::optional<std::vector<Prism>> _Gaps;
+  mutable std::shared_ptr<Rays> _Rays;
 };
 
 // Explains a piece that the solid lost as prisms that touch nothing of the solid but its pads: one where that will do,

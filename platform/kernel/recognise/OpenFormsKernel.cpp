@@ -10,6 +10,7 @@
 
 #include "AttachedPadsKernel.h"
 #include "CombineKernel.h"
+#include "EditEffort.h"
 #include "LostPieceKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
@@ -19,23 +20,27 @@ namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
 constexpr std::size_t MostViews = 3;
+constexpr double MostSeconds = 15;  // what was found until then is kept
 
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
  public:
   Cutter(const FaceGraph& graph, const std::vector<FormFeature>& forms)
-      : _Graph(graph), _IsOutside(graph.NbFaces()), _Turned(RecogniseRevolutions(graph)) {
+      : _Graph(graph), _IsOutside(graph.NbFaces()), _IsRib(graph.NbFaces()), _Turned(RecogniseRevolutions(graph)) {
     for (int face = 0; face < graph.NbFaces(); ++face)
       _Inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
     for (const FormFeature& form : forms)
       if (IsExplained(form)) Close({&form.faces});
-    for (const auto& attached : {StraightLegs(graph), Ribs(graph)})
-      for (const Extrusion& pad : attached) Close({&pad.walls, &pad.ends});
+    for (const Extrusion& leg : StraightLegs(graph)) Close({&leg.walls, &leg.ends});
     for (const Revolution& bend : _Turned)
       if (bend.isPart) Close({&bend.faces, &bend.caps, &bend.ends});
+    for (const Extrusion& rib : Ribs(graph))
+      for (const auto* faces : {&rib.walls, &rib.ends})
+        for (const TopoDS_Face& face : *faces) _IsRib[graph.FindFace(face)] = true;
   }
 
-  // Whether one pad or shaft makes every face that no hole, pocket or bent rod has.
+  // Whether one pad or shaft makes every face that no hole, pocket, bent rod or rib has. Elsewhere what looks like a rib
+  // may be what cuts have left.
   bool NeedsNoCuts() const {
     if (IsRest({})) return true;
     for (const WallDirection& along : WallDirections(_Graph))
@@ -124,7 +129,7 @@ class Cutter {
     _Closed.push_back(std::move(own));
   }
   bool IsRest(const std::initializer_list<const std::vector<TopoDS_Face>*>& lists) const {
-    std::vector<bool> isMade(_Graph.NbFaces());
+    std::vector<bool> isMade = _IsRib;
     for (const auto* faces : lists)
       for (const TopoDS_Face& face : *faces) isMade[_Graph.FindFace(face)] = true;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
@@ -164,6 +169,7 @@ class Cutter {
   const FaceGraph& _Graph;
   std::vector<gp_Pnt> _Inner;    // of each face
   std::vector<bool> _IsOutside;  // on the stock itself
+  std::vector<bool> _IsRib;
   std::vector<Revolution> _Turned;
   std::vector<std::vector<int>> _Closed;  // faces of holes, pockets and parts of rods that are found as such
   std::vector<Prism> _Pads;               // raised ones among them
@@ -185,7 +191,8 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
   if (stock.block) found.forms.stock.push_back(ExtrusionOf(*stock.block, true, graph));
   const CutSolid around = cutter.Surroundings(solid, stock);
   if (!cutter.OpenSides().empty()) {
-    const KernelResult rest = Boolean(BooleanKind::Difference, stock.solid, solid, false);
+    const KernelResult rest = OrNone([&] { return Boolean(BooleanKind::Difference, stock.solid, solid, false); });
+    if (rest.shape.IsNull()) return found;
     const double least = Exact * MeasureVolume(stock.solid).amount;
     for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
       const std::vector<gp_Pnt> sides = cutter.OpenSides(it.Current(), *rest.history);
@@ -207,6 +214,7 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
 }  // namespace
 
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms) {
+  const EditEffort effort(MostSeconds);
   Cuts found;
   OrNone([&] {
     Cutter cutter(graph, forms);

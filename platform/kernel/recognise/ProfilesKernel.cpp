@@ -62,9 +62,15 @@ class HalfSection {
     for (const TopoDS_Face& cap : revolution.caps) AddCap(cap);
   }
 
-  bool IsClosed() const {
+  // Of its pieces; 0 unless they are closed, or stand on one flat face beside the axis.
+  double LengthAround() const {
     const std::vector<Piece> chain = Chain();
-    return chain.size() > 1 && Meet(chain.front().from, chain.back().to);
+    if (chain.size() < 2) return 0;
+    const gp_Pnt2d first = chain.front().from, last = chain.back().to;
+    if (!Meet(first, last) && !(_Adds && std::abs(first.Y() - last.Y()) <= LengthTolerance)) return 0;
+    double length = 0;
+    for (const Piece& piece : chain) length += LengthOf(piece);
+    return length;
   }
   TopoDS_Wire Close() const {
     std::vector<Piece> chain = Chain();
@@ -80,6 +86,10 @@ class HalfSection {
         add(last, first);  // a groove in a flat face
       else
         add(last, head), add(head, foot), add(foot, first);
+    } else if (const bool isFirst = first.X() <= LengthTolerance; isFirst != (last.X() <= LengthTolerance)) {
+      // A bore that ends in something else: below it there is material up to the axis.
+      const gp_Pnt2d foot(0, (isFirst ? last : first).Y());
+      add(last, foot), add(foot, first);
     } else {
       add(last, first);
     }
@@ -88,6 +98,10 @@ class HalfSection {
 
  private:
   static bool Meet(const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) <= 2 * LengthTolerance; }
+  static double LengthOf(const Piece& piece) {
+    if (piece.radius == 0) return piece.from.Distance(piece.to);
+    return 2 * piece.radius * std::abs(gp_Vec2d(piece.centre, piece.from).Angle(gp_Vec2d(piece.centre, piece.middle)));
+  }
   gp_Pnt2d Flat(const gp_Pnt& point) const {
     return {gp_Lin(_Frame.Axis()).Distance(point), gp_Vec(_Frame.Location(), point) * gp_Vec(_Frame.Direction())};
   }
@@ -125,13 +139,24 @@ class HalfSection {
     if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
     const bool isSphere = form.kind == SurfaceKind::Sphere;
     const double radius = isSphere ? form.radius : form.minorRadius;
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
     const gp_Pnt2d inner = Flat(PointAt(face, InnerParameter(face)));
     gp_Pnt2d centre(isSphere ? 0 : form.radius, Flat(form.frame.Location()).Y());
     // The inner part of a torus that runs through itself turns about the far side.
     if (std::abs(centre.Distance(inner) - radius) > LengthTolerance) centre.SetX(-centre.X());
+    if (!isSphere && v2 - v1 > 2 * Pi - SmoothAngle) {  // the whole rod, where it is bent about its own side
+      const auto around = [&](double part) { return Flat(PointAt(face, {(u1 + u2) / 2, v1 + part * (v2 - v1)})); };
+      Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
+      return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
+    }
     const gp_Vec2d middle(centre, inner);
     Range turn;  // from the middle
-    ForPointsOf(face, [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); });
+    const auto reach = [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); };
+    ForPointsOf(face, reach);
+    if (isSphere && form.frame.Direction().IsParallel(_Frame.Direction(), SmoothAngle))
+      for (double v : {v1, v2})  // no edge tells that it goes on to a pole
+        if (std::abs(v) >= Pi / 2 - SmoothAngle) reach(PointAt(face, {(u1 + u2) / 2, v}));
     const auto at = [&](double angle) {
       const gp_Vec2d arm = middle.Normalized().Rotated(angle) * radius;
       return gp_Pnt2d(std::max(0., centre.X() + arm.X()), centre.Y() + arm.Y());
@@ -335,6 +360,6 @@ TopoDS_Wire ProfileOf(const Revolution& revolution) {
   return OrNone([&] { return HalfSection(revolution).Close(); });
 }
 
-bool HasClosedSection(const Revolution& revolution) {
-  return OrNone([&] { return HalfSection(revolution).IsClosed(); });
+double LengthAroundSection(const Revolution& revolution) {
+  return OrNone([&] { return HalfSection(revolution).LengthAround(); });
 }

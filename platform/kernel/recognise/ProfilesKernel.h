@@ -14,7 +14,9 @@ std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, 
 // The half-section of a turned feature in the plane through its axis where it begins: what its faces are made of,
 // closed along the axis where they leave it open. Null when they do not make one chain.
 TopoDS_Wire ProfileOf(const Revolution& revolution);
-bool HasClosedSection(const Revolution& revolution);  // nothing has to be closed
+// How long its border is, as far as faces of the feature make it; 0 unless nothing is open but, of a part that was put
+// on, the side on which it stands.
+double LengthAroundSection(const Revolution& revolution);
 
 // The closed section of faces across a direction at one height, brought to another; heights count from the origin. Null
 // when the faces do not stand in one ring there.

@@ -309,8 +309,8 @@ std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector
 // Whether the section is closed and all of it shows in the half-planes where the turn begins and ends: then nothing was
 // cut off.
 static bool IsPartTurn(const Revolution& revolution) {
-  if (revolution.angle > 2 * Pi - SmoothAngle || !HasClosedSection(revolution)) return false;
-  const double around = MeasureLength(ProfileOf(revolution)).amount;
+  const double around = revolution.angle > 2 * Pi - SmoothAngle ? 0 : LengthAroundSection(revolution);
+  if (around == 0) return false;
   std::vector<TopoDS_Face> faces = revolution.faces;
   faces.insert(faces.end(), revolution.caps.begin(), revolution.caps.end());
   const auto showsAll = [&](const gp_Dir& outwards) {
@@ -327,8 +327,7 @@ static bool IsPartTurn(const Revolution& revolution) {
       }
     return std::abs(length - around) <= 1e-4 * around;
   };
-  return around > 0 && showsAll(revolution.start) &&
-         showsAll(revolution.start.Rotated(revolution.axis, revolution.angle));
+  return showsAll(revolution.start) && showsAll(revolution.start.Rotated(revolution.axis, revolution.angle));
 }
 
 // What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
@@ -413,16 +412,18 @@ static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSl
         const gp_Vec from(revolution.axis.Location(), PointAt(graph.Face(face), {(u1 + u2) / 2, v}));
         return from - (from * along) * along;
       };
-      const gp_Vec middle = armAt((v1 + v2) / 2);
-      const double at = std::atan2(middle * gp_Vec(reference.YDirection()), middle * gp_Vec(reference.XDirection()));
-      arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
-      // The widest place tells whether material was put on.
+      // Its widest place tells where it is, and the widest of all whether material was put on.
+      gp_Vec own;
       for (double v : {(v1 + v2) / 2, v1, v2}) {
         const gp_Vec outwards = armAt(v);
-        if (outwards.Magnitude() <= widest + LengthTolerance) continue;
-        widest = outwards.Magnitude();
-        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), gp_Pnt2d((u1 + u2) / 2, v))) * outwards > 0;
+        if (outwards.Magnitude() <= own.Magnitude() + LengthTolerance) continue;
+        own = outwards;
+        if (own.Magnitude() <= widest + LengthTolerance) continue;
+        widest = own.Magnitude();
+        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), gp_Pnt2d((u1 + u2) / 2, v))) * own > 0;
       }
+      const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
+      arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
     }
     const Turn turn = TurnOf(arcs);
     revolution.angle = turn.angle;

@@ -3,6 +3,7 @@
 #include "QelMesh.h"
 #include "ZavExtTopOperator.h"
 #include "ZavFeatureTree.h"
+#include "ZavRefeatureOrder.h"
 #include "ZavRefeatureRecognition.h"
 
 // From a solid to its feature tree: a mesh of the solid, candidates for its features, the best sequence of them. Keeps
@@ -37,9 +38,10 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // Where the features make something else than the solid, tries again with rougher ones beside them.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   ZavListPtrZavFace FindUncoveredFaces() const;
-  void PutBodyFirst();
+  // Puts the body first, builds the tree again and warns when that does not give the solid.
+  void FinishTree();
+  QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
   void CheckCoverage();
-  void CheckSolid();  // whether the tree makes it
   void NameFacesMade();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);
   void WarnOf(const char* key, const ZavListPtrZavBody& bodies);

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <tuple>
 
+#include "EditEffort.h"
 #include "QelCADFeatureTree.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
@@ -21,6 +22,7 @@
 namespace {
 
 constexpr int NoWarnings = 702;
+constexpr double MostSecondsToBuild = 2;  // a tree again, to compare it with the solid
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
@@ -87,8 +89,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
   if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
-  PutBodyFirst();
-  CheckSolid();
+  FinishTree();
   CheckCoverage();
   return 0;
 }
@@ -212,33 +213,37 @@ ZavListPtrZavFace ZavHoxRefeatureImpl::FindUncoveredFaces() const {
   return uncovered;
 }
 
-void ZavHoxRefeatureImpl::PutBodyFirst() {
-  const QelFeatureSequence before = _Outcome.sequence;
-  const ZavRefeatureOrder order(before.getSequenceFeatures());
-  if (std::is_sorted(order.places.begin(), order.places.end())) return;
-  const auto inOrder = [&](auto list) {
-    auto sorted = list;
-    for (std::size_t i = 0; i < list.size(); ++i) sorted[i] = list[order.places[i]];
-    return sorted;
+QelFeatureSequence ZavHoxRefeatureImpl::InOrder(const ZavRefeatureOrder& order) const {
+  const auto sorted = [&](auto list) {
+    const auto before = list;
+    for (std::size_t i = 0; i < std::min(list.size(), order.places.size()); ++i) list[i] = before[order.places[i]];
+    return list;
   };
-  const double difference = order.isSure ? 0 : ZavRebuiltFeatureTree(*_Outcome.tree).GetDifference(*_Body);
-  QelFeatureSequence after = before;
-  after.setSequenceFeatures(inOrder(before.getSequenceFeatures()));
-  after.setSequenceFeaturesIdx(inOrder(before.getSequenceFeaturesIdx()));
-  after.setSequenceFeaturesDomains(inOrder(before.getSequenceFeaturesDomains()));
-  SetSequence(_Outcome, std::move(after));
-  if (!order.isSure &&
-      ZavRebuiltFeatureTree(*_Outcome.tree).GetDifference(*_Body) > difference + ZavRebuiltFeatureTree::Same)
-    SetSequence(_Outcome, before);
+  QelFeatureSequence sequence = _Outcome.sequence;
+  sequence.setSequenceFeatures(sorted(sequence.getSequenceFeatures()));
+  sequence.setSequenceFeaturesIdx(sorted(sequence.getSequenceFeaturesIdx()));
+  sequence.setSequenceFeaturesDomains(sorted(sequence.getSequenceFeaturesDomains()));
+  return sequence;
 }
 
-void ZavHoxRefeatureImpl::CheckSolid() {
-  const ZavRebuiltFeatureTree rebuilt(*_Outcome.tree);
-  _MakesSolid = rebuilt.IsSameAs(*_Body);
+void ZavHoxRefeatureImpl::FinishTree() {
+  const EditEffort effort(MostSecondsToBuild);
+  const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
+  const QelFeatureSequence before = _Outcome.sequence;
+  auto rebuilt = std::make_unique<ZavRebuiltFeatureTree>(*_Outcome.tree);
+  if (!std::is_sorted(order.places.begin(), order.places.end())) {
+    SetSequence(_Outcome, InOrder(order));
+    auto other = order.isSure ? nullptr : std::make_unique<ZavRebuiltFeatureTree>(*_Outcome.tree);
+    if (other && other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::Same)
+      SetSequence(_Outcome, before);
+    else if (other)
+      rebuilt = std::move(other);
+  }
+  _MakesSolid = rebuilt->IsSameAs(*_Body);
   if (_MakesSolid)
     NameFacesMade();
   else if (GetWarningMode() != NoWarnings)
-    WarnOf("TopOpInRefeatureOpePartialResult_WNG_9167", rebuilt.CreateDifferences(*_Body, *GetFactory()));
+    WarnOf("TopOpInRefeatureOpePartialResult_WNG_9167", rebuilt->CreateDifferences(*_Body, *GetFactory()));
 }
 
 // Recognition may have found a feature by some of its faces only.

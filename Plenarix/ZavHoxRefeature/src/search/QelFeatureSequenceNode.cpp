@@ -5,6 +5,7 @@
 
 #include "QelDigitizationExtrude.h"
 #include "QelDigitizationRevolve.h"
+#include "QelRegionMasks.h"
 #include "ZavfynProjectPilot.h"
 
 using Domains = QelFeatureDomains;
@@ -31,7 +32,19 @@ unsigned FreedomDegrees(const QelDigitizationProfileShape& feature, const std::a
 
 }  // namespace
 
-QelFeatureSequenceNode::QelFeatureSequenceNode(const Candidates& candidates) : _Candidates(candidates) {}
+struct QelFeatureSequenceNode::State : QelRegionMasks::State {};
+
+QelFeatureSequenceNode::QelFeatureSequenceNode(const Candidates& candidates)
+    : _Candidates(candidates), _Masks(std::make_shared<QelRegionMasks>(candidates)) {}
+
+QelFeatureSequenceNode::~QelFeatureSequenceNode() = default;
+
+const QelFeatureSequenceNode::State& QelFeatureSequenceNode::state() const {
+  if (!_State)
+    _State.reset(new State{_ParentSequence ? _Masks->After(_ParentSequence->state(), _FeatureId, _IsClosedProfileSplit)
+                                           : _Masks->Start()});
+  return *_State;
+}
 
 QelFeatureSequenceNode::QelFeatureSequenceNode(QelFeatureSequenceNode& parent, unsigned featureId,
                                                bool isClosedProfileSplit)
@@ -40,11 +53,12 @@ QelFeatureSequenceNode::QelFeatureSequenceNode(QelFeatureSequenceNode& parent, u
       _FeatureId(featureId),
       _IsClosedProfileSplit(isClosedProfileSplit),
       _Depth(parent._Depth + 1),
-      _TotalSeparatedArea(parent._TotalSeparatedArea + area(getLastFeatureDomain().getDomain(Domains::Cover))),
+      _Masks(parent._Masks),
+      _TotalSeparatedArea(parent._TotalSeparatedArea + _Masks->OwnArea(featureId, isClosedProfileSplit)),
       _FreedomDegrees(parent._FreedomDegrees),
       _MaxReachedDepth(_Depth) {
   updateFreedomDegrees();
-  _CoverArea = _MinReachedCover = getSequenceDomains().getPositiveCoverArea(getPartition());
+  _CoverArea = _MinReachedCover = _Masks->CoverArea(state());
 }
 
 QelFeatureSequenceNode::Content& QelFeatureSequenceNode::content() const {
@@ -61,10 +75,11 @@ QelFeatureSequenceNode::Content& QelFeatureSequenceNode::content() const {
 }
 
 void QelFeatureSequenceNode::updateFreedomDegrees() {
-  const QelFeatureDomain& parentCover = _ParentSequence->getSequenceDomains().getDomain(Domains::PositiveCover);
   const std::vector<std::set<unsigned>>& slots = _Candidates.prereqMap.at(_FeatureId);
   std::array<bool, 3> isThere{};
   for (std::size_t i = 0; i < isThere.size(); ++i) {
+    if (slots.at(i).empty()) continue;
+    const QelFeatureDomain& parentCover = _ParentSequence->getSequenceDomains().getDomain(Domains::PositiveCover);
     const QelFeatureDomain needed(std::vector<unsigned>(slots.at(i).begin(), slots.at(i).end()));
     isThere[i] = area(subtractDomains(needed, parentCover)) / area(needed) < PrereqSatisfiedTol;
   }
@@ -91,11 +106,10 @@ void QelFeatureSequenceNode::addFillets(CanAdd canAdd, Add add) const {
 }
 
 void QelFeatureSequenceNode::computeTheoreticalCoverArea() {
-  const QelFeatureDomain& material = getSequenceDomains().getDomain(Domains::PositiveInterior);
-  const QelFeatureDomain outside = subtractDomains(content().basket.computeExteriorPotentialCover(), material);
-  const QelFeatureDomain inside = intersectDomains(content().basket.computeInteriorPotentialCover(), material);
-  QelFeatureDomain reachable =
-      uniteDomains(uniteDomains(getSequenceDomains().getDomain(Domains::PositiveCover), outside), inside);
+  const QelRegionMasks::Bits cover = _Masks->ReachableCover(state());
+  _TheoreticalCoverArea = _Masks->AreaOf(cover);
+  if (_Candidates.fillets.empty()) return;
+  QelFeatureDomain reachable(QelRegionMasks::ListOf(cover));
   addFillets([&](unsigned fillet) { return isFilletDoable(fillet, reachable); },
              [&](unsigned fillet) {
                const QelFeatureDomains& domains = _Candidates.filletsDomains.at(fillet);
@@ -137,20 +151,21 @@ void QelFeatureSequenceNode::addFilletsToSequence() {
         _SequenceFillets.push_back(_Candidates.fillets[fillet]);
         _TotalSeparatedArea += area(domains.getDomain(Domains::Cover));
         content().domains = combineSequenceDomains(getSequenceDomains(), domains);
+        _State.reset(new State{_Masks->With(state(), getSequenceDomains())});
       });
-  _CoverArea = getSequenceDomains().getPositiveCoverArea(getPartition());
+  _CoverArea = _Masks->CoverArea(state());
   computeComplexity();
 }
 
 const QelFeatureSequenceNode::ChildList& QelFeatureSequenceNode::getChildSequences() {
   if (!_ChildSequences.empty()) return _ChildSequences;
   const bool keepsAll = ZavGetEnvInteger("K3R_Fix_IR_1322098") != 0;
-  for (const unsigned feature : getAvailableFeaturesIdx()) {
+  for (const unsigned feature : QelRegionMasks::ListOf(state().available)) {
     auto child = getChildSequence(feature);
     if (!keepsAll && child->_CoverArea <= _CoverArea) continue;
     child->computeTheoreticalCoverArea();
     child->computeComplexity();
-    child->_Content.reset();
+    child->_State.reset();
     _ChildSequences.push_back(std::move(child));
   }
   return _ChildSequences;
@@ -158,6 +173,9 @@ const QelFeatureSequenceNode::ChildList& QelFeatureSequenceNode::getChildSequenc
 
 std::unique_ptr<QelFeatureSequenceNode> QelFeatureSequenceNode::getChildSequence(unsigned featureId) {
   std::unique_ptr<QelFeatureSequenceNode> child(new QelFeatureSequenceNode(*this, featureId, false));
+  // One without regions covers what is there already.
+  const bool hasSplit = featureId < _Candidates.closedProfileSplitsDomains.size();
+  if (hasSplit && _Masks->IsEmpty(featureId, true) && _CoverArea <= child->_CoverArea) return child;
   auto split = getClosedProfileSplitChildSequence(featureId);
   return split && split->_CoverArea > child->_CoverArea ? std::move(split) : std::move(child);
 }
