@@ -16,15 +16,22 @@ class ZavMoveChecker {
  public:
   ZavMoveChecker(const ZavBody& before, const ZavBody& after) : _Before(before), _After(after) {}
 
-  void Append(const ZavListPtrZavFace& faces, const ZavMathTransformation& way) { _Moves.push_back({faces, way}); }
+  // The cap are the faces with the ribbons around them that move along: what it sweeps over is known exactly, where it
+  // slides along straight walls.
+  void Append(const ZavListPtrZavFace& faces, const ZavMathTransformation& way, const ZavListPtrZavFace& cap = {}) {
+    _Moves.push_back({faces, way, cap});
+  }
   // Faces that give way to a skin. Beside moves, only the soundness is looked at.
   void Append(const ZavListPtrZavFace& faces, const ZavBody& skin) { _Replacements.push_back({faces, &skin}); }
   std::string FindFault() const;  // in words; empty when there is none, and for skins
+  // Whether exactly that was gained which the caps sweep over: true where that is not known, or a feature is lost.
+  bool GainIsExact() const;
 
  private:
   struct Move {
     ZavListPtrZavFace faces;
     ZavMathTransformation way;
+    ZavListPtrZavFace cap;
   };
   struct Replaced {
     ZavListPtrZavFace faces;

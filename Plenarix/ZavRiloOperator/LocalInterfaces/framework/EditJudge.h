@@ -22,6 +22,12 @@ class EditJudge {
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   bool HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const;
+  bool IsStretched(ZavDeclarativeManifold& ribbon) const;
+  Faces GetFacesWithRibbons() const;
+  bool MeetOutside(const Faces& one, const Faces& other) const;
+  bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, const Faces& now,
+                       ZavPersistentBody& result) const;
+  bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, ZavPersistentBody& result) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;

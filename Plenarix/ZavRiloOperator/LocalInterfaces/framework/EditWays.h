@@ -25,6 +25,8 @@ class EditWays {
   int TakeFeaturesOff();
   // The same in a zone around the edited faces, which then becomes a part of the whole again.
   int EditInZone();
+  // So do fillets and chamfers that only end at the edited faces: these may pass them.
+  int TakeNeighboursOff();
   // It comes off in one go, so that each feature leaves an edge of its own to return on.
   int TakeFeaturesOffAtOnce();
 

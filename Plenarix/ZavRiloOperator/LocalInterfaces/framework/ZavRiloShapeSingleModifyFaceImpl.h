@@ -178,6 +178,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual std::vector<EditWay> GetWays() const;
   // Why a result cannot be right, in words. Empty: it can.
   virtual std::string FindFaultOfResult(const ZavBody& result) const { return {}; }
+  // The same for a result that has kept all features: whether they kept their size, where that can be told exactly.
+  virtual std::string FindInexactness(const ZavBody& result) const { return {}; }
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.
@@ -240,7 +242,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
 
   int RunSingleModifiy();
   bool MayHaveCrossingRibbons() const;
-  bool HasRibbonsBeside() const;
+  ZavListPtrZavFace GetRibbonsBeside() const;
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();
   ZavPersistentBody* RunSewListOfPBodies();

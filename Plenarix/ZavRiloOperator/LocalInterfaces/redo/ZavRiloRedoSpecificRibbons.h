@@ -92,6 +92,9 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   ZavListPtrZavEdge GetEdgesToFilletFromSingleSupport(ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
                                                       ZavPersistentBody& body, bool foundFromBothSupports) const;
 
+  bool WasSharp(ZavEdge* edge, ZavPersistentBody& body) const;
+  bool WouldRunOverSharpEdges(const RibbonPlaces& places, ZavPersistentBody& body) const;
+
   // --- After the building ---------------------------------------------------------------------------------------
   void ComputeFilletedPFacesForFollower(const ZavHoxJournalList& journal, ZavPersistentBody& result,
                                         ZavPersistentBody& body, const RibbonPlaces& ordered) const;

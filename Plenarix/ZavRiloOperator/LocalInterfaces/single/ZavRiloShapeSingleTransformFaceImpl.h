@@ -49,6 +49,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   int RunAllPassZavRiloShapeOperator() override;
   bool MayLeaveFeaturesInPlace() const override;
   std::string FindFaultOfResult(const ZavBody& result) const override;
+  std::string FindInexactness(const ZavBody& result) const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

@@ -9,9 +9,13 @@
 #include "ZavTopOpInError.h"
 
 // A result that cannot be right is none: better another way, or a refusal.
-void EditChoice::Judge(EditTry& now) const {
+void EditChoice::Judge(EditTry& now, bool hasOthers) const {
   if (now.status != 0 || !now.result || !now.result->GetBody()) return;
-  now.faults = EditJudge(_Op).FindFaults(*now.result);
+  const EditJudge judge(_Op);
+  if (hasOthers)
+    now.faults = judge.FindFaults(*now.result);
+  else
+    now.faults.wrong = judge.FindWhatIsWrong(*now.result);
   if (!now.faults.IsWrong()) return;
   now.status = 1;
   now.result = nullptr;
@@ -43,7 +47,7 @@ int EditChoice::Run() {
       if (now.thrown) std::rethrow_exception(now.thrown);
       return now.status;
     }
-    Judge(now);
+    Judge(now, ways.size() > 1);
     if (now.status == 0 && now.faults.AreNone()) return 0;
     if (ways.size() == 1) break;
     if (EditTry tried = _Ways.Take(); !best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;

@@ -13,6 +13,8 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 
+static constexpr int Sharp = 1;  // as the continuity of edges is told
+
 EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
     : _Op(op), _Input(*op.GetInputPersistentBody()), _Live(op.GetInputBody()->GetLiveBody()) {
   _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(), &_Input, _Meant);
@@ -24,6 +26,10 @@ EditFaults EditJudge::FindFaults(ZavPersistentBody& result) const {
   if (faults.IsWrong() || !_Live || _Op.EditsZone()) return faults;  // a zone lacks the rest
   CompareFaces(result, faults);
   FindRoundedEdges(result, faults);
+  const ZavError* warning = _Op.GetLiveInfra().GetLastWarning();
+  const bool isComplete = !faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() &&
+                          (!warning || warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807");
+  if (isComplete) faults.wrong = _Op.FindInexactness(*result.GetBody());
   _Op.JudgeFurther(result, faults);
   return faults;
 }
@@ -45,6 +51,23 @@ EditJudge::Faces EditJudge::ImagesIn(ZavPersistentBody& body, const Faces& faces
 
 // --- What was there before --------------------------------------------------------------------------------------
 
+// What is no feature and still goes along with ribbons: the corners between them, and the cone by which a chamfer turns
+// in an inner corner that is as round as it is wide.
+EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
+  ZavListPtrZavDeclarativeManifold features, ribbons;
+  _Live->GetDeclarativeManifolds(features);
+  Faces chamfers, beside, along;
+  for (ZavDeclarativeManifold* feature : features) {
+    if (ZavRiloBoneUtilities::IsRibbon(feature)) ribbons.Append(feature);
+    if (feature->GetAsBoneChamfer()) feature->GetFaces(chamfers);
+  }
+  ZavRiloBoneUtilities::GetPatches(*_Live, ribbons, along);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(chamfers, _Input.GetBody(), beside);
+  for (ZavFace* face : beside)
+    if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone) along.AppendIfAbsent(face);
+  return along;
+}
+
 void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) const {
   Faces before, after;
   _Input.GetBody()->GetAllFaces(before);
@@ -65,6 +88,10 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
                           [&](const ZavFace* image) { return image->GetSurface()->IsSameAs(face->GetSurface()); }))
       faults.displaced.Append(face);
   }
+  if (!faults.displaced.IsEmpty() || !faults.gone.IsEmpty()) {
+    const Faces along = GetFacesWithRibbons();
+    faults.displaced.Remove(along), faults.gone.Remove(along);
+  }
   for (ZavDeclarativeManifold* ribbon : ribbons) CompareRibbon(*ribbon, result, faults);
 }
 
@@ -73,8 +100,7 @@ static bool IsEdgeThere(const ZavListPtrZavFace& one, const ZavListPtrZavFace& o
   ZavListPtrZavEdge between;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
   return std::any_of(between.begin(), between.end(), [&](const ZavEdge* edge) {
-    constexpr int Smooth = 2;
-    return ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) < Smooth;
+    return ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) == Sharp;
   });
 }
 
@@ -90,6 +116,9 @@ void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody&
   const Faces now = ImagesIn(result, own, _Input);
   if (!now.IsEmpty()) {
     if (!HasItsSize(ribbon, now)) faults.resized.Append(own);
+    if (IsPartlyLost(ribbon, own, result)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
+    if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own, now, result))
+      faults.wrong = "A round would no longer run smoothly into its sides.";
     return;
   }
   ZavListPtrZavCellManifold sides[2];
@@ -98,10 +127,49 @@ void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody&
   (IsEdgeThere(first, second, result.GetBody()) ? faults.lost : faults.gone).Append(own);
 }
 
+// Whether faces share an edge that lies outside of the solid as it was.
+bool EditJudge::MeetOutside(const Faces& one, const Faces& other) const {
+  ZavListPtrZavEdge between;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
+  constexpr int Outside = 1;
+  return std::any_of(between.begin(), between.end(),
+                     [&](const ZavEdge* edge) { return _Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside; });
+}
+
+bool EditJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, const Faces& now,
+                                ZavPersistentBody& result) const {
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
+  return std::any_of(std::begin(supports), std::end(supports), [&](const ZavListPtrZavCellManifold& support) {
+    const Faces sides = FacesOf(support);
+    return !IsEdgeThere(own, sides, _Input.GetBody()) &&
+           IsEdgeThere(now, ImagesIn(result, sides, _Input), result.GetBody());
+  });
+}
+
+// Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
+bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, ZavPersistentBody& result) const {
+  Faces around, sides;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Input.GetBody(), around);
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
+  for (const auto& support : supports) sides.AppendIfAbsent(FacesOf(support));
+  const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
+  for (ZavFace* end : around.Difference(sides)) {
+    if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
+    for (ZavFace* side : sides)
+      if (stays({side}) && !ZavRiloShapeUtilities::AreConnected(side, Faces{end}) &&
+          MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input)))
+        return true;
+  }
+  return false;
+}
+
 // Only what a surface tells by itself: cylinders and tori. The round back of a wall is as wide as that.
 bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const {
   const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
-  if (!fillet || !fillet->IsConstant() || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
+  if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
+  if (!fillet->IsConstant()) return !IsStretched(ribbon);  // it would end with another radius
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
   return std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
@@ -112,40 +180,47 @@ bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) con
   });
 }
 
+// Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
+bool EditJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
+  Faces own;
+  ribbon.GetFaces(own);
+  ZavPersistentBody* bared = _Op.GetInputPersistentBodyAfterRemove();
+  return bared && !ImagesIn(*bared, own, _Input).IsEmpty() &&
+         std::any_of(own.begin(), own.end(),
+                     [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, _Meant); });
+}
+
 // --- What was not there before ----------------------------------------------------------------------------------
 
-// Ribbons on an edge that had none.
+// Edges that were sharp between plain faces, and have a ribbon now that did not lie between these before.
 void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const {
   const ZavLiveBody* live = result.GetBody()->GetLiveBody();
   if (!live) return;
-  Faces before, after;
-  _Input.GetBody()->GetAllFaces(before);
-  result.GetBody()->GetAllFaces(after);
-  const ZavFaceHashTable old(before);
-  ZavListPtrZavDeclarativeManifold fresh, known;
-  for (ZavFace* face : after) {
-    ZavDeclarativeManifold* feature = old.Contains(face) ? nullptr : live->GetDeclarativeManifold(face);
-    if (feature && (feature->GetAsBoneFillet() || feature->GetAsBoneChamfer()) &&
-        ImagesIn(_Input, {face}, result).IsEmpty())
-      fresh.AppendIfAbsent(feature);
-  }
-  if (fresh.IsEmpty()) return;
-  _Live->GetDeclarativeManifolds(known);
-  for (ZavDeclarativeManifold* ribbon : fresh) {
-    ZavListPtrZavCellManifold sides[2];
-    ZavRiloBoneUtilities::GetSupports(ribbon, sides[0], sides[1]);
-    const Faces first = ImagesIn(_Input, FacesOf(sides[0]), result),
-                second = ImagesIn(_Input, FacesOf(sides[1]), result);
-    // It may have lost its name, and stand where one was before.
-    const bool stood = std::any_of(known.begin(), known.end(), [&](const ZavDeclarativeManifold* other) {
-      if (!ZavRiloBoneUtilities::IsRibbon(other)) return false;
-      ZavListPtrZavCellManifold beside[2];
-      ZavRiloBoneUtilities::GetSupports(other, beside[0], beside[1]);
-      const Faces one = FacesOf(beside[0]), two = FacesOf(beside[1]);
-      const auto meet = [](const Faces& a, const Faces& b) { return !a.Intersection(b).IsEmpty(); };
-      return (meet(one, first) && meet(two, second)) || (meet(one, second) && meet(two, first));
-    });
-    if (!stood && !first.IsEmpty() && !second.IsEmpty()) ribbon->GetFaces(faults.roundedEdges);
+  ZavListPtrZavEdge before, after;
+  _Input.GetBody()->GetAllEdges(before);
+  result.GetBody()->GetAllEdges(after);
+  const ZavHashTable<ZavEdge> here(after);
+  const auto isRibbon = [](const ZavLiveBody& body, const ZavFace* face) {
+    return ZavRiloBoneUtilities::IsRibbon(body.GetDeclarativeManifold(face));
+  };
+  for (ZavEdge* edge : before) {
+    Faces sides, around[2], both;
+    if (here.Contains(edge)) continue;
+    _Input.GetBody()->GetBnddFaces(edge, sides);
+    if (sides.Size() != 2 || isRibbon(*_Live, sides[1]) || isRibbon(*_Live, sides[2])) continue;
+    const Faces now[2] = {ImagesIn(result, {sides[1]}, _Input), ImagesIn(result, {sides[2]}, _Input)};
+    if (now[0].IsEmpty() || now[1].IsEmpty() || IsEdgeThere(now[0], now[1], result.GetBody()) ||
+        ZavRiloShapeUtilities::GetEdgeContinuity(edge, _Input.GetBody()) != Sharp)
+      continue;
+    for (int side : {0, 1})
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), result.GetBody(), around[side]);
+    for (ZavFace* ribbon : around[0].Intersection(around[1])) {
+      if (!isRibbon(*live, ribbon)) continue;
+      Faces beside;
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ImagesIn(_Input, {ribbon}, result)), _Input.GetBody(),
+                                              beside);
+      if (!beside.Contains(sides[1]) || !beside.Contains(sides[2])) faults.roundedEdges.AppendIfAbsent(ribbon);
+    }
   }
 }
 

@@ -34,6 +34,10 @@ int EditWays::TakeFeaturesOff() {
   return RunAllIterations();
 }
 
+int EditWays::TakeNeighboursOff() {
+  return RunAllIterations();
+}
+
 int EditWays::TakeFeaturesOffAtOnce() {
   return RunAllIterations();
 }
@@ -245,6 +249,10 @@ int EditWays::RemoveFeatures() {
       _Op.ComputePersistentFacesForRemoveFeature(faces);
       ZavfynRemoveFeatureSettings settings = _Op._RemoveFeatureSettings;
       if (IsOn(&EditWays::TakeFeaturesOffAtOnce)) settings.SetInOnePass(true);
+      if (IsOn(&EditWays::TakeNeighboursOff)) {
+        _Op.CreatePersistentFacesList(_Op.GetRibbonsBeside(), faces);
+        settings.SetKeepAllSelectedFeatures(false);
+      }
       bared = _Op.GetLiveInfra().RemoveFeature(from, faces, settings, &journal);
     }
     if (!bared) {

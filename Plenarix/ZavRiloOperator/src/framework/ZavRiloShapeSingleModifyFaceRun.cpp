@@ -13,6 +13,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavfynLocalBuildServices.h"
 #include "ZavfynSingleModifyFaceContext.h"
@@ -88,16 +89,15 @@ bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
 
 // --- Ways -------------------------------------------------------------------------------------------------------
 
-bool ZavRiloShapeSingleModifyFaceImpl::HasRibbonsBeside() const {
+// Fillets and chamfers that lean on the edited faces, or end there.
+ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
   const ZavLiveBody& live = *GetInputBody()->GetLiveBody();
-  return std::any_of(GetFacesToModify().begin(), GetFacesToModify().end(), [&](const ZavFace* face) {
-    ZavListPtrZavCell edges;
-    face->GetCells(1, edges);
-    return std::any_of(edges.begin(), edges.end(), [&](ZavCell* edge) {
-      const ZavFace* next = GetInputBody()->GetAdjacentFace(face, edge->GetAsEdge());
-      return next && ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(next));
-    });
-  });
+  ZavListPtrZavFace edited = GetInputFacesToModify(), beside, ribbons;
+  edited.AppendIfAbsent(GetFacesToModify());
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edited), GetInputBody(), beside);
+  for (ZavFace* face : beside)
+    if (ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face))) ribbons.Append(face);
+  return ribbons;
 }
 
 std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
@@ -106,8 +106,8 @@ std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   if (!_AllowRemoveRedoFeature || SomePatternToRedo() || !GetInputBody()->GetLiveBody() || !MayLeaveFeaturesInPlace())
     return {&EditWays::TakeFeaturesOff};
   // Features that follow need not come off and return, which is quicker and loses none.
-  if (HasRibbonsBeside()) return {&EditWays::FollowInPlace, &EditWays::TakeFeaturesOff};
-  return {&EditWays::TakeFeaturesOff, &EditWays::FollowInPlace};
+  if (GetRibbonsBeside().IsEmpty()) return {&EditWays::TakeFeaturesOff, &EditWays::FollowInPlace};
+  return {&EditWays::FollowInPlace, &EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
 }
 
 // --- Selection --------------------------------------------------------------------------------------------------

@@ -8,6 +8,7 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloRedoAdvancedStamp.h"
 #include "ZavRiloRedoChamfer.h"
@@ -46,6 +47,45 @@ static bool CameOff(const ZavRiloContextualFeatureFollower* feature) {
   return feature->GetInitialPersistentBodyWithoutContextualFeature();
 }
 
+// Several domains are edited in one infrastructure: what one of them has lost is not forgotten for the next.
+class Warning {
+ public:
+  explicit Warning(ZavRiloInfra& infra)
+      : _Message(infra.GetLastWarning() ? infra.GetLastWarning()->Clone() : nullptr),
+        _Cells(infra.GetLastWarningCells()) {
+    infra.SetLastWarning(std::unique_ptr<ZavError>());
+  }
+  void Join(ZavRiloInfra& infra) const {
+    const ZavError* now = infra.GetLastWarning();
+    if (!_Message || (now && now->GetKey() != _Message->GetKey())) return;
+    ZavListPtrZavCell cells = _Cells;
+    if (now) cells.AppendIfAbsent(infra.GetLastWarningCells());
+    infra.SetLastWarning(_Message->Clone(), cells);
+  }
+
+ private:
+  std::unique_ptr<ZavError> _Message;
+  ZavListPtrZavCell _Cells;
+};
+
+// Who takes away the wall of a hole means the bevel around its mouth, too.
+static bool HasGoneWithItsSide(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* edited) {
+  ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
+  ZavListPtrZavPersistentFace selected;
+  follower.GetSelectedPersistentFaces(selected);
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(follower.GetAsBoneFollower()->GetBoneManifold(), sides[0], sides[1]);
+  return std::any_of(std::begin(sides), std::end(sides), [&](const ZavListPtrZavCellManifold& side) {
+    ZavListPtrZavFace faces, now;
+    ZavListPtrZavPersistentFace identities;
+    for (const ZavCellManifold* manifold : side) manifold->GetFaces(faces);
+    infra.GetListOfPersistentFacesInContainer(faces, follower.GetInitialPersistentBodyWithContextualFeature(),
+                                              identities);
+    infra.GetListOfPersistentFacesRepresentation(identities, edited, now);
+    return !identities.IsEmpty() && now.IsEmpty() && identities.Difference(selected).IsEmpty();
+  });
+}
+
 // --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavRiloRedoFeature::RunPersistentOperator() {
@@ -61,24 +101,25 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   if (std::any_of(waiting.begin(), waiting.end(), CameOff) && !infra.IsPersistentBodyAlreadyLive(input) &&
       (infra.CreateManifolds(edited, nullptr, GetPersistentContext()) != S_OK || !edited))
     return ZavHoxnull(), 1;
-  const ZavError* const warningBefore = infra.GetLastWarning();
+  const Warning earlier(infra);  // of other parts of the edit
   edited = RunFeatureStages(edited);
   if (!edited) return 1;
-  const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning() != warningBefore &&
-                             infra.GetLastWarning()->GetKey() == FeatureLost;
+  const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;
   ZavPersistentBody* result = RunPasses(passes, edited);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
   if (!hasLostOthers || !AllLost(passes).IsEmpty()) WarnOfLost(AllLost(passes), result);
-  bool allAreBack = true;
+  ZavListPtrZavFace gone;  // with their edges
   for (const RibbonPass& pass : passes)
     for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
       ZavListPtrZavFace rebuilt;
       infra.GetListOfPersistentFacesRepresentation(follower->GetAsBoneFollower()->GetFilletedPFaces(), result, rebuilt);
       if (follower->IsMarked()) follower->SetRedoStatus(!rebuilt.IsEmpty());
-      allAreBack &= !rebuilt.IsEmpty();
+      if (rebuilt.IsEmpty() && !HasGoneWithItsSide(*follower, edited))
+        follower->GetAsBoneFollower()->GetBoneManifold()->GetFaces(gone);
     }
-  if (!allAreBack && !GetInterruptionRequested() && !infra.GetLastWarning())
-    infra.SetLastWarning(FeatureLost);  // its edge is gone, too
+  if (!gone.IsEmpty() && !GetInterruptionRequested() && !infra.GetLastWarning())
+    infra.SetLastWarning(FeatureLost, ZavListPtrZavCell(gone));
+  earlier.Join(infra);
 
   SetPersistentResultBody(result);
   if (result == input) return 0;
@@ -117,7 +158,8 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passe
     for (ZavRiloContextualFeatureFollower* each : pass.followers)
       rebuilt.emplace_back(each->GetAsBoneFollower(), each->GetAsBoneFollower()->GetFilletedPFaces());
   RibbonPasses reordered = passes;
-  std::stable_partition(reordered.begin(), reordered.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
+  std::stable_partition(reordered.begin(), reordered.end(),
+                        [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
   ZavPersistentBody* result = RunPasses(reordered, body);
   if (AllLost(reordered).Size() < lost) {
     passes = reordered;
@@ -179,11 +221,13 @@ RibbonPasses ZavRiloRedoFeature::GetPasses() const {
       const auto found = std::find_if(passes.begin(), passes.end(), [&](const RibbonPass& pass) {
         return pass.withRibbons == body && pass.structure == structure;
       });
-      (found == passes.end() ? passes.emplace_back(RibbonPass{body, structure, {}, {}}) : *found).followers.Append(follower);
+      (found == passes.end() ? passes.emplace_back(RibbonPass{body, structure, {}, {}}) : *found)
+          .followers.Append(follower);
     }
   }
-  std::stable_sort(passes.begin(), passes.end(),
-                   [](const RibbonPass& a, const RibbonPass& b) { return a.withRibbons->GetTag() > b.withRibbons->GetTag(); });
+  std::stable_sort(passes.begin(), passes.end(), [](const RibbonPass& a, const RibbonPass& b) {
+    return a.withRibbons->GetTag() > b.withRibbons->GetTag();
+  });
   // Chamfers come off first whatever they met. One that stopped where its edge runs on smoothly now was there before
   // whatever made the edge so.
   std::stable_partition(passes.begin(), passes.end(), [&](const RibbonPass& pass) {

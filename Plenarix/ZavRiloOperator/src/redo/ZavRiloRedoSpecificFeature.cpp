@@ -15,8 +15,13 @@ ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature(const ZavTopData& data, Z
 }
 
 ZavPersistentBody& ZavRiloRedoSpecificFeature::GetInitialBodyWithAllFeatures() const {
-  ZavPersistentBody* initial =
-      _Structure ? _Structure->GetInitialBodyWithAllFeaturesForOperator(GetNumOperatorId()) : nullptr;
+  ZavPersistentBody* initial = nullptr;
+  for (const Structure* structure : {static_cast<const Structure*>(_Structure),
+                                     static_cast<const Structure*>(&GetLiveInfra().GetFollowerStructures().erased)}) {
+    ZavPersistentBody* first =
+        structure ? structure->GetInitialBodyWithAllFeaturesForOperator(GetNumOperatorId()) : nullptr;
+    if (first && (!initial || first->GetTag() < initial->GetTag())) initial = first;
+  }
   if (!initial || !initial->GetBody()) ZAV_THROW(InvalidInternalData);
   return *initial;
 }

@@ -1,5 +1,6 @@
 #include "ZavRiloRedoSpecificRibbons.h"
 
+#include <algorithm>
 #include <unordered_map>
 
 #include "ZavError.h"
@@ -138,6 +139,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& pl
                                                           ZavHoxJournalList& journal) {
   ZavRiloInfra& infra = GetLiveInfra();
   try {
+    if (WouldRunOverSharpEdges(places, body)) return nullptr;
     if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) {
       ComputeFilletedPFacesForFollower(journal, *result, body, places);
       if (infra.IsPersistentBodyAlreadyLive(&body) && !infra.IsPersistentBodyAlreadyLive(result))
@@ -174,6 +176,30 @@ static ZavListPtrZavFace GetCreatedFaces(const ZavHoxJournalList& journal, const
   for (ZavCell* cell : cells)
     if (ZavFace* face = cell->GetAsFace(); face && result.Contains(face)) faces.AppendIfAbsent(face);
   return faces;
+}
+
+// Ribbons that find less room than they had run on into edges that others have made smooth. Those that were sharp while
+// the ribbons were there shall be so again.
+bool ZavRiloRedoSpecificRibbons::WouldRunOverSharpEdges(const RibbonPlaces& places, ZavPersistentBody& body) const {
+  ZavListPtrZavEdge own, beyond;
+  for (const RibbonPlace& place : places) {
+    own.AppendIfAbsent(place.edges);
+    if (!place.follower->IsPropagationManual())
+      ZavRiloShapeUtilities::PropagateEdge(place.edges, body.GetBody(), beyond);
+  }
+  const ZavListPtrZavEdge others = beyond.Difference(own);
+  return std::any_of(others.begin(), others.end(), [&](ZavEdge* edge) { return WasSharp(edge, body); });
+}
+
+// Beside the ribbons, before they came off.
+bool ZavRiloRedoSpecificRibbons::WasSharp(ZavEdge* edge, ZavPersistentBody& body) const {
+  constexpr int Sharp = 1;
+  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
+  ZavListPtrZavCell before;
+  GetLiveInfra().GetCellImages(edge, &body, &initial, before);
+  return std::any_of(before.begin(), before.end(), [&](ZavCell* each) {
+    return each->GetAsEdge() && ZavRiloShapeUtilities::GetEdgeContinuity(each->GetAsEdge(), initial.GetBody()) == Sharp;
+  });
 }
 
 void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollower(const ZavHoxJournalList& journal,

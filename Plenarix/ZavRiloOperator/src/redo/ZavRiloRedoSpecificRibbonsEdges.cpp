@@ -344,7 +344,11 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
   GetLiveInfra().GetListOfPersistentFacesRepresentation(GetPersistentFacesToKeep(), &body, kept);
   Edges around;
   Utilities::GetEdgesFromFaces(kept, around);
-  for (RibbonPlace& place : places) place.edges.Remove(around);
+  for (RibbonPlace& place : places) {
+    place.edges.Remove(around);
+    for (ZavEdge* edge : Edges(place.edges))
+      if (WasSharp(edge, body)) place.edges.Remove(edge);
+  }
 
   // An edge that one ribbon has alone is not taken by a longer one.
   Edges alone;

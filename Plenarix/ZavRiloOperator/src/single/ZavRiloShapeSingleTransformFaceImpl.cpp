@@ -21,6 +21,7 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
@@ -368,6 +369,34 @@ bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   });
 }
 
+// The faces with the ribbons that lean on them, and what fills the corners between these.
+static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBody* live) {
+  ZavListPtrZavFace cap = faces, beside, patches;
+  if (!live) return cap;
+  ZavListPtrZavDeclarativeManifold features, along;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), live->GetBody(), beside);
+  ZavRiloShapeUtilities::GetDeclManifolds(beside, live, features);
+  for (ZavDeclarativeManifold* feature : features) {
+    if (!feature->GetAsBoneFillet() && !feature->GetAsBoneChamfer()) continue;
+    ZavListPtrZavCellManifold sides[2];
+    ZavRiloBoneUtilities::GetSupports(feature, sides[0], sides[1]);
+    for (const auto& side : sides)
+      for (const ZavCellManifold* support : side) {
+        ZavListPtrZavFace leanedOn;
+        support->GetFaces(leanedOn);
+        if (!leanedOn.Intersection(faces).IsEmpty()) along.AppendIfAbsent(feature);
+      }
+  }
+  for (const ZavDeclarativeManifold* ribbon : along) ribbon->GetFaces(cap);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(cap), live->GetBody(), patches);
+  for (ZavFace* face : patches.Difference(cap)) {
+    ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    if ((feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(*live, face))
+      cap.AppendIfAbsent(face);
+  }
+  return cap;
+}
+
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
   if (_Context->options.pasteMode) return {};
   ZavMoveChecker checker(*GetInputBody(), result);
@@ -381,6 +410,17 @@ std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody
            !lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
     for (const FaceList& list : lists) checker.Append(list.faces, list.transformation);
   return checker.FindFault();
+}
+
+std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBody& result) const {
+  const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
+  if (!MayLeaveFeaturesInPlace() || _Context->GetEdgeLists().Size() || _Context->GetVertexLists().Size() ||
+      lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
+    return {};
+  ZavMoveChecker checker(*GetInputBody(), result);
+  for (const FaceList& list : lists)
+    checker.Append(list.faces, list.transformation, GetCap(list.faces, GetInputBody()->GetLiveBody()));
+  return checker.GainIsExact() ? "" : "Features beside the moved face would not keep their size.";
 }
 
 bool ZavRiloShapeSingleTransformFaceImpl::IsFullDomainMove(ZavMathTransformation& transformation) const {
