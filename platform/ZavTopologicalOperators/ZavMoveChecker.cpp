@@ -24,8 +24,9 @@ std::string ZavMoveChecker::FindFault() const {
   return {};
 }
 
-// Only where each of them is free to go: then all that is gained or lost is known.
+// Only where one cap is free to go: then all that is gained or lost is known.
 bool ZavMoveChecker::GainIsExact() const {
+  if (_Moves.size() != 1 || !_Before.IsVolumic() || !_After.IsVolumic()) return true;
   double wanted = 0, scale = 0;
   for (const Move& move : _Moves) {
     std::vector<TopoDS_Face> cap;
@@ -37,7 +38,6 @@ bool ZavMoveChecker::GainIsExact() const {
     wanted += *gain;
     for (const TopoDS_Face& face : cap) scale += MeasureArea(face).amount * gp_Vec(way.TranslationPart()).Magnitude();
   }
-  if (_Moves.empty()) return true;
   const FacesOfTwo exchanged = FacesExchanged(ZavShapeOf(_Before), ZavShapeOf(_After));
   const TopoDS_Face first = ZavFaceOf(*_Moves.front().cap[1]);
   const gp_Pnt2d inside = InnerParameter(first);

@@ -55,6 +55,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
+  void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) override;
   void CleanAfterRedoFeature() override;
   void RunOnlyMovingFacesForBestResult() override;
   bool MayLeaveFeaturesInPlace() const override;
@@ -65,7 +66,6 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
   ZavListPtrZavFace GetFacesOfWalls() const;
   void LockPublishedValues();
-  void RefuseLostFeatures();
   void RefuseVaryingBesidePatterns();
 
   ZavListPtrZavCellManifold _Selected;

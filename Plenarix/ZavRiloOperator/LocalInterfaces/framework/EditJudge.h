@@ -13,11 +13,12 @@ class EditJudge {
  public:
   explicit EditJudge(ZavRiloShapeSingleModifyFaceImpl& op);
 
-  EditFaults FindFaults(ZavPersistentBody& result) const;
-  std::string FindWhatIsWrong(ZavPersistentBody& result) const;  // that alone, in words
+  // Comparing takes a little time, and is of use where there are other ways.
+  EditFaults FindFaults(ZavPersistentBody& result, bool compares) const;
 
  private:
   using Faces = ZavListPtrZavFace;
+  std::string FindWhatIsWrong(ZavPersistentBody& result) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
@@ -25,8 +26,7 @@ class EditJudge {
   bool IsStretched(ZavDeclarativeManifold& ribbon) const;
   Faces GetFacesWithRibbons() const;
   bool MeetOutside(const Faces& one, const Faces& other) const;
-  bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, const Faces& now,
-                       ZavPersistentBody& result) const;
+  bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const;
   bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, ZavPersistentBody& result) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;
 

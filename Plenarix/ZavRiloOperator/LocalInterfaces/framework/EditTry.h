@@ -23,10 +23,12 @@ struct EditFaults {
   ZavListPtrZavFace displaced;     // faces that nobody touched and that lie elsewhere
   ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
 
+  bool isIncomplete = false;  // features did not all return, as a warning says
+
   bool IsWrong() const { return !wrong.empty(); }
   bool AreNone() const {
-    return !IsWrong() && roundedEdges.IsEmpty() && resized.IsEmpty() && lost.IsEmpty() && displaced.IsEmpty() &&
-           gone.IsEmpty();
+    return !IsWrong() && !isIncomplete && roundedEdges.IsEmpty() && resized.IsEmpty() && lost.IsEmpty() &&
+           displaced.IsEmpty() && gone.IsEmpty();
   }
   // Whether a result with these faults is the better one.
   bool AreLessThan(const EditFaults& other) const;

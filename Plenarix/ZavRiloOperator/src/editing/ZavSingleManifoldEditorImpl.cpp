@@ -296,7 +296,6 @@ bool Impl::MayLeaveFeaturesInPlace() const {
 
 void Impl::CleanAfterRedoFeature() {
   if (!GetResultPersistentBody() || !GetResultPersistentBody()->GetBody()) return;
-  if (!GetInterruptionRequested()) RefuseLostFeatures();
   if (!GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
@@ -309,8 +308,8 @@ static bool HasRibbon(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
 }
 
 // Some are built again as faces that nobody takes for the old ones: then there are as many as before.
-void Impl::RefuseLostFeatures() {
-  ZavPersistentBody *before = GetInputPersistentBody(), *after = GetResultPersistentBody();
+void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
+  ZavPersistentBody *before = GetInputPersistentBody(), *after = &result;
   const ZavLiveBody* live = after->GetBody()->GetLiveBody();
   if (!live) return;
   Features ribbons = _TakenOff, resized;
@@ -338,8 +337,9 @@ void Impl::RefuseLostFeatures() {
   }
   const bool areFewer = after->GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   if (lost.IsEmpty() || (!isCertain && !areFewer)) return;
-  GetPersistentCellInfra()->SetLastError("TopOpInDirectFeatureEditingLimitation_ERR_8814", ZavListPtrZavCell(lost));
-  ZAV_THROW(InternalOperator);
+  faults.wrong = "A feature would be lost.";
+  faults.refusal = "TopOpInDirectFeatureEditingLimitation_ERR_8814";
+  faults.culprits = ZavListPtrZavCell(lost);
 }
 
 // Replication has given all instances the same values: they are edited at once, and no reference has to be.

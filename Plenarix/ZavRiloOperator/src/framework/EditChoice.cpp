@@ -11,11 +11,7 @@
 // A result that cannot be right is none: better another way, or a refusal.
 void EditChoice::Judge(EditTry& now, bool hasOthers) const {
   if (now.status != 0 || !now.result || !now.result->GetBody()) return;
-  const EditJudge judge(_Op);
-  if (hasOthers)
-    now.faults = judge.FindFaults(*now.result);
-  else
-    now.faults.wrong = judge.FindWhatIsWrong(*now.result);
+  now.faults = EditJudge(_Op).FindFaults(*now.result, hasOthers);
   if (!now.faults.IsWrong()) return;
   now.status = 1;
   now.result = nullptr;

@@ -20,16 +20,18 @@ EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
   _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(), &_Input, _Meant);
 }
 
-EditFaults EditJudge::FindFaults(ZavPersistentBody& result) const {
+EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const {
   EditFaults faults;
   faults.wrong = FindWhatIsWrong(result);
-  if (faults.IsWrong() || !_Live || _Op.EditsZone()) return faults;  // a zone lacks the rest
-  CompareFaces(result, faults);
-  FindRoundedEdges(result, faults);
+  if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
+  if (_Live && compares) {
+    CompareFaces(result, faults);
+    FindRoundedEdges(result, faults);
+  }
   const ZavError* warning = _Op.GetLiveInfra().GetLastWarning();
-  const bool isComplete = !faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() &&
-                          (!warning || warning->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807");
-  if (isComplete) faults.wrong = _Op.FindInexactness(*result.GetBody());
+  faults.isIncomplete = warning && warning->GetKey() == "TopOpInWarningRedoFeatureLost_WNG_8807";
+  if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
+    faults.wrong = _Op.FindInexactness(*result.GetBody());
   _Op.JudgeFurther(result, faults);
   return faults;
 }
@@ -117,7 +119,7 @@ void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody&
   if (!now.IsEmpty()) {
     if (!HasItsSize(ribbon, now)) faults.resized.Append(own);
     if (IsPartlyLost(ribbon, own, result)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
-    if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own, now, result))
+    if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own, result))
       faults.wrong = "A round would no longer run smoothly into its sides.";
     return;
   }
@@ -136,14 +138,20 @@ bool EditJudge::MeetOutside(const Faces& one, const Faces& other) const {
                      [&](const ZavEdge* edge) { return _Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside; });
 }
 
-bool EditJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, const Faces& now,
-                                ZavPersistentBody& result) const {
+// Whether a fillet no longer runs smoothly into a side.
+bool EditJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const {
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
-  return std::any_of(std::begin(supports), std::end(supports), [&](const ZavListPtrZavCellManifold& support) {
-    const Faces sides = FacesOf(support);
-    return !IsEdgeThere(own, sides, _Input.GetBody()) &&
-           IsEdgeThere(now, ImagesIn(result, sides, _Input), result.GetBody());
+  Faces sides = FacesOf(supports[0]);
+  sides.AppendIfAbsent(FacesOf(supports[1]));
+  return std::any_of(own.begin(), own.end(), [&](ZavFace* face) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, _Input.GetBody(), smooth);
+    const Faces now = ImagesIn(result, {face}, _Input);
+    const Faces beside = smooth.Intersection(sides);
+    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
+      return IsEdgeThere(now, ImagesIn(result, {side}, _Input), result.GetBody());
+    });
   });
 }
 
@@ -155,10 +163,17 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
   for (const auto& support : supports) sides.AppendIfAbsent(FacesOf(support));
   const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
+  const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
+    return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
+           std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* face) {
+             return ZavRiloShapeUtilities::AreConnected(one, Faces{face}) &&
+                    ZavRiloShapeUtilities::AreConnected(other, Faces{face});
+           });
+  };
   for (ZavFace* end : around.Difference(sides)) {
     if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
     for (ZavFace* side : sides)
-      if (stays({side}) && !ZavRiloShapeUtilities::AreConnected(side, Faces{end}) &&
+      if (stays({side}) && wereApart(side, end) &&
           MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input)))
         return true;
   }
@@ -230,6 +245,7 @@ bool EditFaults::AreLessThan(const EditFaults& other) const {
   if (IsWrong() != other.IsWrong()) return !IsWrong();
   const auto changed = [](const EditFaults& faults) { return faults.roundedEdges.Size() + faults.resized.Size(); };
   if (changed(*this) != changed(other)) return changed(*this) < changed(other);
+  if (isIncomplete != other.isIncomplete) return !isIncomplete;
   const auto missing = [](const EditFaults& faults) {
     return faults.lost.Size() + faults.gone.Size() + faults.displaced.Size();
   };

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "EarlierWarning.h"
 #include "EditChoice.h"
 #include "FeatureNaming.h"
 #include "ZavError.h"
@@ -68,7 +69,9 @@ int ZavRiloShapeSingleModifyFaceImpl::RunSingleModifiy() {
   if (GetGlobalDRepModification()) GenerateParameters(*GetGlobalDRepModification(), GetLiveInfra(), GetNumOperatorId());
   if (GetNumberOfRun() >= 2 && CleanAddRemoveDraftSecondaryDMs()) _Ways.RemoveAgain();
 
+  const EarlierWarning earlier(GetLiveInfra());
   const int status = EditChoice(*this, _Ways).Run();
+  earlier.Join(GetLiveInfra());
   CleanAfterRedoFeature();
   UpdateTopologicalPatternReference();
   if (FeatureNaming(*this).UpdatePersistentNamingOnResult()) {
@@ -103,11 +106,14 @@ ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
 std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   if (IsLocalBuild() || ZavfynLocalBuildServices::GetLevel() != 0)
     return {&EditWays::EditInZone, &EditWays::TakeFeaturesOff};
-  if (!_AllowRemoveRedoFeature || SomePatternToRedo() || !GetInputBody()->GetLiveBody() || !MayLeaveFeaturesInPlace())
+  if (!_AllowRemoveRedoFeature || SomePatternToRedo() || !GetInputBody()->GetLiveBody())
     return {&EditWays::TakeFeaturesOff};
+  std::vector<EditWay> ways{&EditWays::TakeFeaturesOff};
+  const bool hasRibbonsBeside = !GetRibbonsBeside().IsEmpty();
+  if (hasRibbonsBeside) ways.push_back(&EditWays::TakeNeighboursOff);
   // Features that follow need not come off and return, which is quicker and loses none.
-  if (GetRibbonsBeside().IsEmpty()) return {&EditWays::TakeFeaturesOff, &EditWays::FollowInPlace};
-  return {&EditWays::FollowInPlace, &EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
+  if (MayLeaveFeaturesInPlace()) ways.insert(hasRibbonsBeside ? ways.begin() : ways.end(), &EditWays::FollowInPlace);
+  return ways;
 }
 
 // --- Selection --------------------------------------------------------------------------------------------------

@@ -124,6 +124,22 @@ RibbonPasses Join(const RibbonPasses& passes, const Neighbours& neighbours) {
   return joined;
 }
 
+// All of a kind in one go: so most solids were made, and corners where sizes change stay as they are.
+RibbonPasses Together(const RibbonPasses& passes) {
+  RibbonPasses together;
+  for (const RibbonPass& pass : passes) {
+    const auto known = std::find_if(together.begin(), together.end(),
+                                    [&](const RibbonPass& each) { return each.structure == pass.structure; });
+    if (known == together.end())
+      together.push_back({pass.withRibbons, pass.structure, pass.followers, {}});
+    else
+      known->followers.Append(pass.followers);
+  }
+  std::stable_partition(together.begin(), together.end(),
+                        [](const RibbonPass& pass) { return !ChamferOf(pass.followers[1]); });
+  return together;
+}
+
 // Three chamfers of one size meet at a corner, which has a face of its own only when they were built in one go.
 bool IsCornerOfChamfers(Follower* chamfer, const Neighbours& neighbours) {
   if (!ChamferOf(chamfer)) return false;
@@ -260,8 +276,10 @@ void RibbonOrder::Search(RibbonPasses& passes) const {
       }
     return false;
   };
-  isBetter(passes);
-  const RibbonPasses joined = Join(passes, neighbours);
+  const RibbonPasses asTheyCameOff = passes;
+  isBetter(Together(passes));
+  if (least > enough || fewest > 0) isBetter(asTheyCameOff);
+  const RibbonPasses joined = Join(asTheyCameOff, neighbours);
   if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
   while (least > enough && improve()) {

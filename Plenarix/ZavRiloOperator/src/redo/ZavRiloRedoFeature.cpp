@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "EarlierWarning.h"
 #include "OperatorIdentifiers.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -47,27 +48,6 @@ static bool CameOff(const ZavRiloContextualFeatureFollower* feature) {
   return feature->GetInitialPersistentBodyWithoutContextualFeature();
 }
 
-// Several domains are edited in one infrastructure: what one of them has lost is not forgotten for the next.
-class Warning {
- public:
-  explicit Warning(ZavRiloInfra& infra)
-      : _Message(infra.GetLastWarning() ? infra.GetLastWarning()->Clone() : nullptr),
-        _Cells(infra.GetLastWarningCells()) {
-    infra.SetLastWarning(std::unique_ptr<ZavError>());
-  }
-  void Join(ZavRiloInfra& infra) const {
-    const ZavError* now = infra.GetLastWarning();
-    if (!_Message || (now && now->GetKey() != _Message->GetKey())) return;
-    ZavListPtrZavCell cells = _Cells;
-    if (now) cells.AppendIfAbsent(infra.GetLastWarningCells());
-    infra.SetLastWarning(_Message->Clone(), cells);
-  }
-
- private:
-  std::unique_ptr<ZavError> _Message;
-  ZavListPtrZavCell _Cells;
-};
-
 // Who takes away the wall of a hole means the bevel around its mouth, too.
 static bool HasGoneWithItsSide(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* edited) {
   ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
@@ -101,7 +81,7 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   if (std::any_of(waiting.begin(), waiting.end(), CameOff) && !infra.IsPersistentBodyAlreadyLive(input) &&
       (infra.CreateManifolds(edited, nullptr, GetPersistentContext()) != S_OK || !edited))
     return ZavHoxnull(), 1;
-  const Warning earlier(infra);  // of other parts of the edit
+  const EarlierWarning earlier(infra);
   edited = RunFeatureStages(edited);
   if (!edited) return 1;
   const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;

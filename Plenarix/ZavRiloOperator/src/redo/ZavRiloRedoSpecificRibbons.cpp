@@ -184,8 +184,7 @@ bool ZavRiloRedoSpecificRibbons::WouldRunOverSharpEdges(const RibbonPlaces& plac
   ZavListPtrZavEdge own, beyond;
   for (const RibbonPlace& place : places) {
     own.AppendIfAbsent(place.edges);
-    if (!place.follower->IsPropagationManual())
-      ZavRiloShapeUtilities::PropagateEdge(place.edges, body.GetBody(), beyond);
+    ZavRiloShapeUtilities::PropagateEdge(place.edges, body.GetBody(), beyond);
   }
   const ZavListPtrZavEdge others = beyond.Difference(own);
   return std::any_of(others.begin(), others.end(), [&](ZavEdge* edge) { return WasSharp(edge, body); });

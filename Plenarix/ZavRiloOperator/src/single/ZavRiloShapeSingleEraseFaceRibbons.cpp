@@ -264,8 +264,8 @@ static bool TakesFilletsOffAtOnce(const ZavSoftwareConfiguration* configuration)
 // Ribbons around the erased faces come off with them and return. Where they do not, they can also stay.
 std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
-  if (ways.size() > 1 || options.straightRemoval || !GetInputBody()->GetLiveBody() || SomePatternToRedo() ||
-      options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
+  if (ways.front() == &EditWays::EditInZone || options.straightRemoval || !GetInputBody()->GetLiveBody() ||
+      SomePatternToRedo() || options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
     return ways;
   return {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace};
 }

@@ -414,7 +414,8 @@ std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBody& result) const {
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
-  if (!MayLeaveFeaturesInPlace() || _Context->GetEdgeLists().Size() || _Context->GetVertexLists().Size() ||
+  if (!MayLeaveFeaturesInPlace() || HasDRepOffset() || _Context->GetEdgeLists().Size() ||
+      _Context->GetVertexLists().Size() ||
       lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
     return {};
   ZavMoveChecker checker(*GetInputBody(), result);
