@@ -2,7 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -20,13 +19,13 @@
 #include <cmath>
 #include <limits>
 
+#include "CheckLimits.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
 
 namespace {
-
-constexpr double GENEROUS = 3;  // faces may be larger on the way than at both ends
 
 double WidestSection(const Bnd_Box& box) {
   const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
@@ -60,7 +59,7 @@ bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, 
     area += std::abs(ShareOf(face, from).area);
   }
   const auto isEnough = [&](double section) {
-    return std::abs(gain.amount) <= gain.uncertain + GENEROUS * longest * section;
+    return std::abs(gain.amount) <= gain.uncertain + CheckLimits::Generous * longest * section;
   };
   return isEnough(area) || isEnough(WidestSection(BoxOf(before)));
 }
@@ -101,10 +100,9 @@ double RoundedOff(const TopoDS_Face& face) {
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
 bool ExceedsPrisms(const TopoDS_Shape& before, const Gain& gain, const std::vector<Sweep>& sweeps) {
-  constexpr double Generous = 1.02;
   double most = gain.uncertain;
   for (const auto& [face, way] : sweeps)
-    most += Generous * (MeasureArea(face).amount + RoundedOff(face)) *
+    most += CheckLimits::GenerousToPrisms * (MeasureArea(face).amount + RoundedOff(face)) *
             std::abs(gp_Vec(way.TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face))));
   if (std::abs(gain.amount) <= most) return false;
   TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
@@ -149,21 +147,14 @@ bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldWires) {
   return true;
 }
 
-// The kernel's check of new faces, as far as it does not take long: without borders that are old, and not of very many.
-bool FewAreSound(const FacesOfTwo& exchanged) {
-  constexpr int MANY_BORDERS = 30, MANY_FACES = 300;
+// The check of new faces, as far as it does not take long.
+bool FewAreSound(FacesOfTwo exchanged) {
+  if (exchanged.come.size() > CheckLimits::ManyFaces) return true;
   TopTools_MapOfShape old;
   for (const TopoDS_Face& face : exchanged.gone)
     for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
-  const auto isSound = [&](const TopoDS_Face& face) {
-    if (IsPlain(face, old)) return true;
-    TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-    const TopoDS_Wire outer = BRepTools::OuterWire(face);
-    for (TopoDS_Iterator wire(face, false); wire.More(); wire.Next())
-      if (wire.Value().IsSame(outer) || !old.Contains(wire.Value())) BRep_Builder().Add(reduced, wire.Value());
-    return reduced.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(reduced).IsValid();
-  };
-  return exchanged.come.size() > MANY_FACES || std::all_of(exchanged.come.begin(), exchanged.come.end(), isSound);
+  std::erase_if(exchanged.come, [&](const TopoDS_Face& face) { return IsPlain(face, old); });
+  return NewFacesAreSound(exchanged);
 }
 
 std::vector<TopoDS_Face> FacesOf(const TopoDS_Shape& shape) {
@@ -208,7 +199,7 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
       const TopoDS_Face& face = changes.graph.Face(index);
       double area = widest;
       for (const TopoDS_Shape& image : history.Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
-      most += GENEROUS * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
+      most += CheckLimits::Generous * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
     }
     return std::abs(gain.amount) <= most;  // nothing, when nothing moves
   };
@@ -247,7 +238,7 @@ std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& a
       for (const TopoDS_Face& face : those) area += MeasureArea(face).amount;
       return area;
     };
-    most += GENEROUS * std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) *
+    most += CheckLimits::Generous * std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) *
             std::max(areaOf(faces), areaOf(inPlace));
   }
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneAt(replacements.front().faces.front()));

@@ -10,12 +10,12 @@
 #include <cmath>
 #include <optional>
 
+#include "CheckLimits.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
 
-constexpr double GENEROUS = 5;
 constexpr double HALF_TURN = 2.8;  // nearly: beyond it neighbours may meet anywhere
 
 using Neighbours = TopTools_IndexedDataMapOfShapeListOfShape;
@@ -79,5 +79,5 @@ bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vect
     const gp_XYZ extent = others.CornerMax().XYZ() - others.CornerMin().XYZ();
     room += extent.X() * extent.Y() * extent.Z();
   }
-  return std::abs(gain.amount) < gain.uncertain + GENEROUS * room;
+  return std::abs(gain.amount) < gain.uncertain + CheckLimits::Generous * room;
 }

@@ -22,8 +22,6 @@
 #include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "FaceNet.h"
-#include "GainKernel.h"
-#include "GapGain.h"
 #include "GapKernel.h"
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
@@ -31,7 +29,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
-#include "SelfIntersectionKernel.h"
+#include "RemovalCheck.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
@@ -196,100 +194,23 @@ bool HasNoEnd(const FaceNet& net, const Group& group) {
   return false;
 }
 
-// Whether a neighbour only took the place of the removed face: half of a hole does not go while the other stays.
-bool IsCoveredAgain(const TopoDS_Shape& face, const TopoDS_Shape& result, const TopoDS_Shape& before) {
-  TopTools_IndexedMapOfShape old;
-  TopExp::MapShapes(before, TopAbs_FACE, old);
-  const gp_Pnt inside = PointAt(TopoDS::Face(face), InnerParameter(TopoDS::Face(face)));
-  for (TopExp_Explorer it(result, TopAbs_FACE); it.More(); it.Next())
-    if (!old.Contains(it.Current()) && LocateInFace(TopoDS::Face(it.Current()), inside) <= 0) return true;
-  return false;
-}
-
-// Whether faces that have nothing to do with the gap are gone too: a pocket may have vanished with the round in its
-// corner.
-bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const BRepTools_History& history) {
-  TopTools_MapOfShape concerned;
-  for (const TopoDS_Shape& face : faces) TopExp::MapShapes(face, concerned);
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    bool touches = concerned.Contains(face.Current());
-    for (TopExp_Explorer vertex(face.Current(), TopAbs_VERTEX); !touches && vertex.More(); vertex.Next())
-      touches = concerned.Contains(vertex.Current());
-    if (!touches && history.IsRemoved(face.Current())) return true;
-  }
-  return false;
-}
-
-// Whether the other side of a face bounds the solid now: the floor of a bore that was filled.
-bool TurnsFaces(const TopoDS_Shape& before, const KernelResult& outcome) {
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(outcome.shape, TopAbs_FACE, faces);
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : outcome.history->Modified(face.Current())) {
-      if (!faces.Contains(image)) continue;
-      const TopoDS_Face& now = TopoDS::Face(faces(faces.FindIndex(image)));
-      const gp_Pnt inside = PointAt(now, InnerParameter(now));
-      if (OutwardNormal(now, inside) * OutwardNormal(TopoDS::Face(face.Current()), inside) < 0) return true;
-    }
-  return false;
-}
-
-bool CrossesItself(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr int MANY_FACES = 300;  // the comparison of all new faces with their surroundings would take too long
-  return FaceGraph(after).NbFaces() <= MANY_FACES && IntersectsItself(after, before);
-}
-
-// The kernel's remover extends neighbours until they meet somewhere, which may be far out or across other faces.
-bool IsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const TopoDS_Shape& after) {
-  Bnd_Box near;
-  for (const TopoDS_Shape& face : faces) near.Add(BoxOf(face));
-  near.Enlarge(std::sqrt(near.SquareExtent()));
-  TopTools_MapOfShape old;
-  TopExp::MapShapes(before, old);
-  double loosest = 10 * LengthTolerance;  // where edges miss each other, it calls the gap a tolerance
-  for (TopExp_Explorer vertex(before, TopAbs_VERTEX); vertex.More(); vertex.Next())
-    loosest = std::max(loosest, BRep_Tool::Tolerance(TopoDS::Vertex(vertex.Current())));
-  const auto wasThere = [&](const gp_Pnt& point) {
-    for (TopExp_Explorer vertex(before, TopAbs_VERTEX); vertex.More(); vertex.Next())
-      if (BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).Distance(point) < LengthTolerance) return true;
-    return false;
-  };
-  for (TopExp_Explorer it(after, TopAbs_VERTEX); it.More(); it.Next()) {
-    const TopoDS_Vertex& vertex = TopoDS::Vertex(it.Current());
-    if (old.Contains(vertex)) continue;
-    if (BRep_Tool::Tolerance(vertex) > loosest) return false;
-    if (near.IsOut(BRep_Tool::Pnt(vertex)) && !wasThere(BRep_Tool::Pnt(vertex))) return false;
-  }
-  return !CrossesItself(before, after);
-}
-
-bool GainIsPlausible(const TopoDS_Shape& before, const std::vector<TopoDS_Shape>& faces, const TopoDS_Shape& after) {
-  std::vector<TopoDS_Face> removed;
-  for (const TopoDS_Shape& face : faces) removed.push_back(TopoDS::Face(face));
-  const auto [gone, come] = FacesExchanged(before, after);
-  return GapGainIsPlausible(removed, gone, come);
-}
-
 // The kernel's own remover, for gaps whose neighbours vanish or split.
-std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& faces) {
+std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   try {
     OCC_CATCH_SIGNALS
     InputGuard guard(solid);
     BRepAlgoAPI_Defeaturing remover;
     remover.SetShape(solid);
-    for (const TopoDS_Shape& face : faces) remover.AddFaceToRemove(face);
+    for (const TopoDS_Face& face : faces) remover.AddFaceToRemove(face);
     remover.SetRunParallel(Standard_False);
     const Handle(Patience) patience = new Patience(PATIENCE);
     remover.Build(patience->Start());
     if (!remover.IsDone() || remover.HasErrors() || remover.HasWarnings()) return {};
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
-    if (result.IsNull() || !ChangeIsSound(solid, result) || IsCoveredAgain(faces.front(), result, solid)) return {};
+    if (result.IsNull() || !ChangeIsSound(solid, result)) return {};
     const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
     // The remover merges halves of round faces, and not all can be parted again.
-    if (!ChangeIsSound(solid, outcome.shape)) return {};
-    if (TookOthers(solid, faces, *outcome.history) || TurnsFaces(solid, outcome) ||
-        !IsPlausible(solid, faces, outcome.shape) || !GainIsPlausible(solid, faces, outcome.shape))
-      return {};
+    if (!ChangeIsSound(solid, outcome.shape) || !ClosesGap(solid, faces, outcome)) return {};
     return guard.Separated(outcome);
   } catch (const Standard_Failure&) {
     return {};
@@ -329,10 +250,10 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   std::vector<TopoDS_Shape> stuck;
   const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
   for (const Group& group : hard) {
-    std::vector<TopoDS_Shape> now;
+    std::vector<TopoDS_Face> now;
     for (int index : group.faces) {
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
-      now.push_back(images.IsEmpty() ? TopoDS_Shape(given[index]) : images.First());
+      now.push_back(images.IsEmpty() ? given[index] : TopoDS::Face(images.First()));
     }
     const bool isHopeless = group.isBlocked || EditEffort::Worked() > end || HasNoEnd(net, group);
     const auto byKernel = [&] { return RemoveByKernel(steps.shape, now); };
@@ -355,46 +276,6 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   return steps;
 }
 
-// Whether a hollow grew through the walls around it: the solid lost more than it had. The whole is measured only when
-// the loss may be so great, or when no face stayed that could tell.
-bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr double LITTLE = 1e-3;  // of the room that a solid takes up; thin sheets have more
-  TopTools_MapOfOrientedShape old;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
-  TopExp_Explorer kept(after, TopAbs_FACE);
-  while (kept.More() && !old.Contains(kept.Current())) kept.Next();
-  if (kept.More()) {
-    const auto [gone, come] = FacesExchanged(before, after);
-    if (gone.empty()) return false;
-    Bnd_Box box;
-    BRepBndLib::Add(before, box);
-    const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
-    const gp_Pln near(PointAt(gone.front(), InnerParameter(gone.front())), gp::DZ());
-    if (GainBetween(gone, come, near).amount > -LITTLE * extent.X() * extent.Y() * extent.Z()) return false;
-  }
-  return MeasureVolume(after).amount < 0;
-}
-
-// Whether a round neighbour left its place: it closes the gap with the far side of its surface.
-bool LeavesItsPlace(const TopoDS_Shape& before, const KernelResult& outcome) {
-  for (TopExp_Explorer it(before, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
-    const TopTools_ListOfShape& images = outcome.history->Modified(face);
-    if (images.IsEmpty() || FormOf(face).kind == SurfaceKind::Plane) continue;
-    const gp_Pnt inside = PointAt(face, InnerParameter(face));
-    if (std::none_of(images.begin(), images.end(),
-                     [&](const TopoDS_Shape& image) { return LocateInFace(TopoDS::Face(image), inside) <= 0; }))
-      return true;
-  }
-  return false;
-}
-
-bool IsSound(const TopoDS_Shape& body, const KernelResult& removed, bool forNow) {
-  return !IsInsideOut(body, removed.shape) &&
-         (forNow ||
-          (!HasVoidOutside(removed.shape) && !LeavesItsPlace(body, removed) && !CrossesItself(body, removed.shape)));
-}
-
 CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
   return CrossingFailure("the faces around would run through others", {faces.begin(), faces.end()});
 }
@@ -404,7 +285,7 @@ CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
 KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                              std::vector<TopoDS_Face>& left, double end) {
   const KernelResult removed = Remove(body, faces, &left, false);
-  if (IsSound(body, removed, false)) return removed;
+  if (RemovalIsSound(body, removed, false)) return removed;
   const FaceNet net(OnlySolidOf(body));
   std::set<int> waiting;
   for (const TopoDS_Face& face : faces) waiting.insert(net.FindFace(face));
@@ -441,7 +322,7 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   if (!IsSkin(body) || faces.empty()) {
     if (left && !forNow) return RemoveWhatCanGo(body, faces, *left, EditEffort::Worked() + PATIENCE_FOR_ALL);
     const KernelResult removed = Remove(body, faces, left, forNow);
-    if (!IsSound(body, removed, forNow)) throw CrossingOf(faces);
+    if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
     return removed;
   }
   if (left) left->clear();

@@ -128,6 +128,7 @@ Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_
 // An explorer, and a map of shapes, would take several times as long on large solids.
 template <class Visit>
 static void VisitFaces(const TopoDS_Shape& shape, const Visit& visit) {
+  if (shape.IsNull()) return;
   if (shape.ShapeType() == TopAbs_FACE) return visit(shape);
   for (TopoDS_Iterator child(shape); child.More(); child.Next()) VisitFaces(child.Value(), visit);
 }

@@ -21,8 +21,6 @@
 
 namespace {
 
-constexpr int MANY_WIRES = 30;  // beyond it the kernel's check of a face, quadratic in its wires, is cut down
-
 gp_Pnt MiddleOf(const TopoDS_Shape& shape) {
   if (shape.ShapeType() == TopAbs_VERTEX) return BRep_Tool::Pnt(TopoDS::Vertex(shape));
   double first = 0, last = 0;
@@ -182,78 +180,10 @@ KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_M
   return OutcomeOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
 }
 
-bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_MapOfShape known;
-  for (TopExp_Explorer shell(before, TopAbs_SHELL); shell.More(); shell.Next()) known.Add(shell.Current());
-  for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
-    if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
-  return NewFacesAreSound(before, after);
-}
-
-// Algorithms hide gaps behind vertices that reach far around.
-static double TolerableGap(const TopTools_IndexedMapOfShape& before) {
-  double gap = 0.05;
-  for (int i = 1; i <= before.Extent(); i++)
-    if (before(i).ShapeType() == TopAbs_VERTEX)
-      gap = std::max(gap, 2 * BRep_Tool::Tolerance(TopoDS::Vertex(before(i))));
-  return gap;
-}
-
-bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_IndexedMapOfShape known;
-  TopExp::MapShapes(before, known);
-  const double gap = TolerableGap(known);
-  for (TopExp_Explorer face(after, TopAbs_FACE); face.More(); face.Next()) {
-    if (known.Contains(face.Current())) continue;
-    if (!IsSound(TopoDS::Face(face.Current()), [&](const TopoDS_Shape& wire) { return known.Contains(wire); }))
-      return false;
-    for (TopExp_Explorer vertex(face.Current(), TopAbs_VERTEX); vertex.More(); vertex.Next())
-      if (BRep_Tool::Tolerance(TopoDS::Vertex(vertex.Current())) > gap) return false;
-  }
-  return true;
-}
-
-// Whether one end of an edge reaches over the other: so the kernel hides that faces do not meet.
-static bool HasSwallowedEdge(const TopoDS_Face& face) {
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Vertex first = TopExp::FirstVertex(TopoDS::Edge(it.Current()));
-    const TopoDS_Vertex last = TopExp::LastVertex(TopoDS::Edge(it.Current()));
-    if (first.IsNull() || last.IsNull() || first.IsSame(last)) continue;
-    const double reach = std::max(BRep_Tool::Tolerance(first), BRep_Tool::Tolerance(last));
-    if (reach > 10 * LengthTolerance && reach > BRep_Tool::Pnt(first).Distance(BRep_Tool::Pnt(last))) return true;
-  }
-  return false;
-}
-
-bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
-  if (HasSwallowedEdge(face)) return false;
-  if (face.NbChildren() <= MANY_WIRES) return BRepCheck_Analyzer(face).IsValid();
-  TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-  const TopoDS_Wire outer = BRepTools::OuterWire(face);
-  for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
-    if (wire.Value().IsSame(outer) || !isOldWire(wire.Value())) BRep_Builder().Add(reduced, wire.Value());
-  return BRepCheck_Analyzer(reduced).IsValid();
-}
-
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
   TopExp_Explorer solid(shape, TopAbs_SOLID);
   if (!solid.More()) return {};
   const TopoDS_Shape found = solid.Current();
   solid.Next();
   return solid.More() ? TopoDS_Shape() : found;
-}
-
-bool HasVoidOutside(const TopoDS_Shape& solid) {
-  if (solid.IsNull() || solid.NbChildren() < 2) return false;
-  std::vector<TopoDS_Shape> voids;
-  TopoDS_Shape outer = solid.EmptyCopied();
-  for (TopoDS_Iterator shell(solid, Standard_False); shell.More(); shell.Next())
-    if (MeasureVolume(shell.Value()).amount > 0)
-      BRep_Builder().Add(outer, shell.Value());
-    else
-      voids.push_back(shell.Value());
-  return std::any_of(voids.begin(), voids.end(), [&](const TopoDS_Shape& each) {
-    const TopExp_Explorer corner(each, TopAbs_VERTEX);
-    return LocateInSolid(outer, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0;
-  });
 }

@@ -1,0 +1,14 @@
+#pragma once
+// Whether faces came off a solid rightly. What holds for every change is asked in SoundKernel.h.
+
+#include <TopoDS_Face.hxx>
+#include <vector>
+
+#include "ResultKernel.h"
+
+// For removers that make neighbours longer until they meet somewhere: whether they meet at the gap, and neither cover
+// the removed faces again nor take others along or turn them over.
+bool ClosesGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome);
+
+// Whether the whole is still a solid whose faces keep their places and do not cross. `forNow` allows the latter.
+bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow);

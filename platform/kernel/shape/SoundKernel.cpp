@@ -1,0 +1,110 @@
+#include "SoundKernel.h"
+
+#include <BRepBndLib.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfOrientedShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+
+#include "CheckLimits.h"
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+double ReachOf(const TopoDS_Shape& vertex) {
+  return BRep_Tool::Tolerance(TopoDS::Vertex(vertex));
+}
+
+// Whether one end of an edge reaches over the other: so the kernel hides that faces do not meet.
+bool HasSwallowedEdge(const TopoDS_Face& face) {
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Vertex first = TopExp::FirstVertex(TopoDS::Edge(it.Current()));
+    const TopoDS_Vertex last = TopExp::LastVertex(TopoDS::Edge(it.Current()));
+    if (first.IsNull() || last.IsNull() || first.IsSame(last)) continue;
+    const double reach = std::max(ReachOf(first), ReachOf(last));
+    if (reach > CheckLimits::SwallowingEnd && reach > BRep_Tool::Pnt(first).Distance(BRep_Tool::Pnt(last))) return true;
+  }
+  return false;
+}
+
+}  // namespace
+
+bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_MapOfShape known;
+  for (TopExp_Explorer shell(before, TopAbs_SHELL); shell.More(); shell.Next()) known.Add(shell.Current());
+  for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())
+    if (!known.Contains(shell.Current()) && !BRep_Tool::IsClosed(shell.Current())) return false;
+  return NewFacesAreSound(before, after);
+}
+
+bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  return NewFacesAreSound(FacesExchanged(before, after));
+}
+
+bool NewFacesAreSound(const FacesOfTwo& exchanged) {
+  TopTools_MapOfShape old;
+  double gap = CheckLimits::Gap;
+  for (const TopoDS_Face& face : exchanged.gone) {
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
+    for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
+      gap = std::max(gap, 2 * ReachOf(vertex.Current()));
+  }
+  return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
+    for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
+      if (ReachOf(vertex.Current()) > gap) return false;
+    return IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
+  });
+}
+
+bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
+  if (HasSwallowedEdge(face)) return false;
+  if (face.NbChildren() <= CheckLimits::ManyBorders) return BRepCheck_Analyzer(face).IsValid();
+  TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+  const TopoDS_Wire outer = BRepTools::OuterWire(face);
+  for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
+    if (wire.Value().IsSame(outer) || !isOldWire(wire.Value())) BRep_Builder().Add(reduced, wire.Value());
+  return BRepCheck_Analyzer(reduced).IsValid();
+}
+
+bool HasVoidOutside(const TopoDS_Shape& solid) {
+  if (solid.IsNull() || solid.NbChildren() < 2) return false;
+  std::vector<TopoDS_Shape> voids;
+  TopoDS_Shape outer = solid.EmptyCopied();
+  for (TopoDS_Iterator shell(solid, Standard_False); shell.More(); shell.Next())
+    if (MeasureVolume(shell.Value()).amount > 0)
+      BRep_Builder().Add(outer, shell.Value());
+    else
+      voids.push_back(shell.Value());
+  return std::any_of(voids.begin(), voids.end(), [&](const TopoDS_Shape& each) {
+    const TopExp_Explorer corner(each, TopAbs_VERTEX);
+    return LocateInSolid(outer, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0;
+  });
+}
+
+// The whole is measured only when the loss may be so great, or when no face stayed that could tell.
+bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_MapOfOrientedShape old;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
+  TopExp_Explorer kept(after, TopAbs_FACE);
+  while (kept.More() && !old.Contains(kept.Current())) kept.Next();
+  if (kept.More()) {
+    const auto [gone, come] = FacesExchanged(before, after);
+    if (gone.empty()) return false;
+    Bnd_Box box;
+    BRepBndLib::Add(before, box);
+    const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
+    const gp_Pln near(PointAt(gone.front(), InnerParameter(gone.front())), gp::DZ());
+    if (GainBetween(gone, come, near).amount > -CheckLimits::LittleOfBox * extent.X() * extent.Y() * extent.Z())
+      return false;
+  }
+  return MeasureVolume(after).amount < 0;
+}
