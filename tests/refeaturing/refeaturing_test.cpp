@@ -239,6 +239,42 @@ TEST_F(Refeaturing, FeaturesLeanOnOthersThatCameBackInAnotherSize) {
   ExpectFillet(UpdatedFilletOf(*both, 1, drill->GetResult()), 1, 2, Volume(drill->GetResult()));
 }
 
+// What is known of the first ones by then has been told of earlier bodies.
+TEST_F(Refeaturing, AllComeBackOneAfterTheOther) {
+  ZavBody* drilled = Drilled(Cut(Block(100, 60, 40), Cylinder(30, 30, 5, 16, 25)), {{70, 30, 4}});
+  ZavBody* whole = Filleted(drilled, {{35, 30, 40}}, 1);
+  const Operator op = FoundInPasses(whole, {ZavRftFeatType_HoleBasic, ZavRftFeatType_FilletCst});
+  ZavBody* body = SpecOf(*op, 1)->GetInputBody();
+  op->RecognizeInc(), op->BuildGraphInc();
+  ASSERT_EQ(op->GetNbRekFeatures(), 3);
+  body = SpecOf(*op, 3)->GetInputBody();
+  EXPECT_NEAR(Volume(body), 240000, 0.01);
+  std::vector<std::unique_ptr<ZavHoxJournalList>> journals;
+  for (int i = 3; i > 0; --i) {
+    ZavRftStatusType status;
+    ZavHoxFeatSpec* spec = SpecOf(*op, i);
+    if (i < 3) op->GetUpdatedSpec(i, body, status, spec);
+    ASSERT_TRUE(spec);
+    ZavHoxJournalList& journal = *journals.emplace_back(std::make_unique<ZavHoxJournalList>(&configuration));
+    if (const auto* fillet = dynamic_cast<ZavHoxFeatSpecFilletCst*>(spec)) {
+      body = PutBack(*fillet, fillet->GetRadius(), journal);
+    } else {
+      const auto& hole = dynamic_cast<const ZavHoxFeatSpecHoleBasic&>(*spec);
+      ZavMathPoint point;
+      ZavMathVector direction;
+      hole.GetPoint(point), hole.GetExtrDir(direction);
+      const ZavTopData data(&configuration, &journal);
+      const auto drill = ZavCreateTopDrill(&factory, &data, hole.GetInputBody(), ZavMathLine(point, direction),
+                                           hole.GetDiameter(), hole.GetDepth());
+      body = drill->Run() == 0 ? drill->GetResult() : nullptr;
+    }
+    ASSERT_TRUE(body) << i;
+    op->SetFeatureResult(i, spec->GetInputBody(), body, &journal);
+  }
+  EXPECT_NEAR(Volume(body), Volume(whole), 0.01);
+  EXPECT_EQ(FaceCount(body), FaceCount(whole));
+}
+
 TEST_F(Refeaturing, RefusesWrongValuesAndOrders) {
   ZavBody* body = Rounded({Front}, 5);
   const Operator op = Create(body);
@@ -287,6 +323,16 @@ TEST_F(Refeaturing, AHoleComesBackAsPointDirectionWidthAndDepth) {
   ASSERT_EQ(drill->Run(), 0);
   EXPECT_NEAR(Volume(drill->GetResult()), 238821.903, 0.01);
   EXPECT_EQ(FaceCount(drill->GetResult()), 9);
+}
+
+TEST_F(Refeaturing, ABlindHoleInALeaningFaceIsAsDeepAsItsAxis) {
+  ZavBody* wedge = Chamfered(Block(100, 60, 40), {Front}, 20);  // 30 high at y = 10
+  const Operator op = Found(Cut(wedge, Cylinder(50, 10, 3, 31, 10)), {ZavRftFeatType_HoleBasic});
+  ASSERT_EQ(op->GetNbRekFeatures(), 1);
+  const auto* hole = dynamic_cast<ZavHoxFeatSpecHoleBasic*>(SpecOf(*op, 1));
+  ASSERT_TRUE(hole);
+  EXPECT_NEAR(Volume(hole->GetInputBody()), Volume(wedge), 0.01);
+  EXPECT_NEAR(hole->GetDepth(), 20, 1e-6);
 }
 
 // The narrow hole ends in the round wall of the bore, and must not touch its far side when it is put back. The bore can

@@ -15,18 +15,19 @@ bool ZavBldFeatSpecHoleBasic::IsBasicHole(const ZavHoleNavigator& hole) {
          std::all_of(ends.begin(), ends.end(), [](const ZavFace* end) { return end->GetSurface()->IsPlane(); });
 }
 
-// Where the axis meets the face nearest to the contour; that lies elsewhere on faces that lean or are curved.
-static ZavMathPoint Mouth(const ZavMathLine& axis, const ZavFace& support, double size, ZavGeoFactory& factory) {
-  ZavCurve* line = factory.CreateLine(axis.EvalPoint(-size), axis.EvalPoint(size));
-  const auto intersection = ZavCreateIntersection(line, support.GetSurface());
-  ZavMathPoint mouth = axis.GetOrigin();
+// Where the axis meets a face, nearest to a place on it. The contour lies elsewhere on faces that lean or are curved.
+static ZavMathPoint Meeting(const ZavMathLine& axis, const ZavFace& face, double place, double size,
+                            ZavGeoFactory& factory) {
+  ZavCurve* line = factory.CreateLine(axis.EvalPoint(place - size), axis.EvalPoint(place + size));
+  const auto intersection = ZavCreateIntersection(line, face.GetSurface());
+  ZavMathPoint meeting = axis.EvalPoint(place);
   double nearest = size;
   if (intersection && intersection->Run() == 0)
     for (const auto& each : intersection->GetPoints())
-      if (const double distance = std::abs(axis.GetParam(each.point)); distance < nearest)
-        nearest = distance, mouth = each.point;
+      if (const double distance = std::abs(axis.GetParam(each.point) - place); distance < nearest)
+        nearest = distance, meeting = each.point;
   factory.Remove(line);
-  return mouth;
+  return meeting;
 }
 
 void ZavBldFeatSpecHoleBasic::Build(const ZavManifoldNavigator& navigator, const ZavLiveBody&,
@@ -35,11 +36,14 @@ void ZavBldFeatSpecHoleBasic::Build(const ZavManifoldNavigator& navigator, const
   const ZavHoleNavigator* hole = group ? group->GetAsHoleNavigatorInterface() : nullptr;
   if (!hole || !IsBasicHole(*hole)) ThrowInvalidInput();
   const ZavFormManifoldAttribute::Form& form = hole->GetForm();
-  const ZavMathPoint mouth = Mouth(form.axis, *FacesOf(form.supports)[1],
-                                   body->GetBody()->GetBoundingBox().GetDiagonal(), *GetContainer().GetFactory());
+  const double size = body->GetBody()->GetBoundingBox().GetDiagonal();
+  ZavGeoFactory& factory = *GetContainer().GetFactory();
+  const ZavMathPoint mouth = Meeting(form.axis, *FacesOf(form.supports)[1], 0, size, factory);
   _Hole.axis = ZavMathLine(mouth, form.axis.GetDirection());
   _Hole.diameter = hole->GetDiameter(), _Hole.depth = hole->GetDepth(), _Hole.type = hole->GetDeclarativeType(),
   _Hole.clog = hole->GetClogType();
+  if (const ZavListPtrZavFace floor = FacesOf(form.ends); !floor.IsEmpty())
+    _Hole.depth = _Hole.axis.GetParam(Meeting(_Hole.axis, *floor[1], _Hole.depth, size, factory));
   const ZavMathDirection along = _Hole.axis.GetDirection();
   const double start = ZavMathVector(mouth - ZavMathPoint()).Dot(along);
   for (const ZavFace* wall : FacesOf(form.walls)) {
