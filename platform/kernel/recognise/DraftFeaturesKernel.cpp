@@ -1,6 +1,9 @@
 #include "DraftFeaturesKernel.h"
 
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -106,8 +109,45 @@ struct Walls {
     }
   }
   void Add(const Walls& others) { area += others.area, facing += others.facing, sides += others.sides; }
+  bool StandAcross() const { return facing.Magnitude() < 0.5 * area; }  // on opposite sides of something
   bool GoAround() const { return sides > 2 && facing.Magnitude() < 0.1 * area; }
 };
+
+// Where a face begins and ends along a direction.
+std::pair<double, double> HeightsOf(const TopoDS_Face& face, const gp_Dir& pull) {
+  double low = std::numeric_limits<double>::infinity(), high = -low;
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+    const double at = BRep_Tool::Pnt(TopoDS::Vertex(it.Current())).XYZ() * pull.XYZ();
+    low = std::min(low, at), high = std::max(high, at);
+  }
+  return {low, high};
+}
+
+// Walls that face away from each other and are parallel are upright along another direction: the pull crosses them
+// askew. Only where a body parts do such walls lean for a mould, one above the other.
+std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, const gp_Dir& pull) {
+  struct Wall {
+    TopoDS_Face face;
+    gp_Dir normal;
+    double low, high;
+  };
+  std::vector<Wall> walls;
+  for (const DraftedWalls& draft : drafts)
+    for (const TopoDS_Face& face : draft.faces)
+      if (FormOf(face).kind == SurfaceKind::Plane) {
+        const auto [low, high] = HeightsOf(face, pull);
+        walls.push_back({face, OutwardNormal(face, gp_Pnt2d(0, 0)), low, high});
+      }
+  std::vector<TopoDS_Face> askew;
+  for (const Wall& wall : walls)
+    if (std::any_of(walls.begin(), walls.end(), [&](const Wall& other) {
+          const double common = std::min(wall.high, other.high) - std::max(wall.low, other.low);
+          return other.normal.IsOpposite(wall.normal, SameAngle) &&
+                 common > 0.5 * std::min(wall.high - wall.low, other.high - other.low);
+        }))
+      askew.push_back(wall.face);
+  return askew;
+}
 
 // The area of those that go around something, also where rounds stand between them.
 double AreaAround(const FaceGraph& graph, const std::vector<DraftedWalls>& drafts, const std::vector<Walls>& walls) {
@@ -207,19 +247,23 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   for (const Candidate& candidate : candidates) {
     Walls inwards, outwards;
     const std::vector<DraftedWalls> drafts = RecogniseDrafts(graph, candidate.direction);
+    const std::vector<TopoDS_Face> askew = FacesAskew(drafts, candidate.direction);
     std::vector<Walls> walls(drafts.size());
+    double skipped = 0;
     for (size_t i = 0; i < drafts.size(); ++i) {
       for (const TopoDS_Face& face : drafts[i].faces)
-        walls[i].Add(face, areas[graph.FindFace(face)], candidate.direction);
+        if (const double area = areas[graph.FindFace(face)]; std::find(askew.begin(), askew.end(), face) == askew.end())
+          walls[i].Add(face, area, candidate.direction);
+        else
+          skipped += area;
       (drafts[i].angle > 0 ? inwards : outwards).Add(walls[i]);
     }
+    if (skipped > inwards.area + outwards.area) continue;
     const double closed = AreaAround(graph, drafts, walls);
-    // The two sides of a slab that the pull crosses askew.
-    if (inwards.facing.Dot(outwards.facing) < -0.5 * inwards.area * outwards.area) continue;
     const gp_Dir pull = inwards.area >= outwards.area ? candidate.direction : candidate.direction.Reversed();
     const double difference = std::abs(inwards.area - outwards.area), sum = inwards.area + outwards.area;
     if (difference > most) most = difference, best = pull;
-    if (sum > mostParted) mostParted = sum, parted = pull;
+    if (sum > mostParted && inwards.StandAcross() && outwards.StandAcross()) mostParted = sum, parted = pull;
     if (closed > mostAround) mostAround = closed, around = pull;
   }
   return best ? best : parted ? parted : around;
