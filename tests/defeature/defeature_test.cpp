@@ -104,6 +104,12 @@ TEST_F(Defeature, ARoundGoesWithTheEdgesThatItHad) {
     ZavBody* wanted = along(sharp, left);
     ExpectResult(*Create(along(solid, {left[0]})), Volume(wanted), FaceCount(wanted));
   }
+  options = ZavCreateDefeatureRunOptions();
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* bevelled = Chamfered(block, {EdgeAt{0, 0, 15}}, 8);
+  ZavBody* wanted = Filleted(block, {EdgeAt{50, 0, 30}, EdgeAt{0, 30, 30}}, 2);
+  ExpectResult(*Create(Filleted(bevelled, {EdgeAt{50, 0, 30}, EdgeAt{4, 4, 30}, EdgeAt{0, 30, 30}}, 2)), Volume(wanted),
+               FaceCount(wanted));
 }
 
 TEST_F(Defeature, AllFilletsUpToARadiusGo) {
@@ -409,6 +415,45 @@ TEST_F(Defeature, RoundsBesideADraftStayOn) {
     ExpectResult(*op, Volume(block), FaceCount(block));
     EXPECT_EQ(CountsOf(*op).NbUnremovableFaces, 0);
   }
+}
+
+// The rounds of the corners hang together with those of the upright band, and with those around the top.
+TEST_F(Defeature, DraftsOnBothSidesOfABandGoAlsoBetweenRounds) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const std::vector<EdgeAt> top{{30, 0, 24}, {30, 40, 24}, {0, 20, 24}, {60, 20, 24}};
+  std::vector<EdgeAt> corners, all, uprights = top;
+  for (const double x : {0., 60.})
+    for (const double y : {0., 40.}) {
+      for (const double z : {5., 12., 19.}) corners.push_back({x, y, z});
+      uprights.push_back({x, y, 12});
+    }
+  all = corners, all.insert(all.end(), top.begin(), top.end());
+  ZavBody* rounded = Filleted(Block(60, 40, 24), uprights, 1);
+  for (const double degrees : {6., 15.}) {
+    const auto half = [&](double from, double to, double neutral) {
+      const double middle = (from + to) / 2;
+      ZavBody* body = Block({0, 0, from}, {60, 40, to});
+      for (const ZavMathPoint& side :
+           {ZavMathPoint{0, 20, middle}, {60, 20, middle}, {30, 0, middle}, {30, 40, middle}})
+        body = Drafted(body, side, degrees, {30, 20, neutral});
+      return body;
+    };
+    ZavBody* sharp = Joined(Joined(Block({0, 0, 10}, {60, 40, 14}), half(14, 24, 14)), half(0, 10, 10));
+    ExpectResult(*Create(sharp), 60 * 40 * 24, 6);
+    ExpectResult(*Create(Filleted(sharp, corners, 1)), (60 * 40 - 4 + M_PI) * 24, 10);
+    if (degrees < 10) ExpectResult(*Create(Filleted(sharp, all, 1)), Volume(rounded), FaceCount(rounded));
+  }
+}
+
+// Seen across one slope of the valley in its top, both ends of the block lean.
+TEST_F(Defeature, SlopesMakeNoDraftsOfUprightSides) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  ZavBody* left = Drafted(Block({-1, -1, 65}, {50, 61, 101}), {25, 30, 65}, 14, {50, 30, 80});
+  ZavBody* right = Drafted(Block({50, -1, 65}, {101, 61, 101}), {75, 30, 65}, 14, {50, 30, 80});
+  ZavBody* opening = Drafted(Drafted(Block({60, -1, 34}, {95, 101, 50}), {60, 50, 40}, 24, {70, 50, 34}), {95, 50, 40},
+                             45, {70, 50, 34});
+  ZavBody* block = Chamfered(Cut(Cut(Cut(Block(100, 100, 100), left), right), opening), {EdgeAt{0, 50, 0}}, 31);
+  ExpectResult(*Create(block), Volume(block), FaceCount(block));
 }
 
 // Those of a rib stay, others go.

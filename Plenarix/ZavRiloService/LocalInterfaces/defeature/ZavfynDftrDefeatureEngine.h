@@ -21,13 +21,18 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces) const;
   void RemoveFeatures(const Features& features);
   void RemoveFeatures(const Features& features, bool areAlone);
+  void RemoveApart(const ZavfynDftrRecognizedFeature& feature);
   void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);
   bool NeedsSplit() const;
   void RemoveFeaturesInSplitBody(const Features& features);
   void RemoveSingleFaces();
-  ZavListPtrZavManifold GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft) const;
+  ZavListPtrZavManifold GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft,
+                                          const ZavfynDftrWorkBody& body) const;
   ZavListPtrZavCellManifold GetSupportsOfStuckRibbons() const;
   void RemoveDrafts(const Features& drafts);
+  ZavfynDftrWorkBody& MergeWithSides(ZavfynDftrWorkBody& body, const Features& drafts) const;
+  void StraightenWithoutRounds(const Features& drafts);
+  ZavfynDftrWorkBody* Straighten(ZavfynDftrWorkBody& body, const ZavfynDftrRecognizedFeature& draft) const;
   void StraightenDraft(const ZavfynDftrRecognizedFeature& draft);
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);
   void CreateDebugBodies() const;

@@ -32,6 +32,9 @@ class ZavfynDftrHealingUtil {
   // Merges the edges of these faces across such vertices.
   static WorkBody* SimplifyVertices(WorkBody& body, const ZavListPtrZavFace& faces);
 
+  // Merges flat ones of these faces with those that continue them.
+  static WorkBody* MergeFlatFaces(WorkBody& body, const ZavListPtrZavFace& faces);
+
   // --- Cones ----------------------------------------------------------------------------------------------------
   // Free-form faces of a feature that all lie on one cone get it as their surface.
   static WorkBody* RunCanonicDetectionAndReplacement(WorkBody& body, const ZavListPtrZavDeclarativeManifold& features);

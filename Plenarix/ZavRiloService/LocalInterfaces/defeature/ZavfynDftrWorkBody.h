@@ -25,8 +25,11 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   // Whether the part is a thin wall, and the feature lies where its two sides end beside each other.
   bool IsRimOfWall(const ZavDeclarativeManifold& feature);
 
-  // Those of the faces that hang together with fillets or chamfers that stay: these have to come off for a while.
-  ZavListPtrZavFace GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const;
+  // Those of the faces that hang together with one on which fillets or chamfers lean that stay: these have to come off
+  // for a while.
+  ZavListPtrZavFace GetFacesUnderRibbons(const ZavListPtrZavFace& faces) const;
+  // Together with the faces of rounds and chamfers along edges that only they have.
+  ZavListPtrZavFace WithRibbonsOn(const ZavListPtrZavFace& faces) const;
 
   // Each null when it cannot be done, or when faces would be lost that nobody asked for. Faces that cannot go stay.
   ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
@@ -37,7 +40,9 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   // One wall after the other turns about its neutral faces.
   ZavfynDftrWorkBody* Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
                                  const ZavMathDirection& pulling);
-  ZavfynDftrWorkBody* MergeAcross(const ZavListPtrZavVertex& vertices);  // the edges that meet there become one
+  ZavfynDftrWorkBody* Round(const std::vector<std::pair<ZavListPtrZavEdge, double>>& edges);  // with these radii
+  // The faces beside these edges, and the edges that meet at these vertices, become one.
+  ZavfynDftrWorkBody* MergeAcross(const ZavListPtrZavCell& cells);
   ZavfynDftrWorkBody* Heal(const ZavListPtrZavEdge& edges,
                            const ZavListPtrZavVertex& vertices);  // see ZavTopHealOperator
   ZavfynDftrWorkBody* ReplaceSurfaces(const std::vector<std::pair<ZavFace*, ZavSurface*>>& changes);
@@ -51,6 +56,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   bool BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
                      const std::unordered_map<const ZavFace*, ZavFace*>& origins) const;
   ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;
+  bool HasAnyGone(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
   bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
 
   ZavPersistentBody* _Body;

@@ -14,6 +14,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynDftrCornerRounds.h"
 #include "ZavfynDftrDraftRecognizer.h"
 #include "ZavfynDftrExtrusionRecognizer.h"
 #include "ZavfynDftrHealingUtil.h"
@@ -108,7 +109,7 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) 
 
 // Most features stand alone and go quickly. Those beside ribbons that stay follow.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
-  const ZavListPtrZavFace beside = _Current->GetFacesBesideRibbons(GetFaces(features));
+  const ZavListPtrZavFace beside = _Current->GetFacesUnderRibbons(GetFaces(features));
   Features alone, others;
   for (ZavfynDftrRecognizedFeature* feature : features)
     (GetFaces({feature}).Intersection(beside).IsEmpty() ? alone : others).push_back(feature);
@@ -167,7 +168,7 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
     if (!areAlone)
-      for (const ZavfynDftrRecognizedFeature* feature : left) RemoveByConvexity(*feature);
+      for (const ZavfynDftrRecognizedFeature* feature : left) RemoveByConvexity(*feature), RemoveApart(*feature);
     return;
   }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
@@ -211,6 +212,34 @@ void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeat
   }
 }
 
+// Of ribbons that hang together and can go neither at once nor by kind, some can go by themselves. Those that do not
+// touch each other are tried in one step, until a step takes none off.
+void ZavfynDftrDefeatureEngine::RemoveApart(const ZavfynDftrRecognizedFeature& feature) {
+  if (feature.GetKind() != ZavfynDftrFeatureKind::Fillet && feature.GetKind() != ZavfynDftrFeatureKind::Chamfer) return;
+  constexpr int MostWork = 40000;  // as above, with a tenth of the cost
+  ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
+  ZavListPtrZavPersistentFace tried;
+  for (bool goesOn = true; goesOn;) {
+    GetDefeatureContext().CheckInterruption(22308002);
+    ZavPersistentBody* body = _Current->GetPersistentBody();
+    ZavListPtrZavFace known, apart, beside;
+    infra.GetListOfPersistentFacesRepresentation(tried, body, known);
+    ZavListPtrZavDeclarativeManifold ribbons;
+    ZavRiloShapeUtilities::GetDeclManifolds(feature.GetFaces(body, false).Difference(known), _Current->GetLiveBody(),
+                                            ribbons);
+    if (tried.IsEmpty() && (ribbons.Size() < 2 || ribbons.Size() * body->GetBody()->GetNbCells(2) > MostWork)) return;
+    for (const ZavDeclarativeManifold* ribbon : ribbons) {
+      ZavListPtrZavFace own;
+      ribbon->GetFaces(own);
+      if (!own.Intersection(beside).IsEmpty()) continue;
+      apart.Append(own);
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Current->GetBody(), beside);
+    }
+    infra.GetListOfPersistentFacesInContainer(apart, body, tried);
+    goesOn = !apart.IsEmpty() && Remove(apart, true);
+  }
+}
+
 bool ZavfynDftrDefeatureEngine::NeedsSplit() const {
   const ZavBody& body = *_Current->GetBody();
   return GetDefeatureContext().GetSettings()[Settings::ForceSplitBody] && body.IsVolumic() && body.GetNbDomains() == 1;
@@ -248,10 +277,11 @@ void ZavfynDftrDefeatureEngine::RemoveFeaturesInSplitBody(const Features& featur
   Take(_Current->Accept(removed, Util::MergeBodies(context, defeatured)));
 }
 
-ZavListPtrZavManifold ZavfynDftrDefeatureEngine::GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft) const {
+ZavListPtrZavManifold ZavfynDftrDefeatureEngine::GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft,
+                                                                   const ZavfynDftrWorkBody& body) const {
   ZavListPtrZavManifold manifolds;
-  for (const ZavFace* face : draft.GetFaces(_Current->GetPersistentBody(), false))
-    if (ZavDeclarativeManifold* feature = _Current->GetLiveBody()->GetDeclarativeManifold(face);
+  for (const ZavFace* face : draft.GetFaces(body.GetPersistentBody(), false))
+    if (ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
         feature && feature->GetAsDraftManifold())
       manifolds.AppendIfAbsent(feature);
   return manifolds;
@@ -279,7 +309,7 @@ void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   Features named;
   for (ZavfynDftrRecognizedFeature* draft : drafts) {
     ZavListPtrZavManifold own;
-    for (ZavManifold* manifold : GetDraftManifolds(*draft))
+    for (ZavManifold* manifold : GetDraftManifolds(*draft, *_Current))
       if (held.Intersection(static_cast<ZavDeclarativeManifold*>(manifold)->GetCellManifolds()).IsEmpty())
         own.Append(manifold);
     if (!own.IsEmpty()) named.push_back(draft);
@@ -288,9 +318,50 @@ void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   const bool isStraight = settings[Settings::DisableRemoveRedoForDrafts] || settings[Settings::DisableRemoveRedo];
   if (settings[Settings::NRF] >= 2 && Take(_Current->RemoveDrafts(manifolds, isStraight)))
     for (const ZavfynDftrRecognizedFeature* draft : named)
-      if (GetDraftManifolds(*draft).IsEmpty()) draft->SetFacesRemoved();
+      if (GetDraftManifolds(*draft, *_Current).IsEmpty()) draft->SetFacesRemoved();
+  const auto isLeft = [](const ZavfynDftrRecognizedFeature* draft) {
+    return draft->GetStatus() == ZavfynDftrRecognizedFeature::Pending;
+  };
+  Features left;
+  std::copy_if(drafts.begin(), drafts.end(), std::back_inserter(left), isLeft);
+  StraightenWithoutRounds(left);
   for (const ZavfynDftrRecognizedFeature* draft : drafts)
-    if (draft->GetStatus() == ZavfynDftrRecognizedFeature::Pending) StraightenDraft(*draft);
+    if (isLeft(draft)) StraightenDraft(*draft);
+  Take(&MergeWithSides(*_Current, drafts));
+}
+
+// What began to lean in the middle of a side is a part of that side again.
+ZavfynDftrWorkBody& ZavfynDftrDefeatureEngine::MergeWithSides(ZavfynDftrWorkBody& body, const Features& drafts) const {
+  const auto upright = [&](const ZavfynDftrWorkBody& on) {
+    ZavListPtrZavFace faces;
+    for (const ZavfynDftrRecognizedFeature* draft : drafts)
+      faces.AppendIfAbsent(draft->GetFaces(on.GetPersistentBody()));
+    return faces;
+  };
+  ZavfynDftrWorkBody* merged = ZavfynDftrHealingUtil::MergeFlatFaces(body, upright(body));
+  if (!merged) return body;
+  ZavfynDftrWorkBody* simple = ZavfynDftrHealingUtil::SimplifyVertices(*merged, upright(*merged));
+  return simple ? *simple : *merged;
+}
+
+// All that are left together, as the rounds between them hang together.
+void ZavfynDftrDefeatureEngine::StraightenWithoutRounds(const Features& drafts) {
+  ZavfynDftrCornerRounds rounds(*_Current, GetFaces(drafts));
+  ZavfynDftrWorkBody* body = rounds.TakeOff();
+  if (!body) return;
+  ZavListPtrZavManifold manifolds;
+  for (const ZavfynDftrRecognizedFeature* draft : drafts) manifolds.AppendIfAbsent(GetDraftManifolds(*draft, *body));
+  ZavfynDftrWorkBody* upright = body->RemoveDrafts(manifolds, false);
+  if (upright && !std::all_of(drafts.begin(), drafts.end(),
+                              [&](const auto* draft) { return GetDraftManifolds(*draft, *upright).IsEmpty(); }))
+    upright = nullptr;
+  for (size_t i = 0; !upright && i < drafts.size(); ++i) {
+    body = Straighten(*body, *drafts[i]);
+    if (!body) return;
+    if (i + 1 == drafts.size()) upright = body;
+  }
+  if (!Take(rounds.PutBack(MergeWithSides(*upright, drafts)))) return;
+  for (const ZavfynDftrRecognizedFeature* draft : drafts) draft->SetFacesRemoved();
 }
 
 static ZavListPtrZavCell GetCorners(const ZavListPtrZavFace& faces) {
@@ -342,13 +413,22 @@ static ZavListPtrZavFace GetEndsOfDraft(const ZavListPtrZavFace& drafted, const 
   return ends;
 }
 
+// Null when it cannot be done.
+ZavfynDftrWorkBody* ZavfynDftrDefeatureEngine::Straighten(ZavfynDftrWorkBody& body,
+                                                          const ZavfynDftrRecognizedFeature& draft) const {
+  ZavListPtrZavFace neutral;
+  GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
+      draft.GetDraft().neutral, body.GetPersistentBody(), neutral);
+  return body.Straighten(draft.GetFaces(body.GetPersistentBody(), false), neutral, draft.GetDraft().pulling);
+}
+
 void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeature& draft) {
   GetDefeatureContext().CheckInterruption(22308003);
+  if (Take(Straighten(*_Current, draft))) return draft.SetFacesRemoved();
   ZavListPtrZavFace neutral;
   GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
       draft.GetDraft().neutral, _Current->GetPersistentBody(), neutral);
   const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
-  if (Take(_Current->Straighten(faces, neutral, draft.GetDraft().pulling))) return draft.SetFacesRemoved();
   ZavListPtrZavFace ends = GetEndsOfDraft(faces, draft.GetDraft().pulling, *_Current->GetBody()).Difference(neutral);
   const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Current->GetPersistentBody());
   if (ends.IsEmpty() || !ends.Intersection(kept).IsEmpty()) return;
@@ -372,15 +452,22 @@ void ZavfynDftrDefeatureEngine::RemoveSingleFaces() {
   const auto isAlone = [&](const FaceToRemove& face) {
     return face.GetStatus() == FaceToRemove::Pending && (alsoOfFeatures || !face.HasFeature());
   };
-  Remove(FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), isAlone), false);
+  const auto left = [&] {
+    return FaceToRemove::GetFaces(GetDefeatureContext(), _Current->GetPersistentBody(), isAlone);
+  };
+  Remove(left().Difference(_Current->GetFacesUnderRibbons(left())), true);
+  Remove(left(), false);
 }
 
-// Where ribbons do not return as they were, the faces go without touching them.
+// Ribbons that lean on the faces mostly just get a corner where these were. Else they come off and return; and where
+// they do not return as they were, the faces go without touching them.
 bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
   if (isAlone) return Take(_Current->CloseOver(faces));
   const bool onlyStraight = GetDefeatureContext().GetSettings()[Settings::DisableRemoveRedo];
+  const bool areUnderRibbons = !_Current->GetFacesUnderRibbons(faces).IsEmpty();
+  if (areUnderRibbons && Take(_Current->CloseOver(_Current->WithRibbonsOn(faces)))) return true;
   if (!onlyStraight && Take(_Current->Erase(faces, false))) return true;
-  return (onlyStraight || !_Current->GetFacesBesideRibbons(faces).IsEmpty()) && Take(_Current->Erase(faces, true));
+  return (onlyStraight || areUnderRibbons) && Take(_Current->Erase(faces, true));
 }
 
 // Goes on with a newer body. False for null.

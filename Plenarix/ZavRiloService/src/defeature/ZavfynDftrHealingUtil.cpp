@@ -160,6 +160,19 @@ WorkBody* Util::SimplifyVertices(WorkBody& body, const ZavListPtrZavFace& faces)
   return body.MergeAcross(FindRemovableVertices(*body.GetBody(), GetBorder(faces)));
 }
 
+WorkBody* Util::MergeFlatFaces(WorkBody& body, const ZavListPtrZavFace& faces) {
+  const auto isSeam = [&](const ZavEdge* edge) {
+    ZavListPtrZavFace beside;
+    body.GetBody()->GetBnddFaces(edge, beside);
+    return beside.Size() == 2 && beside[1]->GetSurface()->IsPlane() &&
+           beside[1]->GetSurface()->IsSameAs(beside[2]->GetSurface());
+  };
+  ZavListPtrZavCell seams;
+  for (ZavEdge* edge : GetBorder(faces))
+    if (isSeam(edge)) seams.Append(edge);
+  return body.MergeAcross(seams);
+}
+
 // --- Cones ------------------------------------------------------------------------------------------------------
 
 namespace {

@@ -7,6 +7,7 @@
 #include "ZavDefeatureImpl.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavManifold.h"
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
@@ -44,6 +45,12 @@ bool ZavfynDftrWorkBody::IsRimOfWall(const ZavDeclarativeManifold& feature) {
   });
 }
 
+static ZavListPtrZavFace GetFacesAround(const ZavListPtrZavFace& faces, const ZavBody* body) {
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, around);
+  return around;
+}
+
 // `create` makes the edit of this body. Others' edits are undone when they cost a face.
 template <class Create>
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, const Create& create) {
@@ -75,7 +82,7 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, Z
   ZavfynDefeatureContext& context = GetDefeatureContext();
   const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
   const bool isPlausible = mayGo.IsEmpty() || IsPlausible(*edited->GetBody());
-  if (!isPlausible || HasLostOthers(mayGo, edited) ||
+  if (!isPlausible || (!mayGo.IsEmpty() && !HasAnyGone(mayGo, edited)) || HasLostOthers(mayGo, edited) ||
       (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
     context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
@@ -83,21 +90,54 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, Z
   return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
 }
 
-ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesBesideRibbons(const ZavListPtrZavFace& faces) const {
-  const ZavLiveBody& live = *GetLiveBody();
-  const auto isRibbon = [&](const ZavFace* face) {
-    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
-    return feature && (feature->GetAsBoneFillet() || feature->GetAsJointFillet() || feature->GetAsBoneChamfer());
+// What a round or chamfer runs along; nothing for other faces.
+static ZavListPtrZavFace GetSupports(const ZavLiveBody& live, const ZavFace* face) {
+  const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+  ZavListPtrZavCellManifold first, second;
+  if (feature) ZavRiloBoneUtilities::GetSupports(feature, first, second);
+  first.Append(second);
+  ZavListPtrZavFace supports;
+  for (const ZavCellManifold* support : first) support->GetFaces(supports);
+  return supports;
+}
+
+// Those of the faces that round or chamfer an edge of these. Of two that run along each other, it is the one that
+// was there first that has the edge.
+ZavListPtrZavFace ZavfynDftrWorkBody::GetRibbonsOn(const ZavListPtrZavFace& erased,
+                                                   const ZavListPtrZavFace& faces) const {
+  const auto leansOn = [&](const ZavFace* face, const ZavFace* support) {
+    return GetSupports(*GetLiveBody(), face).Contains(support);
   };
+  ZavListPtrZavFace ribbons;
+  for (ZavFace* face : faces) {
+    const ZavListPtrZavFace beside = GetFacesAround({face}, GetBody()).Intersection(erased);
+    if (std::any_of(beside.begin(), beside.end(),
+                    [&](const ZavFace* each) { return leansOn(face, each) && !leansOn(each, face); }))
+      ribbons.Append(face);
+  }
+  return ribbons;
+}
+
+ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesUnderRibbons(const ZavListPtrZavFace& faces) const {
   std::vector<ZavListPtrZavFace> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, groups);
-  ZavListPtrZavFace beside;
+  ZavListPtrZavFace under;
   for (const ZavListPtrZavFace& group : groups) {
-    ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(group), GetBody(), around);
-    if (std::any_of(around.begin(), around.end(), isRibbon)) beside.Append(group);
+    const ZavListPtrZavFace around = GetFacesAround(group, GetBody());
+    const bool isCorner = std::any_of(around.begin(), around.end(), [&](const ZavFace* face) {
+      ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
+      return feature && feature->GetAsJointFillet();
+    });
+    if (isCorner || !GetRibbonsOn(group, around).IsEmpty()) under.Append(group);
   }
-  return beside;
+  return under;
+}
+
+ZavListPtrZavFace ZavfynDftrWorkBody::WithRibbonsOn(const ZavListPtrZavFace& faces) const {
+  ZavListPtrZavFace all = faces;
+  const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body);
+  all.Append(GetRibbonsOn(faces, GetFacesAround(faces, GetBody())).Difference(kept));
+  return all;
 }
 
 // Of faces or of features.
@@ -146,11 +186,23 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Straighten(const ZavListPtrZavFace& draf
   });
 }
 
-ZavfynDftrWorkBody* ZavfynDftrWorkBody::MergeAcross(const ZavListPtrZavVertex& vertices) {
-  if (vertices.IsEmpty()) return nullptr;
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::Round(const std::vector<std::pair<ZavListPtrZavEdge, double>>& edges) {
+  if (edges.empty()) return nullptr;
+  return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
+    auto op = ZavPJexCreateDynAdvancedFillet(factory, data, body);
+    for (const auto& [ribbon, radius] : edges) {
+      ZavDynFilletRadius size(radius);
+      op->Append(ZavDynEdgeFilletRibbon(ribbon, {&size}, ZavDynEdgeFilletRibbon::Limited));
+    }
+    return op;
+  });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::MergeAcross(const ZavListPtrZavCell& cells) {
+  if (cells.IsEmpty()) return nullptr;
   return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopSimplify(factory, data, body);
-    op->SetCellsToMergeAcross(vertices);
+    op->SetCellsToMergeAcross(cells);
     return op;
   });
 }
@@ -186,16 +238,24 @@ bool ZavfynDftrWorkBody::IsPlausible(const ZavBody& after) const {
                      [&](const ZavFace* face) { return room.IsContaining(face->GetBoundingBox()); });
 }
 
+// Also a bevel that came back, under another identity, with the rounds beside it has not gone.
+bool ZavfynDftrWorkBody::HasAnyGone(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
+  const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
+  ZavListPtrZavFace now;
+  after->GetBody()->GetAllFaces(now);
+  return std::any_of(faces.begin(), faces.end(), [&](ZavFace* face) {
+    ZavListPtrZavCell images;
+    infra.GetCellImages(face, _Body, after, images);
+    return images.IsEmpty() && std::none_of(now.begin(), now.end(), [&](const ZavFace* other) {
+             return other->GetSurface()->IsSameAs(face->GetSurface()) && other->Locate(face->GetInnerPoint()) < 0;
+           });
+  });
+}
+
 static double GetArea(const ZavListPtrZavFace& faces) {
   double area = 0;
   for (const ZavFace* face : faces) area += face->GetArea();
   return area;
-}
-
-static ZavListPtrZavFace GetFacesAround(const ZavListPtrZavFace& faces, const ZavBody* body) {
-  ZavListPtrZavFace around;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, around);
-  return around;
 }
 
 // Whether a hollow comes through a side of the part now, because a chamfer that filled its corner is gone. `origins`
@@ -223,23 +283,6 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Za
              TopologicalBasic::GetGlobalSharpness(edge->GetAsEdge(), &after).GetConvexity() == 1;
     });
   });
-}
-
-// Rounds and chamfers along edges that only the erased faces had: these edges are gone.
-ZavListPtrZavFace ZavfynDftrWorkBody::GetRibbonsOn(const ZavListPtrZavFace& erased,
-                                                   const ZavListPtrZavFace& lost) const {
-  ZavListPtrZavFace ribbons;
-  for (ZavFace* face : lost) {
-    const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
-    if (!feature || !ZavRiloBoneUtilities::IsRibbon(feature)) continue;
-    ZavListPtrZavCellManifold first, second;
-    ZavRiloBoneUtilities::GetSupports(feature, first, second);
-    first.Append(second);
-    ZavListPtrZavFace supports;
-    for (const ZavCellManifold* support : first) support->GetFaces(supports);
-    if (!GetFacesAround({face}, GetBody()).Intersection(erased).Intersection(supports).IsEmpty()) ribbons.Append(face);
-  }
-  return ribbons;
 }
 
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
