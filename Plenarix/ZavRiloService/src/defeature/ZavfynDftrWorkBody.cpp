@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "EditEffort.h"
 #include "TopologicalBasic.h"
 #include "ZavDefeatureImpl.h"
 #include "ZavError.h"
@@ -154,6 +155,8 @@ static std::unique_ptr<ZavRiloShapeEraseFaceOpe> CreateEraser(ZavGeoFactory* fac
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bool straight) {
   if (faces.IsEmpty()) return nullptr;
+  constexpr double Enough = 2;  // seconds; it mostly takes a tenth, and there may be many that cannot go
+  const EditEffort effort(Enough);
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     return CreateEraser(factory, data, body, faces, straight);
   });
@@ -238,7 +241,13 @@ bool ZavfynDftrWorkBody::IsPlausible(const ZavBody& after) const {
                      [&](const ZavFace* face) { return room.IsContaining(face->GetBoundingBox()); });
 }
 
-// Also a bevel that came back, under another identity, with the rounds beside it has not gone.
+// What lost its identity on the way may still be there.
+static bool IsThere(const ZavFace& face, const ZavListPtrZavFace& faces) {
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* other) {
+    return other->GetSurface()->IsSameAs(face.GetSurface()) && other->Locate(face.GetInnerPoint()) < 0;
+  });
+}
+
 bool ZavfynDftrWorkBody::HasAnyGone(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
   const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
   ZavListPtrZavFace now;
@@ -246,9 +255,7 @@ bool ZavfynDftrWorkBody::HasAnyGone(const ZavListPtrZavFace& faces, ZavPersisten
   return std::any_of(faces.begin(), faces.end(), [&](ZavFace* face) {
     ZavListPtrZavCell images;
     infra.GetCellImages(face, _Body, after, images);
-    return images.IsEmpty() && std::none_of(now.begin(), now.end(), [&](const ZavFace* other) {
-             return other->GetSurface()->IsSameAs(face->GetSurface()) && other->Locate(face->GetInnerPoint()) < 0;
-           });
+    return images.IsEmpty() && !IsThere(*face, now);
   });
 }
 
@@ -289,16 +296,16 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Za
 // the hollow behind a chamfered rim, stays when these are erased.
 bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
   const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  ZavListPtrZavFace before, lost, erased = faces;
-  GetBody()->GetAllFaces(before);
+  ZavListPtrZavFace before, now, lost, erased = faces;
+  GetBody()->GetAllFaces(before), after->GetBody()->GetAllFaces(now);
   std::unordered_map<const ZavFace*, ZavFace*> origins;
   for (ZavFace* face : before.Difference(faces)) {
     if (after->Contains(face)) continue;
     ZavListPtrZavCell images;
     infra.GetCellImages(face, _Body, after, images);
-    if (images.IsEmpty()) lost.Append(face);
+    if (images.IsEmpty() && !IsThere(*face, now)) lost.Append(face);
     for (ZavCell* image : images)
-      if (const ZavFace* now = image->GetAsFace()) origins[now] = face;
+      if (const ZavFace* changed = image->GetAsFace()) origins[changed] = face;
   }
   if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body)).IsEmpty())
     return true;
