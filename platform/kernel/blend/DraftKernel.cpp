@@ -301,7 +301,15 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
 
 KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
                              const std::vector<BevelToKeep>& bevels) {
-  KernelResult result = ReplaceSurfaces(solid, ChangesOf(solid, drafts), false, true, bevels);
+  // A narrow band between two leaning walls looks like a bevel, too. What faces are hinged on stays.
+  std::vector<BevelToKeep> following = bevels;
+  std::erase_if(following, [&](const BevelToKeep& bevel) {
+    return std::any_of(drafts.begin(), drafts.end(), [&](const FaceDraft& draft) {
+      return std::find_first_of(bevel.faces.begin(), bevel.faces.end(), draft.still.begin(), draft.still.end(),
+                                [](const auto& a, const auto& b) { return a.IsSame(b); }) != bevel.faces.end();
+    });
+  });
+  KernelResult result = ReplaceSurfaces(solid, ChangesOf(solid, drafts), false, true, following);
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("the draft leaves no sound solid");
   return result;
 }
