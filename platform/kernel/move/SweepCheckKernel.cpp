@@ -217,7 +217,8 @@ std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, c
     if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) continue;
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
-    if (old != exchanged.gone.end() && !Arrived(*old, way, after))
+    const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
+    if (old != exchanged.gone.end() && !Arrived(*old, way, after) && !LeadsOutside(before, *old, carry))
       return "The moved face does not get where it should.";
   }
   return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
