@@ -10,6 +10,7 @@ ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inpu
   ZavGeoFactory* factory = op.GetFactory();
   if (!factory || inputs.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
   try {
+    EditEffort::RefuseWhenSpent();
     const HopelessGaps::Loan known(factory->GetKernel().hopelessGaps);
     const KernelResult result = algorithm();
     if (result.shape.IsNull() || (result.shape.ShapeType() <= TopAbs_COMPSOLID && result.shape.NbChildren() == 0))

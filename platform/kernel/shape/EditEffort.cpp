@@ -1,6 +1,7 @@
 #include "EditEffort.h"
 
 #include <algorithm>
+#include <chrono>
 #include <ctime>
 #include <limits>
 
@@ -11,10 +12,15 @@ namespace {
 thread_local double End = std::numeric_limits<double>::infinity();
 thread_local double ByOthers = 0;
 
+// A thread works no longer than time passes: until then nobody has to ask what it worked, which takes long.
+using Clock = std::chrono::steady_clock;
+thread_local Clock::time_point SpentAtTheEarliest;
+
 }  // namespace
 
 EditEffort::EditEffort(double seconds) : _EndBefore(End) {
   End = std::min(End, Worked() + seconds);
+  SpentAtTheEarliest = {};
 }
 
 EditEffort::~EditEffort() {
@@ -22,7 +28,12 @@ EditEffort::~EditEffort() {
 }
 
 bool EditEffort::IsSpent() {
-  return Worked() >= End;
+  if (End == std::numeric_limits<double>::infinity()) return false;
+  const Clock::time_point now = Clock::now();
+  if (now < SpentAtTheEarliest) return false;
+  const double left = End - Worked();
+  SpentAtTheEarliest = now + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(left));
+  return left <= 0;
 }
 
 void EditEffort::RefuseWhenSpent() {
@@ -41,4 +52,5 @@ double EditEffort::Worked() {
 
 void EditEffort::AddWork(double seconds) {
   ByOthers += seconds;
+  SpentAtTheEarliest = {};
 }
