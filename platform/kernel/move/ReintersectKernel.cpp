@@ -348,7 +348,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
     all.push_back(TopoDS::Face(face.Current()));
   for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
-  result.Then(Untangle(all, crossed));
+  result.Then(Untangle(all, crossed, _Solid));
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);

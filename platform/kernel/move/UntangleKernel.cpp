@@ -2,6 +2,9 @@
 
 #include <BOPAlgo_BuilderSolid.hxx>
 #include <BOPAlgo_MakerVolume.hxx>
+#include <BOPAlgo_PaveFiller.hxx>
+#include <BOPDS_DS.hxx>
+#include <BOPDS_Iterator.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
@@ -53,17 +56,52 @@ Sheetlike PatchOver(const TopoDS_Face& face, double margin) {
   return sheet;
 }
 
+// Intersects what is new with all others. What a sound solid had before meets along common edges alone.
+class Intersection : public BOPAlgo_PaveFiller {
+ public:
+  void LeaveOut(const TopoDS_Shape& before) { TopExp::MapShapes(before, _Old); }
+
+ private:
+  class NewPairs : public BOPDS_Iterator {
+   public:
+    explicit NewPairs(const BOPDS_Iterator& all, const TopTools_MapOfShape& old) : BOPDS_Iterator(all) {
+      for (BOPDS_VectorOfPair& pairs : myLists) {
+        const BOPDS_VectorOfPair every = pairs;
+        pairs.Clear();
+        for (const BOPDS_Pair& pair : every) {
+          int first = 0, second = 0;
+          pair.Indices(first, second);
+          if (!old.Contains(myDS->Shape(first)) || !old.Contains(myDS->Shape(second))) pairs.Append(pair);
+        }
+      }
+    }
+  };
+  void Init(const Message_ProgressRange& range) override {
+    BOPAlgo_PaveFiller::Init(range);
+    if (!myIterator) return;
+    const BOPDS_PIterator all = myIterator;
+    myIterator = new NewPairs(*all, _Old);
+    delete all;
+  }
+  TopTools_MapOfShape _Old;
+};
+
 class Cells {
  public:
-  Cells(const std::vector<Sheetlike>& sheets) {
+  Cells(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& before) {
     for (const Sheetlike& sheet : sheets) _Maker.AddArgument(sheet.patch);
     _Maker.SetIntersect(true);
-    _Maker.SetNonDestructive(true);
     _Maker.SetAvoidInternalShapes(true);
+    _Crossings.SetArguments(_Maker.Arguments());
+    _Crossings.SetNonDestructive(true);
+    _Crossings.LeaveOut(before);
     const Handle(Patience) patience = new Patience(SECONDS);
-    _Maker.Perform(patience->Start());
-    if (_Maker.HasErrors()) EditEffort::RefuseWhenSpent();
-    if (_Maker.HasErrors()) throw KernelFailure("The faces around the change cannot be intersected.");
+    Message_ProgressScope steps(patience->Start(), nullptr, 2);
+    _Crossings.Perform(steps.Next());
+    if (!_Crossings.HasErrors()) _Maker.PerformWithFiller(_Crossings, steps.Next());
+    const bool hasFailed = _Crossings.HasErrors() || _Maker.HasErrors();
+    if (hasFailed) EditEffort::RefuseWhenSpent();
+    if (hasFailed) throw KernelFailure("The faces around the change cannot be intersected.");
     for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
       _Cells.push_back(solid.Current());
     for (size_t i = 0; i < _Cells.size(); i++)
@@ -102,6 +140,7 @@ class Cells {
   void TurnOver(std::vector<bool>& material) const;
   bool IsInsideOut(const Wall& wall, const std::vector<bool>& material) const;
 
+  Intersection _Crossings;
   BOPAlgo_MakerVolume _Maker;
   std::vector<TopoDS_Shape> _Cells;
   TopTools_IndexedMapOfShape _Faces;
@@ -288,11 +327,12 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
 
 }  // namespace
 
-KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
+KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+                      const TopoDS_Shape& before) {
   const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed);
   TopTools_DataMapOfShapeShape patches;
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
-  Cells cells(sheets);
+  Cells cells(sheets, before);
   const TopTools_ListOfShape boundary = cells.Boundary();
   if (boundary.IsEmpty()) throw KernelFailure("Nothing of the solid is left.");
   const TopoDS_Shape solid = SolidsWithin(boundary);
