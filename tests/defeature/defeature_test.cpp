@@ -71,6 +71,13 @@ TEST_F(Defeature, APickedFaceGoesWithoutAnyRecognition) {
   EXPECT_EQ(counts.NbInputFaces, 1);
   EXPECT_EQ(counts.NbPropagatedFaces, 1);
   EXPECT_EQ(counts.NbUnremovableFaces, 0);
+
+  // One that runs on around a corner goes whole.
+  ZavBody* round = Filleted(Block(100, 60, 20), {EdgeAt{0, 0, 10}}, 8);
+  ZavBody* both = Filleted(round, {EdgeAt{50, 0, 20}}, 2);
+  const auto along = Create(both);
+  along->SetInputFaceList({FaceAt(both, {50, 0.586, 19.414})});
+  ExpectResult(*along, Volume(round), 7);
 }
 
 TEST_F(Defeature, WhoPicksOneHalfOfAHoleOrBossPicksAllOfIt) {

@@ -309,8 +309,12 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersis
   }
   if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body)).IsEmpty())
     return true;
-  const ZavListPtrZavFace ribbons = GetRibbonsOn(faces, lost);
-  lost.Remove(ribbons), erased.Append(ribbons);
+  ZavListPtrZavFace ribbons = GetRibbonsOn(faces, lost);
+  for (const ZavFace* face : faces)  // a round that runs on around a corner goes whole
+    if (const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
+        ZavRiloBoneUtilities::IsRibbon(feature))
+      feature->GetFaces(ribbons);
+  lost.Remove(ribbons), erased.AppendIfAbsent(ribbons);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(erased).IsEmpty()) return true;
   const bool areRibbons = std::all_of(around.begin(), around.end(), [&](const ZavFace* face) {
