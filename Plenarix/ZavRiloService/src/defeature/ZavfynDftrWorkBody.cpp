@@ -5,6 +5,7 @@
 
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
+#include "ZavBodyChecker.h"
 #include "ZavDefeatureImpl.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -78,13 +79,18 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
   return Accept(mayGo, edited);
 }
 
+// Looks at what changed. A body that was not sound to begin with need not become it.
+static bool IsSpoilt(const ZavBody& before, const ZavBody& after) {
+  return !ZavBodyChecker::IsValid(&after, &before) && ZavBodyChecker::IsValid(&before, &after);
+}
+
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, ZavPersistentBody* edited) {
   if (!edited || edited == _Body) return nullptr;
   ZavfynDefeatureContext& context = GetDefeatureContext();
   const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
   const bool isPlausible = mayGo.IsEmpty() || IsPlausible(*edited->GetBody());
-  if (!isPlausible || (!mayGo.IsEmpty() && !HasAnyGone(mayGo, edited)) || HasLostOthers(mayGo, edited) ||
-      (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
+  if (!isPlausible || IsSpoilt(*GetBody(), *edited->GetBody()) || (!mayGo.IsEmpty() && !HasAnyGone(mayGo, edited)) ||
+      HasLostOthers(mayGo, edited) || (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
     context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
   }
@@ -155,7 +161,7 @@ static std::unique_ptr<ZavRiloShapeEraseFaceOpe> CreateEraser(ZavGeoFactory* fac
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bool straight) {
   if (faces.IsEmpty()) return nullptr;
-  constexpr double Enough = 2;  // seconds; it mostly takes a tenth, and there may be many that cannot go
+  constexpr double Enough = 4;  // seconds; it mostly takes a tenth, and there may be many that cannot go
   const EditEffort effort(Enough);
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     return CreateEraser(factory, data, body, faces, straight);
