@@ -63,7 +63,7 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   // A refusal has one form, whatever caused it: Run answers another number than 0, there is no result, the input is as
   // it was, and GetLastError, GetLastErrorText and GetLastErrorCells tell why. GetLastWarning and its like tell what a
   // successful run could not keep. Run throws only out of a larger edit, which then refuses as a whole.
-  int RunOperator() override { return RunOrRefuse(); }
+  int RunOperator() override;
 
   // --- After a run ----------------------------------------------------------------------------------------------
   ZavHoxJournalList* GetCMJournal() const;  // from the inputs to the result; the operator's, null without result

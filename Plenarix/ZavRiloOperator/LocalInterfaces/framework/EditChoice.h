@@ -10,6 +10,7 @@ class EditChoice {
   int Run();  // 0 on success
 
  private:
+  void Run(EditWay way, bool isLast) const;
   void Judge(EditTry& now, bool hasOthers) const;  // other ways to compare it with
   void WarnOf(const EditFaults& faults) const;
 

@@ -23,6 +23,7 @@ class EditJudge {
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   bool HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const;
+  bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const;
   bool IsStretched(ZavDeclarativeManifold& ribbon) const;
   Faces GetFacesWithRibbons() const;
   bool MeetOutside(const Faces& one, const Faces& other) const;

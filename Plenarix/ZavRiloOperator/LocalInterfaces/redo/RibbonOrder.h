@@ -28,6 +28,8 @@ class RibbonOrder {
 
   // The passes in the order in which they came off, and all ribbons in it, also those that will not return.
   void Find(RibbonPasses& passes) const;
+  // Whether ribbons that could not return after the edit cannot do so without it either: then it is no lack of room.
+  bool AreLostAnyway(const RibbonPasses& passes) const;
 
  private:
   void Search(RibbonPasses& passes) const;

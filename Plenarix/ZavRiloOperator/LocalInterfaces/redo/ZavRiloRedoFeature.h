@@ -35,8 +35,10 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
     bool operator==(const Removal&) const = default;
   };
   std::vector<Removal> GetRemovals() const;  // the first one first
-  RibbonPasses GetPasses() const;  // with those that were erased
+  RibbonPasses GetPasses() const;            // with those that were erased
   RibbonPasses GetPassesInOrder();
+  RibbonOrder GetOrder();
+  bool AreLostAnyway(const RibbonPasses& passes);
   ZavPersistentBody* RunFeatureStages(ZavPersistentBody* body);
   template <class Stage>
   ZavPersistentBody* RunFeatureStage(ZavBoneFollowerPersistentFaceStructure& structure, ZavPersistentBody* body,

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "EditEffort.h"
 #include "EditJudge.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
@@ -28,6 +29,17 @@ static bool IsBetter(const EditTry& one, const EditTry& other) {
   return one.faults.AreLessThan(other.faults);
 }
 
+// Where features cannot come off and return, it helps little to take more of them.
+static bool CannotComeOff(const EditTry& tried) {
+  return tried.status != 0 && tried.error && tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418";
+}
+
+// Each way leaves time for the next one.
+void EditChoice::Run(EditWay way, bool isLast) const {
+  const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
+  _Ways.Run(way);
+}
+
 int EditChoice::Run() {
   std::vector<EditWay> ways = _Op.GetWays();
   // What a further run goes on with comes first.
@@ -36,8 +48,11 @@ int EditChoice::Run() {
 
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
+  bool cannotComeOff = false;
   for (const EditWay way : ways) {
-    _Ways.Run(way);
+    if (best && EditEffort::IsSpent()) break;
+    if (cannotComeOff && way != &EditWays::FollowInPlace) continue;
+    Run(way, way == ways.back());
     EditTry& now = _Ways.Now();
     if (_Op.GetInterruptionRequested()) {
       if (now.thrown) std::rethrow_exception(now.thrown);
@@ -46,7 +61,9 @@ int EditChoice::Run() {
     Judge(now, ways.size() > 1);
     if (now.status == 0 && now.faults.AreNone()) return 0;
     if (ways.size() == 1) break;
-    if (EditTry tried = _Ways.Take(); !best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
+    EditTry tried = _Ways.Take();
+    cannotComeOff |= CannotComeOff(tried);
+    if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
   }
   if (best) _Ways.PutBack(std::move(*best), bestWay);
   const EditTry& chosen = _Ways.Now();

@@ -2,10 +2,13 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
 #include "ZavBodyChecker.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
+#include "ZavMathLine.h"
+#include "ZavMathPlane.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
@@ -18,6 +21,7 @@ static constexpr int Sharp = 1;  // as the continuity of edges is told
 EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
     : _Op(op), _Input(*op.GetInputPersistentBody()), _Live(op.GetInputBody()->GetLiveBody()) {
   _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(), &_Input, _Meant);
+  _Meant.AppendIfAbsent(_Op.GetFacesToModify());
 }
 
 EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const {
@@ -75,12 +79,16 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   _Input.GetBody()->GetAllFaces(before);
   result.GetBody()->GetAllFaces(after);
   const ZavFaceHashTable here(after);
-  ZavListPtrZavDeclarativeManifold ribbons;
+  ZavListPtrZavDeclarativeManifold ribbons, meant;
   for (ZavFace* face : before) {
-    if (here.Contains(face) || _Meant.Contains(face)) continue;
     ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
+    if (_Meant.Contains(face)) {
+      if (ZavRiloBoneUtilities::IsRibbon(feature)) meant.AppendIfAbsent(feature);
+      continue;
+    }
+    if (here.Contains(face)) continue;
     if (ZavRiloBoneUtilities::IsRibbon(feature)) {
-      ribbons.AppendIfAbsent(feature);
+      if (!feature->GetAsJointFillet()) ribbons.AppendIfAbsent(feature);  // corners go where their ribbons go
       continue;
     }
     const Faces images = ImagesIn(result, {face}, _Input);
@@ -95,6 +103,12 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     faults.displaced.Remove(along), faults.gone.Remove(along);
   }
   for (ZavDeclarativeManifold* ribbon : ribbons) CompareRibbon(*ribbon, result, faults);
+  for (ZavDeclarativeManifold* ribbon : meant) {
+    Faces own;
+    ribbon->GetFaces(own);
+    if (!_Op.CastSingleEraseFaceImpl() && !HasItsSize(*ribbon, ImagesIn(result, own, _Input)))
+      faults.resized.Append(own);
+  }
 }
 
 // Sharp edges between what became of the two sides of a ribbon.
@@ -117,7 +131,7 @@ void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody&
   ribbon.GetFaces(own);
   const Faces now = ImagesIn(result, own, _Input);
   if (!now.IsEmpty()) {
-    if (!HasItsSize(ribbon, now)) faults.resized.Append(own);
+    if (!HasItsSize(ribbon, now) || !HasItsWidths(ribbon, now, result)) faults.resized.Append(own);
     if (IsPartlyLost(ribbon, own, result)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
     if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own, result))
       faults.wrong = "A round would no longer run smoothly into its sides.";
@@ -195,12 +209,43 @@ bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) con
   });
 }
 
+// How far a flat bevel reaches from where its flat sides meet, on the first one. Nothing for others.
+static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                     const ZavListPtrZavFace& bevel) {
+  ZavMathPlane first, second;
+  ZavMathLine corner;
+  ZavListPtrZavEdge track;
+  if (side.IsEmpty() || other.IsEmpty() || !side[1]->GetSurface()->GetPlane(first) ||
+      !other[1]->GetSurface()->GetPlane(second) || first.Intersect(second, corner) != 1)
+    return {};
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(side, bevel, track);
+  if (track.IsEmpty()) return {};
+  return corner.DistanceTo(track[1]->GetMiddlePoint());
+}
+
+// Chamfers that were not edited are as wide as before.
+bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const {
+  if (!ribbon.GetAsBoneChamfer()) return true;
+  Faces own;
+  ribbon.GetFaces(own);
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
+  const Faces sides[2] = {FacesOf(supports[0]), FacesOf(supports[1])};
+  for (int side : {0, 1}) {
+    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own),
+                                after = WidthOn(ImagesIn(result, sides[side], _Input),
+                                                ImagesIn(result, sides[1 - side], _Input), now);
+    if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
+  }
+  return true;
+}
+
 // Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
 bool EditJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
   Faces own;
   ribbon.GetFaces(own);
   ZavPersistentBody* bared = _Op.GetInputPersistentBodyAfterRemove();
-  return bared && !ImagesIn(*bared, own, _Input).IsEmpty() &&
+  return bared && own.Intersection(_Meant).IsEmpty() && !ImagesIn(*bared, own, _Input).IsEmpty() &&
          std::any_of(own.begin(), own.end(),
                      [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, _Meant); });
 }

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeOperator.h"
 
+#include "EditEffort.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavHoxnull.h"
@@ -22,6 +23,11 @@ ZavRiloShapeExtTopOperator* ZavRiloShapeOperator::GetLiveImplementation() const 
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation) ZavHoxnull();
   return implementation ? implementation->CastToZavRiloShapeExtTopOperator() : nullptr;
+}
+
+int ZavRiloShapeOperator::RunOperator() {
+  const EditEffort effort;  // of all ways and domains together
+  return RunOrRefuse();
 }
 
 // --- Options and answers ----------------------------------------------------------------------------------------

@@ -194,6 +194,12 @@ std::optional<std::pair<ZavPersistentBody*, ZavPersistentBody*>> GetBodiesOf(
   return std::pair{initial[1], bared[1]};
 }
 
+ZavListPtrZavRiloContextualFeatureFollower FollowersIn(const RibbonPasses& passes) {
+  ZavListPtrZavRiloContextualFeatureFollower all;
+  for (const RibbonPass& pass : passes) all.Append(pass.followers);
+  return all;
+}
+
 // Where a run before this one has found the order.
 bool ArrangeAsKnown(RibbonPasses& passes) {
   std::map<int, RibbonPass> known;
@@ -218,9 +224,19 @@ void RibbonOrder::Find(RibbonPasses& passes) const {
     for (Follower* follower : passes[i].followers) follower->SetBuildRank(static_cast<int>(i));
 }
 
+bool RibbonOrder::AreLostAnyway(const RibbonPasses& passes) const {
+  const auto bodies = GetBodiesOf(FollowersIn(passes));
+  if (!bodies) return false;
+  RibbonPasses again = passes;
+  ZavPersistentBody* result = _Build(again, bodies->second);
+  if (result != bodies->second) _Infra.RemoveBody(result);
+  for (size_t i = 0; i < passes.size(); ++i)
+    if (!again[i].lost.Intersection(passes[i].lost).IsEmpty()) return true;
+  return false;
+}
+
 void RibbonOrder::Search(RibbonPasses& passes) const {
-  ZavListPtrZavRiloContextualFeatureFollower all;
-  for (const RibbonPass& pass : passes) all.Append(pass.followers);
+  const ZavListPtrZavRiloContextualFeatureFollower all = FollowersIn(passes);
   const auto bodies = GetBodiesOf(all);
   if (!bodies || all.Size() < 2) return;
   const auto [initial, bared] = *bodies;

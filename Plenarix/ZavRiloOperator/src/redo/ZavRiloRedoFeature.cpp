@@ -48,6 +48,22 @@ static bool CameOff(const ZavRiloContextualFeatureFollower* feature) {
   return feature->GetInitialPersistentBodyWithoutContextualFeature();
 }
 
+// What stands for the ribbons of passes, while others are tried.
+class RebuiltFaces {
+ public:
+  explicit RebuiltFaces(const RibbonPasses& passes) {
+    for (const RibbonPass& pass : passes)
+      for (ZavRiloContextualFeatureFollower* each : pass.followers)
+        _Faces.emplace_back(each->GetAsBoneFollower(), each->GetAsBoneFollower()->GetFilletedPFaces());
+  }
+  void PutBack() const {
+    for (const auto& [follower, faces] : _Faces) follower->SetFilletedPFaces(faces);
+  }
+
+ private:
+  std::vector<std::pair<ZavRiloBoneFollower*, ZavListPtrZavPersistentFace>> _Faces;
+};
+
 // Who takes away the wall of a hole means the bevel around its mouth, too.
 static bool HasGoneWithItsSide(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* edited) {
   ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
@@ -87,6 +103,10 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;
   ZavPersistentBody* result = RunPasses(passes, edited);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
+  if (AreLostAnyway(passes)) {
+    infra.SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", infra.GetLastWarningCells());
+    return 1;
+  }
   if (!hasLostOthers || !AllLost(passes).IsEmpty()) WarnOfLost(AllLost(passes), result);
   ZavListPtrZavFace gone;  // with their edges
   for (const RibbonPass& pass : passes)
@@ -118,12 +138,22 @@ void ZavRiloRedoFeature::WarnOfLost(const ZavListPtrZavPersistentCell& lost, Zav
     infra.SetLastWarning(std::unique_ptr<ZavError>());
 }
 
+static void LoseAll(RibbonPass& pass) {
+  for (ZavRiloContextualFeatureFollower* follower : pass.followers)
+    for (ZavPersistentEdge* edge : follower->GetAsBoneFollower()->GetEdgesToFillet()) pass.lost.AppendIfAbsent(edge);
+}
+
 ZavPersistentBody* ZavRiloRedoFeature::RunPasses(RibbonPasses& passes, ZavPersistentBody* body, bool asTheyWere) {
   for (RibbonPass& pass : passes) {
     for (ZavRiloContextualFeatureFollower* follower : pass.followers)
       follower->GetAsBoneFollower()->SetFilletedPFaces({});
     ZavPersistentBody* result = RunStage(pass, body, asTheyWere);
     if (GetInterruptionRequested()) break;
+    if (asTheyWere && !pass.lost.IsEmpty()) {  // not the order in which they were built
+      for (RibbonPass& other : passes)
+        if (&other > &pass) LoseAll(other);
+      break;
+    }
     if (result) body = result;
   }
   return body;
@@ -133,10 +163,7 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPasses(RibbonPasses& passes, ZavPersis
 ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passes, ZavPersistentBody* body) {
   const int lost = AllLost(passes).Size();
   if (lost == 0 || passes.size() < 2 || GetInterruptionRequested()) return nullptr;
-  std::vector<std::pair<ZavRiloBoneFollower*, ZavListPtrZavPersistentFace>> rebuilt;
-  for (const RibbonPass& pass : passes)
-    for (ZavRiloContextualFeatureFollower* each : pass.followers)
-      rebuilt.emplace_back(each->GetAsBoneFollower(), each->GetAsBoneFollower()->GetFilletedPFaces());
+  const RebuiltFaces rebuilt(passes);
   RibbonPasses reordered = passes;
   std::stable_partition(reordered.begin(), reordered.end(),
                         [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
@@ -145,7 +172,7 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passe
     passes = reordered;
     return result;
   }
-  for (const auto& [follower, faces] : rebuilt) follower->SetFilletedPFaces(faces);
+  rebuilt.PutBack();
   return nullptr;
 }
 
@@ -218,11 +245,23 @@ RibbonPasses ZavRiloRedoFeature::GetPasses() const {
   return passes;
 }
 
+RibbonOrder ZavRiloRedoFeature::GetOrder() {
+  const auto build = [this](RibbonPasses& order, ZavPersistentBody* body) { return RunPasses(order, body, true); };
+  return {GetLiveInfra(), build, [this] { return GetInterruptionRequested(); }};
+}
+
+bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
+  if (AllLost(passes).IsEmpty() || GetInterruptionRequested()) return false;
+  const RebuiltFaces rebuilt(passes);
+  const bool areLost = GetOrder().AreLostAnyway(passes);
+  rebuilt.PutBack();
+  return areLost;
+}
+
 // What was erased has a say in the order, but does not return.
 RibbonPasses ZavRiloRedoFeature::GetPassesInOrder() {
   RibbonPasses passes = GetPasses();
-  const auto build = [this](RibbonPasses& order, ZavPersistentBody* body) { return RunPasses(order, body, true); };
-  RibbonOrder(GetLiveInfra(), build, [this] { return GetInterruptionRequested(); }).Find(passes);
+  GetOrder().Find(passes);
   Followers erased;
   GetLiveInfra().GetErasedRibbons(GetNumOperatorId(), erased);
   for (RibbonPass& pass : passes) pass.followers.Remove(erased), pass.lost.RemoveAll();
@@ -260,8 +299,7 @@ ZavPersistentBody* ZavRiloRedoFeature::RunStage(RibbonPass& pass, ZavPersistentB
     GetLiveInfra().GetListOfPersistentCellsInContainer(stage->GetLostCells(), body, pass.lost);
   } catch (const ZavError& error) {
     GetLiveInfra().SetLastError(error.Clone());
-    for (ZavRiloContextualFeatureFollower* follower : pass.followers)
-      for (ZavPersistentEdge* edge : follower->GetAsBoneFollower()->GetEdgesToFillet()) pass.lost.AppendIfAbsent(edge);
+    LoseAll(pass);
   }
   stage->TransfertInterruptionToOtherContext(GetPersistentContext());
   return result;

@@ -100,6 +100,10 @@ static std::vector<std::vector<size_t>> GetGroupsThatTouch(const std::vector<Zav
 ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
                                                             ZavHoxJournalList& journal) {
   if (ZavPersistentBody* result = TryRibbons(places, body, journal)) return result;
+  if (_AsTheyWere) {  // the right order needs no such help
+    for (const RibbonPlace& place : places) _LostCells.AppendIfAbsent(place.edges);
+    return nullptr;
+  }
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = &body;
   const auto follow = [&](size_t i) {
