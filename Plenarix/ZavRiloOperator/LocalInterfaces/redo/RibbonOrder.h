@@ -28,8 +28,9 @@ class RibbonOrder {
 
   // The passes in the order in which they came off, and all ribbons in it, also those that will not return.
   void Find(RibbonPasses& passes) const;
-  // Whether ribbons that could not return after the edit cannot do so without it either: then it is no lack of room.
-  bool AreLostAnyway(const RibbonPasses& passes) const;
+  // Whether ribbons that could not return to some edges after the edit cannot do so without it either: then it is no
+  // lack of room.
+  bool AreLostAnyway(RibbonPasses passes, const ZavListPtrZavPersistentCell& lost) const;
 
  private:
   void Search(RibbonPasses& passes) const;

@@ -58,7 +58,7 @@ int EditChoice::Run() {
       if (now.thrown) std::rethrow_exception(now.thrown);
       return now.status;
     }
-    Judge(now, ways.size() > 1);
+    Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
     if (now.status == 0 && now.faults.AreNone()) return 0;
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();

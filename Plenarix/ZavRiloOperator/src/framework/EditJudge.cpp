@@ -7,6 +7,7 @@
 #include "ZavBodyChecker.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavMathLine.h"
 #include "ZavMathPlane.h"
 #include "ZavPersistentUtilities.h"
@@ -102,6 +103,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     const Faces along = GetFacesWithRibbons();
     faults.displaced.Remove(along), faults.gone.Remove(along);
   }
+  if (AreFarOff(faults.gone, result)) faults.wrong = "Something would vanish that the edit does not reach.";
   for (ZavDeclarativeManifold* ribbon : ribbons) CompareRibbon(*ribbon, result, faults);
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
@@ -109,6 +111,21 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     if (!_Op.CastSingleEraseFaceImpl() && !HasItsSize(*ribbon, ImagesIn(result, own, _Input)))
       faults.resized.Append(own);
   }
+}
+
+// Whether forms have vanished that lie apart from all edited faces, before and after.
+bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
+  Faces edited = _Meant;
+  edited.AppendIfAbsent(ImagesIn(result, _Meant, _Input));
+  if (gone.IsEmpty() || edited.IsEmpty()) return false;
+  ZavMathBox reached = edited[1]->GetBoundingBox();
+  for (const ZavFace* face : edited) reached.AddInside(face->GetBoundingBox());
+  std::vector<Faces> forms;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
+  return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
+    return std::all_of(form.begin(), form.end(),
+                       [&](const ZavFace* face) { return !reached.IsIntersecting(face->GetBoundingBox()); });
+  });
 }
 
 // Sharp edges between what became of the two sides of a ribbon.

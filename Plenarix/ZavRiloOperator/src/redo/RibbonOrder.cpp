@@ -224,15 +224,14 @@ void RibbonOrder::Find(RibbonPasses& passes) const {
     for (Follower* follower : passes[i].followers) follower->SetBuildRank(static_cast<int>(i));
 }
 
-bool RibbonOrder::AreLostAnyway(const RibbonPasses& passes) const {
+bool RibbonOrder::AreLostAnyway(RibbonPasses passes, const ZavListPtrZavPersistentCell& lost) const {
   const auto bodies = GetBodiesOf(FollowersIn(passes));
   if (!bodies) return false;
-  RibbonPasses again = passes;
-  ZavPersistentBody* result = _Build(again, bodies->second);
+  Find(passes);
+  ZavPersistentBody* result = _Build(passes, bodies->second);
   if (result != bodies->second) _Infra.RemoveBody(result);
-  for (size_t i = 0; i < passes.size(); ++i)
-    if (!again[i].lost.Intersection(passes[i].lost).IsEmpty()) return true;
-  return false;
+  return std::any_of(passes.begin(), passes.end(),
+                     [&](const RibbonPass& pass) { return !pass.lost.Intersection(lost).IsEmpty(); });
 }
 
 void RibbonOrder::Search(RibbonPasses& passes) const {

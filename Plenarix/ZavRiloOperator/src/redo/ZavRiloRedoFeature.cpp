@@ -253,7 +253,7 @@ RibbonOrder ZavRiloRedoFeature::GetOrder() {
 bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
   if (AllLost(passes).IsEmpty() || GetInterruptionRequested()) return false;
   const RebuiltFaces rebuilt(passes);
-  const bool areLost = GetOrder().AreLostAnyway(passes);
+  const bool areLost = GetOrder().AreLostAnyway(GetPasses(), AllLost(passes));
   rebuilt.PutBack();
   return areLost;
 }
