@@ -13,6 +13,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "CombineKernel.h"
 #include "OrNoneKernel.h"
@@ -93,6 +94,7 @@ TopoDS_Shape ToolOf(ZavIPJexFeature& feature) {
 // surfaces count as one.
 TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
   for (const double tolerance : {0., 1e-3}) {
+    if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
       BRepAlgoAPI_BooleanOperation boolean;
       TopTools_ListOfShape bodies;
@@ -152,60 +154,63 @@ double Difference(const GProp_GProps& one, const GProp_GProps& other) {
 struct ZavRebuiltFeatureTree::Kernel {
   // Neighbours in the order that do the same are built together, which takes far less than one after the other.
   void Build(const std::vector<ZavIPJexFeature*>& features) {
-    for (ZavIPJexFeature* feature : features) {
-      if (const ZavIPJexDigitizationSplit* split = feature->GetAsDigitizationSplit()) {
+    for (int place = 0; place < static_cast<int>(features.size()); ++place) {
+      ZavIPJexFeature& feature = *features[place];
+      if (const ZavIPJexDigitizationSplit* split = feature.GetAsDigitizationSplit()) {
         Combine();
-        Take(shape.IsNull() ? shape : OrNone([&] { return SplitBy(shape, *split); }));
+        Take(shape.IsNull() ? shape : OrNone([&] { return SplitBy(shape, *split); }), place);
         continue;
       }
       bool removes = false;
       const TopoDS_Shape tool = OrNone([&] {
-        if (!SurfaceOf(*feature)) return TopoDS_Shape();
-        SurfaceOf(*feature)->IsRemoveVolume(removes);
-        return ToolOf(*feature);
+        if (!SurfaceOf(feature)) return TopoDS_Shape();
+        SurfaceOf(feature)->IsRemoveVolume(removes);
+        return ToolOf(feature);
       });
       if (tool.IsNull()) {
-        isComplete = false;
+        Take(tool, place);
         continue;
       }
       if (removes != _Removes) Combine();
       _Removes = removes;
-      _Tools.Append(tool);
+      _Tools.emplace_back(tool, place);
     }
     Combine();
   }
 
   TopoDS_Shape shape;
+  std::vector<int> failed;
   bool isComplete = true;
 
  private:
-  void Take(const TopoDS_Shape& next) {
-    if (next.IsNull())
-      isComplete = false;
-    else
+  void Take(const TopoDS_Shape& next, int place) {
+    if (!next.IsNull()) {
       shape = next;
+      return;
+    }
+    isComplete = false;
+    if (!EditEffort::IsSpent()) failed.push_back(place);
   }
   void Combine() {
-    TopTools_ListOfShape tools;
-    tools.Append(_Tools);  // which empties the other
-    if (shape.IsNull() && !tools.IsEmpty()) {
-      if (_Removes) return Take({});  // there is nothing yet to take from
-      shape = tools.First();
-      tools.RemoveFirst();
-    }
-    if (tools.IsEmpty()) return;
-    if (EditEffort::IsSpent()) return Take({});
+    const std::vector<std::pair<TopoDS_Shape, int>> tools = std::exchange(_Tools, {});
     const BOPAlgo_Operation operation = _Removes ? BOPAlgo_CUT : BOPAlgo_FUSE;
-    if (const TopoDS_Shape all = Combined(operation, shape, tools); !all.IsNull() || tools.Extent() == 1)
-      return Take(all);
-    for (const TopoDS_Shape& tool : tools) {
+    const bool isFirst = shape.IsNull() && !_Removes;  // there is nothing yet to take from
+    TopTools_ListOfShape all;
+    for (std::size_t i = isFirst; i < tools.size(); ++i) all.Append(tools[i].first);
+    if (isFirst && !tools.empty()) shape = tools[0].first;
+    if (all.IsEmpty()) return;
+    if (const TopoDS_Shape made = shape.IsNull() ? shape : Combined(operation, shape, all); !made.IsNull()) {
+      shape = made;
+      return;
+    }
+    for (std::size_t i = isFirst; i < tools.size(); ++i) {
       TopTools_ListOfShape one;
-      one.Append(tool);
-      Take(Combined(operation, shape, one));
+      one.Append(tools[i].first);
+      Take(shape.IsNull() || all.Extent() == 1 ? TopoDS_Shape() : Combined(operation, shape, one), tools[i].second);
     }
   }
 
-  TopTools_ListOfShape _Tools;  // to combine with the shape
+  std::vector<std::pair<TopoDS_Shape, int>> _Tools;  // to combine with the shape, with their places
   bool _Removes = false;
 };
 
@@ -219,6 +224,10 @@ ZavRebuiltFeatureTree::~ZavRebuiltFeatureTree() = default;
 
 bool ZavRebuiltFeatureTree::IsComplete() const {
   return _Kernel->isComplete;
+}
+
+const std::vector<int>& ZavRebuiltFeatureTree::GetFailed() const {
+  return _Kernel->failed;
 }
 
 ZavBody* ZavRebuiltFeatureTree::CreateBody(ZavGeoFactory& factory) const {

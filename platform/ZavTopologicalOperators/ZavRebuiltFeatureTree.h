@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "ZavListPtrTypes.h"
 
@@ -17,8 +18,10 @@ class ZavRebuiltFeatureTree {
   ~ZavRebuiltFeatureTree();
   ZavRebuiltFeatureTree(const ZavRebuiltFeatureTree&) = delete;
 
-  // False when a feature could not be built: the others were, without it.
+  // False when a feature could not be built: the others were, without it. `GetFailed` gives the places of such features
+  // from 0, but for those that had no time left.
   bool IsComplete() const;
+  const std::vector<int>& GetFailed() const;
   ZavBody* CreateBody(ZavGeoFactory& factory) const;  // null when there is nothing
 
   // How far volume, centre and inertia are from those of a solid, as parts of them: the largest of these differences.

@@ -20,7 +20,7 @@ namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
 constexpr std::size_t MostViews = 3;
-constexpr double MostSeconds = 15;  // what was found until then is kept
+constexpr double MostSeconds = 5;  // what was found until then is kept
 
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
@@ -39,8 +39,8 @@ class Cutter {
         for (const TopoDS_Face& face : *faces) _IsRib[graph.FindFace(face)] = true;
   }
 
-  // Whether one pad or shaft makes every face that no hole, pocket, bent rod or rib has. Elsewhere what looks like a rib
-  // may be what cuts have left.
+  // Whether one pad or shaft makes every face that no hole, pocket, bent rod or rib has. Elsewhere what looks like a
+  // rib may be what cuts have left.
   bool NeedsNoCuts() const {
     if (IsRest({})) return true;
     for (const WallDirection& along : WallDirections(_Graph))

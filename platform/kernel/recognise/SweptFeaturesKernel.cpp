@@ -211,7 +211,13 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   const double begin = HeightsAround(feature.contour, extrusion.direction).first;
   const double origin = gp_Vec(start.XYZ()) * gp_Vec(extrusion.direction);
   extrusion.depth += origin - begin;
-  if (!feature.exits.empty() && !exits.empty())
+  // Unless a floor tells where it ends.
+  const bool hasFloor = std::any_of(feature.faces.begin(), feature.faces.end(), [&](const TopoDS_Face& face) {
+    const SurfaceForm form = FormOf(face);
+    const double height = gp_Vec(start, form.frame.Location()).Dot(gp_Vec(extrusion.direction));
+    return Across(form, extrusion.direction) && std::abs(height - std::max(high, -low)) <= LengthTolerance;
+  });
+  if (!hasFloor && !feature.exits.empty() && !exits.empty())
     extrusion.depth = std::max(extrusion.depth, HeightsAround(exits, extrusion.direction).second - begin);
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);

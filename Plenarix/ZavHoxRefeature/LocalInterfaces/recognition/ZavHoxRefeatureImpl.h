@@ -41,6 +41,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();
   QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
+  void LeaveOut(const std::vector<int>& features);    // by their places in the tree
+  double DifferenceOf(const Outcome& outcome) const;  // between the solid and what its tree makes
   void CheckCoverage();
   void NameFacesMade();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);

@@ -94,6 +94,7 @@ class ZavRefeatureRecognition {
   ZavRefeatureProfiles _Profiles;
   ZavRefeatureSplits _Splits;
   std::shared_ptr<ZavFormRecognition> _Known;
+  double _Size;  // of the body, from corner to corner
   Triangles _Triangles;
   std::vector<ZavMathDirection> _Pilots;  // along which parts of the body were extruded, the largest walls first
   QelCandidateList _Candidates, _NotPreferredPads;

@@ -22,8 +22,10 @@
 namespace {
 
 constexpr int NoWarnings = 702;
+// Of processor time. Sound solids need a tenth; free forms that nothing explains would take minutes.
+constexpr double MostSecondsForMore = 3;
 constexpr double MostSecondsToBuild = 2;  // a tree again, to compare it with the solid
-constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
+constexpr double SketchSag = 0.0005;      // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
@@ -151,7 +153,11 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   QelCandidateList built = _Outcome.sequence.getSequenceFeatures();
   std::erase(built, nullptr);
   const double before = ZavRefeatureVolume(*_Mesh, built).GetError(PlacesOf(built, built));
-  if (before <= NearEnough || !_Recognition->RecognizeMore(unexplained)) return;
+  if (before <= NearEnough) return;
+  {
+    const EditEffort effort(MostSecondsForMore);
+    if (!_Recognition->RecognizeMore(unexplained)) return;
+  }
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome = CreateFeatureTree(candidates.size() <= MostSearched);
   const ZavRefeatureVolume volume(*_Mesh, candidates);
@@ -172,7 +178,13 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   }
   if (least > before) return;
   SetSequence(outcome, std::move(best));
-  _Outcome = std::move(outcome);
+  // Points tell it only roughly, and not whether the kernel can build the features.
+  if (DifferenceOf(outcome) <= DifferenceOf(_Outcome)) _Outcome = std::move(outcome);
+}
+
+double ZavHoxRefeatureImpl::DifferenceOf(const Outcome& outcome) const {
+  const EditEffort effort(MostSecondsToBuild);
+  return ZavRebuiltFeatureTree(*outcome.tree).GetDifference(*_Body);
 }
 
 const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {
@@ -226,6 +238,20 @@ QelFeatureSequence ZavHoxRefeatureImpl::InOrder(const ZavRefeatureOrder& order) 
   return sequence;
 }
 
+void ZavHoxRefeatureImpl::LeaveOut(const std::vector<int>& features) {
+  const QelFeatureSequence& all = _Outcome.sequence;
+  QelFeatureSequence rest;
+  int place = 0;  // in the tree, which has none for a candidate that the search left out
+  for (std::size_t i = 0; i < all.getSequenceFeatures().size(); ++i) {
+    const auto& feature = all.getSequenceFeatures()[i];
+    if (!feature || std::find(features.begin(), features.end(), place++) != features.end()) continue;
+    const std::vector<unsigned>& numbers = all.getSequenceFeaturesIdx();
+    rest.addFeatureToSequence(feature, i < numbers.size() ? numbers[i] : 0, all.getSequenceFeaturesDomains().at(i),
+                              GetPartition());
+  }
+  SetSequence(_Outcome, std::move(rest));
+}
+
 void ZavHoxRefeatureImpl::FinishTree() {
   const EditEffort effort(MostSecondsToBuild);
   const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
@@ -238,6 +264,10 @@ void ZavHoxRefeatureImpl::FinishTree() {
       SetSequence(_Outcome, before);
     else if (other)
       rebuilt = std::move(other);
+  }
+  if (!rebuilt->GetFailed().empty()) {
+    LeaveOut(rebuilt->GetFailed());
+    rebuilt = std::make_unique<ZavRebuiltFeatureTree>(*_Outcome.tree);
   }
   _MakesSolid = rebuilt->IsSameAs(*_Body);
   if (_MakesSolid)

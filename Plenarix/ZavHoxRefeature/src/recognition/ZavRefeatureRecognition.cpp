@@ -112,7 +112,8 @@ ZavRefeatureRecognition::ZavRefeatureRecognition(ZavBody* body, ZavGeoFactory* f
       _Factory(factory),
       _Profiles(factory, data, sag),
       _Splits(body, factory, _Profiles),
-      _Known(std::make_shared<ZavFormRecognition>(*body)) {}
+      _Known(std::make_shared<ZavFormRecognition>(*body)),
+      _Size(body->GetBoundingBox().GetDiagonal()) {}
 
 ZavRefeatureRecognition::~ZavRefeatureRecognition() {
   _Navigators.clear();
@@ -422,7 +423,7 @@ ZavBody* ZavRefeatureRecognition::CopyRim(ZavFace* face) {
 }
 
 void ZavRefeatureRecognition::SetFacesOn(QelDigitizationExtrude& candidate) const {
-  const double tolerance = 1e-3 * _Body->GetBoundingBox().GetDiagonal();
+  const double tolerance = 1e-3 * _Size;
   ZavListPtrZavFace all, own;
   _Body->GetAllFaces(all);
   for (ZavFace* face : all) {
