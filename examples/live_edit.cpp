@@ -269,14 +269,15 @@ void Run(const Options& options) {
   const FaceGraph graph(solid);
   if (!options.face) {
     for (int i = 0; i < graph.NbFaces(); i++) PrintFace(i + 1, graph.Face(i));
-    if (!options.out.empty()) Write(solid, options.out);
+    if (!options.out.empty()) Write(ZavWholeShapeOf(*body), options.out);
     return;
   }
   const std::vector<TopoDS_Face> picked = ContinuedFace(graph, NearestFace(graph, *options.face));
-  const TopoDS_Shape& result = ZavShapeOf(*Edited(session, body, picked, options));
+  const ZavBody& edited = *Edited(session, body, picked, options);
+  const TopoDS_Shape& result = ZavShapeOf(edited);
   bool valid = false;  // damaged files may hold edges that crash this check, too
   SurvivesCrash([&] { valid = BRepCheck_Analyzer(result).IsValid(); });
-  if (valid && !options.out.empty()) Write(result, options.out);
+  if (valid && !options.out.empty()) Write(ZavWholeShapeOf(edited), options.out);
 
   PrintState("before", solid);
   PrintState("after", result);

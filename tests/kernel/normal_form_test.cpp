@@ -38,6 +38,7 @@
 #include <vector>
 
 #include "NormalFormKernel.h"
+#include "WholeFacesKernel.h"
 
 namespace {
 
@@ -166,6 +167,21 @@ TEST(NormalForm, SoundSolidsStaySound) {
   }
 }
 
+// A solid that leaves has the faces and edges that it came with.
+TEST(NormalForm, HalvesBecomeWholeAgain) {
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(20, 20, -1), gp::DZ()), 5, 20).Solid();
+  const TopoDS_Shape cases[] = {BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
+                                BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
+                                BRepPrimAPI_MakeCone(10, 0, 5).Solid()};
+  for (const TopoDS_Shape& given : cases) {
+    const TopoDS_Shape whole = WholeFaces(ToSolid(given).shape);
+    EXPECT_TRUE(BRepCheck_Analyzer(whole).IsValid());
+    EXPECT_NEAR(Volume(whole), Volume(given), 1e-6);
+    EXPECT_EQ(Count(whole, TopAbs_FACE), Count(given, TopAbs_FACE));
+    EXPECT_EQ(Count(whole, TopAbs_EDGE), Count(given, TopAbs_EDGE));
+  }
+}
+
 // Booleans and merges leave faces on trimmed surfaces. One of the pins only touches the other's wall from inside, so
 // that nothing but a point joins the two parts of its half.
 TEST(NormalForm, TheGivenShapeStaysAsItIs) {
@@ -177,8 +193,7 @@ TEST(NormalForm, TheGivenShapeStaysAsItIs) {
     TopoDS_Shape shape;
     int faces;
   } cases[] = {
-      {"a disc around a pin", BRepAlgoAPI_Fuse(pin({0, 0, 0}, gp::DZ(), 10, 60), pin({6, 0, 20}, gp::DZ(), 14, 10)),
-       7},
+      {"a disc around a pin", BRepAlgoAPI_Fuse(pin({0, 0, 0}, gp::DZ(), 10, 60), pin({6, 0, 20}, gp::DZ(), 14, 10)), 7},
       {"crossing pins", BRepAlgoAPI_Fuse(pin({0, 0, 0}, gp::DZ(), 8, 50), pin({-20, 3, 25}, gp::DX(), 5, 40)), 11},
   };
   for (const auto& [name, shape, faces] : cases) {

@@ -378,6 +378,20 @@ TEST(MoveFaces, AFaceRisesBesideALeaningTab) {
   EXPECT_TRUE(IsSolid(result, Volume(sheet) + 60, FaceCount(sheet) + 1));
 }
 
+// The ledge touches the bore in a line that ends at its rounded rim. Lower down it leaves the bore, and the rim goes on
+// between both.
+TEST(MoveFaces, ALedgeLeavesABoreThatItTouched) {
+  const TopoDS_Shape bored =
+      Boolean(BooleanKind::Difference, Block(10, 10, 15), Cylinder({-1, 5, 7}, 2, 12, gp::DX())).shape;
+  const TopoDS_Shape rounded = Fillet(bored, {{{EdgeAt(bored, 10, 6.4, 8.4), EdgeAt(bored, 10, 3.6, 5.6)}, 0.5}}).shape;
+  const auto withLedge = [&](double height) {
+    return Boolean(BooleanKind::Union, rounded, Block(11, 10, height).Moved(Shift(9, 0, 0))).shape;
+  };
+  const TopoDS_Shape body = withLedge(5);
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 15, 5, 5)}, Shift(0, 0, -0.1)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(withLedge(4.9)), FaceCount(withLedge(4.9))));
+}
+
 // The low end of a free-form hump goes under; the rest still leans.
 TEST(MoveFaces, APlateRisesAroundAHump) {
   const TopoDS_Shape round = Cylinder({-15, 0, -4.45}, 4.5, 30, gp_Dir(1, 0, 0.08));

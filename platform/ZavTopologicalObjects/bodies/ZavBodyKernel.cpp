@@ -10,12 +10,16 @@
 
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
+#include "WholeFacesKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
 #include "ZavGeoFactoryKernel.h"
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
   return body.GetKernel().shape;
+}
+TopoDS_Shape ZavWholeShapeOf(const ZavBody& body) {
+  return WholeFaces(ZavShapeOf(body));
 }
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell) {
   return cell.GetKernel().shape;

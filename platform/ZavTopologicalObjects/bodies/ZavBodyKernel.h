@@ -25,7 +25,9 @@ struct ZavBody::Kernel {
   std::unique_ptr<Neighbourhood> neighbourhood;  // made by the first question
 };
 
-const TopoDS_Shape& ZavShapeOf(const ZavBody& body);
+const TopoDS_Shape& ZavShapeOf(const ZavBody& body);  // to go on with: it shares its cells with the body
+// The same solid to write or hand on: the halves in which bodies hold round faces are whole again.
+TopoDS_Shape ZavWholeShapeOf(const ZavBody& body);
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
 TopoDS_Shape ZavShapeOf(const ZavDomain& domain);     // made of its cells
 TopoDS_Face ZavFaceOf(const ZavFace& face);

@@ -54,7 +54,9 @@ bool FindWay(const std::vector<Opening::Bridge>& bridges, int from, int to, int 
 // with a polygon, is an arrangement: triangles are corners, the cuts between them are new edges.
 class Arranger {
  public:
-  Arranger(FaceChanges& changes, Opening opening) : _Changes(changes), _Opening(std::move(opening)) {}
+  Arranger(FaceChanges& changes, Opening opening) : _Changes(changes), _Opening(std::move(opening)) {
+    for (const TopoDS_Vertex& vertex : _Opening.vertices) _Within = std::max(_Within, 2 * BRep_Tool::Tolerance(vertex));
+  }
 
   bool GoAround();
   std::optional<Opening> Best();
@@ -85,6 +87,7 @@ class Arranger {
 
   FaceChanges& _Changes;
   Opening _Opening;
+  double _Within = MEETS;  // corners need not be more exact than those that they come from
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
   std::map<std::pair<int, int>, bool> _One;
   std::map<std::pair<int, double>, std::optional<gp_Pnt>> _OnSpokes;
@@ -173,12 +176,12 @@ std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
   const gp_Pnt guess = _Changes.Carry(_Changes.Of(first) ? first : second, _Changes.OldPoint(link, fraction));
   if (_Changes.IsSmooth(link) && !_Changes.IsLoose(link)) {
     const CurvePiece guide = TouchingCurve(_Changes, link);
-    return found->second = MeetingPoint(guess, {}, {&guide});
+    return found->second = MeetingPoint(guess, {}, {&guide}, _Within);
   }
   return found->second = MeetingPoint(guess,
                                       {{&_Changes.SheetOf(first), _Changes.HintFor(link, first, fraction)},
                                        {&_Changes.SheetOf(second), _Changes.HintFor(link, second, fraction)}},
-                                      {});
+                                      {}, _Within);
 }
 
 // Two pieces of one surface can meet anywhere on it; across a round one, so that they can be merged.
@@ -219,7 +222,7 @@ std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
   std::optional<gp_Pnt> best;
   double least = RealLast();
   for (const gp_Pnt& start : starts) {
-    const std::optional<gp_Pnt> met = MeetingPoint(start, sheets, curves);
+    const std::optional<gp_Pnt> met = MeetingPoint(start, sheets, curves, _Within);
     if (!met) continue;
     double far = met->Distance(middle);
     for (const gp_Pnt& point : beside) far += met->Distance(point) / double(beside.size());
@@ -263,14 +266,20 @@ std::optional<std::vector<gp_Pnt>> Arranger::PlacesOf(const Triangles& triangles
       const auto has = [&](int side) { return std::ranges::find(triangles[next], side) != triangles[next].end(); };
       if (next != i && has(pair[0]) && has(pair[1]) && places[next]) through = *places[next];
     }
-    if (std::abs(SheetOf(other).FootOf(through, HintOf(other)).distance) < MEETS &&
-        std::abs(SheetOf(pair[0]).FootOf(through, HintOf(pair[0])).distance) < MEETS) {
+    if (std::abs(SheetOf(other).FootOf(through, HintOf(other)).distance) < _Within &&
+        std::abs(SheetOf(pair[0]).FootOf(through, HintOf(pair[0])).distance) < _Within) {
       places[i] = through;
       continue;
     }
     const CurvePiece seam = SeamThrough(pair[0], through);
-    places[i] = seam.curve.IsNull() ? MeetingPoint(through, {Near(pair[0]), Near(other)}, {})
-                                    : MeetingPoint(through, {Near(other)}, {&seam});
+    std::vector<gp_Pnt> starts = {through};  // where the seam runs along the other face, the way there shows farther on
+    for (int side : pair)
+      if (const int spoke = SpokeBetween(side, other); spoke >= 0)
+        if (const auto point = PointOnSpoke(spoke, 0.2)) starts.push_back(*point);
+    for (const gp_Pnt& start : starts)
+      if (!places[i])
+        places[i] = seam.curve.IsNull() ? MeetingPoint(start, {Near(pair[0]), Near(other)}, {}, _Within)
+                                        : MeetingPoint(start, {Near(other)}, {&seam}, _Within);
     if (!places[i]) return {};
   }
   std::vector<gp_Pnt> points;

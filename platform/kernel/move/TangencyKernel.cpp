@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
+#include <Eigen/Sparse>
 #include <ElCLib.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
@@ -23,6 +24,7 @@ double ToleranceAt(const FaceChanges& changes, int link) {
 }
 constexpr double FARTHEST = 4;  // times its misfit that a follower may go
 constexpr size_t MOST_PATCHES = 40;
+constexpr size_t MANY = 30;   // connected followers, from which on their places are worked out in another way
 constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
 
 // A cylinder, sphere or torus seen as a ball rolled along a spine; a cone as one that shrinks on its way along the
@@ -320,6 +322,28 @@ std::vector<Followers::Row> Followers::Rows() {
   return rows;
 }
 
+Eigen::VectorXd Smallest(const Eigen::MatrixXd& matrix, const Eigen::VectorXd& wanted) {
+  Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> solver;
+  solver.setThreshold(1e-7);
+  return solver.compute(matrix).solve(wanted);
+}
+
+// Nearly the same, at a cost that only grows with the number of unknowns: each round comes closer, but for directions
+// in which next to nothing holds the faces.
+Eigen::VectorXd SmallestOfMany(const Eigen::SparseMatrix<double>& matrix, const Eigen::VectorXd& wanted) {
+  constexpr double HOLD = 1e-9;
+  constexpr int ROUNDS = 4;
+  Eigen::SparseMatrix<double> squared = matrix.transpose() * matrix, hold(matrix.cols(), matrix.cols());
+  hold.setIdentity();
+  squared += HOLD * hold;
+  const Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> solver(squared);
+  if (solver.info() != Eigen::Success) return Smallest(matrix, wanted);
+  Eigen::VectorXd solution = Eigen::VectorXd::Zero(matrix.cols());
+  for (int round = 0; round < ROUNDS; round++)
+    solution += solver.solve(matrix.transpose() * (wanted - matrix * solution));
+  return solution;
+}
+
 // The smallest moves that mend the misfits as well as can be, and what is left of these. Followers that do not touch
 // each other are solved apart.
 void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const {
@@ -343,16 +367,18 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
     for (int row : members)
       for (const auto& [face, slope] : rows[row].slopes) column.try_emplace(face, UNKNOWNS * int(column.size()));
     if (column.size() > MOST) throw KernelFailure("Too many faces would have to follow.");
-    Eigen::MatrixXd matrix = Eigen::MatrixXd::Zero(members.size(), UNKNOWNS * column.size());
+    const bool isLarge = column.size() > MANY;
+    std::vector<Eigen::Triplet<double>> terms;
     Eigen::VectorXd misfits(members.size());
     for (size_t i = 0; i < members.size(); i++) {
       misfits(i) = rows[members[i]].misfit;
       for (const auto& [face, slope] : rows[members[i]].slopes)
-        matrix.row(i).segment<UNKNOWNS>(column[face]) += slope.transpose();
+        for (int k = 0; k < UNKNOWNS; k++)
+          if (slope(k) != 0) terms.emplace_back(i, column[face] + k, slope(k));
     }
-    Eigen::CompleteOrthogonalDecomposition<Eigen::MatrixXd> solver;
-    solver.setThreshold(1e-7);
-    const Eigen::VectorXd solution = -solver.compute(matrix).solve(misfits);
+    Eigen::SparseMatrix<double> matrix(members.size(), UNKNOWNS * column.size());
+    matrix.setFromTriplets(terms.begin(), terms.end());
+    const Eigen::VectorXd solution = isLarge ? SmallestOfMany(matrix, -misfits) : Smallest(matrix, -misfits);
     const Eigen::VectorXd left = matrix * solution + misfits;
     for (size_t i = 0; i < members.size(); i++) rest[members[i]] = left(i);
     for (const auto& [face, at] : column) moves[face] = solution.segment<UNKNOWNS>(at);

@@ -1,0 +1,90 @@
+#include "WholeFacesKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
+#include <map>
+#include <numbers>
+
+#include "InputGuard.h"
+#include "MergeableFaces.h"
+#include "ShapeQueriesKernel.h"
+
+namespace {
+
+// How far round its surface a face reaches, as a share of the whole turn.
+double TurnOf(const TopoDS_Face& face) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  return (u2 - u1) / (2 * std::numbers::pi);
+}
+
+// Edges between two faces that go once round their surface together.
+std::vector<int> SeamsOf(const FaceGraph& graph) {
+  std::map<std::pair<int, int>, std::vector<int>> between;
+  for (int link = 0; link < int(graph.Links().size()); link++) {
+    const FaceGraph::Link& edge = graph.Links()[link];
+    if (edge.second >= 0 && edge.first != edge.second && !edge.crowded)
+      between[std::minmax(edge.first, edge.second)].push_back(link);
+  }
+  std::vector<int> seams;
+  for (const auto& [faces, links] : between) {
+    const TopoDS_Face &a = graph.Face(faces.first), &b = graph.Face(faces.second);
+    const BRepAdaptor_Surface surface(a, false);
+    if (links.size() < 2 || !surface.IsUPeriodic() || surface.GetType() == GeomAbs_Plane ||
+        !OnSameSurface(a, b, 1e-6) || std::abs(TurnOf(a) + TurnOf(b) - 1) > 1e-6)
+      continue;
+    seams.insert(seams.end(), links.begin(), links.end());
+  }
+  return seams;
+}
+
+}  // namespace
+
+TopoDS_Shape WholeFaces(const TopoDS_Shape& solid) {
+  const FaceGraph graph(solid);
+  TopTools_MapOfShape open;
+  for (int link : SeamsOf(graph)) {
+    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    open.Add(edge);
+    for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)}) open.Add(end);
+  }
+  // Two arcs that close to a circle and part the same faces.
+  std::map<std::array<int, 4>, TopoDS_Edge> arcs;
+  for (const FaceGraph::Link& edge : graph.Links()) {
+    const auto [low, high] = std::minmax(edge.start, edge.end);
+    const auto [first, second] = std::minmax(edge.first, edge.second);
+    if (const auto [other, isNew] = arcs.try_emplace(std::array{low, high, first, second}, edge.edge); !isNew)
+      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge.edge), TopExp::LastVertex(edge.edge)})
+        if (graph.LinksAt(end).size() == 2) open.Add(end);
+  }
+  if (open.IsEmpty()) return solid;
+  TopTools_MapOfShape kept;
+  for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
+    for (TopExp_Explorer it(solid, type); it.More(); it.Next())
+      if (!open.Contains(it.Current())) kept.Add(it.Current());
+  KeepWhatMakesNoFace(solid, kept);
+  InputGuard guard(solid);
+  try {
+    ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
+    unify.KeepShapes(kept);
+    unify.Build();
+    KernelResult whole;
+    whole.shape = unify.Shape();
+    whole.history = unify.History();
+    whole = guard.Separated(whole);
+    const double volume = MeasureVolume(solid).amount;
+    if (BRepCheck_Analyzer(whole.shape).IsValid() &&
+        std::abs(MeasureVolume(whole.shape).amount - volume) < 1e-6 * std::abs(volume))
+      return whole.shape;
+  } catch (const Standard_Failure&) {
+  }
+  return solid;
+}
