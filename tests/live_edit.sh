@@ -6,7 +6,7 @@ trap 'rm -rf "$folder"' EXIT
 
 "$1" --out "$folder/block.brep" > "$folder/faces"
 "$1" "$folder/block.brep" --face 100,32.5,20 --move 10,0,0 | grep -x 'after: volume 255742.9210 faces 9 fillets 1'
-for size in 900 2500 4500; do
+for size in 900 2500 4000; do
   head -c $size "$folder/block.brep" > "$folder/damaged.brep"
   status=0
   "$1" "$folder/damaged.brep" 2> "$folder/refusal" || status=$?

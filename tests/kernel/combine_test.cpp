@@ -7,13 +7,16 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <cmath>
 #include <functional>
 #include <gp_Pln.hxx>
 #include <vector>
 
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "HollowKernel.h"
 #include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
@@ -76,6 +79,15 @@ TEST(Combine, UnitesCutsAndIntersects) {
     EXPECT_EQ(it.shape.ShapeType(), TopAbs_SOLID) << it.name;
   }
   EXPECT_EQ(FaceCount(Boolean(BooleanKind::Difference, pin, Block(200, 200, 200).Moved(gp_Trsf())).shape), 0);
+}
+
+// Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
+TEST(Combine, RefusesWhatCannotBe) {
+  const TopoDS_Shape block = Block(10, 10, 10);
+  TopoDS_Shape both = block.EmptyCopied();
+  for (const TopoDS_Shape& each : {block, Moved(block, 5, 3, 2)})
+    for (TopoDS_Iterator shell(each); shell.More(); shell.Next()) BRep_Builder().Add(both, shell.Value());
+  EXPECT_THROW(Boolean(BooleanKind::Union, both, Moved(Block(6, 7, 8), 4, 4, 4)), KernelFailure);
 }
 
 // The block on top shares its lower edges with the one below.
@@ -267,6 +279,15 @@ TEST(Combine, ThickensAndHollows) {
 }
 
 }  // namespace
+
+// What is thinner than its walls is all wall.
+TEST(Combine, HollowsEachOfSeveralSolids) {
+  const TopoDS_Shape block = Block(20, 20, 20), plate = Moved(Block(20, 20, 1), 0, 0, 30);
+  const TopoDS_Shape hollow = HollowBetween(CompoundOf({block, Moved(block, 40, 0, 0), plate}), {}, 0, 1).shape;
+  EXPECT_TRUE(IsValid(hollow));
+  EXPECT_NEAR(Volume(hollow), 2 * (8000 - 18 * 18 * 18) + 400, 1e-6);
+  EXPECT_THROW(HollowBetween(CompoundOf({plate, Moved(plate, 40, 0, 0)}), {}, 0, 1), KernelFailure);
+}
 
 TEST(Combine, GivesFacesInTheSameOrderEveryTime) {
   std::vector<TopoDS_Shape> kept;  // so that each lies elsewhere in memory

@@ -164,12 +164,28 @@ double Scattered(int number, int base) {
   return place;
 }
 
+// Places all over a solid, in the same order every time.
+std::vector<gp_Pnt> PlacesIn(const TopoDS_Shape& solid) {
+  constexpr int PLACES = 120;
+  const Bnd_Box box = BoxOf(solid);
+  const gp_XYZ from = box.CornerMin().XYZ(), size = box.CornerMax().XYZ() - from;
+  std::vector<gp_Pnt> places;
+  for (int i = 1; i <= PLACES; i++) {
+    const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
+    if (LocateInSolid(solid, place) < 0) places.push_back(place);
+  }
+  return places;
+}
+
+double DistanceTo(const TopoDS_Shape& faces, const gp_Pnt& place) {
+  return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), faces).distance;
+}
+
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
 // of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
 // the room, or all of a room, and says nothing.
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
               const std::vector<TopoDS_Face>& openings, double thickness) {
-  constexpr int PLACES = 120;
   constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
   const auto isWithin = [](const TopoDS_Shape& shape, const gp_Pnt& point) { return LocateInSolid(shape, point) < 0; };
@@ -179,30 +195,27 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
     if (!isWithin(outcome, behind) && isWithin(solid, behind)) return false;
   }
   const TopoDS_Shape closed = CompoundOf(walls), open = CompoundOf(openings);
-  const auto distance = [](const gp_Pnt& place, const TopoDS_Shape& faces) {
-    return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), faces).distance;
-  };
   int filled = 0, empty = 0;  // places where there should be room
-  const Bnd_Box box = BoxOf(solid);
-  const gp_XYZ from = box.CornerMin().XYZ(), size = box.CornerMax().XYZ() - from;
-  for (int i = 1; i <= PLACES; i++) {
-    const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
-    if (!isWithin(solid, place)) continue;
-    const double depth = distance(place, closed);
+  for (const gp_Pnt& place : PlacesIn(solid)) {
+    const double depth = DistanceTo(closed, place);
     const bool isFilled = isWithin(outcome, place);
     if (isFilled && depth > MOST * thickness) return false;
     // The room goes out beside walls that end at an opening.
-    if (!isFilled && depth < LEAST * thickness && (openings.empty() || distance(place, open) > 2 * thickness))
+    if (!isFilled && depth < LEAST * thickness && (openings.empty() || DistanceTo(open, place) > 2 * thickness))
       return false;
     if (depth > 1.5 * thickness) ++(isFilled ? filled : empty);
   }
   return filled <= empty;
 }
 
-}  // namespace
+// Whether a solid is so thin that its walls fill it.
+bool IsAllWall(const TopoDS_Shape& solid, double thickness) {
+  const TopoDS_Shape walls = CompoundOf(FacesIn(solid));
+  return std::ranges::all_of(PlacesIn(solid),
+                             [&](const gp_Pnt& place) { return DistanceTo(walls, place) <= thickness; });
+}
 
-KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
-                           double to) {
+KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
   const double thickness = to - from;
   std::optional<KernelFailure> refusal;
   const auto isDone = [&](const KernelResult& hollow, const KernelResult& outside) {
@@ -257,4 +270,33 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
   }
   EditEffort::RefuseWhenSpent();
   throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
+}
+
+}  // namespace
+
+KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from,
+                           double to) {
+  std::vector<TopoDS_Shape> solids;
+  for (TopExp_Explorer it(solid, TopAbs_SOLID); it.More(); it.Next()) solids.push_back(it.Current());
+  if (solids.size() < 2) return HollowOne(solid, openings, from, to);
+  KernelResult all;
+  std::vector<TopoDS_Shape> hollows;
+  size_t massive = 0;
+  for (const TopoDS_Shape& each : solids) {
+    if (from == 0 && IsAllWall(each, to)) {
+      hollows.push_back(each);
+      massive++;
+      continue;
+    }
+    std::vector<TopoDS_Face> own;
+    for (const TopoDS_Face& face : FacesIn(each))
+      if (std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); }))
+        own.push_back(face);
+    const KernelResult hollow = HollowOne(each, own, from, to);
+    hollows.push_back(hollow.shape);
+    all.history->Merge(hollow.history);
+  }
+  if (massive == solids.size()) throw KernelFailure("The walls run into each other.", {solid});
+  all.shape = CompoundOf(hollows);
+  return all;
 }

@@ -43,6 +43,7 @@
 #include <unordered_map>
 
 #include "CrashGuard.h"
+#include "GainKernel.h"
 #include "InputGuard.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
@@ -205,6 +206,32 @@ TopoDS_Face PlanarFace(const TopoDS_Wire& wire) {
   return maker.IsDone() ? maker.Face() : TopoDS_Face();
 }
 
+bool HasSolid(const TopoDS_Shape& shape) {
+  return TopExp_Explorer(shape, TopAbs_SOLID).More();
+}
+
+// Where a body runs through itself, the kernel may lose solids, count space twice or turn shells inwards, and says
+// nothing. A union gains, and a difference loses, no more than the other body holds.
+bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, const TopoDS_Shape& outcome) {
+  if (!HasSolid(a) || !HasSolid(b)) return true;
+  for (TopExp_Explorer solid(outcome, TopAbs_SOLID); kind == BooleanKind::Intersection && solid.More(); solid.Next())
+    if (MeasureVolume(solid.Current()).amount < 0) return false;
+  if (kind == BooleanKind::Intersection) return true;
+  const auto facesOf = [](const TopoDS_Shape& shape) {
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(shape, TopAbs_FACE, faces);
+    return faces.Extent();
+  };
+  const bool swapped = kind == BooleanKind::Union && facesOf(b) > facesOf(a);
+  const TopoDS_Shape &large = swapped ? b : a, &small = swapped ? a : b;
+  const FacesOfTwo exchanged = FacesExchanged(large, outcome);
+  const Gain gain = GainBetween(exchanged.gone, exchanged.come, gp_Pln(MeasureArea(small).centre, gp::DZ()));
+  const double most = MeasureVolume(small).amount;
+  const double slack = 10 * gain.uncertain + 0.01 * most + LengthTolerance * MeasureArea(small).amount;
+  const double more = kind == BooleanKind::Union ? gain.amount : -gain.amount;
+  return more > -slack && more < most + slack;
+}
+
 KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
   BRepAlgoAPI_BooleanOperation algorithm;
   algorithm.SetOperation(kind == BooleanKind::Union        ? BOPAlgo_FUSE
@@ -212,7 +239,9 @@ KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS
                                                            : BOPAlgo_COMMON);
   algorithm.SetArguments(ListOf({a}));
   algorithm.SetTools(ListOf({b}));
-  return Combined(algorithm, {a, b}, mergeSeams);
+  const KernelResult result = Combined(algorithm, {a, b}, mergeSeams);
+  if (!IsPossible(kind, a, b, result.shape)) throw KernelFailure("a body runs through itself", {a, b});
+  return result;
 }
 
 // Works only on what the smaller solid can reach of the larger one.
@@ -297,7 +326,10 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
     BRepAlgoAPI_Splitter algorithm;
     algorithm.SetArguments(ListOf({solids}));
     algorithm.SetTools(ListOf({skin}));
-    return Combined(algorithm, {solids, skin}, false);
+    const KernelResult pieces = Combined(algorithm, {solids, skin}, false);
+    for (TopExp_Explorer piece(pieces.shape, TopAbs_SOLID); piece.More(); piece.Next())
+      if (MeasureVolume(piece.Current()).amount < 0) throw KernelFailure("a body runs through itself", {solids});
+    return pieces;
   });
 }
 

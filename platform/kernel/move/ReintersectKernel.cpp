@@ -297,8 +297,11 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
     result.shape = _Solid;
     SparePassed(prisms, _Solid);
     for (const SweptPrism& prism : prisms) {
-      const auto step = WithSpace(result.shape, prism.space, prism.next);
+      auto step = WithSpace(result.shape, prism.space, prism.next);
       if (!step) return {};
+      constexpr double NEARLY_ROUND = 1.99 * std::numbers::pi;  // as the wall was before
+      if (!prism.seams.empty())
+        step->Then(WithoutSeams(step->shape, ImagesOf(prism.seams, *step->history), NEARLY_ROUND));
       result.Then(*step);
     }
     const bool fallsApart = !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);

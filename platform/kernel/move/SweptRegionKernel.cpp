@@ -167,6 +167,15 @@ KernelResult FreeSpace(const TopoDS_Shape& prism, const TopoDS_Shape& solid, con
   return free;
 }
 
+// Whether a corner of a face only divides its border with one neighbour.
+bool LiesOnOneWall(const FaceGraph& graph, int face, const TopoDS_Vertex& corner) {
+  std::set<int> beside;
+  for (int link : graph.LinksAt(corner))
+    if (graph.Links()[link].first == face || graph.Links()[link].second == face)
+      beside.insert(graph.Across(link, face));
+  return beside.size() == 1;
+}
+
 SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Face& face,
                      const TopoDS_Face& filled, const gp_Vec& way) {
   const bool grows = way.Dot(OutwardNormal(face, InnerParameter(face))) > 0,
@@ -176,7 +185,7 @@ SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const To
   KernelResult region;
   region.shape = MeasureVolume(prism.Shape()).amount < 0 ? prism.Shape().Reversed() : prism.Shape();
   if (!isWhole && !StandsSolid(graph, graph.FindFace(face))) region = FreeSpace(region.shape, solid, face);
-  SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}};
+  SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};
   const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& last) {
     const std::vector<TopoDS_Shape> images = ImagesOf(std::vector<TopoDS_Shape>{last}, *region.history);
     if (images.size() == 1) swept.next.Bind(cell, images.front());
@@ -184,6 +193,11 @@ SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const To
   note(face, prism.LastShape(filled));
   for (TopExp_Explorer edge(filled, TopAbs_EDGE); edge.More(); edge.Next())
     note(edge.Current(), prism.LastShape(edge.Current()));
+  for (TopExp_Explorer corner(filled, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (LiesOnOneWall(graph, graph.FindFace(face), TopoDS::Vertex(corner.Current())))
+      for (const TopoDS_Edge& seam :
+           ImagesOf(std::vector<TopoDS_Edge>{TopoDS::Edge(prism.Generated(corner.Current()).First())}, *region.history))
+        swept.seams.push_back(seam);
   return swept;
 }
 

@@ -18,7 +18,9 @@ SweptSpace SweptRegion(Reshaping& work);
 struct SweptPrism {
   SweptSpace space;
   TopTools_DataMapOfShapeShape next;  // where the face and its edges get to
+  std::vector<TopoDS_Edge> seams;     // that part what continues one wall
 };
 std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid);
-// Leaves out what was there before between the ways of opposite faces: a pocket that passes over a hole does not fill it.
+// Leaves out what was there before between the ways of opposite faces: a pocket that passes over a hole does not fill
+// it.
 void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid);

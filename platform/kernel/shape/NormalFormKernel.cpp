@@ -516,7 +516,7 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
   return result;
 }
 
-KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams) {
+KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams, double farthest) {
   const FaceGraph graph(shape);
   std::vector<std::pair<int, double>> pieces;  // by face: which one it joined, and how far round that reaches
   for (int face = 0; face < graph.NbFaces(); face++) pieces.emplace_back(face, -1);
@@ -540,7 +540,7 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
   for (const auto& [turn, link] : around) {
     const int first = pieceOf(graph.Links()[link].first), second = pieceOf(graph.Links()[link].second);
     const double together = pieces[first].second + pieces[second].second;
-    if (first == second || together > std::numbers::pi + 1e-3) continue;  // a ring stays in two halves
+    if (first == second || together > farthest + NARROW_SLIT) continue;  // a ring stays in two halves
     pieces[second].first = first, pieces[first].second = together;
     needless.push_back(graph.Links()[link].edge);
   }

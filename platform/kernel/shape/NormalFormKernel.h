@@ -2,6 +2,7 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Edge.hxx>
 #include <functional>
+#include <numbers>
 
 #include "ResultKernel.h"
 
@@ -12,8 +13,9 @@
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep = {});
 
 // Merges pieces of one surface across the edges between them, where the kernel can. What closes to a ring becomes two
-// halves.
-KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams);
+// halves, and nothing reaches farther round its surface than `farthest`.
+KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams,
+                          double farthest = std::numbers::pi);
 
 // Brings a shape from outside into order before it enters: the solid out of a compound, closed shells made solids,
 // material on the inner side, tolerances that fit the geometry; then the normal form.

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
@@ -80,6 +81,9 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& solid) {
     whole.shape = unify.Shape();
     whole.history = unify.History();
     whole = guard.Separated(whole);
+    for (TopExp_Explorer it(whole.shape, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
+      if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
+        BRep_Builder().UpdateFace(face, Precision::Confusion());
     const double volume = MeasureVolume(solid).amount;
     if (BRepCheck_Analyzer(whole.shape).IsValid() &&
         std::abs(MeasureVolume(whole.shape).amount - volume) < 1e-6 * std::abs(volume))
