@@ -163,6 +163,7 @@ TEST_F(SeveralDomains, EveryInputBodyGetsItsOwnResult) {
   images.RemoveAll();
   scene.journal.FindLasts(side, images);
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(results[2], {30, 5, 15})});
+  EXPECT_THROW(op.AddSelectedCellsFromBody({side}, second), ZavError) << "after the first run nobody would see them";
 }
 
 TEST_F(SeveralDomains, OneResultForASessionHoldsItsUntouchedBodiesToo) {

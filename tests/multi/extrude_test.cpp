@@ -45,6 +45,26 @@ TEST_F(Extrude, AFaceThatBelongsToAVolumeIsJoinedToIt) {
   EXPECT_EQ(ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(5), ZavRiloShapeRevolPrismMode_None), nullptr);
 }
 
+// Each feature counts, whether it has a volume of its own or shares one.
+TEST_F(Extrude, SeveralFeaturesGoIntoTheirVolumes) {
+  const auto skinAt = [&](double x) {
+    ZavBody* square = scene.Block({x, 10, 35}, {x + 10, 20, 40});
+    return ZavfynBodyUtil::CreateBodyByExtract({FaceAt(square, {x + 5, 15, 40})}, square);
+  };
+  ZavBody* far = scene.Block({200, 0, 0}, {300, 60, 40});
+  for (ZavBody* volume : {block, far}) {
+    ZavBody* other = skinAt(volume == block ? 80 : 280);
+    ZavRiloShapeBodySystem first(nullptr, nullptr, skin, block), second(nullptr, nullptr, other, volume);
+    const auto extrude =
+        ZavCreateRiloExtrudeOpe(&scene.factory, &scene.topData, Up(5), ZavRiloShapeRevolPrismMode_Prism);
+    extrude->AppendExtrude({FaceAt(skin, {50, 30, 40})}, {skin, block});
+    extrude->AppendExtrude({FaceAt(other, {0, 0, 40})}, {other, volume});
+    extrude->AppendFeatures({&first, &second});
+    ASSERT_EQ(extrude->Run(), 0) << extrude->GetLastErrorText();
+    EXPECT_NEAR(Volume(extrude->GetResult()), (volume == block ? 240000 : 480000) + 5 * (200 + 100), 0.01);
+  }
+}
+
 // Extracts share their faces with the body that they were taken from.
 TEST_F(Extrude, AFaceOfTheVolumeItselfGoesOnce) {
   ZavFace* top = FaceAt(block, {50, 30, 40});

@@ -2,13 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
+#include <functional>
+
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeParallelOpe.h"
 #include "ZavRiloShapeRunnerOpe.h"
+#include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavfynTransformFaceContext.h"
 
 namespace {
 
@@ -74,6 +80,52 @@ TEST_F(Runner, AFailureLeavesEverythingAsItWas) {
   EXPECT_TRUE(IsSolid(part.GetBody(4), 263785.398, 7));
   ASSERT_EQ(runner->Run(), 0) << "from the same bodies again";
   EXPECT_TRUE(IsSolid(part.GetBody(4), 263785.398, 7));
+}
+
+// What an operator only reads stays in its system; what went into the result leaves, also another system.
+TEST_F(Runner, BodiesThatWereReadStayAndOthersLeave) {
+  struct Row {
+    const char* what;
+    std::function<std::unique_ptr<ZavRiloShapeOperator>()> make;
+    double volumeHere, volumeThere, skins;
+  };
+  ZavBody* boss = scene.Block({10, 10, 40}, {20, 20, 50});
+  const auto along = [&] {
+    auto parallel = ZavCreateRiloShapeParallelOpe(&scene.factory, &data);
+    parallel->AppendFaces(block, ZavListPtrZavCell{FaceAt(block, {50, 30, 40})}, 5, 1);
+    return parallel;
+  };
+  const auto copy = [&] { return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &data, block, By(200, 0)); };
+  const auto paste = [&] {
+    return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &data, boss, block, Up(0),
+                                              ZavfynTransformFaceContext::FullDomain);
+  };
+  const auto unite = [&] {
+    return ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &data, block, boss, ZavClashSolver_Union);
+  };
+  for (const Row& row : {Row{"a skin along it", along, 240000, 1000, 6000}, Row{"a copy of it", copy, 480000, 1000, 0},
+                         Row{"a boss pasted onto it", paste, 241000, 0, 0}, Row{"a union", unite, 241000, 0, 0}}) {
+    SCOPED_TRACE(row.what);
+    ZavRiloShapeBodySystem here(nullptr, nullptr, nullptr, block), there(nullptr, nullptr, nullptr, boss);
+    const auto op = row.make();
+    const auto runner = Run({op.get()}, {&here, &there});
+    ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+    EXPECT_NEAR(Volume(here.GetBody(4)), row.volumeHere, 0.01);
+    EXPECT_NEAR(there.GetBody(4) ? Volume(there.GetBody(4)) : 0, row.volumeThere, 0.01);
+    EXPECT_NEAR(here.GetBody(3) ? Area(here.GetBody(3)) : 0, row.skins, 0.01);
+  }
+}
+
+// The skin runs along the block as it is after the move, and both are there.
+TEST_F(Runner, WhatAnEarlierOperatorMadeIsStillThereAfterItWasRead) {
+  const auto move = Move(block, {50, 30, 40}, {0, 0, 10});
+  const auto along = ZavCreateRiloShapeParallelOpe(&scene.factory, &data);
+  along->AppendFaces(block, ZavListPtrZavCell{FaceAt(block, {50, 30, 40})}, 5, 1);
+  const auto runner = Run({move.get(), along.get()}, {&part});
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 300000, 6));
+  ASSERT_TRUE(part.GetBody(3));
+  EXPECT_NEAR(std::abs(FaceAt(part.GetBody(3), {50, 30, 50})->GetInnerPoint().GetZ() - 50), 5, 1e-6);
 }
 
 // What is constrained to the moved face follows it; here nothing is.

@@ -1,7 +1,6 @@
 #include "ZavfynJournalUtil.h"
 
 #include <algorithm>
-#include <unordered_map>
 #include <unordered_set>
 
 #include "ZavGeoFactory.h"
@@ -184,33 +183,6 @@ bool ZavfynJournalUtil::OnlyFromNothing(const ZavHoxJournalList* journal, ZavLis
       only = false;
   });
   return only;
-}
-
-int ZavfynJournalUtil::ComputeCreationOrderFromSameDimension(const ZavHoxJournalList* journal, int dimension) {
-  int count = 0;
-  ForEachItem(journal, [&](const Item& item) {
-    if (item.GetType() != ZavJournal_Creation || DimensionOf(item) != dimension) return;
-    const auto& firsts = item.GetFirstObjs();
-    if (std::any_of(firsts.begin(), firsts.end(),
-                    [&](const ZavGeometry* first) { return DimensionOf(first) == dimension; }))
-      count += item.GetLastObjs().Size();
-  });
-  return count;
-}
-
-ZavfynJournalUtil::CreationOrder ZavfynJournalUtil::ComputeCreationOrderOfDimension(const ZavHoxJournalList* journal,
-                                                                                    int dimension) {
-  CreationOrder order;
-  std::unordered_map<const ZavGeometry*, int> repeats;
-  ForEachItem(journal, [&](const Item& item) {
-    if (item.GetType() != ZavJournal_Creation || DimensionOf(item) != dimension) return;
-    const int created = item.GetLastObjs().Size();
-    order.created += created;
-    if (!item.GetFirstObjs().IsEmpty()) order.createdFromInputs += created;
-    for (const ZavGeometry* first : item.GetFirstObjs())
-      order.copies = std::max(order.copies, repeats[first] += created);
-  });
-  return order;
 }
 
 int ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(const ZavHoxJournalList* journal, int dimension) {

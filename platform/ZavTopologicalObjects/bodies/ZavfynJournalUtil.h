@@ -41,13 +41,6 @@ class ZavfynJournalUtil {
   static bool OnlyCreationOrder(const ZavHoxJournalList* journal, int dimension);
   // Result objects that came from nothing; true when the journal tells of nothing else.
   static bool OnlyFromNothing(const ZavHoxJournalList* journal, ZavListPtrZavGeometry& created);
-  // Cells of this dimension that were created from cells of the same dimension.
-  static int ComputeCreationOrderFromSameDimension(const ZavHoxJournalList* journal, int dimension);
-  // Created cells of this dimension: all, those that name an origin, and how often one origin was repeated at most.
-  struct CreationOrder {
-    int created = 0, createdFromInputs = 0, copies = 0;
-  };
-  static CreationOrder ComputeCreationOrderOfDimension(const ZavHoxJournalList* journal, int dimension);
   // Above 0 when more cells of this dimension were created than modified, below 0 when fewer were.
   static int CompareCreationOrderVsModifyOrder(const ZavHoxJournalList* journal, int dimension);
 

@@ -103,6 +103,10 @@ void ZavPersistentExtTopOperator::GetRefInputBodies(ZavListPtrZavBody& bodies) c
     if (ZavBody* body = _Infra->GetBodyFromPersistentBody(input)) bodies.Append(body);
 }
 
+void ZavPersistentExtTopOperator::GetInputBodies(ZavListPtrZavBody& replaced, ZavListPtrZavBody&) const {
+  GetRefInputBodies(replaced);
+}
+
 ZavPersistentBody* ZavPersistentExtTopOperator::GetInputPersistentBody(int i) const {
   return i >= 1 && i <= _Inputs.Size() ? _Inputs[i] : nullptr;
 }

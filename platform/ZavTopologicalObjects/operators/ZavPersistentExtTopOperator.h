@@ -45,6 +45,8 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   ZavBody* GetInputBody(int i = 1) const;  // null when there is none
   ZavBody* GetInputBodyWithCheck() const;  // throws when there is none
   void GetRefInputBodies(ZavListPtrZavBody& bodies) const;
+  // As the caller gave them: those that the result takes the place of, and those that are only read and stay.
+  virtual void GetInputBodies(ZavListPtrZavBody& replaced, ZavListPtrZavBody& onlyRead) const;
   ZavPersistentBody* GetInputPersistentBody(int i = 1) const;
   const ZavListPtrZavPersistentBody& GetInputPersistentBodies() const { return _Inputs; }
   virtual void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const { bodies = _Inputs; }

@@ -35,10 +35,10 @@ void ZavPersistentOperator::EnableInterrupt(InterruptCheck check) {
       [context, check](int checkpoint) { return check(checkpoint, static_cast<int>(context->GetProgress())) != 0; });
 }
 
-void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody&) const {
+void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const {
   const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation) return ZavHoxnull();
-  implementation->GetRefInputBodies(toCopy);
+  implementation->GetInputBodies(toCopy, notToCopy);
 }
 
 // --- Refusals ---------------------------------------------------------------------------------------------------

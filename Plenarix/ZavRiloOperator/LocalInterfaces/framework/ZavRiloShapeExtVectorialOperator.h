@@ -17,6 +17,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void AddOneVectorialBodyInput(ZavBody* body);
   void AddVectorialBodyInputs(const ZavListPtrZavBody& bodies);
   void GetBodyInputs(ZavListPtrZavBody& bodies) const { bodies = _VectorialInputBodyList; }
+  void GetInputBodies(ZavListPtrZavBody& replaced, ZavListPtrZavBody& onlyRead) const override;
   void GetBodyResults(ZavListPtrZavBody& bodies) const { bodies = _VectorialOutputBodyList; }
   ZavHoxJournalList* GetBodyJournal() const { return _VectorialBodyJournal.get(); }
   void AddTemporaryBody(ZavBody* body);  // removed with the operator, unless it becomes an output
@@ -58,6 +59,8 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void SetResultBodyFromPreviousResultBody() override;
 
  protected:
+  // True of inputs that stay beside the result, such as what it was only made along.
+  virtual bool OnlyReads(const ZavBody* input) const { return input == GetUpToBody(); }
   std::unique_ptr<ZavHoxJournalList> TakeWorkCMJournal() { return std::move(_WorkCMJournal); }
   std::unique_ptr<ZavHoxJournalList> TakeCreateBodyJournal() { return std::move(_BodyJournal); }
 

@@ -34,7 +34,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   ~ZavRiloShapeModifyFaceImpl() override;
 
   // --- Other bodies with selected cells -------------------------------------------------------------------------
-  // After the first run only a replication adds bodies, and asks for it with `replicated`.
+  // Throws once the first run has made its parts: then only a replication adds bodies, and says so.
   void AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body, bool replicated = false);
   void StoreOtherBodyForMirror(ZavBody* body, const ZavListPtrZavCell& cells);
   void StoreOtherBodyListForMirror(const ZavListPtrZavBody& bodies, const ZavListPtrZavCell& cells);  // in parallel
@@ -144,6 +144,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {}
   // Bodies beside the edited ones that went into the result.
   virtual void GetFurtherSourcesOfResult(Bodies& sources) const {}
+  virtual void ReportFurtherBodies(ZavHoxJournalList& bodies) const {}  // what became of them
   // Lets what the edit did not name follow it as constraints ask, in runs of variational level 1.
   virtual int RunVariationalBRepUpdate();
   int GetVariationalLevel() const;

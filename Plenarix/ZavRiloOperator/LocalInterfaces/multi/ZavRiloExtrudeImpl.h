@@ -33,7 +33,6 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   void Own(const OwnedBodySystems& features);
 
   bool JustBeforeRunPersistentOperator() override;
-  int RunPersistentOperator() override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;
@@ -41,6 +40,7 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
  protected:
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
+  void ReportFurtherBodies(ZavHoxJournalList& bodies) const override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
 
@@ -48,7 +48,7 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   struct Feature {  // a skin that is used up, and the volume that it goes into
     ZavBody *skin, *volume;
     ZavListPtrZavFace faces = {};
-    ZavPersistentBody *persistentSkin = nullptr, *persistentVolume = nullptr;
+    ZavPersistentBody* persistentSkin = nullptr;
   };
   void FindPairs();
 

@@ -40,9 +40,7 @@ class ZavRiloShapeDispatchBodyImpl : public ZavRiloShapeExtVectorialOperator {
     ZavfynDispatchBodyInputData& entry;
     ZavRiloShapeBodySystem& system;
     const ZavRiloShapeBodySystem& before;
-    bool keepsCopies = false;  // nothing takes the place of the inputs
   };
-  void EraseTheCopyBodies(Pair& pair);
   void RunNoCopyAbsorption(Pair& pair);
   void RunLogicalAbsorption(Pair& pair);
   void RunSolveDimensionDecrease(Pair& pair);

@@ -33,6 +33,7 @@ class ZavRiloShapeFillImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() override { return nullptr; }
+  bool OnlyReads(const ZavBody*) const override { return true; }
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override { sources.AppendIfAbsent(GetInputPersistentBodies()); }
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;

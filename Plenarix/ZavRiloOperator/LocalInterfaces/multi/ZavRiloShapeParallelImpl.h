@@ -36,6 +36,7 @@ class ZavRiloShapeParallelImpl : public ZavRiloShapeInputsImpl {
  protected:
   void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;
+  bool OnlyReads(const ZavBody*) const override { return true; }
   bool EditsPartsWithoutCells() const override { return true; }  // else they would be in the result
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override { _Inputs.At(i)->GetInputCells(cells); }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;

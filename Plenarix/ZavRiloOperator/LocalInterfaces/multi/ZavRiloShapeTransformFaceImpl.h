@@ -39,9 +39,11 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
+  bool OnlyReads(const ZavBody* input) const override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
+  void ReportFurtherBodies(ZavHoxJournalList& bodies) const override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;
   std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) override;

@@ -37,15 +37,11 @@ class ZavfynDispatchBodyInputData : public ZavHoxVirtual {
   // stays out.
   bool CompareNbDomainsByDimension(int* highestInput, int* highestResult) const;
   bool IsResultMixedDimension() const { return _Result && _Result->IsMixedDimension(); }
-  // Domains of two dimensions at least are not those of the inputs.
-  bool CompareMixedDimensionDomains() const;
 
   // --- What the journal says of the result ----------------------------------------------------------------------
-  bool IsOnlyCreation() const;           // nothing of the inputs is in it
-  bool IsCreationVsModifyOrder() const;  // more was created than modified
-  bool IsModifyVsCreationOrder() const;  // the other way
-  bool CheckCopyBodiesCreationOrder()
-      const;  // the one copied input is in the result beside what was made of it: it can go
+  bool IsOnlyCreation() const;                              // nothing of the inputs is in it
+  bool IsCreationVsModifyOrder() const;                     // more was created than modified
+  bool IsModifyVsCreationOrder() const;                     // the other way
   int CopyCMJournalInto(ZavHoxJournalList* journal) const;  // 1 when there was nothing to copy, else 0
   // Tells of the inputs that were used as they are and went into domains of another dimension. Null without any.
   std::unique_ptr<ZavHoxJournalList> CreateNoCopyBodiesJournal(ZavSoftwareConfiguration* configuration) const;

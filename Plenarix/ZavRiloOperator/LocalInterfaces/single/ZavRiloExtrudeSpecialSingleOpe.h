@@ -5,7 +5,7 @@
 
 class ZavRiloInfra;
 
-// Sweeps faces of a skin into a solid and joins it to the volume that the skin belongs to. Where the faces go into the
+// Sweeps faces of skins into solids and joins them to the volume that the skins belong to. Where the faces go into the
 // material, the solid is taken out instead.
 class ZavRiloExtrudeSpecialSingleOpe : public ZavRiloShapeOperator {
  public:
@@ -19,5 +19,5 @@ class ZavRiloExtrudeSpecialSingleOpe : public ZavRiloShapeOperator {
 
 // In a larger edit. Null without faces.
 std::unique_ptr<ZavRiloExtrudeSpecialSingleOpe> ZavCreateRiloExtrudeSpecialSingleOpe(
-    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* volume, ZavPersistentBody* skin,
+    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* volume, const ZavListPtrZavPersistentBody& skins,
     const ZavListPtrZavFace& faces, ZavRiloInfra& infra);

@@ -45,6 +45,10 @@ void ZavRiloShapeExtVectorialOperator::AddVectorialBodyInputs(const ZavListPtrZa
   for (ZavBody* body : bodies) AddOneVectorialBodyInput(body);
 }
 
+void ZavRiloShapeExtVectorialOperator::GetInputBodies(ZavListPtrZavBody& replaced, ZavListPtrZavBody& onlyRead) const {
+  for (ZavBody* input : _VectorialInputBodyList) (OnlyReads(input) ? onlyRead : replaced).AppendIfAbsent(input);
+}
+
 void ZavRiloShapeExtVectorialOperator::AddTemporaryBody(ZavBody* body) {
   if (body) _TemporaryBodies.AppendIfAbsent(body);
 }

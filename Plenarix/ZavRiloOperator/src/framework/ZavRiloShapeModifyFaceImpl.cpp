@@ -59,16 +59,16 @@ ZavRiloShapeModifyFaceImpl::OtherBody* ZavRiloShapeModifyFaceImpl::FindOtherBody
 void ZavRiloShapeModifyFaceImpl::AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body,
                                                           bool replicated) {
   if (!body) return ZavHoxnull();
-  if (GetNumberOfRun() == 0) {
-    _OtherBodies.push_back({body, cells});
-    AppendInputBody(body);
-    AddOneVectorialBodyInput(body);
-    AddSelectedCellsInInputList(cells);
-    AddSelectedCellsInSpecificInputData(cells);
-  } else if (replicated) {
+  if (replicated && GetNumberOfRun() > 0) {
     if (!FindOtherBody(body)) _OtherBodies.push_back({body, {}});
-    FindOtherBody(body)->images.AppendIfAbsent(cells);
+    return void(FindOtherBody(body)->images.AppendIfAbsent(cells));
   }
+  if (!_Parts.empty()) ZAV_THROW(InvalidInputData);  // nobody would look at them any more
+  _OtherBodies.push_back({body, cells});
+  AppendInputBody(body);
+  AddOneVectorialBodyInput(body);
+  AddSelectedCellsInInputList(cells);
+  AddSelectedCellsInSpecificInputData(cells);
 }
 
 void ZavRiloShapeModifyFaceImpl::AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) {

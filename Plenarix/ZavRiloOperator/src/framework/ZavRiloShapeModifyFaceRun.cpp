@@ -317,10 +317,12 @@ int ZavRiloShapeModifyFaceImpl::RunVariationalBRepUpdate() {
 
 void ZavRiloShapeModifyFaceImpl::CreateVectorialBodyJournal() {
   ZavHoxJournalList bodies(GetSoftwareConfiguration());
+  ReportFurtherBodies(bodies);
   for (const ZavfynBodyFollower* follower : GetFollowers()) {
     if (!follower->GetUnifyResult()) continue;
-    ZavBody* input = follower->GetInputPersistentBody()->GetBody();
-    bodies.ReportModification(GetGivenBody(input), follower->GetUnifyResult()->GetBody());
+    ZavBody *input = GetGivenBody(follower->GetInputPersistentBody()->GetBody()),
+            *result = follower->GetUnifyResult()->GetBody();
+    bodies.Report(OnlyReads(input) ? ZavJournal_Creation : ZavJournal_Modification, {input}, {result});
   }
   if (!bodies.IsEmpty()) SetVectorialBodyJournal(&bodies);
 }

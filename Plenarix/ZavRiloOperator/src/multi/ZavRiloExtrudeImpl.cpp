@@ -80,21 +80,23 @@ void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {
 
 void Impl::CreateSingleOperators() {
   ZavRiloShapeTransformFaceImpl::CreateSingleOperators();
-  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
-    for (Feature& pair : _Pairs) {
+  for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
+    ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
+    Bodies skins;
+    ZavListPtrZavFace all;
+    for (const Feature& pair : _Pairs) {
       // The part may be a copy that knows its features; it shares the cells.
-      ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
       ZavListPtrZavFace faces;
       pair.volume->GetAllFaces(faces);
       if (pair.faces.IsEmpty() || !part->GetBody()->Contains(faces[1])) continue;
-      const ZavTopData data = CreateTopDataForSon();
-      pair.persistentVolume = part = GetSingleInputPBodyWithLiveCheck(i);
-      ZavListPtrZavFace all = pair.faces;
-      all.Append(GetFacesToModify().Intersection(faces));
-      AppendInteface(
-          ZavCreateRiloExtrudeSpecialSingleOpe(GetFactory(), &data, part, pair.persistentSkin, all, GetLiveInfra()),
-          part);
+      skins.AppendIfAbsent(pair.persistentSkin);
+      all.AppendIfAbsent(pair.faces), all.AppendIfAbsent(GetFacesToModify().Intersection(faces));
     }
+    if (skins.IsEmpty()) continue;
+    const ZavTopData data = CreateTopDataForSon();
+    part = GetSingleInputPBodyWithLiveCheck(i);
+    AppendInteface(ZavCreateRiloExtrudeSpecialSingleOpe(GetFactory(), &data, part, skins, all, GetLiveInfra()), part);
+  }
   TransfertInputToSingleOperators();
 }
 
@@ -111,16 +113,10 @@ void Impl::GetFurtherSourcesOfResult(Bodies& sources) const {
     if (!pair.faces.IsEmpty()) sources.AppendIfAbsent(pair.persistentSkin);
 }
 
-// The skins are gone then; the journal of bodies tells so.
-int Impl::RunPersistentOperator() {
-  const int status = ZavRiloShapeTransformFaceImpl::RunPersistentOperator();
-  if (status != 0 || !GetBodyJournal()) return status;
-  ZavHoxJournalList bodies(GetSoftwareConfiguration());
-  GetBodyJournal()->Duplicate(&bodies);
+void Impl::ReportFurtherBodies(ZavHoxJournalList& bodies) const {
+  ZavRiloShapeTransformFaceImpl::ReportFurtherBodies(bodies);
   for (const Feature& pair : _Pairs)
     if (!pair.faces.IsEmpty()) bodies.Report(ZavJournal_Absorption, {pair.skin}, {});
-  SetVectorialBodyJournal(&bodies);
-  return 0;
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -41,7 +41,7 @@ int Impl::RunPersistentOperator() {
   try {
     ZavfynLiveContext& context = *GetLiveContext();
     if (_CreateVolumes) forSlots([&](Pair& pair) { pair.entry.CreateVolumeWithClosedShell(context); });
-    forSlots([&](Pair& pair) { EraseTheCopyBodies(pair); });
+    forSlots([](Pair& pair) { pair.system.RemoveConsumedBodies(pair.entry.GetCopiedBodies()); });
     forSlots([&](Pair& pair) { pair.entry.RunMirror(context, GetWumBaseServices()); });
     forSlots([&](Pair& pair) { RunNoCopyAbsorption(pair); });
     if (_Absorption) forSlots([&](Pair& pair) { RunLogicalAbsorption(pair); });
@@ -60,21 +60,6 @@ int Impl::RunPersistentOperator() {
 
 // --- Phases -----------------------------------------------------------------------------------------------------
 
-// What was copied for the edit has its successor in the result, unless the result is something new beside it.
-void Impl::EraseTheCopyBodies(Pair& pair) {
-  const ZavfynDispatchBodyInputData& entry = pair.entry;
-  if (entry.GetCopiedBodies().IsEmpty()) return void(pair.keepsCopies = true);
-  const bool onlyCreates = entry.IsOnlyCreation(), replaces = onlyCreates && entry.CheckCopyBodiesCreationOrder();
-  pair.keepsCopies = onlyCreates && !replaces;
-  if (pair.keepsCopies && !entry.CompareMixedDimensionDomains()) return;
-  int highestInput = 0, highestResult = 0;
-  const bool changesDimension = entry.CompareNbDomainsByDimension(&highestInput, &highestResult);
-  if (!entry.IsResultMixedDimension() && changesDimension && highestResult >= highestInput &&
-      entry.GetCopiedBodies().Size() < 2)
-    return;
-  pair.system.RemoveConsumedBodies(entry.GetCopiedBodies());
-}
-
 void Impl::RunNoCopyAbsorption(Pair& pair) {
   if (pair.entry.GetNotCopiedBodies().IsEmpty() && pair.entry.CompareNbDomainsByDimension(nullptr, nullptr)) return;
   ZavListPtrZavCell cells;
@@ -90,7 +75,7 @@ void Impl::RunLogicalAbsorption(Pair& pair) {
     return GetPersistentCellInfra()->SetInvalidBodyDetected(3);
   if (!absorbs && !entry.IsCreationVsModifyOrder()) return;
   ZavListPtrZavCell cells;
-  if (entry.FindLogicalAbsorption(*GetLiveContext(), cells, !pair.keepsCopies) && !cells.IsEmpty())
+  if (entry.FindLogicalAbsorption(*GetLiveContext(), cells, !entry.GetCopiedBodies().IsEmpty()) && !cells.IsEmpty())
     entry.RunRemoveCells(*GetLiveContext(), cells, pair.system, true);
 }
 

@@ -86,10 +86,9 @@ int Impl::RunTheVariationalOperator() {
 
 // The bodies that the caller gave it.
 static ZavListPtrZavBody InputsOf(const ZavRiloShapeOperator& op) {
-  ZavListPtrZavBody inputs;
-  if (const auto* several = dynamic_cast<const ZavRiloShapeVectorialOperator*>(&op)) several->GetBodyInputs(inputs);
-  if (const auto* implementation = op.GetLiveImplementation(); implementation && inputs.IsEmpty())
-    implementation->GetRefInputBodies(inputs);
+  ZavListPtrZavBody inputs, onlyRead;
+  op.GetInputBodies(inputs, onlyRead);
+  inputs.AppendIfAbsent(onlyRead);
   return inputs;
 }
 
@@ -218,50 +217,57 @@ void Impl::CollectResult(ZavRiloShapeOperator& op, int index, const ZavListPtrZa
   AddVectorialBodyInputs(inputs);
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   const ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation();
-  const auto* several = dynamic_cast<const ZavRiloShapeExtVectorialOperator*>(implementation);
-  const ZavBody* onlyUsed = several && several->GetUpToPersistentBody() ? several->GetUpToBody() : nullptr;
+  ZavListPtrZavBody replaced, onlyRead;
+  op.GetInputBodies(replaced, onlyRead);
 
-  // An edit of what an earlier operator made goes on with that one's beginning.
+  // An edit of what an earlier operator made goes on with that one's beginning; one that only read it stands beside.
   Edit edit{nullptr, {}, {}, nullptr, std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration())};
-  ZavListPtrZavPersistentBody sources;
+  ZavListPtrZavPersistentBody sources, origins;
   bool isContinued = false;
   for (ZavBody* input : inputs) {
+    ZavListPtrZavPersistentBody& own = onlyRead.Contains(input) ? edit.notCopied : edit.copied;
     const auto earlier =
         std::find_if(_Edits.begin(), _Edits.end(), [&](const Edit& each) { return each.newest->GetBody() == input; });
     if (earlier == _Edits.end()) {
       ZavPersistentBody* persistent = infra.AppendInputBody(input);
-      sources.AppendIfAbsent(persistent);
-      (input == onlyUsed ? edit.notCopied : edit.copied).AppendIfAbsent(persistent);
+      sources.AppendIfAbsent(persistent), origins.AppendIfAbsent(persistent), own.AppendIfAbsent(persistent);
       continue;
     }
     isContinued = true;
-    sources.Append(earlier->newest);
-    edit.copied.AppendIfAbsent(earlier->copied), edit.notCopied.AppendIfAbsent(earlier->notCopied);
+    sources.Append(earlier->newest), origins.AppendIfAbsent(earlier->copied);
     edit.system = earlier->system;
+    if (&own == &edit.notCopied) {
+      own.AppendIfAbsent(earlier->newest);
+      continue;
+    }
+    own.AppendIfAbsent(earlier->copied), edit.notCopied.AppendIfAbsent(earlier->notCopied);
     _Edits.erase(earlier);
   }
   if (!edit.system) edit.system = FindBodySystem(index, inputs);
   const ZavHoxJournalList* journal = implementation ? implementation->GetJournalForLastResult() : nullptr;
   edit.newest = infra.CreatePersistentBodyFromJournal(result, sources, journal);
   if (isContinued)
-    infra.FillHoxJournal(edit.newest, edit.journal.get(), edit.copied);
+    infra.FillHoxJournal(edit.newest, edit.journal.get(), origins);
   else if (journal)
     journal->Duplicate(edit.journal.get());
   _Edits.push_back(std::move(edit));
 }
 
-// The one that holds an input; the one at the operator's place before others.
+static bool Holds(const ZavRiloShapeBodySystem* system, ZavBody* body) {
+  ZavListPtrZavBody own;
+  if (system) system->AppendBodies(own);
+  return own.Contains(body);
+}
+
+// The one that holds the first input that any does; the one at the operator's place before others.
 ZavRiloShapeBodySystem* Impl::FindBodySystem(int index, const ZavListPtrZavBody& bodies) const {
-  const auto holds = [&](const ZavRiloShapeBodySystem* system) {
-    ZavListPtrZavBody own;
-    if (system) system->AppendBodies(own);
-    return !own.Intersection(bodies).IsEmpty();
-  };
   ZavRiloShapeBodySystem* atPlace = index <= _Systems.Size() ? _Systems[index] : nullptr;
-  if (holds(atPlace)) return atPlace;
-  for (const Systems* systems : {&_Systems, &_Session})
-    for (ZavRiloShapeBodySystem* system : *systems)
-      if (holds(system)) return system;
+  for (ZavBody* body : bodies) {
+    if (Holds(atPlace, body)) return atPlace;
+    for (const Systems* systems : {&_Systems, &_Session})
+      for (ZavRiloShapeBodySystem* system : *systems)
+        if (Holds(system, body)) return system;
+  }
   // What is made from nothing goes where the caller wants it; a foreign body only where it takes nobody's place.
   if (atPlace && (bodies.IsEmpty() || !atPlace->GetLastBody())) return atPlace;
   if (bodies.Size() == 1 && _Systems.Size() == 1 && _Systems[1] && !_Systems[1]->GetBody(_Systems[1]->GetNbBodies()))
@@ -290,6 +296,10 @@ void Impl::RunDispatchBody() {
                                                                   edit.newest->GetBody(), std::move(edit.journal)));
     entries.Append(owned.back().get());
     systems.Append(edit.system);
+    // What a result took in from another system leaves that one.
+    for (const ZavPersistentBody* body : edit.copied)
+      if (_Absorption && !GetPreviewMode() && !Holds(edit.system, body->GetBody()))
+        _Gone.AppendIfAbsent(body->GetBody());
   }
   std::unique_ptr<ZavHoxJournalList> bodies = TakeCreateBodyJournal();
   if (!entries.IsEmpty()) {
@@ -313,8 +323,9 @@ void Impl::RunDispatchBody() {
     FillInWorkCMJournal(&journal);
   }
   for (ZavBody* body : _Gone) {
-    for (ZavRiloShapeBodySystem* system : _Systems)
-      if (system) system->RemoveBody(body);
+    for (const Systems* known : {&_Systems, &_Session})
+      for (ZavRiloShapeBodySystem* system : *known)
+        if (system) system->RemoveBody(body);
     if (!bodies) bodies = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
     bodies->Report(ZavJournal_Absorption, {body}, {});
   }

@@ -84,6 +84,10 @@ void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
   FYNTraceLevelN(4, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
 }
 
+bool ZavRiloShapeTransformFaceImpl::OnlyReads(const ZavBody* input) const {
+  return _Context->options.cloningMode || ZavRiloShapeModifyFaceImpl::OnlyReads(input);
+}
+
 // The main move is one list among the others; a further run takes its new value.
 bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
@@ -136,6 +140,12 @@ void ZavRiloShapeTransformFaceImpl::GetParametersForDynFilteringOfAnomalies(
 
 void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) const {
   if (GetFixedPersistentBody()) sources.AppendIfAbsent(GetFixedPersistentBody());
+}
+
+// What was pasted onto the fixed body goes on with it, in its place.
+void ZavRiloShapeTransformFaceImpl::ReportFurtherBodies(ZavHoxJournalList& bodies) const {
+  if (GetFixedBody() && GetResultPersistentBody())
+    bodies.ReportModification(GetGivenBody(GetFixedBody()), GetResultPersistentBody()->GetBody());
 }
 
 // Later runs take the newest value of the move along.

@@ -147,34 +147,6 @@ bool Entry::IsModifyVsCreationOrder() const {
   return ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(_Journal.get(), std::min(DimensionOf(_Result), 2)) < 0;
 }
 
-bool Entry::CompareMixedDimensionDomains() const {
-  if (!IsResultMixedDimension()) return false;
-  int different = 0;
-  for (int dimension = 0; dimension <= 3; ++dimension) {
-    ZavListPtrZavDomain before, after;
-    for (const ZavBody* body : GetInputs()) body->GetDomains(dimension, dimension, before);
-    _Result->GetDomains(dimension, dimension, after);
-    different += !ZavRiloShapeUtilities::AreSameLists(before, after);
-  }
-  return different >= 2;
-}
-
-bool Entry::CheckCopyBodiesCreationOrder() const {
-  int highest = 0;
-  if (_Copied.Size() != 1 || CompareNbDomainsByDimension(&highest, nullptr)) return false;
-  const auto order = ZavfynJournalUtil::ComputeCreationOrderOfDimension(_Journal.get(), std::min(highest, 2));
-  if (order.created == 0) return false;
-  if (order.created == order.createdFromInputs) {
-    if (highest != 3 || !_Result) return true;
-    const int volumes = _Result->GetNbCells(3);
-    return volumes > order.copies || order.copies < 2;
-  }
-  const int dimension = std::min(DimensionOf(_Copied[1]), 2);
-  if (order.createdFromInputs || IsModifyVsCreationOrder()) return false;
-  const int repeated = ZavfynJournalUtil::ComputeCreationOrderFromSameDimension(_Journal.get(), dimension);
-  return repeated && _Result && _Result->GetNbCells(dimension) > repeated;
-}
-
 int Entry::CopyCMJournalInto(ZavHoxJournalList* journal) const {
   if (!journal || !_Journal) return 1;
   _Journal->Duplicate(journal);

@@ -36,15 +36,20 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
   }
 
  private:
-  ZavPersistentBody* Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how, const ZavBody* skin = nullptr);
+  using Bodies = ZavListPtrZavPersistentBody;
+  ZavPersistentBody* Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how, const Bodies& skins = {});
+  ZavPersistentBody* Combine(ZavPersistentBody* volume, ZavPersistentBody* skin);
 };
 
-// Those of its own faces that are selected; itself without any. What it shares with the skin is the skin's to sweep.
+// Those of its own faces that are selected; itself without any. What it shares with the skins is theirs to sweep.
 ZavPersistentBody* SpecialSingleImpl::Sweep(ZavPersistentBody* body, const ZavfynRevolPrismData& how,
-                                            const ZavBody* skin) {
+                                            const Bodies& skins) {
+  const auto isOfSkin = [&](const ZavFace* face) {
+    return std::ranges::any_of(skins, [&](const ZavPersistentBody* skin) { return skin->GetBody()->Contains(face); });
+  };
   ZavListPtrZavFace faces;
   for (ZavFace* face : GetInputFacesToModify())
-    if (body->GetBody()->Contains(face) && !(skin && skin->Contains(face))) faces.Append(face);
+    if (body->GetBody()->Contains(face) && !isOfSkin(face)) faces.Append(face);
   if (faces.IsEmpty()) return body;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
@@ -71,31 +76,38 @@ static bool BeginsInMaterial(const ZavBody& skin, const ZavBody& swept, const Za
   return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), begins);
 }
 
-int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
-  ZavPersistentBody *volume = GetInputPersistentBody(1), *skin = GetInputPersistentBody(2);
-  if (!volume || !skin) ZAV_THROW(InvalidInternalData);
+// The volume with what the faces of a skin pass over, or without it; null when that gives nothing sound.
+ZavPersistentBody* SpecialSingleImpl::Combine(ZavPersistentBody* volume, ZavPersistentBody* skin) {
   ZavfynRevolPrismData solid = filling;
   solid.requireVolumicResult = true, solid.keepDanglingFaces = false;
   ZavPersistentBody* added = Sweep(skin, solid);
+  if (added == skin) return volume;
   // A round face that moves across itself passes over the same places twice.
-  if (added != skin && (!(added->GetBody()->GetVolume() > 0) || !ZavBodyChecker::IsValid(added->GetBody()))) {
+  if (!(added->GetBody()->GetVolume() > 0) || !ZavBodyChecker::IsValid(added->GetBody())) {
     ZavHoxInputError error("TopOpIntBadTopology");
     error.AddParameter("the way of the faces makes no sound body");
     GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(GetInputFacesToModify()));
     ZAV_THROW(InternalOperator);
   }
-  ZavPersistentBody* result = Sweep(volume, filling, skin->GetBody());
-  if (added != skin) {
-    const bool goesIn =
-        BeginsInMaterial(*skin->GetBody(), *added->GetBody(), *result->GetBody(), GetFactory()->GetResolution()) ||
-        ZavfynBodyClashUtil::RelimitByVolume(added->GetBody(), result->GetBody(), GetPersistentContext());
-    const ZavBody &before = *result->GetBody(), &tool = *added->GetBody();
-    result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(result, added, GetPersistentContext())
-                    : ZavfynModifyFaceUtil::CallNewBooleanUnion(result, added, GetPersistentContext());
-    if (result &&
-        !(goesIn ? MayBeDifference(before, tool, *result->GetBody()) : MayBeUnion(before, tool, *result->GetBody())))
-      result = nullptr;
-  }
+  const ZavBody &before = *volume->GetBody(), &tool = *added->GetBody();
+  const bool goesIn = BeginsInMaterial(*skin->GetBody(), tool, before, GetFactory()->GetResolution()) ||
+                      ZavfynBodyClashUtil::RelimitByVolume(added->GetBody(), volume->GetBody(), GetPersistentContext());
+  ZavPersistentBody* result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(volume, added, GetPersistentContext())
+                                     : ZavfynModifyFaceUtil::CallNewBooleanUnion(volume, added, GetPersistentContext());
+  if (!result) return nullptr;
+  const bool mayBe =
+      goesIn ? MayBeDifference(before, tool, *result->GetBody()) : MayBeUnion(before, tool, *result->GetBody());
+  return mayBe ? result : nullptr;
+}
+
+int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {
+  Bodies skins = GetInputPersistentBodies();
+  ZavPersistentBody* result = GetInputPersistentBody(1);
+  skins.Remove(result);
+  if (!result || skins.IsEmpty()) ZAV_THROW(InvalidInternalData);
+  result = Sweep(result, filling, skins);
+  for (ZavPersistentBody* skin : skins)
+    if (result) result = Combine(result, skin);
   if ((!result || result->GetBody()->GetNbDomains() == 0) && !GetPersistentCellInfra()->GetLastError()) {
     ZavHoxInputError error("TopOpIntBadTopology");
     error.AddParameter("nothing would be left of the solid that is sound");
@@ -120,12 +132,13 @@ void ZavRiloExtrudeSpecialSingleOpe::SetMove(const ZavMathTransformation& move, 
 }
 
 std::unique_ptr<ZavRiloExtrudeSpecialSingleOpe> ZavCreateRiloExtrudeSpecialSingleOpe(
-    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* volume, ZavPersistentBody* skin,
+    ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* volume, const ZavListPtrZavPersistentBody& skins,
     const ZavListPtrZavFace& faces, ZavRiloInfra& infra) {
   if (faces.IsEmpty()) return nullptr;
-  if (!factory || !data || !volume || !skin) ZAV_THROW(InvalidInternalData);
-  auto implementation = std::make_unique<SpecialSingleImpl>(factory, ZavListPtrZavPersistentBody{volume, skin},
-                                                            data->GetSoftwareConfiguration(), infra);
+  if (!factory || !data || !volume || skins.IsEmpty() || skins.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+  ZavListPtrZavPersistentBody bodies{volume};
+  bodies.Append(skins);
+  auto implementation = std::make_unique<SpecialSingleImpl>(factory, bodies, data->GetSoftwareConfiguration(), infra);
   implementation->SetInputFacesToModify(faces);
   return std::make_unique<ZavRiloExtrudeSpecialSingleOpe>(factory, *data, std::move(implementation));
 }
