@@ -11,7 +11,8 @@
 //
 // Then whatever is known to fail like that is tried in a copy of the process first (`fork`), and the edit is refused
 // when the copy does not come back in time. Threads and signal handlers of the program may be as they like; it sees a
-// child process end now and then. These steps take twice the time, and in a program that holds gigabytes a little
-// longer.
+// child process end now and then: mostly one for each operation that rounds or bevels edges, however many ways it
+// tries. What went well in the copy is done again in the program and takes twice the time; what failed is not. Copies
+// of a program that holds gigabytes take a little longer.
 void ZavSurviveKernelCrashes(bool allowed = true);
 bool ZavMaySurviveKernelCrashes();

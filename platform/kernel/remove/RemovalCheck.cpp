@@ -90,11 +90,15 @@ bool CrossesItself(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 }  // namespace
 
-bool ClosesGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome) {
-  const auto [gone, come] = FacesExchanged(before, outcome.shape);
-  return !IsCoveredAgain(removed.front(), come) && !TookOthers(before, removed, *outcome.history) &&
-         !TurnsFaces(before, outcome) && !MeetsFarOut(before, removed, outcome.shape) &&
-         GapGainIsPlausible(removed, gone, come) && !CrossesItself(before, outcome.shape);
+bool FillsGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after) {
+  if (after.IsNull()) return false;
+  const auto [gone, come] = FacesExchanged(before, after);
+  return !IsCoveredAgain(removed.front(), come) && GapGainIsPlausible(removed, gone, come);
+}
+
+bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome) {
+  return MeetsFarOut(before, removed, outcome.shape) || TookOthers(before, removed, *outcome.history) ||
+         TurnsFaces(before, outcome) || CrossesItself(before, outcome.shape);
 }
 
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow) {

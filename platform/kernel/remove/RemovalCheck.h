@@ -6,9 +6,11 @@
 
 #include "ResultKernel.h"
 
-// For removers that make neighbours longer until they meet somewhere: whether they meet at the gap, and neither cover
-// the removed faces again nor take others along or turn them over.
-bool ClosesGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome);
+// For removers that make neighbours longer until they meet somewhere: whether they fill no more than the gap, and do
+// not just cover the removed faces again.
+bool FillsGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after);
+// Whether they met far out, or took other faces along, turned them over or cross them.
+bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome);
 
 // Whether the whole is still a solid whose faces keep their places and do not cross. `forNow` allows the latter.
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow);

@@ -1,6 +1,6 @@
 #include "RemoveFacesKernel.h"
 
-#include <BRepAlgoAPI_Defeaturing.hxx>
+#include <BOPAlgo_RemoveFeatures.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
@@ -194,23 +194,44 @@ bool HasNoEnd(const FaceNet& net, const Group& group) {
   return false;
 }
 
+// The kernel's remover joins the faces that it tore as its last step. With neighbours that met far out, that may never
+// end: it is done separately.
+class Remover : public BOPAlgo_RemoveFeatures {
+ public:
+  Remover(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+    SetShape(solid);
+    for (const TopoDS_Face& face : faces) AddFaceToRemove(face);
+  }
+  void Perform(const Message_ProgressRange& range) override {
+    Message_ProgressScope steps(range, nullptr, 10);
+    CheckData();
+    if (!HasErrors()) PrepareFeatures(steps.Next());
+    if (!HasErrors()) RemoveFeatures(steps.Next(8));
+    if (!HasErrors()) UpdateHistory(steps.Next());
+  }
+  void JoinTornFaces() { SimplifyResult(Message_ProgressRange()); }
+  bool HasFailed() const { return HasErrors() || HasWarnings(); }
+};
+
 // The kernel's own remover, for gaps whose neighbours vanish or split.
 std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   try {
     OCC_CATCH_SIGNALS
     InputGuard guard(solid);
-    BRepAlgoAPI_Defeaturing remover;
-    remover.SetShape(solid);
-    for (const TopoDS_Face& face : faces) remover.AddFaceToRemove(face);
-    remover.SetRunParallel(Standard_False);
+    Remover remover(solid, faces);
     const Handle(Patience) patience = new Patience(PATIENCE);
-    remover.Build(patience->Start());
-    if (!remover.IsDone() || remover.HasErrors() || remover.HasWarnings()) return {};
+    remover.Perform(patience->Start());
+    if (remover.HasFailed() || !FillsGap(solid, faces, OnlySolidOf(remover.Shape()))) return {};
+    remover.JoinTornFaces();
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
-    if (result.IsNull() || !ChangeIsSound(solid, result)) return {};
-    const KernelResult outcome = OutcomeOf({solid}, result, ImagesOf(remover));
+    if (remover.HasFailed() || result.IsNull() || !ChangeIsSound(solid, result)) return {};
+    const KernelResult outcome = OutcomeOf({solid}, result,
+                                           {[&](const TopoDS_Shape& cell) { return remover.Modified(cell); },
+                                            [&](const TopoDS_Shape& cell) { return remover.Generated(cell); }});
     // The remover merges halves of round faces, and not all can be parted again.
-    if (!ChangeIsSound(solid, outcome.shape) || !ClosesGap(solid, faces, outcome)) return {};
+    if (!ChangeIsSound(solid, outcome.shape) || !FillsGap(solid, faces, outcome.shape) ||
+        SpoilsOthers(solid, faces, outcome))
+      return {};
     return guard.Separated(outcome);
   } catch (const Standard_Failure&) {
     return {};
