@@ -1,0 +1,130 @@
+// What becomes of rounds and bevels when something beside them changes: each keeps its edge and its size, sharp edges
+// stay sharp, and a warning tells of what had no room, and of that alone.
+
+#include <gtest/gtest.h>
+
+#include <TopoDS.hxx>
+
+#include "BlendKernel.h"
+#include "IsSolid.h"
+#include "RecognisedScene.h"
+#include "ShapeQueriesKernel.h"
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+struct Round {
+  EdgeAt edge;
+  double radius;
+};
+const EdgeAt Front{50, 0, 40}, Right{100, 30, 40}, Back{50, 60, 40}, Left{0, 30, 40}, Upright{100, 0, 20};
+
+class RoundsBesideEdits : public testing::Test {
+ protected:
+  // All in one go, as corners depend on it.
+  ZavBody* Rounded(const ZavBody* body, const std::vector<Round>& rounds) {
+    std::vector<FilletRibbon> ribbons;
+    for (const Round& each : rounds)
+      ribbons.push_back(
+          {{TopoDS::Edge(ZavShapeOf(*EdgeNear(body, {each.edge.x, each.edge.y, each.edge.z})))}, each.radius});
+    return ZavBodyOf(scene.factory, Fillet(ZavShapeOf(*body), ribbons).shape);
+  }
+  ZavBody* Block(const std::vector<Round>& rounds) { return Rounded(scene.Block(100, 60, 40), rounds); }
+  ZavFace* RoundAt(const ZavBody* body, const EdgeAt& edge) { return FaceAt(body, {edge.x, edge.y, edge.z}); }
+
+  ZavBody* WithRadius(ZavBody* solid, const EdgeAt& edge, double radius) {
+    ZavBody* body = scene.Recognised(solid);
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+    editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(RoundAt(body, edge))});
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* parameter : parameters)
+      if (parameter->GetKey() == ZavManifoldParameter::FilletRadius && parameter->GetAsValue())
+        parameter->GetAsValue()->SetValue(radius);
+    editor->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    return editor->GetResult();
+  }
+  template <class Operator>
+  ZavBody* Run(Operator& op) {
+    op.SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op.Run(), 0) << op.GetLastErrorText();
+    return op.GetResult();
+  }
+  ZavBody* Without(ZavBody* body, const EdgeAt& edge) {
+    const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body, {RoundAt(body, edge)});
+    ZavBody* result = Run(*erase);
+    EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
+    return result;
+  }
+  auto Move(ZavBody* body, const ZavMathPoint& face, const ZavMathTransformation& way) {
+    return ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, way);
+  }
+  RecognisedScene scene;
+};
+
+TEST_F(RoundsBesideEdits, KeepTheirSizeWhenOneOfThemGetsAnother) {
+  const struct {
+    std::vector<Round> rounds;
+    size_t which;
+    double radius;
+  } cases[] = {{{{Front, 3}, {Left, 6}}, 1, 2},
+               {{{Upright, 8}, {Front, 3}, {Right, 5}}, 2, 7},
+               {{{Upright, 8}, {Front, 3}, {Right, 5}}, 0, 4}};
+  for (const auto& [rounds, which, radius] : cases) {
+    SCOPED_TRACE(radius);
+    std::vector<Round> wanted = rounds;
+    wanted[which].radius = radius;
+    const ZavBody* result = WithRadius(Block(rounds), rounds[which].edge, radius);
+    ASSERT_TRUE(result);
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), Volume(Block(wanted)), 1);
+  }
+}
+
+TEST_F(RoundsBesideEdits, LeaveASharpEdgeWhereOneGoes) {
+  for (const auto& [rounds, which] : {std::pair(std::vector<Round>{{Upright, 8}, {Front, 3}, {Right, 5}}, 2),
+                                      std::pair(std::vector<Round>{{Front, 3}, {Right, 5}, {Back, 4}, {Left, 6}}, 1)}) {
+    std::vector<Round> wanted = rounds;
+    wanted.erase(wanted.begin() + which);
+    const ZavBody* result = Without(Block(rounds), rounds[which].edge);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), Volume(Block(wanted)), 0.01);
+  }
+}
+
+// The floor of a notch sinks below the round that it ends at.
+TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
+  const auto notched = [&](double floor) {
+    return scene.Cut(Block({{Front, 5}}), scene.Block({40, -1, floor}, {50, 30, 41}));
+  };
+  const auto move = Move(notched(37), {45, 20, 37}, By(0, 0, -5));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(notched(32)), FaceCount(notched(32))));
+}
+
+// A boss gets too narrow for some of its rounds; its upright edges stay sharp, and the other boss keeps all.
+TEST_F(RoundsBesideEdits, GoWithAWarningWhereTheyHaveNoRoom) {
+  const auto withBoss = [&](double x, double width) {
+    const double left = x + 20, right = left + width, middle = left + width / 2;
+    return Rounded(scene.Joined(scene.Block({x, 0, 0}, {x + 60, 60, 20}), scene.Block({left, 20, 20}, {right, 40, 40})),
+                   {{{middle, 20, 40}, 3}, {{right, 30, 40}, 3}, {{middle, 40, 40}, 3}, {{left, 30, 40}, 3}});
+  };
+  ZavBody* both = scene.Glued({withBoss(0, 20), withBoss(100, 20)});
+  const auto move = Move(both, {40, 30, 28}, By(-15, 0));
+  move->AppendOtherTransformation({FaceAt(both, {140, 30, 28})}, By(2, 0));
+  const ZavBody* result = Run(*move);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(move->GetLastWarning() && !move->GetLastWarningCells().IsEmpty());
+  for (const double x : {20., 25.})
+    for (const double y : {20., 40.}) {
+      const ZavMathPoint corner(x, y, 30);
+      EXPECT_EQ(result->Locate(corner), 0) << "a sharp edge is rounded";
+    }
+}
+
+}  // namespace
