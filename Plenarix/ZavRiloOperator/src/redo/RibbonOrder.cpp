@@ -297,7 +297,7 @@ void RibbonOrder::Search(RibbonPasses& passes) const {
   const RibbonPasses joined = Join(asTheyCameOff, neighbours);
   if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
-  while (least > enough && improve()) {
+  while (fewest == 0 && least > enough && improve()) {
   }
   _Infra.SetLastWarning(std::move(warning), cells);
 }
