@@ -240,6 +240,20 @@ static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavLis
   return corner.DistanceTo(track[1]->GetMiddlePoint());
 }
 
+// How far its borders on the two sides are apart, roughly: along a round edge its pieces lie beside each other.
+static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                         const ZavListPtrZavFace& bevel) {
+  ZavListPtrZavEdge tracks[2];
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(side, bevel, tracks[0]);
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(other, bevel, tracks[1]);
+  std::optional<double> width;
+  for (const ZavEdge* one : tracks[0])
+    for (const ZavEdge* two : tracks[1])
+      if (const double apart = one->GetMiddlePoint().DistanceTo(two->GetMiddlePoint()); !width || apart < *width)
+        width = apart;
+  return width;
+}
+
 // Chamfers that were not edited are as wide as before.
 bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const {
   if (!ribbon.GetAsBoneChamfer()) return true;
@@ -253,8 +267,13 @@ bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, Z
                                 after = WidthOn(ImagesIn(result, sides[side], _Input),
                                                 ImagesIn(result, sides[1 - side], _Input), now);
     if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
+    if (before && after) return true;
   }
-  return true;
+  const std::optional<double> before = WidthAcross(sides[0], sides[1], own),
+                              after = WidthAcross(ImagesIn(result, sides[0], _Input),
+                                                  ImagesIn(result, sides[1], _Input), now);
+  constexpr double Roughly = 0.1;
+  return !before || !after || std::abs(*before - *after) < Roughly * *before;
 }
 
 // Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
