@@ -18,6 +18,7 @@ class EditJudge {
 
  private:
   using Faces = ZavListPtrZavFace;
+  bool IsRibbonMeant() const;
   std::string FindWhatIsWrong(ZavPersistentBody& result) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;

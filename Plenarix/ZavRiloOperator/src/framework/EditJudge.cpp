@@ -33,12 +33,22 @@ EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const
     CompareFaces(result, faults);
     FindRoundedEdges(result, faults);
   }
+  if (!faults.IsWrong() && _Op.CastSingleTransformFaceImpl() && !IsRibbonMeant()) {
+    if (!faults.roundedEdges.IsEmpty()) faults.wrong = "A sharp edge would be rounded or bevelled.";
+    if (!faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
+  }
   const ZavError* warning = _Op.GetLiveInfra().GetLastWarning();
   faults.isIncomplete = warning && warning->GetKey() == "TopOpInWarningRedoFeatureLost_WNG_8807";
   if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
     faults.wrong = _Op.FindInexactness(*result.GetBody());
   _Op.JudgeFurther(result, faults);
   return faults;
+}
+
+bool EditJudge::IsRibbonMeant() const {
+  return _Live && std::any_of(_Meant.begin(), _Meant.end(), [&](const ZavFace* face) {
+           return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
+         });
 }
 
 std::string EditJudge::FindWhatIsWrong(ZavPersistentBody& result) const {
