@@ -148,6 +148,10 @@ void ZavLogoRecognizer::Declare(Declarer& declarer) const {
 }
 
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
+  if (_FindsOnlyWiderRibs) {
+    for (const Extrusion& rib : Ribs(declarer.known.graph, true)) declarer.Declare(rib, ZavFormManifoldAttribute::Pad);
+    return;
+  }
   if (_Direction) {
     const gp_Dir direction(KernelVector(*_Direction));
     if (_FindsSpecialPads || _FindsSpecialPockets) {

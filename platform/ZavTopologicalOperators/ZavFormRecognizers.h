@@ -64,6 +64,8 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   void SetFindsStock(bool finds) { _FindsStock = finds; }
   // Without a direction: the straight legs of bent rods, and ribs. Default: they are no pads.
   void SetFindsAttached(bool finds) { _FindsAttached = finds; }
+  // In place of all others: ribs of which one side goes on beside them, as the flanges of sheet metal at a corner do.
+  void FindOnlyWiderRibs() { _FindsOnlyWiderRibs = true; }
   // Along a direction, in place of all others: pads, and pockets in them, that make the body up roughly whatever its
   // shape, as a stack of layers. Default: neither.
   void EnableSpecialPadRecognition() { _FindsSpecialPads = true; }
@@ -74,7 +76,7 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
 
  private:
   std::optional<ZavMathDirection> _Direction;
-  bool _FindsRounded = true, _FindsStock = true, _FindsAttached = false;
+  bool _FindsRounded = true, _FindsStock = true, _FindsAttached = false, _FindsOnlyWiderRibs = false;
   bool _FindsSpecialPads = false, _FindsSpecialPockets = false;
 };
 

@@ -4,6 +4,7 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
@@ -190,6 +191,8 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"bored boss on a bored shaft", scene.Cut(scene.Cut(tee, Lying(11, 92, -1)), scene.Cylinder(45, 0, 8, 60)),
        "revolve+ extrude+ hole"},
       {"rib in a corner", scene.Joined(corner, rib), "extrude+ extrude+"},
+      {"tray with a notch in its wall", Without(Without(Block(), {4, 4, 4}, {96, 56, 41}), {-1, 25, 34}, {5, 35, 41}),
+       "extrude+ extrude- extrude-"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -225,6 +228,23 @@ TEST_F(Reconstruction, BendsRods) {
     EXPECT_EQ(match.uncovered, 0);
     EXPECT_FALSE(match.isOther);
   }
+}
+
+// Each flange with its bend, and what is between them.
+TEST_F(Reconstruction, BendsSheetMetal) {
+  // Bent up along x = 0, between two places along y.
+  const auto flange = [&](double from, double to) {
+    BRepBuilderAPI_MakePolygon border(gp_Pnt(0, from, 0), gp_Pnt(0, to, 0), gp_Pnt(0, to, 2), gp_Pnt(0, from, 2), true);
+    const TopoDS_Face section = BRepBuilderAPI_MakeFace(border.Wire());
+    const gp_Ax1 axis({0, 0, 5}, gp::DY());
+    ZavBody* bend = ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, axis, std::numbers::pi / 2).Shape());
+    return scene.Joined(bend, scene.Block({-5, from, 5}, {-3, to, 25}));
+  };
+  ZavBody* sheet = scene.Joined(scene.Joined(scene.Block(60, 50, 2), flange(4, 20)), flange(30, 46));
+  const TreeMatch match = MatchTree(scene, sheet);
+  EXPECT_EQ(match.features, "extrude+ extrude+ extrude+");
+  EXPECT_LT(match.error, Exact);
+  EXPECT_FALSE(match.isOther);
 }
 
 // Along its holes, else by its thickness; what stands on it comes later.

@@ -13,6 +13,7 @@
 #include <numbers>
 
 #include "GroupsKernel.h"
+#include "ProfilesKernel.h"
 
 namespace {
 
@@ -36,50 +37,69 @@ class Leg {
 
   const std::vector<int>& Walls() const { return _Walls; }
 
-  // Nothing unless both ends are whole circles and one of them is smooth.
+  // A leg between two whole circles, one of them smooth, or a boss with one at its free end; else nothing.
   std::optional<Extrusion> Straight() const {
-    if (!_IsFlat || !_IsSmooth || _Low.empty() || _High.empty()) return {};
-    if (std::abs(_Length - 4 * std::numbers::pi * _Form.radius) > LengthTolerance) return {};
+    const gp_Dir& along = _Form.frame.Direction();
+    double low = 1e100, high = -1e100;
+    for (const Rim& rim : _Rims) low = std::min(low, rim.low), high = std::max(high, rim.high);
+    const bool endsLow = IsCircle(low), endsHigh = IsCircle(high);
+    const gp_Pnt place = PointAt(_Graph.Face(_Walls[0]), InnerParameter(_Graph.Face(_Walls[0])));
     Extrusion leg;
-    const double height = HeightOf(_High[0], 0.5) - HeightOf(_Low[0], 0.5);
-    leg.direction = height > 0 ? _Form.frame.Direction() : _Form.frame.Direction().Reversed();
-    leg.depth = std::abs(height);
-    leg.contour = _Low;
+    leg.adds = gp_Vec(OutwardNormal(_Graph.Face(_Walls[0]), place)).Dot(gp_Vec(_Form.frame.Location(), place)) > 0;
+    if (!endsLow && !endsHigh) return {};
+    const double end = endsHigh ? high : low;
+    bool isSmooth = false, isBent = false;
+    for (const Rim& rim : _Rims) {
+      isSmooth = isSmooth || std::abs(rim.bend) <= SmoothAngle;
+      if (rim.IsAt(end)) continue;
+      leg.contour.push_back(rim.edge);
+      isBent = isBent || !rim.IsAt(endsHigh ? low : high);
+      if (isBent && rim.bend > SmoothAngle) return {};
+    }
+    if (endsLow && endsHigh ? isBent || !isSmooth : !leg.adds) return {};
     for (int wall : _Walls) leg.walls.push_back(_Graph.Face(wall));
     leg.ends = EnclosedFaces(_Graph, _Beside, leg.walls);
-    const gp_Pnt place = PointAt(leg.walls[0], InnerParameter(leg.walls[0]));
-    leg.adds = gp_Vec(OutwardNormal(leg.walls[0], place)).Dot(gp_Vec(_Form.frame.Location(), place)) > 0;
+    if (isBent && leg.ends.empty()) return {};
+    leg.direction = endsHigh ? along : along.Reversed();
+    const double from = gp_Vec(_Form.frame.Location().XYZ()).Dot(gp_Vec(along));  // where heights count from
+    leg.depth = (endsHigh ? from + end : -from - end) - HeightsAround(leg.contour, leg.direction).first;
     return leg;
   }
 
  private:
-  double HeightOf(const TopoDS_Edge& edge, double fraction) const {
-    return gp_Vec(_Form.frame.Location(), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)))
-        .Dot(gp_Vec(_Form.frame.Direction()));
+  struct Rim {
+    TopoDS_Edge edge;
+    double low, high, length, bend;
+    bool IsAt(double height) const {
+      return std::abs(low - height) <= LengthTolerance && std::abs(high - height) <= LengthTolerance;
+    }
+  };
+
+  bool IsCircle(double height) const {
+    double length = 0;
+    for (const Rim& rim : _Rims)
+      if (rim.IsAt(height)) length += rim.length;
+    return std::abs(length - 2 * std::numbers::pi * _Form.radius) <= LengthTolerance;
   }
   void AddRim(int link, int other) {
     const TopoDS_Edge& edge = _Graph.Links()[link].edge;
-    const auto isLevelWith = [&](const TopoDS_Edge& first) {
-      return std::abs(HeightOf(edge, 0.5) - HeightOf(first, 0.5)) <= LengthTolerance;
-    };
-    for (double fraction : {0.0, 0.2, 1.0})
-      _IsFlat = _IsFlat && std::abs(HeightOf(edge, fraction) - HeightOf(edge, 0.5)) <= LengthTolerance;
-    std::vector<TopoDS_Edge>& end = _Low.empty() || isLevelWith(_Low[0]) ? _Low : _High;
-    _IsFlat = _IsFlat && (end.empty() || isLevelWith(end[0]));
-    end.push_back(edge);
-    _Length += MeasureLength(edge).amount;
-    if (other < 0) return;
-    _IsSmooth = _IsSmooth || std::abs(BendAt(_Graph, link)) <= SmoothAngle;
-    if (IsAcross(FormOf(_Graph.Face(other)), _Form.frame.Direction())) AddOnce(_Beside, _Graph.Face(other));
+    const BRepAdaptor_Curve curve(edge);
+    Rim rim{edge, 1e100, -1e100, MeasureLength(edge).amount, other < 0 ? 0 : BendAt(_Graph, link)};
+    for (double fraction : {0.0, 0.2, 0.5, 0.8, 1.0}) {
+      const double height =
+          gp_Vec(_Form.frame.Location(), curve.Value(ParameterAt(edge, fraction))).Dot(gp_Vec(_Form.frame.Direction()));
+      rim.low = std::min(rim.low, height), rim.high = std::max(rim.high, height);
+    }
+    _Rims.push_back(rim);
+    if (other >= 0 && IsAcross(FormOf(_Graph.Face(other)), _Form.frame.Direction()))
+      AddOnce(_Beside, _Graph.Face(other));
   }
 
   const FaceGraph& _Graph;
   const SurfaceForm _Form;
   std::vector<int> _Walls;
-  std::vector<TopoDS_Face> _Beside;      // flat ones across it
-  std::vector<TopoDS_Edge> _Low, _High;  // the rims at its two ends
-  double _Length = 0;                    // of both
-  bool _IsFlat = true, _IsSmooth = false;
+  std::vector<TopoDS_Face> _Beside;  // flat ones across it
+  std::vector<Rim> _Rims;            // where it meets others
 };
 
 // A flat face as one side of a rib.
@@ -101,14 +121,19 @@ Side SideOf(const FaceGraph& graph, int face) {
   return side;
 }
 
-// How far behind the first the other one lies; nothing unless it is its mirror image there.
-double ThicknessBetween(const Side& side, const Side& other) {
-  const gp_Vec across(side.centre, other.centre);
-  const double thickness = -across.Dot(gp_Vec(side.normal));
-  if (thickness <= LengthTolerance || !side.normal.IsOpposite(other.normal, SmoothAngle) ||
-      side.corners.size() != other.corners.size() ||
-      across.Crossed(gp_Vec(side.normal)).Magnitude() > 2 * LengthTolerance)
-    return 0;
+// How far behind the first the other one lies; nothing unless its mirror image, or with `isWider` more, is there.
+double ThicknessBetween(const FaceGraph& graph, const Side& side, const Side& other, bool isWider) {
+  const gp_Vec apart(side.centre, other.centre);
+  const double thickness = -apart.Dot(gp_Vec(side.normal));
+  if (thickness <= LengthTolerance || !side.normal.IsOpposite(other.normal, SmoothAngle)) return 0;
+  const gp_Vec across = gp_Vec(side.normal) * -thickness;
+  if (isWider) {
+    const auto lies = [&](const gp_Pnt& point) {
+      return LocateInFace(graph.Face(other.face), point.Translated(across)) <= 0;
+    };
+    return lies(side.centre) && std::all_of(side.corners.begin(), side.corners.end(), lies) ? thickness : 0;
+  }
+  if (side.corners.size() != other.corners.size() || (apart - across).Magnitude() > 2 * LengthTolerance) return 0;
   const auto hasImage = [&](const gp_Pnt& corner) {
     const gp_Pnt image = corner.Translated(across);
     return std::any_of(other.corners.begin(), other.corners.end(),
@@ -117,8 +142,8 @@ double ThicknessBetween(const Side& side, const Side& other) {
   return std::all_of(side.corners.begin(), side.corners.end(), hasImage) ? thickness : 0;
 }
 
-std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, const Side& other) {
-  const double thickness = ThicknessBetween(side, other);
+std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, const Side& other, bool isWider) {
+  const double thickness = ThicknessBetween(graph, side, other, isWider);
   if (thickness == 0) return {};
   Extrusion rib;
   rib.adds = true;
@@ -130,7 +155,7 @@ std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, co
     const int link = graph.FindLink(it.Current()), wall = link < 0 ? -1 : graph.Across(link, side.face);
     if (wall < 0) return {};
     rib.contour.push_back(graph.Links()[link].edge);
-    if (BendAt(graph, link) < -SmoothAngle) {
+    if (BendAt(graph, link) <= SmoothAngle) {  // or it bends away, as sheet metal does
       isAttached = true;
       continue;
     }
@@ -158,19 +183,21 @@ std::vector<Extrusion> StraightLegs(const FaceGraph& graph) {
   return legs;
 }
 
-std::vector<Extrusion> Ribs(const FaceGraph& graph) {
+std::vector<Extrusion> Ribs(const FaceGraph& graph, bool isWider) {
   std::vector<Side> sides;
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (FormOf(graph.Face(face)).kind == SurfaceKind::Plane) sides.push_back(SideOf(graph, face));
   std::stable_sort(sides.begin(), sides.end(), [](const Side& a, const Side& b) { return a.around < b.around; });
   std::vector<Extrusion> ribs;
   for (std::size_t i = 0; i < sides.size(); ++i) {
-    // Between several that look alike the nearest one is the other side.
+    // Between several that will do the nearest one is the other side.
     std::optional<Extrusion> thinnest;
-    for (std::size_t k = i + 1; k < sides.size() && sides[k].around - sides[i].around <= 4 * LengthTolerance; ++k)
-      if (std::optional<Extrusion> rib = RibBetween(graph, sides[i], sides[k]);
+    for (std::size_t k = i + 1; k < sides.size(); ++k) {
+      if (!isWider && sides[k].around - sides[i].around > 4 * LengthTolerance) break;
+      if (std::optional<Extrusion> rib = RibBetween(graph, sides[i], sides[k], isWider);
           rib && (!thinnest || rib->depth < thinnest->depth))
         thinnest = std::move(rib);
+    }
     if (thinnest) ribs.push_back(std::move(*thinnest));
   }
   return ribs;

@@ -8,5 +8,5 @@
 std::vector<Extrusion> StraightLegs(const FaceGraph& graph);
 
 // Pieces of even thickness in a corner of the solid: two equal flat faces on opposite sides, with walls of its own
-// between them where it is free.
-std::vector<Extrusion> Ribs(const FaceGraph& graph);
+// between them where it is free. With `isWider` the larger one of both may go on beside it.
+std::vector<Extrusion> Ribs(const FaceGraph& graph, bool isWider = false);

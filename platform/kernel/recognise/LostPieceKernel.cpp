@@ -104,6 +104,12 @@ class Piece {
     return Prism{face, along, depth};
   }
 
+  // Of two that gain the same the one that cuts less twice is better, unless the other one cuts right through.
+  static bool IsWorse(const Offer& a, const Offer& b) {
+    if (std::abs(a.gain - b.gain) > Exact * std::max(a.gain, b.gain)) return a.gain < b.gain;
+    return !a.isFree && !b.isFree && a.prism.Volume() > b.prism.Volume() * (1 + Exact);
+  }
+
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
   // others for the rest. Samples tell what each can gain at most: booleans are left to the best ones.
   CutPrisms PutTogether() const {
@@ -152,13 +158,13 @@ class Piece {
         continue;
       }
       if (offers.empty()) break;
-      const auto best = std::max_element(offers.begin(), offers.end(),
-                                         [](const Offer& a, const Offer& b) { return a.gain < b.gain; });
+      const auto best = std::max_element(offers.begin(), offers.end(), IsWorse);
       if (!best->isFree && ReachesIntoCore(best->prism)) {
         offers.erase(best);
         continue;
       }
-      if (best->own.IsNull() || best->measured != chosen.size()) {
+      const bool isStale = best->own.IsNull() || best->measured != chosen.size();
+      if (isStale) {
         if (isGivenUp && ++tries > MostTries) break;
         const bool isNew = best->own.IsNull();
         Measure(*best, solids);
@@ -167,7 +173,8 @@ class Piece {
           continue;
         }
       }
-      if (std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return other.gain > best->gain; }))
+      if (isStale &&
+          std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return IsWorse(*best, other); }))
         continue;  // the rest only shrinks: what was more before may be less now
       const Offer offer = std::move(*best);
       offers.erase(best);

@@ -35,6 +35,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
+  // Where the features do not make the solid, tries again with ribs that may be none.
+  void AddRibs();
   // Where the features make something else than the solid, tries again with rougher ones beside them.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   ZavListPtrZavFace FindUncoveredFaces() const;

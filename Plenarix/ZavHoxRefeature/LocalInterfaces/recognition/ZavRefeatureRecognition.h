@@ -8,6 +8,7 @@
 #include "ZavFormRecognition.h"
 #include "ZavRefeatureSplits.h"
 
+class ZavFormManifoldCreator;
 class ZavTopConstructionElementsForFeature;
 
 // Finds the features that a solid may have been built with: candidates, of which several may explain the same faces.
@@ -25,7 +26,9 @@ class ZavRefeatureRecognition {
   void SetTriangles(const Triangles& triangles) { _Triangles = triangles; }
 
   void RecognizeAllFeatures();
-  // Afterwards, for a body that these do not explain: rougher candidates, which would only compete with better ones
+  // Afterwards, for a body that these do not make: what may be a rib or only what cuts have left. False for none.
+  bool RecognizeWiderRibs();
+  // And for one that these do not explain: rougher candidates, which would only compete with better ones
   // elsewhere. False when there are none. "K3R_AdvancedPadRecog_1" and "K3R_AdvancedPocketRecog_1" look for layers at
   // once, along all directions.
   bool RecognizeMore(const ZavListPtrZavFace& unexplained);
@@ -40,10 +43,12 @@ class ZavRefeatureRecognition {
 
  private:
   using Elements = ZavTopConstructionElementsForFeature;
+  using Agents = std::vector<std::unique_ptr<ZavFormManifoldCreator>>;
 
   // All kinds of features; with a direction only pads that reach through the body along it, and with one of the flags
   // only layers of the body across it.
   void RecognizeFeatures(const ZavMathDirection* direction, bool advancedPads = false, bool advancedPockets = false);
+  void RecognizeWith(Agents agents, bool isDirected);
   void RecognizeNotch(const ZavCellManifoldNotchNavigatorInterface& notch, Elements& elements);
   void RecognizeShaftOrGroove(const ZavCellManifoldShaftsAndGroovesNavigatorInterface& turned, Elements& elements);
   void RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected,

@@ -90,6 +90,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
+  AddRibs();
   if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
   FinishTree();
   CheckCoverage();
@@ -147,6 +148,13 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
   outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
                                                          outcome.sequence.getSequenceFillets());
   outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
+}
+
+void ZavHoxRefeatureImpl::AddRibs() {
+  const double before = DifferenceOf(_Outcome);
+  if (before <= ZavRebuiltFeatureTree::Same || !_Recognition->RecognizeWiderRibs()) return;
+  Outcome outcome = CreateFeatureTree();
+  if (DifferenceOf(outcome) < before) _Outcome = std::move(outcome);
 }
 
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {

@@ -201,15 +201,8 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
                                                 bool advancedPockets) {
   const bool revolvesOnly = ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0;
   if (direction && revolvesOnly) return;
-  ZavTopData& data = _Profiles.GetTopData();
-  const auto context = SharedPtr<ZavDeclarativeContext>::Take(
-      ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_None, data.GetSoftwareConfiguration(), _Factory));
-  const std::unique_ptr<ZavBRepToDRepOperator> op(
-      ZavCreateBRepToDRepOperator(_Factory, &data, _Body, FeatureTreeApplication, context.get()));
-  const auto ask = [&](auto agent) {
-    agent->SetRecognition(_Known);
-    op->AddDeclarativeManifoldAgent(std::move(agent));
-  };
+  Agents agents;
+  const auto ask = [&](auto agent) { agents.push_back(std::move(agent)); };
   if (!revolvesOnly) {
     auto pads = std::make_unique<ZavPadPocketManifoldCreator>();
     if (direction) pads->SetExtrusionDirection(*direction);
@@ -225,6 +218,30 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
     if (!revolvesOnly) ask(std::make_unique<ZavHoleManifoldCreator>());
     if (!revolvesOnly && ZavGetEnvInteger("K3R_NOTCH") != 0) ask(std::make_unique<ZavNotchManifoldCreator>());
   }
+  RecognizeWith(std::move(agents), direction != nullptr);
+}
+
+bool ZavRefeatureRecognition::RecognizeWiderRibs() {
+  if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  const std::size_t before = _Candidates.size();
+  Agents agents;
+  auto ribs = std::make_unique<ZavPadPocketManifoldCreator>();
+  ribs->FindOnlyWiderRibs();
+  agents.push_back(std::move(ribs));
+  RecognizeWith(std::move(agents), false);
+  return _Candidates.size() > before;
+}
+
+void ZavRefeatureRecognition::RecognizeWith(Agents agents, bool isDirected) {
+  ZavTopData& data = _Profiles.GetTopData();
+  const auto context = SharedPtr<ZavDeclarativeContext>::Take(
+      ZavDeclarativeContext::ZavCreateDeclarativeContext(ZavIndustry_None, data.GetSoftwareConfiguration(), _Factory));
+  const std::unique_ptr<ZavBRepToDRepOperator> op(
+      ZavCreateBRepToDRepOperator(_Factory, &data, _Body, FeatureTreeApplication, context.get()));
+  for (auto& agent : agents) {
+    agent->SetRecognition(_Known);
+    op->AddDeclarativeManifoldAgent(std::move(agent));
+  }
   if (op->Run() != 0) return;
   ZavBody* live = op->GetResult();
   if (!live) return ZavHoxnull();
@@ -236,7 +253,7 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
   // The order settles ties between candidates that explain the same: pads and pockets, turned ones, notches, holes.
   for (const auto& group : _Navigators.back())
     if (const auto* form = group->GetAsPadPocketNavigatorInterface())
-      RecognizePadOrPocket(*form, direction != nullptr, *elements);
+      RecognizePadOrPocket(*form, isDirected, *elements);
   for (const auto& group : _Navigators.back())
     if (const auto* turned = group->GetAsShaftsAndGroovesNavigatorInterface())
       RecognizeShaftOrGroove(*turned, *elements);
