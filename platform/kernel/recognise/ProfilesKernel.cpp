@@ -145,15 +145,16 @@ class HalfSection {
     gp_Pnt2d centre(isSphere ? 0 : form.radius, Flat(form.frame.Location()).Y());
     // The inner part of a torus that runs through itself turns about the far side.
     if (std::abs(centre.Distance(inner) - radius) > LengthTolerance) centre.SetX(-centre.X());
-    if (!isSphere && v2 - v1 > 2 * Pi - SmoothAngle) {  // the whole rod, where it is bent about its own side
-      const auto around = [&](double part) { return Flat(PointAt(face, {(u1 + u2) / 2, v1 + part * (v2 - v1)})); };
-      Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
-      return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
-    }
     const gp_Vec2d middle(centre, inner);
     Range turn;  // from the middle
     const auto reach = [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); };
     ForPointsOf(face, reach);
+    if (!isSphere && v2 - v1 > 2 * Pi - SmoothAngle &&
+        turn.high - turn.low > Pi + SmoothAngle) {  // the whole rod, where it is bent about its own side
+      const auto around = [&](double part) { return Flat(PointAt(face, {(u1 + u2) / 2, v1 + part * (v2 - v1)})); };
+      Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
+      return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
+    }
     if (isSphere && form.frame.Direction().IsParallel(_Frame.Direction(), SmoothAngle))
       for (double v : {v1, v2})  // no edge tells that it goes on to a pole
         if (std::abs(v) >= Pi / 2 - SmoothAngle) reach(PointAt(face, {(u1 + u2) / 2, v}));

@@ -418,16 +418,22 @@ static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSl
         const gp_Vec from(revolution.axis.Location(), PointAt(graph.Face(face), {(u1 + u2) / 2, v}));
         return from - (from * along) * along;
       };
-      // Its widest place tells where it is, and the widest of all whether material was put on.
-      gp_Vec own;
-      for (double v : {(v1 + v2) / 2, v1, v2}) {
-        const gp_Vec outwards = armAt(v);
-        if (outwards.Magnitude() <= own.Magnitude() + LengthTolerance) continue;
-        own = outwards;
-        if (own.Magnitude() <= widest + LengthTolerance) continue;
-        widest = own.Magnitude();
-        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), gp_Pnt2d((u1 + u2) / 2, v))) * own > 0;
-      }
+      gp_Vec own;  // any place in its middle that is not on the axis
+      for (double v : {(v1 + v2) / 2, v1, v2})
+        if (armAt(v).Magnitude() > own.Magnitude() + LengthTolerance) own = armAt(v);
+      // The widest place of all faces tells whether material was put on.
+      const auto look = [&](const gp_Pnt& place) {
+        const gp_Vec from(revolution.axis.Location(), place), outwards = from - (from * along) * along;
+        if (outwards.Magnitude() <= widest + LengthTolerance) return;
+        widest = outwards.Magnitude();
+        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), place)) * outwards > 0;
+      };
+      look(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+      for (int link : graph.LinksOf(face))
+        for (double fraction : {0.0, 0.25, 0.5, 0.75}) {
+          const TopoDS_Edge& edge = graph.Links()[link].edge;
+          look(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+        }
       const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
       arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
     }
