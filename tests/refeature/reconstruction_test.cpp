@@ -13,6 +13,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <gp_Circ.hxx>
+#include <gp_Elips.hxx>
 #include <numbers>
 
 #include "FeatureTrees.h"
@@ -206,6 +207,8 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
 
 // Of rods the straight legs are extruded and the bends turned by their own angle.
 TEST_F(Reconstruction, BendsRods) {
+  const gp_Elips oval(gp_Ax2({30, 0, 0}, gp::DY()), 8, 5);
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(oval)));
   const std::vector<RodLeg> elbow{{30}, {25, 90}, {45}}, handle{{30}, {10, 90}, {100}, {10, -90}, {30}};
   const struct {
     const char* name;
@@ -218,6 +221,7 @@ TEST_F(Reconstruction, BendsRods) {
        "extrude+ revolve+"},
       {"elbow", Rod(8, elbow), "extrude+ revolve+ extrude+"},
       {"swan neck with a long middle", Rod(5, handle), "extrude+ revolve+ extrude+ revolve+ extrude+"},
+      {"oval", ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ(), 1.9).Shape()), "revolve+"},
       {"bent pipe", scene.Cut(Rod(8, {{30, 90}}), Rod(6, {{30, 90}})), "revolve+ revolve-"},
   };
   for (const auto& one : cases) {

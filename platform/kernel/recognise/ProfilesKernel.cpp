@@ -358,6 +358,7 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
 }
 
 TopoDS_Wire ProfileOf(const Revolution& revolution) {
+  if (!revolution.profile.IsNull()) return revolution.profile;
   return OrNone([&] { return HalfSection(revolution).Close(); });
 }
 

@@ -11,6 +11,7 @@
 #include <gp_Lin.hxx>
 #include <utility>
 
+#include "FreeBendsKernel.h"
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
 
@@ -466,6 +467,7 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
     if (std::none_of(revolutions.begin(), revolutions.begin() + static_cast<long>(whole), isSame))
       revolutions.push_back(std::move(part));
   }
+  for (Revolution& bend : FreeBends(graph)) revolutions.push_back(std::move(bend));
   return revolutions;
 }
 

@@ -59,6 +59,7 @@ struct Revolution {
   std::vector<TopoDS_Face> limits;  // flat faces through the axis that cut a whole turn off
   bool isPart = false;              // it was turned by its angle only, as the bend of a rod is; then without limits
   std::vector<TopoDS_Face> ends;    // flat faces where such a part begins and ends
+  TopoDS_Wire profile;              // closed and flat; null unless its faces do not tell it, see ProfileOf
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
 Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
