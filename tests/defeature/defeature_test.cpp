@@ -97,13 +97,19 @@ TEST_F(Defeature, ARoundGoesWithTheEdgesThatItHad) {
   options->SetFilletRadiusInterval(5.9, 8.1);
   ZavBody* block = Block(100, 60, 30);
   ZavBody* bracket = Joined(Block(80, 60, 10), Block(10, 60, 50));
+  ZavBody* pocket = Cut(Block(84, 72, 26), Block({12, 12, 13}, {72, 60, 27}));  // one of its corners is sharp
+  const std::vector<EdgeAt> threeCorners{{72, 12, 20}, {72, 60, 20}, {12, 12, 20}};
   const struct {
     ZavBody *sharp, *solid;
     std::vector<EdgeAt> left;
     double radius;  // of a bevel when it is below 0
   } cases[] = {{block, Filleted(block, {EdgeAt{0, 0, 15}}, 8), {EdgeAt{50, 0, 30}, EdgeAt{0, 30, 30}}, 2},
                {block, Filleted(block, {EdgeAt{0, 0, 15}}, 8), {EdgeAt{50, 0, 30}, EdgeAt{0, 30, 30}}, -2},
-               {bracket, Filleted(bracket, {EdgeAt{10, 30, 10}}, 6), {EdgeAt{40, 0, 10}, EdgeAt{10, 0, 30}}, 1}};
+               {bracket, Filleted(bracket, {EdgeAt{10, 30, 10}}, 6), {EdgeAt{40, 0, 10}, EdgeAt{10, 0, 30}}, 1},
+               {pocket,
+                Filleted(pocket, threeCorners, 8),
+                {EdgeAt{42, 12, 13}, EdgeAt{42, 60, 13}, EdgeAt{12, 36, 13}, EdgeAt{72, 36, 13}},
+                4.5}};
   for (const auto& [sharp, solid, left, radius] : cases) {
     const auto along = [&](ZavBody* body, const std::vector<EdgeAt>& edges) {
       return radius > 0 ? Filleted(body, edges, radius) : Chamfered(body, edges, -radius);

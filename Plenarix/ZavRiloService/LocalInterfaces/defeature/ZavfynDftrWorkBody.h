@@ -28,11 +28,12 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   // Those of the faces that hang together with one on which fillets or chamfers lean that stay: these have to come off
   // for a while.
   ZavListPtrZavFace GetFacesUnderRibbons(const ZavListPtrZavFace& faces) const;
-  // Together with the faces of rounds and chamfers along edges that only they have.
-  ZavListPtrZavFace WithRibbonsOn(const ZavListPtrZavFace& faces) const;
 
   // Each null when it cannot be done, or when faces would be lost that nobody asked for. Faces that cannot go stay.
   ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
+  // The same with the rounds and chamfers along edges that only these faces have. Those that went on from there get a
+  // corner.
+  ZavfynDftrWorkBody* CloseWithRibbons(const ZavListPtrZavFace& faces);
   // Ribbons beside the faces come off and return; straight, they stay on.
   ZavfynDftrWorkBody* Erase(const ZavListPtrZavFace& faces, bool straight);
   // As features: what hangs together, as the sides of a pocket or of a rib, is put upright together.
@@ -56,6 +57,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   bool BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
                      const std::unordered_map<const ZavFace*, ZavFace*>& origins) const;
   ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;
+  bool HaveCorners(const ZavListPtrZavFace& ribbons, ZavPersistentBody* after) const;
   bool HasAnyGone(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
   bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
 

@@ -303,7 +303,7 @@ bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAl
   if (isAlone) return Take(_Current->CloseOver(faces));
   const bool onlyStraight = GetDefeatureContext().GetSettings()[Settings::DisableRemoveRedo];
   const bool areUnderRibbons = !_Current->GetFacesUnderRibbons(faces).IsEmpty();
-  if (areUnderRibbons && Take(_Current->CloseOver(_Current->WithRibbonsOn(faces)))) return true;
+  if (areUnderRibbons && Take(_Current->CloseWithRibbons(faces))) return true;
   if (!onlyStraight && Take(_Current->Erase(faces, false))) return true;
   return (onlyStraight || areUnderRibbons) && Take(_Current->Erase(faces, true));
 }

@@ -140,13 +140,6 @@ ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesUnderRibbons(const ZavListPtrZavFa
   return under;
 }
 
-ZavListPtrZavFace ZavfynDftrWorkBody::WithRibbonsOn(const ZavListPtrZavFace& faces) const {
-  ZavListPtrZavFace all = faces;
-  const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body);
-  all.Append(GetRibbonsOn(faces, GetFacesAround(faces, GetBody())).Difference(kept));
-  return all;
-}
-
 // Of faces or of features.
 template <class Cells>
 static std::unique_ptr<ZavRiloShapeEraseFaceOpe> CreateEraser(ZavGeoFactory* factory, const ZavTopData* data,
@@ -182,6 +175,39 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces
     op->AllowPartialRemoval();
     return op;
   });
+}
+
+ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace& faces) {
+  const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body),
+                          ribbons = GetRibbonsOn(faces, GetFacesAround(faces, GetBody())).Difference(kept);
+  ZavListPtrZavFace all = faces;
+  all.Append(ribbons);
+  ZavfynDftrWorkBody* closed = CloseOver(all);
+  return closed && HaveCorners(ribbons, closed->GetPersistentBody()) ? closed : nullptr;
+}
+
+// Whether what went on from these ribbons ends at the next one now, not in the wall beside that.
+bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, ZavPersistentBody* after) const {
+  const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
+  const auto isRibbon = [&](const ZavCell* face) {
+    return ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
+  };
+  for (ZavFace* ribbon : GetFacesAround(ribbons, GetBody())) {
+    if (!isRibbon(ribbon)) continue;
+    const ZavListPtrZavFace before = GetFacesAround({ribbon}, GetBody());
+    ZavListPtrZavCell images;
+    ZavListPtrZavFace now;
+    infra.GetCellImages(ribbon, _Body, after, images);
+    ZavRiloShapeUtilities::GetFaces(images, now);
+    for (ZavFace* face : GetFacesAround(now, after->GetBody())) {
+      ZavListPtrZavCell origins;
+      infra.GetCellImages(face, after, _Body, origins);
+      if (std::none_of(origins.begin(), origins.end(),
+                       [&](ZavCell* origin) { return isRibbon(origin) || before.Contains(origin->GetAsFace()); }))
+        return false;
+    }
+  }
+  return true;
 }
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Straighten(const ZavListPtrZavFace& drafted, const ZavListPtrZavFace& neutral,
