@@ -29,6 +29,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   ZavListPtrZavManifold GetDraftManifolds(const ZavfynDftrRecognizedFeature& draft,
                                           const ZavfynDftrWorkBody& body) const;
   ZavListPtrZavCellManifold GetSupportsOfStuckRibbons() const;
+  bool BeginInSides(const Features& drafts) const;
   void RemoveDrafts(const Features& drafts);
   ZavfynDftrWorkBody& MergeWithSides(ZavfynDftrWorkBody& body, const Features& drafts) const;
   void StraightenWithoutRounds(const Features& drafts);

@@ -37,9 +37,24 @@ ZavListPtrZavCellManifold ZavfynDftrDefeatureEngine::GetSupportsOfStuckRibbons()
   return supports;
 }
 
+// Whether all began to lean in the middle of a side: then the rounds beside them keep them from getting upright.
+bool ZavfynDftrDefeatureEngine::BeginInSides(const Features& drafts) const {
+  return std::all_of(drafts.begin(), drafts.end(), [&](const ZavfynDftrRecognizedFeature* draft) {
+    ZavListPtrZavFace neutral;
+    GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
+        draft->GetDraft().neutral, _Current->GetPersistentBody(), neutral);
+    return std::all_of(neutral.begin(), neutral.end(), [&](const ZavFace* face) {
+      ZavMathPlane plane;
+      return face->GetSurface()->GetPlane(plane) &&
+             std::abs(plane.GetNormal().Dot(draft->GetDraft().pulling)) <= ZavfynDefeatureContext::AngleTolerance;
+    });
+  });
+}
+
 // Their faces stay, and are no drafts any more. What does not come off together is put upright one by one.
 void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   GetDefeatureContext().CheckInterruption(22308003);
+  if (BeginInSides(drafts)) StraightenWithoutRounds(drafts);
   const Settings& settings = GetDefeatureContext().GetSettings();
   const ZavListPtrZavCellManifold held = GetSupportsOfStuckRibbons();
   ZavListPtrZavManifold manifolds;
