@@ -3,12 +3,16 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
 #include <functional>
@@ -287,6 +291,24 @@ TEST(Combine, HollowsEachOfSeveralSolids) {
   EXPECT_TRUE(IsValid(hollow));
   EXPECT_NEAR(Volume(hollow), 2 * (8000 - 18 * 18 * 18) + 400, 1e-6);
   EXPECT_THROW(HollowBetween(CompoundOf({plate, Moved(plate, 40, 0, 0)}), {}, 0, 1), KernelFailure);
+}
+
+// No wall of the skirt can be made longer where it meets the others.
+TEST(Combine, HollowsWhatItsFacesDoNotFollow) {
+  BRepOffsetAPI_ThruSections skirt(true, true);
+  for (const double depth : {0., 3.}) {
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = {0, depth / 3, -4 * depth}, poles(2) = {10, -depth / 3, -4 * depth};
+    poles(3) = {20, depth / 3, -4 * depth};
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    const gp_Pnt corners[] = {poles(3), {20, 16, -4 * depth}, {0, 16, -4 * depth}, poles(1)};
+    for (int i = 0; i < 3; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    skirt.AddWire(outline.Wire());
+  }
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(20, 16, 10), ToSolid(skirt.Shape()).shape).shape;
+  const TopoDS_Shape hollow = HollowBetween(body, {}, 0, 0.5).shape;
+  EXPECT_TRUE(IsValid(hollow));
+  EXPECT_NEAR(Volume(hollow) / (0.5 * MeasureArea(body).amount), 0.95, 0.02);  // walls overlap along edges
 }
 
 TEST(Combine, GivesFacesInTheSameOrderEveryTime) {

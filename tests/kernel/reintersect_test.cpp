@@ -11,6 +11,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_BezierSurface.hxx>
@@ -19,6 +20,7 @@
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
+#include <array>
 #include <gp_Pln.hxx>
 #include <numbers>
 
@@ -764,6 +766,27 @@ TEST(OffsetFaces, AddsMaterialOutwards) {
   EXPECT_NEAR(Volume(OffsetFaces(plate, hole, 2).shape), 60000 - std::numbers::pi * 9 * 10, 0.01);
   EXPECT_NEAR(Volume(OffsetFaces(plate, {FaceAt(plate, 10, 10, 10)}, -2).shape), 0.8 * Volume(plate), 0.01);
   EXPECT_THROW(OffsetFaces(plate, hole, 6), KernelFailure);
+}
+
+// The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.
+TEST(OffsetFaces, RoughCornersOfFourFacesOpen) {
+  BRepOffsetAPI_ThruSections sides(true, true);
+  for (const auto& [x, y, z] :
+       {std::array{2.172, 2.502, 0.051}, {2.248, 2.553, 0.48}, {2.248, 2.553, 0.765}, {2.07, 2.527, 1.194}}) {
+    BRepBuilderAPI_MakePolygon outline({x, y, z}, {-x, y, z}, {-x, -y, z}, {x, -y, z}, true);
+    sides.AddWire(outline.Wire());
+  }
+  const TopoDS_Shape body = ToSolid(sides.Shape()).shape;
+  for (const TopoDS_Shape& corner : CellsOf(body, TopAbs_VERTEX))
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), 7e-4);
+  for (const double depth : {0.03, 0.05106}) {
+    std::vector<TopoDS_Face> all;
+    for (const TopoDS_Shape& face : CellsOf(body, TopAbs_FACE)) all.push_back(TopoDS::Face(face));
+    const TopoDS_Shape inset = OffsetFaces(body, all, -depth).shape;
+    EXPECT_TRUE(IsValid(inset));
+    EXPECT_EQ(FaceCount(inset), 14);
+    EXPECT_NEAR(Volume(inset), Volume(body) - MeasureArea(body).amount * depth, 0.15);
+  }
 }
 
 TEST(OffsetFaces, FloorsOfPocketsGoThroughThePlate) {

@@ -1,13 +1,21 @@
 #include "HollowKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <gp_Circ.hxx>
 #include <optional>
 
 #include "CombineKernel.h"
@@ -15,6 +23,7 @@
 #include "CrashGuard.h"
 #include "EditEffort.h"
 #include "FormFeaturesKernel.h"
+#include "NormalFormKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
@@ -145,6 +154,59 @@ KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS
   return core;
 }
 
+// What lies within a distance of a face, on its inner side.
+TopoDS_Shape Slab(const TopoDS_Face& face, double depth) {
+  if (FormOf(face).kind != SurfaceKind::Plane) return Thicken(face, -depth, 0).shape;
+  const TopoDS_Shape slab =
+      BRepPrimAPI_MakePrism(face, gp_Vec(OutwardNormal(face, InnerParameter(face))) * -depth).Shape();
+  return MeasureVolume(slab).amount < 0 ? slab.Reversed() : slab;
+}
+
+// What lies within a distance of an edge: at inner corners the slabs beside it leave a gap.
+TopoDS_Shape Rod(const TopoDS_Edge& edge, double radius) {
+  const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
+  if (FormOf(edge).kind == CurveKind::Line)
+    return ToNormalForm(
+               BRepPrimAPI_MakeCylinder(gp_Ax2(start, gp_Vec(start, end)), radius, start.Distance(end)).Solid())
+        .shape;
+  const BRepAdaptor_Curve curve(edge);
+  gp_Pnt at;
+  gp_Vec along;
+  curve.D1(curve.FirstParameter(), at, along);
+  const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(at, along), radius));
+  BRepOffsetAPI_MakePipe pipe(BRepBuilderAPI_MakeWire(edge).Wire(),
+                              BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(ring).Wire()).Face());
+  return ToSolid(pipe.Shape()).shape;
+}
+
+// The same, with everything taken away that lies within the depth of a wall, one after the other. Slow, but faces and
+// whole parts of the solid may vanish; rooms get round corners where the solid has inner ones.
+KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
+  constexpr int MOST_FACES = 120;
+  const FaceGraph graph(solid);
+  if (depth <= 0 || graph.NbFaces() > MOST_FACES) throw KernelFailure("The walls run into each other.", {solid});
+  std::vector<TopoDS_Shape> worn;
+  TopTools_MapOfShape walls;
+  for (const TopoDS_Face& wall : AllBut(openings, solid)) {
+    walls.Add(wall);
+    worn.push_back(Slab(wall, depth));
+  }
+  for (int link = 0; link < int(graph.Links().size()); link++) {
+    const FaceGraph::Link& edge = graph.Links()[link];
+    if (edge.second >= 0 && walls.Contains(graph.Face(edge.first)) && walls.Contains(graph.Face(edge.second)) &&
+        KindOfEdge(graph, link) != EdgeKind::Convex && KindOfEdge(graph, link) != EdgeKind::Smooth)
+      worn.push_back(Rod(edge.edge, depth));
+  }
+  KernelResult core;
+  core.shape = solid;
+  for (const TopoDS_Shape& each : worn) {
+    core.Then(Boolean(BooleanKind::Difference, core.shape, each, false));
+    if (!TopExp_Explorer(core.shape, TopAbs_SOLID).More())
+      throw KernelFailure("The walls run into each other.", {solid});
+  }
+  return core;
+}
+
 // Takes a room away from a solid. The faces that both grew out of know the walls of the room, too.
 KernelResult CutOut(const std::vector<TopoDS_Face>& faces, const KernelResult& outside, const KernelResult& room) {
   const KernelResult hollow = Boolean(BooleanKind::Difference, outside.shape, room.shape);
@@ -248,7 +310,8 @@ KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
       [&](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
       [&](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
       [&](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },
-      [&](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); }};
+      [&](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); },
+      [&](double depth, double) { return WornCore(solid, openings, depth); }};
   for (const auto& core : cores) {
     constexpr double PATIENCE = 10;  // seconds
     KernelResult hollow;

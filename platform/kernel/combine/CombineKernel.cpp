@@ -224,12 +224,16 @@ bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, 
   };
   const bool swapped = kind == BooleanKind::Union && facesOf(b) > facesOf(a);
   const TopoDS_Shape &large = swapped ? b : a, &small = swapped ? a : b;
+  const double most = MeasureVolume(small).amount;
+  const auto fits = [&](double gained, double uncertain) {
+    const double more = kind == BooleanKind::Union ? gained : -gained;
+    const double slack = 10 * uncertain + 0.01 * most + LengthTolerance * MeasureArea(small).amount;
+    return more > -slack && more < most + slack;
+  };
   const FacesOfTwo exchanged = FacesExchanged(large, outcome);
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, gp_Pln(MeasureArea(small).centre, gp::DZ()));
-  const double most = MeasureVolume(small).amount;
-  const double slack = 10 * gain.uncertain + 0.01 * most + LengthTolerance * MeasureArea(small).amount;
-  const double more = kind == BooleanKind::Union ? gain.amount : -gain.amount;
-  return more > -slack && more < most + slack;
+  // What the new faces tell is known soon, but where edges are rough only the whole solids are to be trusted.
+  return fits(gain.amount, gain.uncertain) || fits(MeasureVolume(outcome).amount - MeasureVolume(large).amount, 0);
 }
 
 KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
