@@ -452,7 +452,7 @@ bool Shaping::Run() {
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }
   _Shapes = best;
-  return excess < LengthTolerance / 5;
+  return excess < LengthTolerance / 3;
 }
 
 }  // namespace
