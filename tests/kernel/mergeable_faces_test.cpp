@@ -28,3 +28,19 @@ TEST(MergeableFaces, PiecesOfACylinderThatMakeNoFaceStayApart) {
         << each.from;
   }
 }
+
+// As when a pocket is made deeper and the new part of its round end was drawn the other way round.
+TEST(MergeableFaces, PiecesStayApartWhereOnlyOneOfTheirCylindersBegins) {
+  for (const bool isTurned : {false, true}) {
+    const auto piece = [](const gp_Dir& beginning, double middle, double foot) {
+      const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3({}, gp::DZ(), beginning), 10);
+      return BRepBuilderAPI_MakeFace(cylinder, middle - 1, middle + 1, foot, foot + 5, 1e-7).Face();
+    };
+    const TopoDS_Face lower = piece(gp::DX(), 2 * M_PI, 0);
+    const TopoDS_Shape skin =
+        Sew({lower, isTurned ? piece(-gp::DY(), M_PI / 2, 5) : piece(gp::DX(), 2 * M_PI, 5)}).shape;
+    TopTools_MapOfShape kept;
+    KeepWhatMakesNoFace(skin, kept);
+    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10, 0, 5})), isTurned);
+  }
+}

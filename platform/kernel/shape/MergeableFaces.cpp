@@ -4,14 +4,17 @@
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <utility>
 #include <vector>
 
+#include "CrossingKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -46,6 +49,25 @@ static bool HasGaps(const TopoDS_Face& face) {
   return false;
 }
 
+// Whether round faces are to be joined where the surface of one of them begins, while that of another one begins
+// elsewhere: the kernel then looks for the next border without end.
+static bool MeetAtBeginning(const FaceGraph& solid, const std::vector<int>& faces) {
+  const auto beginningOf = [&](int face) {
+    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
+    return surface.IsNull() ? gp::DX() : surface->Position().XDirection();
+  };
+  const auto holdsBeginning = [&](int face) {
+    const BRepAdaptor_Surface surface(solid.Face(face));
+    if (!surface.IsUPeriodic()) return false;
+    constexpr double Inside = 1e-6;
+    const double turns = std::floor((surface.LastUParameter() - Inside) / surface.UPeriod());
+    return turns * surface.UPeriod() > surface.FirstUParameter() + Inside;
+  };
+  const gp_Dir first = beginningOf(faces.front());
+  const auto beginsElsewhere = [&](int face) { return !beginningOf(face).IsEqual(first, SmoothAngle); };
+  return std::ranges::any_of(faces, beginsElsewhere) && std::ranges::any_of(faces, holdsBeginning);
+}
+
 bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
   bool found = false;
   for (const TopoDS_Shape& solid : Lumps(shape)) {
@@ -62,7 +84,8 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
     for (const std::vector<int>& group : PiecesOf(graph, borders)) {
       if (group.size() < 2) continue;
       const bool makesNoFace = MakeNoFace(graph, group);
-      if (!makesNoFace && std::none_of(group.begin(), group.end(), [&](int face) { return HasGaps(graph.Face(face)); }))
+      if (!makesNoFace && !MeetAtBeginning(graph, group) &&
+          std::none_of(group.begin(), group.end(), [&](int face) { return HasGaps(graph.Face(face)); }))
         continue;
       found |= makesNoFace;
       for (int face : group)
