@@ -7,8 +7,9 @@
 // Rounds corners in the borders of open skins, each with a radius of its own. The arcs lie on the surfaces of the faces
 // there.
 //
-// Corners that cannot be rounded, because an edge is too short or faces meet there, stay as they are, and the last
-// warning names them. When none can be, Run answers non-zero, and there is no result. Bodies with volumes are refused.
+// Corners that cannot be rounded, because an edge is too short or faces on different surfaces meet there, stay as they
+// are, and the last warning names them. When none can be, Run answers non-zero, and there is no result. Bodies with
+// volumes are refused.
 //
 //   auto op = ZavCreateRiloShapeCornerFaceOpe(&factory, &topData, skin);
 //   op->AppendVertex(corner, 10);

@@ -6,7 +6,7 @@
 ZavBody* ZavCompatibleForHox::Compute() {
   return ZavRunAlgorithm(*this, {_First, _Second}, "Compatible", "TopOpIntBadTopology", [&] {
     const TopoDS_Shape &first = ZavShapeOf(*_First), &second = ZavShapeOf(*_Second);
-    if (_First->IsVolumic() == _Second->IsVolumic()) return GeneralFuse({first, second});
+    if (_KeepsAll || _First->IsVolumic() == _Second->IsVolumic()) return GeneralFuse({first, second});
     return _First->IsVolumic() ? CutBySkin(first, second) : CutBySkin(second, first);
   });
 }

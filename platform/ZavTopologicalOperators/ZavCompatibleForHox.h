@@ -2,17 +2,19 @@
 #include "ZavBodyOperator.h"
 
 // Cuts two bodies by each other and keeps all pieces in one body; where they meet they share cells. A skin cuts a
-// volume into volumes; what lies outside the volume is left out.
+// volume into volumes; what lies outside the volume is left out, unless all is to be kept.
 class ZavCompatibleForHox : public ZavBodyOperator {
  public:
   ZavCompatibleForHox(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* first, ZavBody* second)
       : ZavBodyOperator(factory, data), _First(first), _Second(second) {}
+  void KeepAll() { _KeepsAll = true; }
 
  protected:
   ZavBody* Compute() override;
 
  private:
   ZavBody *_First, *_Second;
+  bool _KeepsAll = false;
 };
 
 inline std::unique_ptr<ZavCompatibleForHox> ZavCreateCompatibleForHox(ZavGeoFactory* factory, const ZavTopData* data,

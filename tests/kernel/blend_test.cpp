@@ -6,6 +6,7 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "KernelSolids.h"
 #include "OutcomeKernel.h"
 
@@ -85,6 +86,26 @@ TEST(Blend, RoundsSeveralSolidsOfOneBody) {
   EXPECT_TRUE(IsSolid(round.shape, 192000 - (1 - M_PI / 4) * 25 * 80, 14));
   EXPECT_EQ(round.history->Generated(EdgeAt(pair, 20, 0, 40)).Extent(), 1);
   EXPECT_EQ(round.history->Generated(EdgeAt(pair, 80, 0, 40)).Extent(), 1);
+}
+
+TEST(Blend, LeavesSkinsBesideASolidAlone) {
+  const TopoDS_Shape block = Block(100, 60, 40),
+                     skin = FaceAt(BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 60), gp_Pnt(10, 10, 70)).Shape(), 5, 5, 70);
+  const TopoDS_Shape both = CompoundOf({block, skin});
+  for (const KernelResult& done :
+       {Fillet(both, {{{EdgeAt(block, 50, 0, 40)}, 5}}), Chamfer(both, {{{EdgeAt(block, 50, 0, 40)}, 5}})}) {
+    EXPECT_EQ(FaceCount(done.shape), 8);
+    EXPECT_TRUE(FaceAt(done.shape, 5, 5, 70).IsSame(skin));
+  }
+}
+
+// No sliver is left of the face between them.
+TEST(Blend, TwoRoundsMakeARoundEnd) {
+  const TopoDS_Shape plate = Block(60, 40, 8);
+  const TopoDS_Edge edges[] = {EdgeAt(plate, 60, 0, 4), EdgeAt(plate, 60, 40, 4)};
+  const KernelResult round = Fillet(plate, {{{edges[0]}, 20}, {{edges[1]}, 20}});
+  EXPECT_TRUE(IsSolid(round.shape, (40 * 40 + M_PI * 200) * 8, 7, 1e-6));
+  for (const TopoDS_Edge& edge : edges) EXPECT_EQ(round.history->Generated(edge).Extent(), 1);
 }
 
 TEST(Blend, DoesNotRunThroughAThinWall) {

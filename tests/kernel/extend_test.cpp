@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <cmath>
+#include <gp_Cylinder.hxx>
 #include <gp_Elips.hxx>
 
 #include "CombineKernel.h"
@@ -59,6 +60,22 @@ TEST(Extend, MovesTheBordersOfSkins) {
   EXPECT_THROW(ExtendSkin(Skin({FaceAt(holed, 5, 5, 40)}), {}, {10}), KernelFailure) << "the hole is gone by then";
   EXPECT_THROW(ExtendSkin(top, {EdgeAt(top, 100, 30, 40)}, {-110}), KernelFailure) << "shorter than that";
   EXPECT_THROW(ExtendSkin(block, {}, {5}), KernelFailure) << "nothing is free";
+}
+
+// Not by a turn more or less.
+TEST(Extend, TubesGrowAndShrinkAroundTheirAxis) {
+  const auto tube = [](double angle) -> TopoDS_Shape {
+    return BRepBuilderAPI_MakeFace(gp_Cylinder(gp::XOY(), 10), 0, angle, 0, 30).Face();
+  };
+  for (const auto& [angle, length] :
+       {std::pair(M_PI / 2, 45.), {M_PI / 2, -10.}, {1.5 * M_PI, -40.}, {1.5 * M_PI, 10.}, {0.2, 1.}}) {
+    const TopoDS_Shape piece = tube(angle), now = ExtendSkin(piece, {EdgeAt(piece, 10, 0, 15)}, {length}).shape;
+    EXPECT_NEAR(MeasureArea(now).amount, (10 * angle + length) * 30, 0.001) << angle << " by " << length;
+    EXPECT_TRUE(IsValid(now));
+  }
+  const TopoDS_Shape quarter = tube(M_PI / 2);
+  for (const double length : {48., 60., 80., -16., -70.})
+    EXPECT_THROW(ExtendSkin(quarter, {EdgeAt(quarter, 10, 0, 15)}, {length}), KernelFailure) << length;
 }
 
 TEST(Extend, KeepsItsDistanceAlongAnyCurve) {

@@ -94,6 +94,23 @@ TEST_F(Combined, ABladeThatEndsInsideIsRefused) {
   EXPECT_EQ(error->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
 }
 
+TEST_F(Combined, ABladeWithoutEffectIsNamed) {
+  const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, BladeAt(30), ZavDynSplit_BothSides);
+  ZavBody* beside = BladeAt(180);
+  op->AppendSplitInputData(beside, ZavDynSplit_BothSides);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
+  ASSERT_TRUE(op->GetLastWarning());
+  EXPECT_EQ(op->GetLastWarning()->GetKey(), "TopOpInWarningWithoutImpactLiveSplitOpe_WNG_8438");
+  EXPECT_TRUE(beside->Contains(op->GetLastWarningCells()[1]));
+
+  const ZavBody* small = scene.Block({30, 20, 10}, {40, 30, 20});
+  ZavBody* within = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(small, {30, 25, 15})}, small);
+  const auto inside = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, within, ZavDynSplit_BothSides);
+  EXPECT_NE(inside->Run(), 0);
+  EXPECT_EQ(inside->GetLastError()->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
+}
+
 TEST_F(Combined, BooleansOfABlockAndARod) {
   ZavBody* rod = scene.Cylinder(50, 30, 10, 60);
   const struct {

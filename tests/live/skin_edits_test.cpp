@@ -12,6 +12,7 @@
 #include "ZavMathPlane.h"
 #include "ZavRiloShapeCloseOperator.h"
 #include "ZavRiloShapeCornerFaceOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtrapolOpe.h"
 #include "ZavRiloShapeFillOpe.h"
 #include "ZavRiloShapeParallelOpe.h"
@@ -118,11 +119,23 @@ TEST_F(SkinEdits, HolesAreFilled) {
   EXPECT_NEAR(Area(lid), 314.159, 0.001);
   EXPECT_EQ(FaceCount(lid), 1);
   EXPECT_EQ(op->Update(rim, {1, 1}), S_OK);
-  EXPECT_FALSE(ResultOf(*op)) << "no face runs on smoothly from the whole rim of a tube";
+  lid = ResultOf(*op);
+  ASSERT_TRUE(lid);
+  EXPECT_NEAR(Area(lid), 2 * 314.159, 0.01) << "what runs on smoothly from the whole rim of a tube is half a ball";
+  EXPECT_TRUE(IsValid(lid));
   op->SetFlatFaceMode(1);
   lid = ResultOf(*op);
   ASSERT_TRUE(lid);
   EXPECT_NEAR(Area(lid), 314.159, 0.001);
+}
+
+TEST_F(SkinEdits, HolesGoWithTheirEdges) {
+  ZavBody* plate = Skin(scene.Drilled(scene.Block(100, 60, 40), {{30, 30, 8}, {70, 30, 5}}), {{5, 5, 40}});
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(factory, data, plate, ZavListPtrZavFace());
+  erase->SetEdgeToEraseList({EdgeNear(plate, {30, 22, 40}), EdgeNear(plate, {30, 38, 40})});
+  const ZavBody* rest = ResultOf(*erase);
+  ASSERT_TRUE(rest);
+  EXPECT_NEAR(Area(rest), 6000 - 25 * M_PI, 1e-6);
 }
 
 // Between borders that bend much the kernel's own fillings lose their way.

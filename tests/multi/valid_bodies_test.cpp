@@ -2,6 +2,8 @@
 
 #include <gtest/gtest.h>
 
+#include <tuple>
+
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
@@ -88,6 +90,23 @@ TEST_F(ValidBodies, OfOneSystemAreCutByEachOther) {
   ASSERT_EQ(volumes->GetNbCells(3), 2);
   EXPECT_EQ(part.GetBody(3), nullptr);
   EXPECT_EQ(untouched.GetBody(4), cube);
+}
+
+TEST_F(ValidBodies, KeepWhatLiesOutsideTheVolumes) {
+  ZavBody* through = FaceOf(scene.Block({-5, -5, 0}, {15, 15, 5}), {5, 5, 5});
+  ZavBody* into = FaceOf(scene.Block({-5, 2, 0}, {5, 8, 5}), {0, 5, 5});
+  ZavBody* apart = FaceOf(scene.Block({0, 0, 20}, {10, 10, 30}), {5, 5, 30});
+  for (const auto& [sheet, volumes, skins] : {std::tuple(through, 2, 300.), {into, 1, 60.}, {apart, 1, 100.}}) {
+    ZavRiloShapeBodySystem part(nullptr, nullptr, sheet, cube);
+    const auto validate = ZavCreateRiloShapeValidate(&scene.factory, &scene.topData, {cube, sheet});
+    ASSERT_EQ(validate->Run(), 0) << validate->GetLastErrorText();
+    EXPECT_EQ(validate->GetResult()->GetNbCells(3), volumes);
+    const auto solve = ZavCreateRiloShapeSolveSystemOpe(&scene.factory, &scene.topData, {&part});
+    ASSERT_EQ(solve->Run(), 0) << solve->GetLastErrorText();
+    EXPECT_NEAR(Volume(part.GetBody(4)), 1000, 1e-6);
+    ASSERT_TRUE(part.GetBody(3));
+    EXPECT_NEAR(Area(part.GetBody(3)), skins, 1e-6);
+  }
 }
 
 }  // namespace

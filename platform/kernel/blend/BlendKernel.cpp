@@ -290,23 +290,32 @@ KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribb
   });
 }
 
-// An edit may have cut a body into several solids.
+// What stands beside each other in a body: solids, skins, wires.
+std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& body) {
+  if (body.ShapeType() > TopAbs_COMPSOLID) return {body};
+  std::vector<TopoDS_Shape> parts;
+  for (TopoDS_Iterator it(body); it.More(); it.Next())
+    for (const TopoDS_Shape& part : PartsOf(it.Value())) parts.push_back(part);
+  return parts;
+}
+
+// An edit may have cut a body into several solids; others have skins beside them.
 template <class Ribbon>
-KernelResult BlendSolids(const std::vector<TopoDS_Shape>& solids, const std::vector<Ribbon>& ribbons,
-                         const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
+KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vector<Ribbon>& ribbons,
+                        const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
   KernelResult steps;
   BRep_Builder builder;
   TopoDS_Compound all;
   builder.MakeCompound(all);
-  for (const TopoDS_Shape& solid : solids) {
+  for (const TopoDS_Shape& part : parts) {
     TopTools_IndexedMapOfShape edges;
-    TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+    TopExp::MapShapes(part, TopAbs_EDGE, edges);
     std::vector<Ribbon> own = ribbons;
     for (Ribbon& ribbon : own)
       std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !edges.Contains(edge); });
     std::erase_if(own, [](const Ribbon& ribbon) { return ribbon.edges.empty(); });
-    if (!own.empty()) steps.Then(blend(solid, own));
-    builder.Add(all, own.empty() ? solid : steps.shape);
+    if (!own.empty()) steps.Then(blend(part, own));
+    builder.Add(all, own.empty() ? part : steps.shape);
   }
   steps.shape = all;
   return steps;
@@ -362,6 +371,25 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
 
 constexpr double ALittleLess = 1 - 2e-6;
 
+// Rounds of straight edges, one after the other. Two that meet in the middle of the face between them make one round
+// end.
+std::optional<KernelResult> TryFilletByWedges(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
+  KernelResult steps;
+  steps.shape = solid;
+  for (const FilletRibbon& ribbon : ribbons) {
+    if (!ribbon.radii.empty()) return {};
+    for (const TopoDS_Edge& edge : ribbon.edges) {
+      const FaceGraph graph(steps.shape);
+      const std::vector<TopoDS_Edge> now = ImagesOf(std::vector<TopoDS_Edge>{edge}, *steps.history);
+      if (now.size() != 1 || SmoothChain(graph, now[0]).size() != 1) return {};
+      const auto rounded = FilletByWedge(steps.shape, graph, now[0], ribbon.radius);
+      if (!rounded) return {};
+      steps.Then(*rounded);
+    }
+  }
+  return steps;
+}
+
 // What the builder refuses, it often accepts with short edges beside the ends; and where ribbons of one size meet,
 // whose borders would coincide, when one is the least bit smaller.
 std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const FaceGraph& graph,
@@ -371,6 +399,7 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
     return TryFillet(body, around, now, ignored, false);
   };
   if (auto result = WithShortEnds(solid, graph, ribbons, ReachOf(ribbons), attempt)) return result;
+  if (auto result = TryFilletByWedges(solid, ribbons)) return result;
   std::vector<FilletRibbon> smaller = ribbons;
   for (FilletRibbon& ribbon : smaller) {
     ribbon.radius *= ALittleLess;
@@ -549,8 +578,8 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   }
   if (IsSkin(solid))
     return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
-  if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
-    return BlendSolids<FilletRibbon>(solids, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
+  if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
+    return BlendParts<FilletRibbon>(parts, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
   if (const auto groups = GroupsApart(graph, ribbons, ReachOf(ribbons)); groups.size() > 1)
     return FilletInOrder(solid, groups, safe);
   for (const FilletRibbon& ribbon : ribbons)
@@ -590,8 +619,8 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
-  if (const std::vector<TopoDS_Shape> solids = Lumps(solid); solids.size() > 1)
-    return BlendSolids<ChamferRibbon>(solids, ribbons, Chamfer);
+  if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
+    return BlendParts<ChamferRibbon>(parts, ribbons, Chamfer);
   const std::vector<ChamferRibbon> each = EdgeByEdge(ribbons);
   if (const auto groups = GroupsApart(graph, each, reach); groups.size() > 1)
     return InOrder<ChamferRibbon>(solid, groups, Chamfer);

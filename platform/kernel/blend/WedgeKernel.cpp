@@ -1,8 +1,11 @@
 #include "WedgeKernel.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -60,61 +63,133 @@ double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, con
   return least;
 }
 
-}  // namespace
+// The strip along an edge that a wedge can work on: straight, between flat faces, and it ends square.
+struct Strip {
+  gp_Dir first, second;  // from the edge into its faces
+  gp_Pnt from, to;
+  bool isOuter;
+};
 
-std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                           const ChamferRibbon& values) {
-  const int at = graph.FindLink(edge);
-  if (at < 0 || FormOf(edge).kind != CurveKind::Line) return {};
+std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
+  if (at < 0 || FormOf(graph.Links()[at].edge).kind != CurveKind::Line) return {};
   const FaceGraph::Link& link = graph.Links()[at];
   if (link.second < 0 || link.crowded) return {};
   const EdgeKind kind = KindOfEdge(graph, at);
   const bool isFlat = FormOf(graph.Face(link.first)).kind == SurfaceKind::Plane &&
                       FormOf(graph.Face(link.second)).kind == SurfaceKind::Plane;
   if (!isFlat || (kind != EdgeKind::Convex && kind != EdgeKind::Concave)) return {};
+  const TopoDS_Vertex start = TopExp::FirstVertex(link.edge), end = TopExp::LastVertex(link.edge);
+  Strip strip{Into(graph, at, link.first), Into(graph, at, link.second), BRep_Tool::Pnt(start), BRep_Tool::Pnt(end),
+              kind == EdgeKind::Convex};
+  const gp_Dir along(gp_Vec(strip.from, strip.to));
+  if (!EndsSquare(graph, at, along)) return {};
+  if (!strip.isOuter) return strip;
+  strip.from.Translate(gp_Vec(along) * -RunBeyond(graph, at, start, along.Reversed()));
+  strip.to.Translate(gp_Vec(along) * RunBeyond(graph, at, end, along));
+  return strip;
+}
 
+// Takes a wedge with this section off, or fills the corner with it. The side of the section that holds the given point
+// becomes the face in the edge's place.
+std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const Strip& strip,
+                                     const TopoDS_Wire& section, const gp_Pnt& across, bool mergeSeams) {
+  BRepPrimAPI_MakePrism wedge(BRepBuilderAPI_MakeFace(section).Face(), gp_Vec(strip.from, strip.to));
+  const gp_Pnt middle = across.Translated(gp_Vec(strip.from, strip.to) / 2);
+  TopoDS_Shape made;
+  for (TopExp_Explorer face(wedge.Shape(), TopAbs_FACE); face.More(); face.Next())
+    if (LocateInFace(TopoDS::Face(face.Current()), middle) == -1) made = face.Current();
+  const KernelResult result =
+      Boolean(strip.isOuter ? BooleanKind::Difference : BooleanKind::Union, solid, wedge.Shape(), mergeSeams);
+  const TopoDS_Shape shape = OnlySolidOf(result.shape);
+  if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
+  TopTools_ListOfShape faces = result.history->Modified(made);
+  if (faces.IsEmpty()) faces.Append(made);
+  const TopTools_ListOfShape none;
+  return OutcomeOf({solid}, shape,
+                   {[&](const TopoDS_Shape& cell) { return result.history->Modified(cell); },
+                    [&](const TopoDS_Shape& cell) { return cell.IsSame(edge) ? faces : none; }});
+}
+
+}  // namespace
+
+std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
+                                           const ChamferRibbon& values) {
+  const int at = graph.FindLink(edge);
+  const std::optional<Strip> strip = StripAlong(graph, at);
+  if (!strip) return {};
+  const FaceGraph::Link& link = graph.Links()[at];
   const auto isMeasured = [&](int face) {
     return std::any_of(values.faces.begin(), values.faces.end(),
                        [&](const TopoDS_Face& each) { return each.IsSame(graph.Face(face)); });
   };
   const bool swapped = isMeasured(link.second) && !isMeasured(link.first);
-  const gp_Dir first = Into(graph, at, swapped ? link.second : link.first),
-               second = Into(graph, at, swapped ? link.first : link.second);
+  const gp_Dir &first = swapped ? strip->second : strip->first, &second = swapped ? strip->first : strip->second;
   double other = values.otherLength > 0 ? values.otherLength : values.length;
   if (values.otherLength <= 0 && values.angle > 0) {  // the third angle of the triangle closes it
     const double corner = first.Angle(second), last = std::numbers::pi - corner - values.angle;
     if (last < SmoothAngle) return {};
     other = values.length * std::sin(values.angle) / std::sin(last);
   }
-
-  gp_Pnt from = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), to = BRep_Tool::Pnt(TopExp::LastVertex(edge));
-  const gp_Dir along(gp_Vec(from, to));
-  if (!EndsSquare(graph, at, along)) return {};
-  if (kind == EdgeKind::Convex) {
-    from.Translate(gp_Vec(along) * -RunBeyond(graph, at, TopExp::FirstVertex(edge), along.Reversed()));
-    to.Translate(gp_Vec(along) * RunBeyond(graph, at, TopExp::LastVertex(edge), along));
-  }
   try {
     OCC_CATCH_SIGNALS
-    const gp_Pnt onFirst = from.Translated(gp_Vec(first) * values.length),
-                 onSecond = from.Translated(gp_Vec(second) * other);
-    BRepBuilderAPI_MakePolygon triangle(from, onFirst, onSecond, Standard_True);
-    BRepPrimAPI_MakePrism wedge(BRepBuilderAPI_MakeFace(triangle.Wire()).Face(), gp_Vec(from, to));
-    TopoDS_Shape bevel;
-    for (TopExp_Explorer face(wedge.Shape(), TopAbs_FACE); face.More(); face.Next()) {
-      const gp_Pnt middle = onFirst.Translated(gp_Vec(onFirst, onSecond) * 0.5 + gp_Vec(from, to) * 0.5);
-      if (LocateInFace(TopoDS::Face(face.Current()), middle) == -1) bevel = face.Current();
-    }
-    const KernelResult result =
-        Boolean(kind == EdgeKind::Convex ? BooleanKind::Difference : BooleanKind::Union, solid, wedge.Shape());
-    const TopoDS_Shape shape = OnlySolidOf(result.shape);
-    if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
-    TopTools_ListOfShape bevels = result.history->Modified(bevel);
-    if (bevels.IsEmpty()) bevels.Append(bevel);
-    const TopTools_ListOfShape none;
-    return OutcomeOf({solid}, shape,
-                     {[&](const TopoDS_Shape& cell) { return result.history->Modified(cell); },
-                      [&](const TopoDS_Shape& cell) { return cell.IsSame(edge) ? bevels : none; }});
+    const gp_Pnt onFirst = strip->from.Translated(gp_Vec(first) * values.length),
+                 onSecond = strip->from.Translated(gp_Vec(second) * other);
+    BRepBuilderAPI_MakePolygon triangle(strip->from, onFirst, onSecond, Standard_True);
+    return UseWedge(solid, edge, *strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
+  } catch (const Standard_Failure&) {
+  } catch (const KernelFailure&) {
+  }
+  return {};
+}
+
+// Whether a line that lies this far from the edge is still on the face, or on its border.
+static bool ReachesAlong(const TopoDS_Face& face, const Strip& strip, const gp_Dir& into, double distance) {
+  constexpr int Steps = 8;
+  for (int i = 0; i <= Steps; i++) {
+    const gp_Vec along = gp_Vec(strip.from, strip.to) * (double(i) / Steps);
+    if (LocateInFace(face, strip.from.Translated(along + gp_Vec(into) * distance)) > 0) return false;
+  }
+  return true;
+}
+
+// Whether faces that do not touch the edge are as large as they were.
+static bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const BRepTools_History& history) {
+  TopTools_IndexedMapOfShape ends;
+  TopExp::MapShapes(edge, TopAbs_VERTEX, ends);
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
+    if (history.Modified(face.Current()).IsEmpty() && !history.IsRemoved(face.Current())) continue;
+    bool touches = false;
+    for (TopExp_Explorer corner(face.Current(), TopAbs_VERTEX); corner.More() && !touches; corner.Next())
+      touches = ends.Contains(corner.Current());
+    double area = 0;
+    for (const TopoDS_Shape& now : history.Modified(face.Current())) area += MeasureArea(now).amount;
+    const double before = MeasureArea(face.Current()).amount;
+    if (!touches && std::abs(area - before) > 1e-6 * before) return false;
+  }
+  return true;
+}
+
+std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
+                                          double radius) {
+  const int at = graph.FindLink(edge);
+  const std::optional<Strip> strip = StripAlong(graph, at);
+  if (!strip) return {};
+  const double width = radius / std::tan(strip->first.Angle(strip->second) / 2);
+  if (!ReachesAlong(graph.Face(graph.Links()[at].first), *strip, strip->first, width) ||
+      !ReachesAlong(graph.Face(graph.Links()[at].second), *strip, strip->second, width))
+    return {};
+  try {
+    OCC_CATCH_SIGNALS
+    const double half = strip->first.Angle(strip->second) / 2;
+    const gp_Vec middle = (gp_Vec(strip->first) + gp_Vec(strip->second)).Normalized();
+    const gp_Pnt onFirst = strip->from.Translated(gp_Vec(strip->first) * width),
+                 onSecond = strip->from.Translated(gp_Vec(strip->second) * width),
+                 nearest = strip->from.Translated(middle * (radius / std::sin(half) - radius));
+    const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onFirst, nearest, onSecond).Value());
+    BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(strip->from, onFirst), arc,
+                                    BRepBuilderAPI_MakeEdge(onSecond, strip->from));
+    const auto rounded = UseWedge(solid, edge, *strip, section.Wire(), nearest, false);
+    return rounded && OnlyChangesAround(solid, edge, *rounded->history) ? rounded : std::nullopt;
   } catch (const Standard_Failure&) {
   } catch (const KernelFailure&) {
   }

@@ -1,5 +1,5 @@
 #pragma once
-// Chamfers where other features reach into their strip.
+// Chamfers and rounds where others reach into their strip.
 
 #include <optional>
 
@@ -10,3 +10,6 @@
 // other edges, and for those that don't end square.
 std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
                                            const ChamferRibbon& values);
+// The same with a round, which may end exactly where another one begins.
+std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
+                                          double radius);

@@ -42,6 +42,7 @@
 #include <optional>
 #include <unordered_map>
 
+#include "CellsKernel.h"
 #include "CrashGuard.h"
 #include "GainKernel.h"
 #include "InputGuard.h"
@@ -51,6 +52,7 @@
 #include "PartKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
+#include "SimpleFillingsKernel.h"
 #include "WallKernel.h"
 
 namespace {
@@ -320,7 +322,9 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes) {
   return Guarded("the bodies cannot be cut by each other", shapes, [&] {
     BRepAlgoAPI_BuilderAlgo algorithm;
     algorithm.SetArguments(ListOf(shapes));
-    return Combined(algorithm, shapes, false);
+    KernelResult cells = Combined(algorithm, shapes, false);
+    cells.shape = Unpacked(ArrangeCells(cells.shape));
+    return cells;
   });
 }
 
@@ -474,31 +478,6 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
   return result;
 }
 
-// The wire on the surface that it is to continue all around. Null when there are several, or a free-form one.
-static TopoDS_Face FaceOnCommonSurface(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
-  int edges = 0;
-  for (TopExp_Explorer edge(wire, TopAbs_EDGE); edge.More(); edge.Next()) edges++;
-  const auto continues = [&](const FillingContact& contact) {
-    return contact.continuity > 0 && !contact.face.IsNull() && OnSameSurface(contact.face, contacts[0].face);
-  };
-  if (contacts.empty() || static_cast<int>(contacts.size()) != edges ||
-      !std::all_of(contacts.begin(), contacts.end(), continues) || FormOf(contacts[0].face).kind == SurfaceKind::Free)
-    return {};
-  const auto sideOf = [&](const TopoDS_Shape& shape) {
-    for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
-      if (edge.Current().IsSame(contacts[0].edge)) return edge.Current().Orientation();
-    return TopAbs_EXTERNAL;
-  };
-  const TopoDS_Face beside = TopoDS::Face(contacts[0].face.Oriented(TopAbs_FORWARD));
-  TopLoc_Location place;
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(beside, place);
-  TopoDS_Face face;
-  BRep_Builder().MakeFace(face, surface, place, LengthTolerance);
-  BRep_Builder().Add(face, sideOf(wire) == sideOf(beside) ? wire.Reversed() : TopoDS_Shape(wire));
-  for (const FillingContact& contact : contacts) ShapeFix_Edge().FixAddPCurve(contact.edge, face, false);
-  return BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
-}
-
 // A free form that has lost its way leaves its border far behind.
 static bool LeavesBehind(const TopoDS_Face& face, const TopoDS_Wire& border) {
   Bnd_Box around = BoxOf(border);
@@ -544,26 +523,19 @@ static bool RunsOnSmoothly(const TopoDS_Face& filling, const FillingContact& con
   return OutwardNormal(filling, middle).IsParallel(OutwardNormal(contact.face, middle), MostBend);
 }
 
-KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
-                      const std::vector<FillingContact>& through, bool exact) {
-  CheckGiven({wire});
-  if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
-  const auto smooth = [](const FillingContact& contact) { return contact.continuity > 0 && !contact.face.IsNull(); };
-  if (through.empty() && std::none_of(contacts.begin(), contacts.end(), smooth))
-    if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull())
-      return OutcomeOf({wire}, face,
-                       {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+static bool IsSmooth(const FillingContact& contact) {
+  return contact.continuity > 0 && !contact.face.IsNull();
+}
+
+static KernelResult FillFreely(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
+                               const std::vector<FillingContact>& through) {
   return Guarded("the wire cannot be filled", {wire}, [&] {
-    if (exact && through.empty())
-      if (const TopoDS_Face face = FaceOnCommonSurface(wire, contacts); !face.IsNull())
-        return OutcomeOf({wire}, face,
-                         {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
-    const bool isFree = through.empty() && std::none_of(contacts.begin(), contacts.end(), smooth);
+    const bool isFree = through.empty() && std::none_of(contacts.begin(), contacts.end(), IsSmooth);
     BRepBuilderAPI_Copy own(wire);
     const TopoDS_Face blend = isFree ? BlendBetween(TopoDS::Wire(own.Shape())) : TopoDS_Face();
     BRepOffsetAPI_MakeFilling filling;
     const auto add = [&](const FillingContact& contact, bool isBorder) {
-      if (!smooth(contact))
+      if (!IsSmooth(contact))
         filling.Add(contact.edge, GeomAbs_C0, isBorder);
       else
         filling.Add(contact.edge, contact.face, contact.continuity > 1 ? GeomAbs_G2 : GeomAbs_G1, isBorder);
@@ -598,10 +570,31 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
                           [](auto&) { return TopTools_ListOfShape(); }}));
     }
     for (const FillingContact& contact : contacts)
-      if (smooth(contact) && !RunsOnSmoothly(faceOf(result.shape), contact))
+      if (IsSmooth(contact) && !RunsOnSmoothly(faceOf(result.shape), contact))
         throw KernelFailure("no face fills the wire that smoothly", {contact.edge});
     return result;
   });
+}
+
+KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts,
+                      const std::vector<FillingContact>& through, bool exact) {
+  CheckGiven({wire});
+  if (!BRep_Tool::IsClosed(wire)) throw KernelFailure("the wire is not closed", {wire});
+  const auto simple = [&](const TopoDS_Shape& filling) {
+    return OutcomeOf({wire}, filling,
+                     {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+  };
+  if (!through.empty()) return FillFreely(wire, contacts, through);
+  if (std::ranges::none_of(contacts, IsSmooth))
+    if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull()) return simple(face);
+  if (exact)
+    if (const TopoDS_Shape face = FillOnCommonSurface(wire, contacts); !face.IsNull()) return simple(face);
+  try {
+    return FillFreely(wire, contacts, {});
+  } catch (const KernelFailure&) {
+    if (const TopoDS_Shape dome = DomeOver(wire, contacts); !dome.IsNull()) return simple(dome);
+    throw;
+  }
 }
 
 // A round face that is moved past its axis or centre would come out on the other side, turned inside out.

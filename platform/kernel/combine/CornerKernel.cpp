@@ -2,10 +2,10 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom_ElementarySurface.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -15,11 +15,13 @@
 #include <algorithm>
 #include <cmath>
 
+#include "CombineKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
 
 namespace {
 
@@ -107,17 +109,6 @@ Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
   return rest;
 }
 
-// The same surface, begun on its far side: a crossing over the line where a round one begins comes in pieces.
-Handle(Geom_Surface) BegunFarFrom(const gp_Pnt& point, const TopoDS_Face& face) {
-  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
-  const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
-  if (round.IsNull() || !surface->IsUPeriodic()) return surface;
-  const double turn = ProjectOnSurface(face, point).parameter.X() - M_PI;
-  const Handle(Geom_Surface) turned = Handle(Geom_Surface)::DownCast(surface->Copy());
-  turned->Rotate(round->Axis(), round->Position().Direct() ? turn : -turn);
-  return turned;
-}
-
 // Of the ball's whole border on the surface, the piece that passes the corner.
 TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double radius, const TopoDS_Vertex& from,
                        const TopoDS_Vertex& to, const gp_Pnt& corner) {
@@ -127,7 +118,7 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
   region.Add(centre);
   region.Enlarge(1.1 * radius);
   const double tolerance = std::max(LengthTolerance, 1e-6 * radius);
-  for (Handle(Geom_Curve) curve : CrossingsOf(BegunFarFrom(centre, face), ball, region)) {
+  for (Handle(Geom_Curve) curve : CrossingsOf(BegunOpposite(WholeSurfaceOf(face), centre), ball, region)) {
     curve = BegunOpposite(curve, *ParameterOn(curve, corner, 1e100));
     auto first = ParameterOn(curve, start, tolerance), last = ParameterOn(curve, end, tolerance);
     if (!first || !last) continue;
@@ -147,6 +138,40 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
   throw KernelFailure("there is no arc on this surface", {face});
 }
 
+// The edges between faces that meet at a vertex.
+std::vector<TopoDS_Shape> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex) {
+  const FaceGraph graph(skin);
+  std::vector<TopoDS_Shape> edges;
+  for (const int link : graph.LinksAt(vertex))
+    if (graph.Links()[link].second >= 0) edges.push_back(graph.Links()[link].edge);
+  return edges;
+}
+
+// Faces on one surface have their corner as if they were one face, and are cut along its arc.
+KernelResult RoundSharedCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius,
+                               const std::vector<TopoDS_Shape>& between) {
+  const KernelResult whole = Simplify(skin, 1e-5, between);
+  const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
+  if (now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
+    throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});
+  const TopoDS_Shape arc = RoundCorner(whole.shape, now[0], radius).history->Generated(now[0]).First();
+  const TopoDS_Wire cutter = BRepBuilderAPI_MakeWire(TopoDS::Edge(arc));
+  for (const CutSide side : {CutSide::Outside, CutSide::Inside}) {
+    const KernelResult cut = CutSkin(skin, cutter, side);
+    if (cut.shape.IsNull() || NearestPoints(cut.shape, vertex).distance < LengthTolerance) continue;
+    return OutcomeOf({skin}, cut.shape,
+                     {[&](const TopoDS_Shape& cell) { return cut.history->Modified(cell); },
+                      [&](const TopoDS_Shape& cell) {
+                        TopTools_ListOfShape images;
+                        if (!cell.IsSame(vertex)) return images;
+                        images = cut.history->Modified(arc);
+                        if (images.IsEmpty()) images.Append(arc);
+                        return images;
+                      }});
+  }
+  throw KernelFailure("there is no room for the arc", {vertex});
+}
+
 }  // namespace
 
 KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius) {
@@ -154,6 +179,8 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
   if (!(radius > LengthTolerance)) throw KernelFailure("the radius is not positive", {vertex});
   try {
     OCC_CATCH_SIGNALS
+    if (const auto between = InnerEdgesAt(skin, vertex); !between.empty())
+      return RoundSharedCorner(skin, vertex, radius, between);
     const Corner corner = CornerOf(FaceGraph(skin), vertex);
     const gp_Pnt centre = CentreOf(corner, vertex, radius);
     const Rest before = RestOf(corner.border[0], centre, true), after = RestOf(corner.border[1], centre, false);

@@ -21,6 +21,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -481,6 +482,35 @@ class SkinExtension {
     return advance.border->Value((start + end) / 2);
   }
 
+  // The middle of an edge that stays on its closed curve while its ends move along it, by about the growth's length:
+  // not by a turn more or less.
+  gp_Pnt MiddleAlong(int link, const TopoDS_Edge& old, const std::array<TopoDS_Vertex, 2>& ends) {
+    const Handle(Geom_Curve) curve = CurveOf(link);
+    const double period = PeriodOf(curve);
+    gp_Pnt middle;
+    gp_Vec along;
+    curve->D1(*ParameterOn(curve, MiddlePoint(old), 1e100), middle, along);
+    const int way = along.Dot(TangentAt(old, ParameterAt(old, 0.5))) > 0 ? 1 : -1;
+    std::array<double, 2> before, now;
+    for (const int i : {0, 1}) {
+      const TopoDS_Vertex vertex = i == 0 ? TopExp::FirstVertex(old) : TopExp::LastVertex(old);
+      before[i] = way * *ParameterOn(curve, BRep_Tool::Pnt(vertex), 1e100);
+      if (i == 1 && before[1] <= before[0]) before[1] += period;
+      now[i] = before[i];
+      if (ends[i].IsSame(vertex)) continue;
+      double growth = _Length / along.Magnitude();
+      for (const int other : _Graph.LinksAt(vertex))
+        if (_Advances.contains(other) && !LeavesRoom(other, link, vertex)) growth = -growth;
+      const double expected = before[i] + (i == 0 ? -growth : growth);
+      now[i] = way * *ParameterOn(curve, BRep_Tool::Pnt(ends[i]), 1e100);
+      now[i] += period * std::round((expected - now[i]) / period);
+    }
+    const double least = LengthTolerance / along.Magnitude();
+    if (now[1] - now[0] < least) throw KernelFailure("the face is shorter than that", {old});
+    if (now[1] - now[0] > period - least) throw KernelFailure("the skin would run into itself", {old});
+    return curve->Value(way * (now[0] + now[1]) / 2);
+  }
+
   // What stands for an edge now, in its own direction.
   const TopoDS_Edge& EdgeNow(int link) {
     const auto [found, isNew] = _Edges.try_emplace(link);
@@ -494,10 +524,13 @@ class SkinExtension {
     const auto advance = _Advances.find(link);
     if (advance == _Advances.end() && end(0).IsSame(TopExp::FirstVertex(old)) && end(1).IsSame(TopExp::LastVertex(old)))
       return now = old;
-    if (_Length < 0 &&
+    const bool goesRound = advance == _Advances.end() && PeriodOf(CurveOf(link)) > 0 && !IsFree(CurveOf(link));
+    if (_Length < 0 && !goesRound &&
         ChordBetween(end(0), end(1)).Dot(ChordBetween(TopExp::FirstVertex(old), TopExp::LastVertex(old))) <= 0)
       throw KernelFailure("the face is shorter than that", {old});
-    const gp_Pnt past = advance == _Advances.end() ? MiddlePoint(old) : OnTheWay(old, advance->second, end(0), end(1));
+    const gp_Pnt past = goesRound                    ? MiddleAlong(link, old, {end(0), end(1)})
+                        : advance == _Advances.end() ? MiddlePoint(old)
+                                                     : OnTheWay(old, advance->second, end(0), end(1));
     now = EdgeBetween(CurveOf(link), end(0), end(1), past);
     BRep_Builder().UpdateEdge(now, SizeOf(link));
     for (TopoDS_Iterator tip(now); tip.More(); tip.Next())

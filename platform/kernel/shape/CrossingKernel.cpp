@@ -12,9 +12,11 @@
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <algorithm>
 #include <cmath>
@@ -186,6 +188,20 @@ Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t) {
   turned->SetNotPeriodic();
   turned->Segment(turned->FirstParameter(), turned->LastParameter());  // else it cannot be reversed
   return Handle(Geom_Curve)(turned);
+}
+
+Handle(Geom_Surface) BegunOpposite(const Handle(Geom_Surface) & surface, const gp_Pnt& point) {
+  const auto round = Handle(Geom_ElementarySurface)::DownCast(surface);
+  if (round.IsNull() || !surface->IsUPeriodic()) return surface;
+  const gp_Ax3 old = round->Position();
+  const gp_Vec away(point, old.Location());
+  const bool isBall = !Handle(Geom_SphericalSurface)::DownCast(surface).IsNull();
+  if ((isBall ? away : away.Crossed(old.Direction())).Magnitude() < CROSSING_TOLERANCE) return surface;
+  gp_Ax3 frame(old.Location(), isBall ? gp_Ax2(old.Location(), away).XDirection() : old.Direction(), away);
+  if (!old.Direct()) frame.YReverse();
+  const auto turned = Handle(Geom_ElementarySurface)::DownCast(surface->Copy());
+  turned->SetPosition(frame);
+  return Handle(Geom_Surface)(turned);
 }
 
 Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double to) {

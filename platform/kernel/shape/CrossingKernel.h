@@ -28,6 +28,8 @@ std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt
 // A closed free-form curve begins and ends somewhere on the way: the same one, begun far from the parameter. Others
 // stay.
 Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t);
+// A round surface begins somewhere, and a ball has poles: the same one with these far from a point. Others stay.
+Handle(Geom_Surface) BegunOpposite(const Handle(Geom_Surface) & surface, const gp_Pnt& point);
 // A free-form curve without what lies beyond two parameters, which can spoil the measures of faces. Others stay whole.
 Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double to);
 

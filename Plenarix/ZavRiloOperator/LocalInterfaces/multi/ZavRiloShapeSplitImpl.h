@@ -42,6 +42,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  int RunAllPassSpecificPart() override;
   void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const override;
 
  private:

@@ -6,6 +6,7 @@ class ZavRiloShapeSingleCompatibleImpl : public ZavRiloShapeSingleCombineImpl {
  public:
   using ZavRiloShapeSingleCombineImpl::ZavRiloShapeSingleCombineImpl;
   ZavRiloShapeSingleCompatibleImpl* CastToLiveSingleCompatibleImpl() override { return this; }
+  void KeepAll() { _KeepsAll = true; }  // also what lies outside the volumes. Default: only volumes where there are any
 
   struct Inputs {
     static constexpr short Newest = 1;
@@ -20,4 +21,7 @@ class ZavRiloShapeSingleCompatibleImpl : public ZavRiloShapeSingleCombineImpl {
  protected:
   void CheckBeforeRemoveFeature() override;
   int RunAllPassZavRiloShapeOperator() override;
+
+ private:
+  bool _KeepsAll = false;
 };

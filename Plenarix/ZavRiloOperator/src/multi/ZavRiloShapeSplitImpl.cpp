@@ -62,6 +62,25 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return ZavCreateRiloShapeSingleSplitOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
 
+// Those that cut no face of the body reach no son.
+int Impl::RunAllPassSpecificPart() {
+  ZavListPtrZavFace useless;
+  for (int i = 1; i <= GetNbInput(); ++i) {
+    ZavListPtrZavFace cut, own;
+    _Blades.GetInputFaces(i, cut);
+    if (!cut.IsEmpty()) continue;
+    _Blades.GetBladeBody(i)->GetBody()->GetAllFaces(own);
+    for (const ZavFace* face : own)
+      if (GetInputBody()->IsVolumic() && GetInputBody()->Locate(face->GetInnerPoint()) < 0) {
+        GetLiveInfra().SetLastError("TopOpInDirectEditSplitOpe_ERR_8426", own);
+        ZAV_THROW(InvalidInputData);
+      }
+    useless.Append(own);
+  }
+  if (!useless.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningWithoutImpactLiveSplitOpe_WNG_8438", useless);
+  return 0;
+}
+
 void Impl::HandOver(int i, const ZavListPtrZavCell&, ZavRiloShapeOperator& son) {
   son.CastToSingleSplitOpe()->AppendSplitInputData(
       _Blades.GetBladeBody(i), {_Blades.GetSplitType(i), _Blades.GetSelectionMode(i), _Blades.GetExtrapolationMode(i)});

@@ -9,6 +9,7 @@
 #include "ZavRiloDrawClosureOpe.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleCombineImpl.h"
+#include "ZavRiloShapeSingleCompatibleImpl.h"
 #include "ZavRiloShapeSingleCompatibleOpe.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
@@ -93,7 +94,9 @@ ZavPersistentBody* ValidateImpl::MakeCompatible(const Bodies& bodies) {
   if (bodies.Size() < 2) return nullptr;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  return RunInside(*this, ZavCreateRiloShapeSingleCompatibleOpe(GetFactory(), &data, &GetLiveInfra(), bodies).get());
+  const auto together = ZavCreateRiloShapeSingleCompatibleOpe(GetFactory(), &data, &GetLiveInfra(), bodies);
+  if (together) static_cast<ZavRiloShapeSingleCompatibleImpl*>(together->RequireExtensible())->KeepAll();
+  return RunInside(*this, together.get());
 }
 
 // --- Wires that close with the others ---------------------------------------------------------------------------

@@ -36,6 +36,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, result->GetBody(), bodies[i]->GetBody());
+    if (_KeepsAll) cut->KeepAll();
     result = GetLiveInfra().RunTopOperator(cut.get(), {result, bodies[i]}, GetPersistentContext());
   }
   SetResultBeforeRedoFeature(result);
