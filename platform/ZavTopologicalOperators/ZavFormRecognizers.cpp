@@ -149,7 +149,8 @@ void ZavLogoRecognizer::Declare(Declarer& declarer) const {
 
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   if (_FindsOnlyWiderRibs) {
-    for (const Extrusion& rib : Ribs(declarer.known.graph, true)) declarer.Declare(rib, ZavFormManifoldAttribute::Pad);
+    for (const Extrusion& rib : Ribs(declarer.known.graph, RibKind::Wider))
+      declarer.Declare(rib, ZavFormManifoldAttribute::Pad);
     return;
   }
   if (_Direction) {
@@ -176,7 +177,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
                        feature.radii);
   }
   if (!_FindsAttached) return;
-  for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph)})
+  for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph, RibKind::Bent)})
     for (const Extrusion& pad : attached) {
       const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
       if (!form || form->faces.size() > pad.walls.size() + pad.ends.size())  // otherwise it is the same

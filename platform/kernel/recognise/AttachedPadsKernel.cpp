@@ -142,8 +142,8 @@ double ThicknessBetween(const FaceGraph& graph, const Side& side, const Side& ot
   return std::all_of(side.corners.begin(), side.corners.end(), hasImage) ? thickness : 0;
 }
 
-std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, const Side& other, bool isWider) {
-  const double thickness = ThicknessBetween(graph, side, other, isWider);
+std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, const Side& other, RibKind kind) {
+  const double thickness = ThicknessBetween(graph, side, other, kind == RibKind::Wider);
   if (thickness == 0) return {};
   Extrusion rib;
   rib.adds = true;
@@ -155,7 +155,7 @@ std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, co
     const int link = graph.FindLink(it.Current()), wall = link < 0 ? -1 : graph.Across(link, side.face);
     if (wall < 0) return {};
     rib.contour.push_back(graph.Links()[link].edge);
-    if (BendAt(graph, link) <= SmoothAngle) {  // or it bends away, as sheet metal does
+    if (BendAt(graph, link) <= (kind == RibKind::Sharp ? -SmoothAngle : SmoothAngle)) {
       isAttached = true;
       continue;
     }
@@ -183,7 +183,7 @@ std::vector<Extrusion> StraightLegs(const FaceGraph& graph) {
   return legs;
 }
 
-std::vector<Extrusion> Ribs(const FaceGraph& graph, bool isWider) {
+std::vector<Extrusion> Ribs(const FaceGraph& graph, RibKind kind) {
   std::vector<Side> sides;
   for (int face = 0; face < graph.NbFaces(); ++face)
     if (FormOf(graph.Face(face)).kind == SurfaceKind::Plane) sides.push_back(SideOf(graph, face));
@@ -193,8 +193,8 @@ std::vector<Extrusion> Ribs(const FaceGraph& graph, bool isWider) {
     // Between several that will do the nearest one is the other side.
     std::optional<Extrusion> thinnest;
     for (std::size_t k = i + 1; k < sides.size(); ++k) {
-      if (!isWider && sides[k].around - sides[i].around > 4 * LengthTolerance) break;
-      if (std::optional<Extrusion> rib = RibBetween(graph, sides[i], sides[k], isWider);
+      if (kind != RibKind::Wider && sides[k].around - sides[i].around > 4 * LengthTolerance) break;
+      if (std::optional<Extrusion> rib = RibBetween(graph, sides[i], sides[k], kind);
           rib && (!thinnest || rib->depth < thinnest->depth))
         thinnest = std::move(rib);
     }

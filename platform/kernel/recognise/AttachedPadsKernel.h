@@ -8,5 +8,10 @@
 std::vector<Extrusion> StraightLegs(const FaceGraph& graph);
 
 // Pieces of even thickness in a corner of the solid: two equal flat faces on opposite sides, with walls of its own
-// between them where it is free. With `isWider` the larger one of both may go on beside it.
-std::vector<Extrusion> Ribs(const FaceGraph& graph, bool isWider = false);
+// between them where it is free.
+enum class RibKind {
+  Sharp,  // meets the rest of the solid in sharp edges
+  Bent,   // or runs on into it, as the plates of sheet metal do
+  Wider   // and the larger one of both faces may go on beside it
+};
+std::vector<Extrusion> Ribs(const FaceGraph& graph, RibKind kind);

@@ -243,6 +243,7 @@ class Piece {
       offer.isSampled = !samples.empty();
       for (TopExp_Explorer edge(prism.profile, TopAbs_EDGE); edge.More(); edge.Next())
         if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Ellipse) offer.isSampled = false;
+      offer.isSampled = offer.isSampled && BRepAdaptor_Surface(prism.profile, false).GetType() == GeomAbs_Plane;
       if (!offer.isSampled) continue;
       const double start = prism.Start();
       const BRepTopAdaptor_FClass2d profile(prism.profile, 1e-7);
@@ -304,12 +305,16 @@ class Piece {
         places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
       }
     double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
+    const BRepAdaptor_Surface surface(face, false);
     const BRepTopAdaptor_FClass2d border(face, 1e-7);
-    const gp_Pln plane = BRepAdaptor_Surface(face, false).Plane();
-    for (const gp_Pnt& place : places) {
+    const auto isInside = [&](const gp_Pnt& place) {
+      if (surface.GetType() != GeomAbs_Plane) return LocateInFace(face, place) < 0;  // flat, but told in another way
       double u, v;
-      ElSLib::Parameters(plane, place, u, v);
-      if (border.Perform({u, v}) != TopAbs_IN) continue;
+      ElSLib::Parameters(surface.Plane(), place, u, v);
+      return border.Perform({u, v}) == TopAbs_IN;
+    };
+    for (const gp_Pnt& place : places) {
+      if (!isInside(place)) continue;
       const std::vector<double> crossings = _From.Through().Cross(gp_Lin(place, along), 2 * LengthTolerance, depth);
       if (!crossings.empty()) depth = std::min(depth, crossings.front());
     }

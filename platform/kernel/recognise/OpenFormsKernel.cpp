@@ -34,7 +34,7 @@ class Cutter {
     for (const Extrusion& leg : StraightLegs(graph)) Close({&leg.walls, &leg.ends});
     for (const Revolution& bend : _Turned)
       if (bend.isPart) Close({&bend.faces, &bend.caps, &bend.ends});
-    for (const Extrusion& rib : Ribs(graph))
+    for (const Extrusion& rib : Ribs(graph, RibKind::Sharp))
       for (const auto* faces : {&rib.walls, &rib.ends})
         for (const TopoDS_Face& face : *faces) _IsRib[graph.FindFace(face)] = true;
   }
