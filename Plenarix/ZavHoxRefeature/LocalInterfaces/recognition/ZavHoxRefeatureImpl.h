@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "QelFeatureTreeInference.h"
 #include "QelMesh.h"
 #include "ZavExtTopOperator.h"
@@ -32,6 +34,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
     QelFeatureSequence sequence;             // the best one
     std::shared_ptr<QelCADFeatureTree> model;
     std::unique_ptr<ZavFeatureTree> tree;
+    std::optional<double> difference;  // between the solid and what the tree makes, once somebody has asked
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
@@ -43,8 +46,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();
   QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
-  void LeaveOut(const std::vector<int>& features);    // by their places in the tree
-  double DifferenceOf(const Outcome& outcome) const;  // between the solid and what its tree makes
+  void LeaveOut(const std::vector<int>& features);  // by their places in the tree
+  double DifferenceOf(Outcome& outcome) const;
   void CheckCoverage();
   void NameFacesMade();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);

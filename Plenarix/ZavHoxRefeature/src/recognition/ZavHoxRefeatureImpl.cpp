@@ -148,6 +148,7 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
   outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
                                                          outcome.sequence.getSequenceFillets());
   outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
+  outcome.difference.reset();
 }
 
 void ZavHoxRefeatureImpl::AddRibs() {
@@ -190,9 +191,10 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   if (DifferenceOf(outcome) <= DifferenceOf(_Outcome)) _Outcome = std::move(outcome);
 }
 
-double ZavHoxRefeatureImpl::DifferenceOf(const Outcome& outcome) const {
+double ZavHoxRefeatureImpl::DifferenceOf(Outcome& outcome) const {
   const EditEffort effort(MostSecondsToBuild);
-  return ZavRebuiltFeatureTree(*outcome.tree).GetDifference(*_Body);
+  if (!outcome.difference) outcome.difference = ZavRebuiltFeatureTree(*outcome.tree).GetDifference(*_Body);
+  return *outcome.difference;
 }
 
 const QelMeshPartition& ZavHoxRefeatureImpl::GetPartition() const {
