@@ -90,8 +90,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  AddRibs();
-  if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
+  if (DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::Same) {
+    AddRibs();
+    if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
+  }
   FinishTree();
   CheckCoverage();
   return 0;
@@ -152,10 +154,9 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
 }
 
 void ZavHoxRefeatureImpl::AddRibs() {
-  const double before = DifferenceOf(_Outcome);
-  if (before <= ZavRebuiltFeatureTree::Same || !_Recognition->RecognizeWiderRibs()) return;
+  if (!_Recognition->RecognizeWiderRibs()) return;
   Outcome outcome = CreateFeatureTree();
-  if (DifferenceOf(outcome) < before) _Outcome = std::move(outcome);
+  if (DifferenceOf(outcome) < DifferenceOf(_Outcome)) _Outcome = std::move(outcome);
 }
 
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
