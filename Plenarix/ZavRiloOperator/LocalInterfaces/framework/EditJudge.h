@@ -27,6 +27,7 @@ class EditJudge {
   bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const;
   bool IsStretched(ZavDeclarativeManifold& ribbon) const;
   Faces GetFacesWithRibbons() const;
+  bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
   bool MeetOutside(const Faces& one, const Faces& other) const;
   bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const;

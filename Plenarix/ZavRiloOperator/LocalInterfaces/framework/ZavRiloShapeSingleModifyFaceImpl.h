@@ -243,6 +243,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   int RunSingleModifiy();
   bool MayHaveCrossingRibbons() const;
   ZavListPtrZavFace GetRibbonsBeside() const;
+  bool HasWholeRibbons() const;
   bool JoinWithRest(ZavPersistentBody*& result);
   void StoreAfterRemoveImpactedPFaceListForLocalBuild();
   ZavPersistentBody* RunSewListOfPBodies();

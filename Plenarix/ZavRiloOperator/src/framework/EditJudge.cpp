@@ -113,6 +113,8 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     const Faces along = GetFacesWithRibbons();
     faults.displaced.Remove(along), faults.gone.Remove(along);
   }
+  if (_Op.CastSingleTransformFaceImpl() && HaveWallsVanished(faults.gone, result))
+    faults.wrong = "The face would go through the whole wall behind it.";
   if (AreFarOff(faults.gone, result)) faults.wrong = "Something would vanish that the edit does not reach.";
   for (ZavDeclarativeManifold* ribbon : ribbons) CompareRibbon(*ribbon, result, faults);
   for (ZavDeclarativeManifold* ribbon : meant) {
@@ -121,6 +123,29 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     if (!_Op.CastSingleEraseFaceImpl() && !HasItsSize(*ribbon, ImagesIn(result, own, _Input)))
       faults.resized.Append(own);
   }
+}
+
+static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
+  ZavMathPlane plane;
+  ZavMathVector normal;
+  if (!face->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(face, {0, 0}, normal)) return {};
+  return normal;
+}
+
+// Whether a flat face has gone through the whole wall behind it, so that nothing is left of that.
+bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const {
+  const auto middle = [](const ZavFace* face) { return face->GetBoundingBox().GetBoxCenter(); };
+  return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
+    const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
+    const Faces now = ImagesIn(result, {moved}, _Input);
+    return way && std::any_of(gone.begin(), gone.end(), [&](const ZavFace* side) {
+             return way->Dot(middle(side) - middle(moved)) < 0 &&
+                    ZavRiloShapeUtilities::AreConnected(side, Faces{moved});
+           }) && std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
+             const std::optional<ZavMathVector> arrived = DirectionOf(image, *result.GetBody());
+             return arrived && way->Dot(*arrived) > 0;
+           });
+  });
 }
 
 // Whether forms have vanished that lie apart from all edited faces, before and after.

@@ -103,6 +103,21 @@ ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
   return ribbons;
 }
 
+// Ribbons that are edited together with both of their sides, as with a hole that moves with all that is in it.
+bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
+  ZavListPtrZavDeclarativeManifold features;
+  GetInputBody()->GetLiveBody()->GetDeclarativeManifolds(features);
+  const ZavListPtrZavFace edited = GetInputFacesToModify();
+  return std::any_of(features.begin(), features.end(), [&](ZavDeclarativeManifold* feature) {
+    if (!ZavRiloBoneUtilities::IsRibbon(feature)) return false;
+    ZavListPtrZavFace faces, around;
+    feature->GetFaces(faces);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, GetInputBody(), around);
+    faces.Append(around);
+    return faces.Difference(edited).IsEmpty();
+  });
+}
+
 std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   if (IsLocalBuild() || ZavfynLocalBuildServices::GetLevel() != 0)
     return {&EditWays::EditInZone, &EditWays::TakeFeaturesOff};
@@ -112,7 +127,8 @@ std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
   const bool hasRibbonsBeside = !GetRibbonsBeside().IsEmpty();
   if (hasRibbonsBeside) ways.push_back(&EditWays::TakeNeighboursOff);
   // Features that follow need not come off and return, which is quicker and loses none.
-  if (MayLeaveFeaturesInPlace()) ways.insert(hasRibbonsBeside ? ways.begin() : ways.end(), &EditWays::FollowInPlace);
+  const bool suits = hasRibbonsBeside || HasWholeRibbons();
+  if (MayLeaveFeaturesInPlace()) ways.insert(suits ? ways.begin() : ways.end(), &EditWays::FollowInPlace);
   return ways;
 }
 
