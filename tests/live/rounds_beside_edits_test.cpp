@@ -13,6 +13,7 @@
 #include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
+#include "ZavMathBox.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -105,6 +106,28 @@ TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   };
   const auto move = Move(notched(37), {45, 20, 37}, By(0, 0, -5));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(notched(32)), FaceCount(notched(32))));
+}
+
+// All of a pocket moves, so that nothing of it has to be built again.
+TEST_F(RoundsBesideEdits, GoAlongWithTheirPocketAsTheyAre) {
+  ZavBody* pocketed = scene.Cut(scene.Block(100, 60, 40), scene.Cylinder(50, 30, 10, 30, 20));
+  ZavBody* body = scene.Recognised(scene.Filleted(pocketed, {{57.07, 37.07, 20}}, 3));
+  ZavListPtrZavFace all, pocket;
+  body->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (face->GetBoundingBox().GetDiagonal() < 40) pocket.Append(face);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, pocket, By(7, 0));
+  const ZavBody* result = Run(*move);
+  ASSERT_TRUE(IsSolid(result, Volume(body), FaceCount(body)));
+  EXPECT_EQ(FaceAt(result, {66.121, 30, 20.879})->GetSurface()->GetCanonicalType(), ZavTypeId_Torus);
+}
+
+// The underside of a flange would get above its top.
+TEST_F(RoundsBesideEdits, AreNotTakenFromAWallThatAFaceWouldGoThrough) {
+  ZavBody* bracket = scene.Joined(scene.Block(40, 26, 2), scene.Block({-2, 0, 1}, {0, 26, 30}));
+  const auto move = Move(scene.Filleted(bracket, {{0, 13, 2}}, 1), {20, 13, 0}, By(0, 0, 5));
+  move->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(move->Run(), 0);
 }
 
 // A boss gets too narrow for some of its rounds; its upright edges stay sharp, and the other boss keeps all.
