@@ -24,9 +24,10 @@ static ZavMath3x3Matrix FromKernel(const gp_Mat& m) {
 
 ZavMassProperties3D::ZavMassProperties3D(const ZavBody& body) {
   if (ZavShapeOf(body).IsNull()) return;
-  const Measure area = MeasureArea(ZavShapeOf(body));
-  const Measure main = body.IsVolumic() ? MeasureVolume(ZavShapeOf(body)) : area;
-  _Area = area.amount;
+  const Measure main = (body.IsVolumic() ? MeasureVolume : MeasureArea)(ZavShapeOf(body));
+  ZavListPtrZavFace faces;
+  body.GetAllFaces(faces);
+  for (const ZavFace* face : faces) _Area += face->GetArea();  // each is measured only once
   _Volume = body.IsVolumic() ? main.amount : 0;
   _Center = FromKernel(main.centre);
   _Inertia = FromKernel(main.inertia);

@@ -12,6 +12,7 @@
 #include <BRep_Tool.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_ConicalSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS.hxx>
@@ -55,6 +56,29 @@ TopoDS_Shape PlaneOfCircle(const EdgeOnFace& at, double length) {
   return BRepBuilderAPI_MakeFace(gp_Pln(gp_Ax3(curve.frame)), -length, length, -length, length).Face();
 }
 
+// Normals of a turned face along one of its circles make a cone; it ends at its tip.
+TopoDS_Shape ConeOfCircle(const EdgeOnFace& at, double length) {
+  const CurveForm curve = FormOf(at.edge);
+  if (curve.kind != CurveKind::Circle) return {};
+  const gp_Dir axis = curve.frame.Direction();
+  const double halfAngle = axis.Angle(NormalAt(at, 0));
+  for (const double fraction : {0.0, 0.5, 1.0}) {
+    const gp_Dir normal = NormalAt(at, fraction);
+    const gp_Vec out(curve.frame.Location(), BRepAdaptor_Curve(at.edge).Value(ParameterAt(at.edge, fraction)));
+    if (std::abs(axis.Angle(normal) - halfAngle) > 1e-6 || !axis.Crossed(normal).IsNormal(out, 1e-6)) return {};
+  }
+  const bool isFlat = halfAngle > M_PI / 2;  // the normal leads down
+  const gp_Dir up = isFlat ? axis.Reversed() : axis;
+  const gp_Vec out(curve.frame.Location(), BRepAdaptor_Curve(at.edge).Value(ParameterAt(at.edge, 0)));
+  const double opening = (isFlat ? M_PI - halfAngle : halfAngle) * (out.Dot(NormalAt(at, 0)) > 0 ? 1 : -1);
+  const Handle(Geom_Surface) cone =
+      new Geom_ConicalSurface(gp_Ax3(curve.frame.Location(), up, out), opening, curve.radius);
+  const double tip = -curve.radius / std::sin(opening);  // along the rulings
+  return BRepBuilderAPI_MakeFace(cone, 0, 2 * M_PI, opening > 0 ? std::max(-length, tip) : -length,
+                                 opening < 0 ? std::min(length, tip) : length, LengthTolerance)
+      .Face();
+}
+
 // How far the rulings run before neighbouring ones cross.
 double RoomAlong(const EdgeOnFace& at, double length, int side) {
   double room = length;
@@ -70,6 +94,9 @@ double RoomAlong(const EdgeOnFace& at, double length, int side) {
 }
 
 TopoDS_Shape Ruled(const EdgeOnFace& at, double length) {
+  // Where a round face meets another one askew, the skin and the edge lie almost on each other: what cuts with it works
+  // for seconds, and in vain.
+  if (FormOf(at.face).kind != SurfaceKind::Free) throw KernelFailure("the normals turn along the edge", {at.edge});
   const auto rim = [&](int side) {
     const double reach = side * RoomAlong(at, length, side);
     TColgp_Array1OfPnt points(0, Samples);
@@ -107,8 +134,9 @@ KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length) {
       std::vector<TopoDS_Shape> parts;
       for (const EdgeOnFace& at : edges) {
         const std::optional<gp_Dir> own = CommonNormal(at);
-        const TopoDS_Shape plane = own ? TopoDS_Shape() : PlaneOfCircle(at, length);
-        if (!plane.IsNull()) return result.shape = plane, result;  // one for the whole circle
+        TopoDS_Shape whole = own ? TopoDS_Shape() : PlaneOfCircle(at, length);
+        if (!own && whole.IsNull()) whole = ConeOfCircle(at, length);
+        if (!whole.IsNull()) return ToNormalForm(whole);  // one for the whole circle
         parts.push_back(own ? Prism(at.edge, *own, length) : Ruled(at, length));
       }
       result = parts.size() == 1 ? KernelResult{parts.front()} : Sew(parts);

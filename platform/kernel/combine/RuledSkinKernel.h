@@ -14,7 +14,8 @@ struct EdgeOnFace {
 };
 
 // A ruled skin through edges that hang together, which reaches this far to both sides of the faces. Where the normals
-// of a round face meet it ends before, or runs on as the plane that they lie in.
+// meet it ends before. A circle around a turned face gives the whole plane or cone that the normals make there; refused
+// are other curves on round faces whose normals turn along them.
 KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length);
 
 // From one wire to another; both are closed, or both are open.

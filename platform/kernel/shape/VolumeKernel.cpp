@@ -6,9 +6,11 @@
 #include <BRep_Tool.hxx>
 #include <Geom2dAdaptor_Curve.hxx>
 #include <Geom2d_Curve.hxx>
+#include <NCollection_DataMap.hxx>
 #include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -16,8 +18,11 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
+#include <utility>
 #include <vector>
 
+#include "MeasuredOnce.h"
 #include "Quadrature.h"
 
 namespace {
@@ -30,7 +35,8 @@ void Add(Moments& to, const Moments& what, double weight) {
 }
 
 double Largest(const Moments& of) {
-  return std::abs(*std::max_element(of.begin(), of.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
+  return std::abs(
+      *std::max_element(of.begin(), of.end(), [](double a, double b) { return std::abs(a) < std::abs(b); }));
 }
 
 // Where the surface has knots along one of its directions, within the part that the face uses.
@@ -56,7 +62,8 @@ class FaceMoments {
       : _Face(TopoDS::Face(face.Oriented(TopAbs_FORWARD))), _Surface(_Face, false), _Origin(origin) {
     double u[2], v[2];
     BRepTools::UVBounds(_Face, u[0], u[1], v[0], v[1]);
-    const std::vector<double> knotsU = KnotsOf(_Surface, true, u[0], u[1]), knotsV = KnotsOf(_Surface, false, v[0], v[1]);
+    const std::vector<double> knotsU = KnotsOf(_Surface, true, u[0], u[1]),
+                              knotsV = KnotsOf(_Surface, false, v[0], v[1]);
     _AcrossU = knotsU.size() <= knotsV.size();
     _Knots = _AcrossU ? knotsU : knotsV;
     _Start = _AcrossU ? (u[0] + u[1]) / 2 : (v[0] + v[1]) / 2;
@@ -188,16 +195,38 @@ class Properties : public GProp_GProps {
   }
 };
 
+// What faces enclose with one and the same point. Holds them, so that no other face can take their address.
+struct Known {
+  std::optional<gp_Pnt> origin;
+  NCollection_DataMap<TopoDS_Shape, Moments, TopTools_ShapeMapHasher> faces;
+};
+thread_local Known* KnownFaces = nullptr;
+
+const Moments& EnclosedByFace(const TopoDS_Face& face, const gp_Pnt& origin, Moments& unknown) {
+  if (!KnownFaces) return unknown = FaceMoments(face, origin).Enclosed();
+  if (const Moments* known = KnownFaces->faces.Seek(face)) return *known;
+  return *KnownFaces->faces.Bound(face, FaceMoments(face, origin).Enclosed());
+}
+
 }  // namespace
+
+MeasuredOnce::MeasuredOnce() : _IsFirst(!KnownFaces) {
+  if (_IsFirst) KnownFaces = new Known;
+}
+MeasuredOnce::~MeasuredOnce() {
+  if (_IsFirst) delete std::exchange(KnownFaces, nullptr);
+}
 
 GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
   const TopExp_Explorer corner(shape, TopAbs_VERTEX);  // near the solid, so that small gaps count little
-  const gp_Pnt origin = corner.More() ? BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())) : gp_Pnt();
-  Moments sum{};
+  gp_Pnt origin = corner.More() ? BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())) : gp_Pnt();
+  if (KnownFaces && !KnownFaces->origin) KnownFaces->origin = origin;
+  if (KnownFaces) origin = *KnownFaces->origin;
+  Moments sum{}, ofFace;
   for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
     const TopAbs_Orientation side = it.Current().Orientation();
     if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;
-    Add(sum, FaceMoments(TopoDS::Face(it.Current()), origin).Enclosed(), side == TopAbs_REVERSED ? -1 : 1);
+    Add(sum, EnclosedByFace(TopoDS::Face(it.Current()), origin, ofFace), side == TopAbs_REVERSED ? -1 : 1);
   }
   return Properties(origin, sum);
 }
