@@ -4,9 +4,9 @@
 
 #include "ZavCell.h"
 #include "ZavListVal.h"
+#include "ZavfynAPSweepDirectionQualityData.h"
 
 class ZavOperatorRecord;
-struct ZavfynAPSweepDirectionQualityData;
 
 // One way to mesh a volume: the start faces are meshed first, and their mesh is swept along the ribbon faces to the
 // target. Every side is a set of faces that continue each other.

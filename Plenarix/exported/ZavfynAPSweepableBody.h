@@ -3,8 +3,7 @@
 #include "ZavPersistentCell.h"
 #include "ZavfynAPSuperEdge.h"
 #include "ZavfynAPSweepDirection.h"
-
-struct ZavfynAPSweepableBodiesInterface;
+#include "ZavfynAPSweepableBodiesInterface.h"
 
 using ZavListPtrZavfynAPSweepableBody = ZavListPtr<class ZavfynAPSweepableBody>;
 using ZavListPtrZavfynAPSweepDirection = ZavListPtr<ZavfynAPSweepDirection>;

@@ -1,7 +1,7 @@
 #pragma once
 #include "ZavfynAnalysisOpe.h"
+#include "ZavfynSweepableElementContext.h"
 
-class ZavfynSweepableElementContext;
 class ZavfynSweepableElementsHunterImpl;
 
 enum class ZavfynAutoPartitioningDefeaturingMode {

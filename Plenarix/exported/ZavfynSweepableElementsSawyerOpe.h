@@ -1,10 +1,9 @@
 #pragma once
 #include "ZavfynAnalysisOpe.h"
+#include "ZavfynAutoPartition_Configuration.h"
+#include "ZavfynBodyPartitionSignature.h"
 
-class ZavfynSweepableElementContext;
 class ZavfynSweepableElementsSawyerImpl;
-enum class ZavfynAutoPartition_Configuration;
-struct ZavfynBodyPartitionSignature;
 
 // Cuts a volume once, where the cutting rules say that this brings it nearer to pieces that can be swept. The result is
 // one body of these pieces, which share the cut. Without a cut that works there is no result. To cut until everything

@@ -16,6 +16,7 @@
 #include "ZavMathBox.h"
 #include "ZavMathStream.h"
 #include "ZavTopCheckJournal.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynAPAutoMergerOpe.h"
 #include "ZavfynAutoPartitioningOpe.h"
 #include "ZavfynBodyUtil.h"
@@ -229,6 +230,19 @@ TEST(PartitioningOf, ABlockWithoutACornerGivesASimpleSplit) {
   const double smaller = VolumesOf(op->GetResult())[0];
   const double expected = smaller < 40000 ? 30000 : smaller < 55000 ? 50000 : 60000;
   ExpectSweptPartition(scene, body, op->GetResult(), {expected, 450000 - expected});
+}
+
+TEST(PartitioningOf, WhatMostlyCannotBeSweptWarnsAndShowsIt) {
+  Scene scene;
+  ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(50, 50, 10, 6, 20, 20));
+  ZavBody* crossed = scene.Cut(body, scene.Cylinder(20, 20, 8, 30, -5));
+  crossed = scene.Cut(crossed, Lying(scene, scene.Cylinder(0, 0, 6, 120), {20, 110, 10}));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *crossed);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  ASSERT_TRUE(op->GetWarning());
+  const auto& shown = op->GetWarning()->GetDiagnoses().front()->GetLocation();
+  ASSERT_EQ(shown.Size(), 1);
+  EXPECT_GT(Volume(shown[1]), 0.5 * Volume(crossed));
 }
 
 TEST(PartitioningOf, AHubWithAnArmCutsTheArmOff) {

@@ -1,9 +1,11 @@
 #pragma once
 #include <map>
 #include <optional>
+#include <string>
+#include <utility>
 #include <vector>
 
-#include "ZavBody.h"
+#include "CuttingEffort.h"
 #include "ZavMathPlane.h"
 #include "ZavRelimitByVolume.h"
 
@@ -11,7 +13,7 @@ class ZavSoftwareConfiguration;
 
 // Makes the skins that a volume is cut with, out of its own faces and edges. A finished cutter lies inside the volume
 // and ends on its faces. Everything that it made dies with it; what cannot be made is null. Many elements of a volume
-// ask for the same: that is made once, and is the same body every time. After half a minute of work nothing new is
+// ask for the same: that is made once, and is the same body every time. Once the cutting effort is spent nothing new is
 // made.
 //
 //   CutterMaker maker(*volume, configuration);
@@ -51,9 +53,13 @@ class CutterMaker {
   const std::vector<ZavMathPlane>& GetMirrorPlanes();
   double GetReach() const;  // the diagonal of the volume's box
 
+  // Why something could not be made since this was asked last. Empty when nothing was refused.
+  std::string TakeReason() { return std::exchange(_Reason, {}); }
+
  private:
+  // The work is what the effort counts.
   template <class Operator>
-  ZavBody* Run(const std::unique_ptr<Operator>& op);
+  ZavBody* Run(const std::unique_ptr<Operator>& op, double work = 3);
   ZavBody* Keep(ZavBody* made);
   ZavBody* Extract(const Faces& faces);
   ZavBody* GoOnTogether(const Faces& faces, const Edges& beyond);
@@ -63,7 +69,8 @@ class CutterMaker {
 
   ZavBody& _Volume;
   ZavSoftwareConfiguration* _Configuration;
-  unsigned _Begin;
+  const CuttingEffort::Size _Size;
+  std::string _Reason;
   ZavListPtrZavBody _Made;
   std::vector<std::pair<ZavMathPlane, ZavBody*>> _Planes;
   std::map<std::vector<const ZavGeometry*>, ZavBody*> _Longer, _Standing, _Parts, _United;  // by what they were made of

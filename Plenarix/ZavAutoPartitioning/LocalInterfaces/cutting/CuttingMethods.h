@@ -15,6 +15,8 @@ class CuttingMethods {
   // The partition is the body that the volume is a part of; its other volumes show what is printed on this one.
   CuttingMethods(ZavfynSweepableElementContext& elements, const ZavBody& partition, CutterMaker& maker);
   ZavBody* MakeCutter(const Element& element, int method);
+  // Why there was none. Plain words for the trace.
+  std::string TakeReason();
   static const char* GetName(int method);  // in the names of what it cuts
 
  private:

@@ -43,8 +43,10 @@ class ZavfynBodyPartitionAdvancedTree {
   // backtracking, the cut that made it is taken back and another one tried. False when nothing was cut.
   bool Compute(Configuration configuration, int depth, bool backtracks);
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
+  ZavPersistentBody* GetFirstGlobalBody() const { return _Steps.front(); }  // before any cut
   ZavPersistentBody* GetLatestGlobalBody() const { return _Steps.back(); }
   void RollBack(int step);
+  bool IsTooComplex() const { return _IsTooComplex; }  // a volume was given up before all ways to cut it were tried
   // Joins volumes again that can be swept as one. False when there was nothing to join.
   bool AutoMerge();
 
@@ -90,5 +92,5 @@ class ZavfynBodyPartitionAdvancedTree {
   Node _Root;
   std::vector<ZavPersistentBody*> _Steps;
   Configuration _Configuration = Configuration::Normal;
-  bool _Backtracks = false;
+  bool _Backtracks = false, _IsTooComplex = false;
 };

@@ -10,6 +10,7 @@
 #include "ZavHoxReplay.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
 
 namespace {
@@ -139,6 +140,12 @@ void ZavfynSweepabilityCheckerImpl::Judge(const ZavfynSweepableElementGroup& gro
   if (elements[1]->GetStartSides().Size() != 1 || elements[1]->GetTargetSides().Size() != 1) return;
   if (ZavJexTopoUtilities::AreConnected(start, target)) return;
   if (std::any_of(walls.begin(), walls.end(), isRing) || LeaveNoRoom(walls, start) || LeaveNoRoom(walls, target))
+    return;
+  const auto isTurnedBesideTurned = [](const ZavfynSweepableElement* element) {
+    return element->IsClosed() && element->IsRevolution() && element->IsNeighbourRevolution();
+  };
+  if (GetWeekVersioning("AP_RevolutionConstraints", 0, false) &&
+      std::all_of(elements.begin(), elements.end(), isTurnedBesideTurned))
     return;
   for (const ZavfynSweepableElement* element : elements)
     for (const ZavfynSweepableElementSide* wall : element->GetRibbonSides())

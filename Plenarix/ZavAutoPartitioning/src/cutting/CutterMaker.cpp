@@ -10,6 +10,7 @@
 #include "ZavFuzzyExtrapolOpe.h"
 #include "ZavGeoFactory.h"
 #include "ZavMathBox.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
@@ -19,12 +20,11 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynModifyFaceUtil.h"
 #include "ZavfynProjectPilot.h"
-#include "ZavfynTrace.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
 CutterMaker::CutterMaker(ZavBody& volume, ZavSoftwareConfiguration* configuration)
-    : _Volume(volume), _Configuration(configuration), _Begin(GetCPUTime()) {}
+    : _Volume(volume), _Configuration(configuration), _Size(CuttingEffort::SizeOf(&volume)) {}
 
 CutterMaker::~CutterMaker() {
   _Trimmed.clear();
@@ -54,14 +54,14 @@ static std::vector<const ZavGeometry*> KeyOf(const Lists&... lists) {
 // A refusal is no cutter; the caller tries something else. Free-form walls have hundreds of ways to be cut that each
 // take seconds and lead nowhere.
 template <class Operator>
-ZavBody* CutterMaker::Run(const std::unique_ptr<Operator>& op) {
-  constexpr unsigned Longest = 30000;
-  if (GetCPUTime() - _Begin > Longest) return nullptr;
+ZavBody* CutterMaker::Run(const std::unique_ptr<Operator>& op, double work) {
+  if (CuttingEffort::IsSpent()) return _Reason = "the effort for this volume is spent", nullptr;
+  CuttingEffort::Spend(work);
   try {
     return op && op->Run() == 0 ? Keep(op->GetResult()) : nullptr;
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
-    return nullptr;
+    return _Reason = ZavMessageText(error), nullptr;
   }
 }
 
@@ -117,7 +117,7 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
     const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
     extension->Append(borders, box);
     extension->SetRemoveHoles(true);
-    ZavBody* longer = Run(extension);
+    ZavBody* longer = Run(extension, 20);
     return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
   });
 }
@@ -170,7 +170,7 @@ ZavRelimitByVolume* CutterMaker::Trim(ZavBody* skin) {
     const ZavTopData data(_Configuration);
     auto trim = ZavCreateRelimitByVolume(_Volume.GetFactory(), &data, skin, &_Volume);
     if (trim) trim->SetMode(ZavRelimitMode::Inside);
-    return Run(trim) ? std::move(trim) : nullptr;
+    return Run(trim, 5 + 0.2 * _Size.faces + 1.5 * _Size.patches) ? std::move(trim) : nullptr;
   });
   return trimmed.get();
 }

@@ -48,6 +48,11 @@ ZavBody* CuttingMethods::MakeCutter(const Element& element, int method) {
   }
 }
 
+std::string CuttingMethods::TakeReason() {
+  const std::string reason = _Maker.TakeReason();
+  return reason.empty() ? "there is nothing to cut along" : reason;
+}
+
 const char* CuttingMethods::GetName(int method) {
   constexpr const char* Names[] = {"RibbonExtrapol",
                                    "NeighbourExtrapol",

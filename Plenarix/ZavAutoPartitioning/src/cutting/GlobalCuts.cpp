@@ -27,12 +27,14 @@ bool IsMet(const Cylinders& cylinders, const ZavMathPlane& plane) {
   });
 }
 
-// The plane of a side whose faces all lie on one.
+// The plane of a side whose faces all lie on one. Flat free-form faces are still being tried out.
 bool GetSidePlane(const ZavfynSweepableElementSide& side, ZavMathPlane& plane) {
   const Faces& faces = side.GetFaces();
-  return !faces.IsEmpty() && faces[1]->GetSurface()->GetPlane(plane) &&
-         std::all_of(faces.begin(), faces.end(),
-                     [&](const ZavFace* face) { return face->GetSurface() == faces[1]->GetSurface(); });
+  const bool takesFreeForms = GetWeekVersioning("AP_IR1230016_1", 0, false);
+  return !faces.IsEmpty() && (faces[1]->GetSurface()->IsPlane() || takesFreeForms) &&
+         faces[1]->GetSurface()->GetPlane(plane) && std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+           return face->GetSurface() == faces[1]->GetSurface();
+         });
 }
 
 // --- Planes between holes that run across each other ------------------------------------------------------------

@@ -14,6 +14,7 @@
 #include "ZavDisconnectOneCellOnly.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPCuttingMethodChoice.h"
@@ -70,6 +71,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   std::unique_ptr<ZavfynSweepableElementContext> _Hunted;  // the signature names one of its elements
   ZavCell* _Volume = nullptr;                              // in the partition
   std::set<std::pair<const ZavBody*, bool>> _Refused;      // cutters of this run, and whether they might leave wedges
+  std::string _Reason;                                     // why the last cut was refused
 };
 
 // In a debug graph.
@@ -116,7 +118,9 @@ bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContex
   CuttingMethods methods(elements, *partition->GetBody(), maker);
   const auto rules = GetCuttingRules<ZavfynAPRibbonChoice>("RibbonChoice", configuration);
   ZavListPtrZavfynSweepableElement tried;
-  while (tried.Size() < MostAttempts && !IsStopped()) {
+  const CuttingEffort::Size size = CuttingEffort::SizeOf(GetInputBody());
+  while (tried.Size() < MostAttempts && !IsStopped() && !CuttingEffort::IsSpent()) {
+    CuttingEffort::Spend(0.3 * size.faces + 1.6 * size.patches);
     const auto candidates = rules.Choose(elements, tried);
     if (candidates.IsEmpty()) return false;
     if (CutAlong(*candidates[1], methods)) return true;
@@ -133,10 +137,12 @@ bool ZavfynSweepableElementsSawyerImpl::CutAlong(const Element& element, Cutting
   const auto rules = GetCuttingRules<ZavfynAPCuttingMethodChoice>("CuttingMethodChoice", configuration);
   while (const int method = IsStopped() ? 0 : rules.Choose(element, excluded)) {
     const std::string name = "Elt#" + std::to_string(element.GetNumber()) + "_" + CuttingMethods::GetName(method);
-    const bool works = Cut(methods.MakeCutter(element, method), name, &element, method);
+    ZavBody* cutter = methods.MakeCutter(element, method);
+    const std::string reason = methods.TakeReason();
+    const bool works = Cut(cutter, name, &element, method);
     FYNTraceMessage1Run("-- Sawyer: Cutting Body " + std::to_string(GetInputBody()->GetTag()) + ", Sweepable Element " +
                         std::to_string(element.GetNumber()) + ", using " + Element::GetCuttingMethodKeyword(method) +
-                        " - " + (works ? "OK" : "KO"));
+                        " - " + (works ? "OK" : "KO: " + (cutter ? _Reason : reason)));
     AddAttemptToDebugGraph(element.GetNumber(), Element::GetCuttingMethodKeyword(method), works);
     if (works) return true;
     excluded.push_back(method);
@@ -211,19 +217,30 @@ static bool MayLeaveWedges(const Element* element, int method) {
 bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& name, const Element* element,
                                             int method) {
   const std::pair<const ZavBody*, bool> attempt{cutter, MayLeaveWedges(element, method)};
-  if (!cutter || _Refused.contains(attempt)) return false;
+  if (!cutter) return false;
+  if (_Refused.contains(attempt)) return _Reason = "it was tried before", false;
+  const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter);
+  CuttingEffort::Spend(5 + 6 * size.faces + 35 * size.patches + 0.25 * partition->GetBody()->GetNbCells(2));
   ZavHoxJournalList journal(GetSoftwareConfiguration());
+  GetPersistentCellInfra()->CleanLastError();  // of cuts before
   ZavPersistentBody* result = RelimitByVolume(cutter, ZavTopData(GetSoftwareConfiguration(), &journal));
-  if (!result || result == partition) return _Refused.insert(attempt), false;
+  if (!result || result == partition) {
+    _Refused.insert(attempt);
+    const ZavError* error = GetPersistentCellInfra()->GetLastError();
+    return _Reason = error ? ZavMessageText(*error) : "the cutter misses the volume", false;
+  }
   const ZavListPtrZavCell pieces = GetPieces(result);
   const bool isGrazing = GetWeekVersioning("AP_Limited", 0, false) && HasGrazingSplit(journal, *result->GetBody());
-  const bool works = pieces.Size() > 1 && !isGrazing && !HasNewFlaw(result, pieces, attempt.second);
-  if (!works) _Refused.insert(attempt);
+  _Reason = pieces.Size() < 2                            ? "it takes nothing off, or loses material"
+            : isGrazing                                  ? "it grazes a face"
+            : HasNewFlaw(result, pieces, attempt.second) ? "it leaves a sliver, or something unsound"
+                                                         : "";
   constexpr int AlongEnds = 4;
-  if (!works || (method == AlongEnds && !AreEndsWhole(*element, result))) {
-    GetPersistentCellInfra()->RemoveBody(result);
-    return false;
-  }
+  if (!_Reason.empty())
+    _Refused.insert(attempt);
+  else if (method == AlongEnds && !AreEndsWhole(*element, result))
+    _Reason = "it cuts the ends of the element";
+  if (!_Reason.empty()) return GetPersistentCellInfra()->RemoveBody(result), false;
   cutPartition = result;
   signature = {element, method};
   SetPieces(pieces);

@@ -2,9 +2,12 @@
 
 #include <optional>
 
+#include "CuttingEffort.h"
+#include "MeasuredOnce.h"
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
 #include "ZavBodyChecker.h"
+#include "ZavHoxDiagnosis.h"
 #include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -85,6 +88,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   static bool MergeSoundly(Tree& tree);
   void ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent, bool isMerged) const;
   int Refuse(const char* key);
+  void WarnOfUnsweepable(const Tree& tree);
   void SetPartition(ZavPersistentBody* partition);
 
   PartitionFindings _Found;
@@ -92,12 +96,18 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   int _NbElements = 0, _Depth = 0;  // how much there was to cut
 };
 
+// Ordinary parts take a tenth; those with hundreds of faces, or free-form ones, are done within some seconds.
+constexpr double EnoughEffort = 2000;
+
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
     if (!volume || !GetInputBodyWithCheck()->Contains(volume)) ZAV_THROW(InvalidInputData);
   ZavPersistentBody* moved = ZavfynAPUtilities::ApplyAlgoStabilityTransformation(GetInputPersistentBody());
   Tree tree(*this, moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
   GetPersistentContext()->SetProgress(0);
+  RemoveAllWarnings();
+  const CuttingEffort effort(EnoughEffort);
+  const MeasuredOnce faces;
   CutUntilDone(tree);
   _Found = {};
   ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
@@ -118,7 +128,9 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
                          ZavfynAPUtilities::ComputeBoundingBoxesVolume(tree.GetLeafBodies(false));
   ShowToDevelopers(tree, inconsistent, isMerged);
   const bool isCut = GetNbNewVolumes(*tree.GetLatestGlobalBody()->GetBody()) > 0;
-  if (!isSweepable && !isCut) return Refuse("TopOpInAutoPartitioningZeroPartition_ERR_9120");
+  if (!isSweepable && !isCut)
+    return Refuse(tree.IsTooComplex() ? "TopOpInAutoPartitioningTooComplex"
+                                      : "TopOpInAutoPartitioningZeroPartition_ERR_9120");
   if (!isSweepable && tree.HasZeroLength()) return Refuse("TopOpInAutoPartitioningBadQualityPartition_ERR_9121");
   SetPartition(moved ? ZavfynAPUtilities::ApplyInverseAlgoStabilityTransformation(tree.GetLatestGlobalBody())
                      : tree.GetLatestGlobalBody());
@@ -126,6 +138,7 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
     if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory()))
       mesher->CheckMeshability(GetResult());   // for its own protocol: the partition stands either way
   GetPersistentCellInfra()->CleanLastError();  // of cuts that did not work
+  WarnOfUnsweepable(tree);
   GetPersistentContext()->SetProgress(100);
   return 0;
 }
@@ -175,7 +188,8 @@ ZavListPtrZavFace ZavfynAutoPartitioningImpl::LetVolumesAgree(Tree& tree) {
 // Each piece was sound when it was cut. Where it harmed a neighbour all the same, the last cuts go until nothing is
 // harmed.
 bool ZavfynAutoPartitioningImpl::TakeBackFlawedCuts(Tree& tree) const {
-  const auto isSound = [&] { return ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody()); };
+  const ZavBody* whole = tree.GetFirstGlobalBody()->GetBody();
+  const auto isSound = [&] { return ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody(), whole); };
   const int last = tree.GetStep();
   if (isSound() || !ZavBodyChecker::IsValid(GetInputBody())) return false;
   while (tree.GetStep() > 0 && !isSound()) tree.RollBack(tree.GetStep() - 1);
@@ -205,6 +219,27 @@ void ZavfynAutoPartitioningImpl::ShowToDevelopers(const Tree& tree, const ZavLis
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetEdgesFromFaces(inconsistent, borders);
   ZavfynUtilDebug::PutColorOnList(borders, 15, 0, 0);
+}
+
+// Shows the volumes that cannot be swept when they are half of the body or more.
+void ZavfynAutoPartitioningImpl::WarnOfUnsweepable(const Tree& tree) {
+  constexpr int Silent = 702;
+  ZavListPtrZavCell cut, result, unsweepable;
+  tree.GetLatestGlobalBody()->GetBody()->GetAllCells(3, cut);  // the result may be a copy of it, in the same order
+  GetResult()->GetAllCells(3, result);
+  double all = 0, left = 0;
+  for (const Tree::Node* leaf : tree.GetLeaves()) {
+    const double volume = static_cast<const ZavVolume*>(leaf->volume)->GetVolume();
+    all += volume;
+    if (leaf->IsSweepable()) continue;
+    left += volume;
+    unsweepable.Append(result[cut.Locate(leaf->volume)]);
+  }
+  if (2 * left < all || GetWarningMode() == Silent) return;
+  const auto warning =
+      SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpInAutoPartitioningMostlyUnsweepable"));
+  warning->SetLocation({ZavfynBodyUtil::CreateBodyByExtract(unsweepable)});
+  AppendWarning(warning.get());
 }
 
 int ZavfynAutoPartitioningImpl::Refuse(const char* key) {

@@ -1,5 +1,6 @@
 #include "ZavfynBodyPartitionAdvancedTree.h"
 
+#include "CuttingEffort.h"
 #include "VolumesInRun.h"
 #include "ZavError.h"
 #include "ZavPersistentCellInfra.h"
@@ -106,6 +107,7 @@ bool Tree::IsTurnedPart(Node& node) {
 
 // First along the faces as they are, then along the fillets between them.
 bool Tree::Saw(Node& node) {
+  const CuttingEffort ofVolume(CuttingEffort::GetLeft() / 2);  // a hopeless one leaves something for the others
   const auto sawAlong = [&](ZavfynSweepableElementContext* elements) {
     if (!elements) return false;
     const auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *node.body,
@@ -126,6 +128,7 @@ bool Tree::Saw(Node& node) {
     return true;
   };
   if (sawAlong(node.elements.get())) return true;
+  if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
   if (!node.filletElements)
     node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
   if (!node.attempts.empty()) node.attempts += "<TR><TD>From Defeatured Analysis</TD></TR>";
