@@ -170,7 +170,7 @@ ZavRelimitByVolume* CutterMaker::Trim(ZavBody* skin) {
     const ZavTopData data(_Configuration);
     auto trim = ZavCreateRelimitByVolume(_Volume.GetFactory(), &data, skin, &_Volume);
     if (trim) trim->SetMode(ZavRelimitMode::Inside);
-    return Run(trim, 5 + 0.2 * _Size.faces + 1.5 * _Size.patches) ? std::move(trim) : nullptr;
+    return Run(trim, 4 + 0.15 * _Size.faces + 1.5 * _Size.patches) ? std::move(trim) : nullptr;
   });
   return trimmed.get();
 }

@@ -120,7 +120,7 @@ bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContex
   ZavListPtrZavfynSweepableElement tried;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(GetInputBody());
   while (tried.Size() < MostAttempts && !IsStopped() && !CuttingEffort::IsSpent()) {
-    CuttingEffort::Spend(0.3 * size.faces + 1.6 * size.patches);
+    CuttingEffort::Spend(0.1 * size.faces + 0.0015 * size.faces * size.faces + 1.6 * size.patches);
     const auto candidates = rules.Choose(elements, tried);
     if (candidates.IsEmpty()) return false;
     if (CutAlong(*candidates[1], methods)) return true;
@@ -220,7 +220,7 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   if (!cutter) return false;
   if (_Refused.contains(attempt)) return _Reason = "it was tried before", false;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter);
-  CuttingEffort::Spend(5 + 6 * size.faces + 35 * size.patches + 0.25 * partition->GetBody()->GetNbCells(2));
+  CuttingEffort::Spend(5 + 4 * size.faces + 35 * size.patches + 0.12 * partition->GetBody()->GetNbCells(2));
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->CleanLastError();  // of cuts before
   ZavPersistentBody* result = RelimitByVolume(cutter, ZavTopData(GetSoftwareConfiguration(), &journal));
