@@ -351,7 +351,7 @@ TEST_F(Reconstruction, TurnsWhatCouldBeExtrudedWhenThatIsPreferred) {
   for (const bool turns : {false, true}) {
     const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
     auto* run = static_cast<ZavHoxRefeatureImpl*>(op->RequireExtensible());
-    run->PreferRevolveThanExtrude(turns);
+    op->PreferRevolveThanExtrude(turns);
     ASSERT_EQ(op->Run(), 0);
     const QelCandidateList& features = run->GetBestSequence().getSequenceFeatures();
     ASSERT_EQ(features.size(), 1u);
