@@ -15,8 +15,10 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_BezierSurface.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
@@ -744,6 +746,13 @@ TEST(Sheets, FindFeetOnThisSideOfTheirEnd) {
   const gp_Pnt point = sheet.Surface()->Value(0.5, 0.02);
   EXPECT_NEAR(sheet.Surface()->Value(0.5, -0.22).Distance(point), 0, 1e-12);
   EXPECT_NEAR(sheet.FootOf(point, {0.5, -0.2}).parameter.Y(), 0.02, 1e-9);
+}
+
+// The curve ends a little beyond the pole of a small ball, where the surface's parameters have turned round.
+TEST(Sheets, ImagesRunStraightIntoAPoleThatTheyMiss) {
+  const Sheet ball(new Geom_SphericalSurface(gp_Ax3(), 0.3));
+  const CurvePiece arc{new Geom_Circle(gp_Ax2(gp::Origin(), -gp::DY(), gp::DX()), 0.3), 0, std::numbers::pi / 2 + 5e-4};
+  EXPECT_NEAR(ImageOn(ball, arc, {0, 0.8})->Value(arc.last).X(), 0, 1e-3);
 }
 
 // Solids that are sound in themselves, but not what an edit should make of a block.

@@ -338,7 +338,7 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
     for (double away : {0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
       const auto point = PointOnSpoke(spoke, away);
       if (!point) continue;
-      if (from.Distance(*point) < 10 * _Within) break;  // too near to tell where it leads
+      if (!points.empty() && from.Distance(*point) < 3 * _Within) break;  // too near to tell where it leads
       if (!points.empty() && gp_Vec(from, *point).Dot(gp_Vec(from, points.front())) <= 0) break;  // before its start
       points.push_back(*point);
     }

@@ -69,17 +69,25 @@ double Reshaping::OffOf(const TopoDS_Vertex& corner) {
   return off;
 }
 
-// Whether a cone that does not change has its tip in a corner: it cannot follow when that moves.
-bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
+// The cone or ball that has its tip or pole in a corner, else -1.
+int Reshaping::FaceWithTip(const TopoDS_Vertex& corner) {
   for (int link : changes.graph.LinksAt(corner))
     for (int face : changes.SidesOf(link)) {
-      if (FaceChanges::IsWall(face) || changes.Of(face) || changes.SheetOf(face).Type() != GeomAbs_Cone) continue;
+      if (FaceChanges::IsWall(face)) continue;
+      const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
+      if (type != GeomAbs_Cone && type != GeomAbs_Sphere) continue;
       for (TopExp_Explorer it(changes.graph.Face(face), TopAbs_EDGE); it.More(); it.Next())
         if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
             BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner))
-          return true;
+          return face;
     }
-  return false;
+  return -1;
+}
+
+// Whether a cone that does not change has its tip in a corner: it cannot follow when that moves.
+bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
+  const int face = FaceWithTip(corner);
+  return face >= 0 && !changes.Of(face) && changes.SheetOf(face).Type() == GeomAbs_Cone;
 }
 
 // A straight edge between two walls that hardly bend there, and that stay or move along each other. Their surfaces say
@@ -142,6 +150,12 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     const double within = LengthTolerance / (isFitted ? 3 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
+    // Beside its pole a face would be turned round: rather let the others miss it by a little.
+    if (const int face = FaceWithTip(vertex); face >= 0 && changes.Of(face)) {
+      const gp_Pnt tip = changes.Carry(face, old);
+      const std::optional<gp_Pnt> beside = MeetingPoint(tip, faces, guides, LengthTolerance / 2);
+      if (beside && beside->Distance(tip) < LengthTolerance / 2) met = tip;
+    }
     if (!met || (met->Distance(old) > SAME_PLACE && IsFixedTip(vertex))) {
       _Corners.Bind(vertex, {old, vertex, true});
       return;

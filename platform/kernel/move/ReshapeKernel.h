@@ -34,6 +34,7 @@ class Reshaping {
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
   double OffOf(const TopoDS_Vertex& corner);
+  int FaceWithTip(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
   bool IsShallow(int link);
   void PlaceCorner(const TopoDS_Vertex& vertex);

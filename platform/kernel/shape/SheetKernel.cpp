@@ -37,9 +37,10 @@
 
 namespace {
 
-constexpr double EXACT = 1e-8;      // up to here a simple curve stands for the true one
-constexpr double SPLINE = 2e-7;     // how far a spline may stay from the true curve
-constexpr int SPLINE_POINTS = 513;  // at most
+constexpr double EXACT = 1e-8;        // up to here a simple curve stands for the true one
+constexpr double SPLINE = 2e-7;       // how far a spline may stay from the true curve
+constexpr int SPLINE_POINTS = 513;    // at most
+constexpr double BESIDE_POLE = 5e-4;  // where curves that should end in a pole miss it
 
 Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
   while (auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface)) surface = trimmed->BasisSurface();
@@ -272,6 +273,14 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at) {
 
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint) {
   const double length = piece.last - piece.first;
+  // Around a pole the surface's parameters say nothing.
+  const bool hasPole = sheet.Type() == GeomAbs_Sphere || sheet.Type() == GeomAbs_Cone;
+  const auto isAtPole = [&](const gp_Pnt2d& at) {
+    gp_Pnt point;
+    gp_Vec u, v;
+    sheet.Surface()->D1(at.X(), at.Y(), point, u, v);
+    return u.Magnitude() < (hasPole ? BESIDE_POLE : 1e-5);
+  };
   const auto evenly = [&](int count) {
     std::vector<double> at(count);
     for (int i = 0; i < count; i++) at[i] = i + 1 == count ? piece.last : piece.first + length * i / (count - 1);
@@ -287,13 +296,13 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
     place(middle, hint);
     for (int i = middle + 1; i < count; i++) place(i, image[i - 1]);
     for (int i = middle - 1; i >= 0; i--) place(i, image[i + 1]);
-    // At a pole the surface's parameters say nothing: run straight into it.
+    // Run straight into a pole.
     for (auto [end, next, second] : {std::array{0, 1, 2}, std::array{count - 1, count - 2, count - 3}}) {
       gp_Pnt point;
       gp_Vec u, v;
       sheet.Surface()->D1(image[end].X(), image[end].Y(), point, u, v);
       const double share = (at[end] - at[next]) / (at[next] - at[second]);
-      if (u.Magnitude() < 1e-5) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
+      if (isAtPole(image[end])) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
       if (v.Magnitude() < 1e-5) image[end].SetY(image[next].Y() + share * (image[next].Y() - image[second].Y()));
     }
     return image;
@@ -334,7 +343,8 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
       const gp_Pnt point = piece.curve->Value(middle);
       // The curve itself may lie a little beside the surface.
       const double off = sheet.Surface()->Value(uv.X(), uv.Y()).Distance(point);
-      if (off > SPLINE && off > SPLINE + std::abs(sheet.FootNear(point, uv).distance)) next.push_back(middle);
+      if (off > SPLINE && off > SPLINE + std::abs(sheet.FootNear(point, uv).distance) && !(hasPole && isAtPole(uv)))
+        next.push_back(middle);
       next.push_back(at[i]);
     }
     if (next.size() == at.size() || next.size() > SPLINE_POINTS) return curve;
