@@ -81,17 +81,27 @@ bool IsPinched(const TopoDS_Wire& wire) {
   return starts.Extent() < edges;
 }
 
+// The kernel's dividing may leave edges without one: others refuse the face.
+bool HasAllImages(const TopoDS_Face& forward) {
+  double first = 0, last = 0;
+  for (TopExp_Explorer edge(forward, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), forward, first, last).IsNull()) return false;
+  return true;
+}
+
 // Empty when the face is in one part.
 std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
   const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
   std::vector<TopoDS_Wire> outlines, holes;
   bool isPinched = false;
+  for (TopoDS_Iterator it(forward); it.More(); it.Next())
+    isPinched = isPinched || (it.Value().ShapeType() == TopAbs_WIRE && IsPinched(TopoDS::Wire(it.Value())));
+  if (!isPinched || !HasAllImages(forward)) return {};
   for (TopoDS_Iterator it(forward); it.More(); it.Next()) {
     if (it.Value().ShapeType() != TopAbs_WIRE) return {};
     const TopoDS_Wire& wire = TopoDS::Wire(it.Value());
     std::vector<TopoDS_Wire> loops = {wire};
     if (IsPinched(wire)) {
-      isPinched = true;
       std::vector<Side> sides;
       for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
         sides.push_back(SideOf(TopoDS::Edge(edge.Value()), forward));
@@ -100,7 +110,7 @@ std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
     }
     for (const TopoDS_Wire& loop : loops) (Border(forward, loop).Area() > 0 ? outlines : holes).push_back(loop);
   }
-  if (!isPinched || outlines.size() < 2) return {};
+  if (outlines.size() < 2) return {};
   std::vector<TopoDS_Shape> parts;
   for (const TopoDS_Wire& outline : outlines) {
     TopoDS_Shape part = forward.EmptyCopied();

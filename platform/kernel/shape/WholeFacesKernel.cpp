@@ -16,6 +16,7 @@
 
 #include "InputGuard.h"
 #include "MergeableFaces.h"
+#include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 
 namespace {
@@ -87,7 +88,8 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& solid) {
     const double volume = MeasureVolume(solid).amount;
     if (BRepCheck_Analyzer(whole.shape).IsValid() &&
         std::abs(MeasureVolume(whole.shape).amount - volume) < 1e-6 * std::abs(volume))
-      return whole.shape;
+      return ToSolid(whole.shape).shape.IsNull() ? solid : whole.shape;  // it has to find its way back
+  } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
   return solid;
