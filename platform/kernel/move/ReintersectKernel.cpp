@@ -45,9 +45,11 @@ class Reintersection {
   // Free-form neighbours of changed faces that run on almost smoothly are to touch them afterwards. False: there are
   // none.
   bool HoldNearlySmoothPatches();
+  // After Orderly has found none: with what the faces swept over, as long as they go to one side.
+  std::optional<KernelResult> Swept();
   // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
   std::optional<KernelResult> SweptInPrisms();
-  // After Orderly has found none: with faces and edges gone, split or joined.
+  // After all others have found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
   bool EdgesVanish() const { return !_Gone.empty(); }
   bool IsOpen() const {
@@ -64,7 +66,6 @@ class Reintersection {
   bool TakeBordersAlong();
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                         const TopTools_DataMapOfShapeShape& next) const;
-  std::optional<KernelResult> Swept();
   void Rearrange(KernelResult& result);
   void RefuseWhenGone(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
@@ -313,7 +314,6 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
 }
 
 KernelResult Reintersection::Rearranged() {
-  if (auto result = Swept()) return *result;
   while (true) {
     EditEffort::RefuseWhenSpent();
     try {
@@ -465,6 +465,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   }
   if (onlyOrderly) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   isOrderly = false;
+  if (!refusal)
+    if (auto result = work.Swept()) return *result;
   if (auto result = work.SweptInPrisms()) return *result;
   if (refusal) throw *refusal;
   try {
