@@ -3,6 +3,8 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <cmath>
+#include <tuple>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
@@ -194,6 +196,23 @@ TEST(Blend, ChamfersRunIntoPockets) {
 }
 
 // On the rim of a pocket and down into it.
+// Also where the angle is so small that the kernel's builder takes more from one side, or gives up.
+TEST(Blend, ChamfersAreAsWideOnBothSidesOfARod) {
+  for (const auto& [radius, angle, width] :
+       {std::tuple(20., 0.6, 2.), std::tuple(40., 0.3, 0.4), std::tuple(20., -0.6, 2.)}) {
+    const double end = radius - 10 * std::tan(angle);
+    const TopoDS_Shape tip = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 30), gp::DZ()), radius, end, 10).Solid();
+    const TopoDS_Shape rod = Join({Cylinder({0, 0, 0}, radius, 30), tip}).shape;
+    const TopoDS_Edge edges[] = {EdgeAt(rod, 0, radius, 30), EdgeAt(rod, 0, -radius, 30)};
+    const double section = width * width * std::sin(angle) / 2, middle = radius - width * std::sin(angle) / 3;
+    for (const std::vector<TopoDS_Edge>& picked : {std::vector{edges[0]}, std::vector{edges[0], edges[1]}}) {
+      const TopoDS_Shape bevelled = Chamfer(rod, {{picked, width}}).shape;
+      EXPECT_NEAR((Volume(rod) - Volume(bevelled)) / (2 * M_PI * middle * section), 1, 1e-3) << radius << " " << angle;
+      EXPECT_TRUE(IsValid(bevelled));
+    }
+  }
+}
+
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {
   const TopoDS_Shape block = Block(10, 20, 30);
   EXPECT_TRUE(IsSolid(Chamfer(block, {{{EdgeAt(block, 0, 0, 15)}, 9.9999995}}).shape, 4500, 6, 1e-6));

@@ -126,6 +126,9 @@ TEST_F(EraseFaces, VolumesGoOnSharingTheirWall) {
   const auto wall = Erase(both, {{10, 5, 5}});
   EXPECT_NE(wall->Run(), 0);
   EXPECT_EQ(wall->GetResult(), nullptr);
+  wall->SetAllowDimensionChange(true);
+  ASSERT_EQ(wall->Run(), 0) << wall->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(wall->GetResult(), 2000 - 40 * Pi, 8)) << "the volumes are one";
 }
 
 TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {

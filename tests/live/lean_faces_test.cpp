@@ -45,6 +45,18 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
 }
 
+// What one volume loses, the other one gains, also from a neutral face that only one of them has.
+TEST_F(Drafts, OfAWallBetweenVolumesKeepThemTogether) {
+  ZavBody* two = scene.Glued({scene.Block({0, 0, 0}, {40, 60, 40}), scene.Block({40, 0, 0}, {100, 60, 40})});
+  ZavBody* leaning = Lean(two, {FaceAt(two, {40, 30, 20})}, 5);
+  EXPECT_NEAR(Volume(leaning), 240000, 0.01);
+  EXPECT_EQ(leaning->GetNbCells(3), 2);
+  ZavListPtrZavCell volumes;
+  leaning->GetAllCells(3, volumes);
+  const ZavBody* left = ZavfynBodyUtil::CreateBodyByExtract({volumes[1]}, leaning);
+  EXPECT_NEAR(std::abs(Volume(left) - 40 * 60 * 40), 60 * 40 * 40 * std::tan(5 * ZavDegreeToRadian) / 2, 0.01);
+}
+
 // A side in two levels: the lower one is to lean until it lies in one plane with the other, which leans already.
 TEST_F(Drafts, SayWhenTheyBecomePartOfAnother) {
   ZavBody* stepped = scene.Cut(block, scene.Block({95, 30, 0}, {100, 60, 40}));

@@ -108,6 +108,8 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
     ZavListPtrZavBody replayed;
     const auto replay = ZavRebindOnLoadHoxReplay(read);
     run(replay->GetReplayDefinition(), replayed);
+    EXPECT_NEAR(Volume(replay->GetReplayDefinition()->GetResult()), Volume(edit->GetResult()), 0.01)
+        << "no body comes twice";
   }
 }
 

@@ -312,7 +312,8 @@ TEST_F(Ribbons, EachDomainGetsItsOwn) {
   EXPECT_EQ(
       one->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(both, {0, 10, 5}), EdgeNear(both, {30, 10, 5})}, {&two})),
       S_OK);
-  EXPECT_NE(one->Run(), 0) << "one fillet cannot lie on both";
+  ASSERT_EQ(one->Run(), 0) << "one that lies on both is two";
+  EXPECT_NEAR(Volume(one->GetResult()), 2000 - 4 * 8.58407, 0.001);
 
   auto chamfer = Chamfer(both, {left, right}, 2, 2);
   ASSERT_EQ(chamfer->Run(), 0);
@@ -326,6 +327,23 @@ TEST_F(Ribbons, EachDomainGetsItsOwn) {
 }
 
 // --- Refusals ---------------------------------------------------------------------------------------------------
+
+TEST_F(Ribbons, OneMayRunAlongSeveralVolumes) {
+  ZavBody* two = scene.Glued({scene.Block({0, 0, 0}, {20, 30, 40}), scene.Block({20, 0, 0}, {55, 30, 40})});
+  const ZavListPtrZavEdge edges{EdgeNear(two, {10, 0, 40}), EdgeNear(two, {40, 0, 40})};
+  const auto ribbon = [&](double value) {
+    ZavDynFilletRadius radius(value);
+    return std::make_unique<ZavDynEdgeFilletRibbon>(edges, ZavListPtrZavDynFilletRadius{&radius});
+  };
+  const auto op = Fillet(two, {});
+  ASSERT_EQ(op->AppendRibbon(ribbon(4).release()), S_OK);
+  for (const double radius : {4, 2}) {
+    ASSERT_EQ(op->UpdateRibbon(ribbon(radius).release()), S_OK);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetResult()->GetNbCells(3), 2);
+    EXPECT_NEAR(Volume(op->GetResult()), 66000 - (1 - M_PI / 4) * radius * radius * 55, 0.01);
+  }
+}
 
 TEST_F(Ribbons, RefusedRibbonsStayTheCallers) {
   auto op = Fillet(block, {{{100, 0, 20}, 5}});

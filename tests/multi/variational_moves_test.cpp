@@ -12,6 +12,8 @@
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
+#include "ZavIPJexRunnerOperator.h"
+#include "ZavIPRiloRunnerOperator.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavManifoldModification.h"
 #include "ZavRiloInfra.h"
@@ -332,6 +334,72 @@ TEST_F(VariationalMoves, LeaveEdgesOfChamfersAlone) {
 }
 
 // A plate with round ends: the ends touch both long sides smoothly.
+// A program's own object, which notes what it is to move.
+struct OwnRunner : ZavBaseUnknown {
+  template <class Interface>
+  struct Part : Interface {
+    explicit Part(OwnRunner& whole) : whole(whole) {}
+    HRESULT QueryInterface(const GUID& identifier, void** object) override {
+      return whole.QueryInterface(identifier, object);
+    }
+    unsigned long AddRef() override { return whole.AddRef(); }
+    unsigned long Release() override { return whole.Release(); }
+    const ZavHoxItfMetaClass& GetItfMetaClass() const override { return Interface::ItfMetaClass; }
+    ZavHoxItfInternalData& GetInternalData() override { return data; }
+    OwnRunner& whole;
+    ZavHoxItfInternalData data;
+  };
+  struct Moves : Part<ZavIPRiloRunnerOperator> {
+    using Part::Part;
+    HRESULT AppendTransfo(const ZavListPtrZavCell& cells, const ZavMathTransformation& way) override {
+      whole.moved = cells, whole.way = way.GetTranslation();
+      return S_OK;
+    }
+    int GetInterruptLevel() override { return 0; }
+    void SetWumBaseServices(ZavWumBaseServices*) override {}
+    void SetDRepBehavior(ZavDRepBehavior*) override {}
+    void SetPreviewMode(bool) override {}
+  };
+  struct Runs : Part<ZavIPJexRunnerOperator> {
+    using Part::Part;
+    int Run() override { return whole.result ? 0 : E_FAIL; }
+    ZavBody* GetResult() override { return whole.result; }
+    ZavHoxJournalList* GetCMJournal() override { return nullptr; }
+    void GetInputBodies(ZavListPtrZavBody&, ZavListPtrZavBody&) override {}
+  };
+  HRESULT QueryInterface(const GUID& identifier, void** object) override {
+    *object = identifier == IID_ZavIPRiloRunnerOperator  ? static_cast<void*>(&moves)
+              : identifier == IID_ZavIPJexRunnerOperator ? &runs
+                                                         : nullptr;
+    if (*object) AddRef();
+    return *object ? S_OK : E_NOINTERFACE;
+  }
+  Moves moves{*this};
+  Runs runs{*this};
+  ZavListPtrZavCell moved;
+  ZavMathVector way{0, 0, 0};
+  ZavBody* result = nullptr;
+};
+
+TEST_F(VariationalMoves, AreLeftToARunnerThatIsLinkedToTheBody) {
+  const auto runner = SharedPtr<OwnRunner>::Take(new OwnRunner);
+  ZavRiloShapeBodySystem part(nullptr, nullptr, nullptr, block);
+  part.SetLinkedObject(runner.get(), block);
+  ZavFace* side = FaceAt(block, {100, 30, 20});
+  for (ZavBody* result : {scene.Block(120, 60, 40), static_cast<ZavBody*>(nullptr)}) {
+    runner->result = result;
+    const auto move = Move(block, {side}, By(10, 0));
+    move->SetAllBodySystemsInSession({&part});
+    EXPECT_EQ(move->Run() == 0, result != nullptr) << move->GetLastErrorText();
+    EXPECT_EQ(runner->moved, ZavListPtrZavCell{side});
+    EXPECT_EQ(runner->way.GetX(), 10);
+    if (result)
+      EXPECT_NEAR(Volume(move->GetResult()), 288000, 0.01);
+    else
+      EXPECT_NE(move->GetLastErrorText().find("linked"), std::string::npos) << move->GetLastErrorText();
+  }
+}
+
 TEST_F(VariationalMoves, ThatNeedSolvingAreRefusedByName) {
   ZavBody* plate = scene.Joined(scene.Joined(scene.Block(100, 60, 10), scene.Cylinder(0, 30, 30, 10)),
                                 scene.Cylinder(100, 30, 30, 10));

@@ -17,6 +17,7 @@
 #include <optional>
 #include <set>
 
+#include "BevelFromRoundKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "InputGuard.h"
@@ -369,6 +370,37 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
   return NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work);
 }
 
+bool IsSymmetric(const ChamferRibbon& ribbon) {
+  return ribbon.angle <= 0 && (ribbon.otherLength <= 0 || ribbon.otherLength == ribbon.length);
+}
+
+// Whether a face runs straight away from an edge, so that widths can be told by distances.
+bool LeavesStraight(const TopoDS_Face& face, const TopoDS_Edge& edge) {
+  const SurfaceForm form = FormOf(face);
+  const CurveForm curve = FormOf(edge);
+  return form.kind == SurfaceKind::Plane ||
+         ((form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone) && curve.kind == CurveKind::Circle &&
+          curve.frame.Direction().IsParallel(form.frame.Direction(), SmoothAngle));
+}
+
+// Between round faces that meet at a small angle the builder may take more from one side than from the other.
+bool KeepsWidths(const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons, const KernelResult& result) {
+  constexpr double MostOff = 0.01;
+  for (const ChamferRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges) {
+      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+      const TopoDS_Face sides[] = {graph.Face(link.first), graph.Face(link.second)};
+      if (!IsSymmetric(ribbon) || !LeavesStraight(sides[0], edge) || !LeavesStraight(sides[1], edge)) continue;
+      for (const TopoDS_Shape& made : result.history->Generated(edge))
+        for (TopExp_Explorer border(made, TopAbs_EDGE); border.More(); border.Next()) {
+          const gp_Pnt middle = MiddlePoint(TopoDS::Edge(border.Current()));
+          if ((LocateInFace(sides[0], middle) < 0) == (LocateInFace(sides[1], middle) < 0)) continue;
+          if (std::abs(ProjectOnEdge(edge, middle).distance - ribbon.length) > MostOff * ribbon.length) return false;
+        }
+    }
+  return true;
+}
+
 constexpr double ALittleLess = 1 - 2e-6;
 
 // Rounds of straight edges, one after the other. Two that meet in the middle of the face between them make one round
@@ -626,19 +658,32 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     return InOrder<ChamferRibbon>(solid, groups, Chamfer);
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
-  if (auto result = build(false)) return *result;
+  const TopoDS_Edge& edge = each[0].edges[0];
+  const auto fromRound = [&] {
+    return each.size() == 1 && IsSymmetric(ribbons[0]) ? BevelFromRound(solid, graph, edge, ribbons[0].length)
+                                                       : std::nullopt;
+  };
+  const std::optional<KernelResult> built = build(false);
+  if (built && KeepsWidths(graph, ribbons, *built)) return *built;
   const auto again = [&](auto& cut, const FaceGraph& around, auto& now) {
     return TryChamfer(cut, around, now, reach, false);
   };
-  if (auto result = WithShortEnds(solid, graph, ribbons, reach, again)) return *result;
+  if (!built)
+    if (auto result = WithShortEnds(solid, graph, ribbons, reach, again)) return *result;
   if (each.size() > 1) {
     std::vector<std::vector<ChamferRibbon>> groups;
     for (const ChamferRibbon& one : each) groups.push_back({one});
-    return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+    try {
+      return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+    } catch (const KernelFailure&) {
+      if (built) return *built;
+      throw;
+    }
   }
-  const TopoDS_Edge& edge = ribbons[0].edges[0];
+  if (built) return fromRound().value_or(*built);
   if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
+  if (auto result = fromRound()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
 }

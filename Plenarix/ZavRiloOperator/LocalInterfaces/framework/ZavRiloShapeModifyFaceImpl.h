@@ -56,7 +56,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // --- Options
   // --------------------------------------------------------------------------------------------------------- The body
   // is edited as a whole, however many domains it has.
-  void SetNoSplitInDomains() { _SplitInDomains = false; }
+  void SetNoSplitInDomains(bool whole = true) { _SplitInDomains = !whole; }
   // Off: features around the edit stay as they are. Default: on.
   void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
   bool GetAllowRemoveRedoFeature() const { return _AllowRemoveRedoFeature; }
@@ -104,6 +104,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
 
   // --- Records --------------------------------------------------------------------------------------------------
   void RequireDefinitionOfOtherInputBodies();
+  void AddInputBody(ZavBody* body, int type = 32) {  // as it was given: a replay makes its own described copy
+    ZavRiloShapeExtVectorialOperator::AddInputBody(GetGivenBody(body), type);
+  }
   // How large the body is before and after the edit.
   int CheckInput(ZavHoxOutput& output) override;
   int CheckOutput(ZavHoxOutput& output) override;

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "ZavPersistentCell.h"
@@ -29,7 +30,8 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   // Faces between two volumes of the followed body.
   const ZavListPtrZavFace& GetInternalFaces() const { return _InternalFaces; }
 
-  // Once; later calls do nothing. Without `split`, and for a single domain, the body itself is the only part.
+  // Later calls only do something when they ask for the other. Without `split`, and for a single domain, the body
+  // itself is the only part.
   void CutPersistBodyToOneDomainBodyList_V2(bool split);
 
   // Puts the outputs together as one body, which shares all cells with them but where parts meet: volumes that touched
@@ -69,5 +71,5 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   // All that the last edit left alone, as one body, and the bodies that it was made of: previews use it again.
   ZavPersistentBody* _Unchanged = nullptr;
   Bodies _UnchangedParts;
-  bool _IsCut = false;
+  std::optional<bool> _Cut;  // whether it was split; none before
 };

@@ -16,6 +16,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavRiloShapeEraseOptions options;
   int GetNbInput() const override { return GetNumberOfRun() > 1 ? 0 : _Replicable.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  bool JustBeforeRunPersistentOperator() override;
 
   // --- After a run: of all domains; before it nothing has failed or changed -------------------------------------
   bool GetClosureSuccess() const;
@@ -42,6 +43,8 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
  private:
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> GetSons() const;
   std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> CreateSon(int i);
+  bool MayJoinVolumes() const;
 
   ZavListPtrZavCell _Replicable;  // the selection, with what goes along elsewhere
+  bool _JoinsVolumes = false;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "LinkedRunnerImpl.h"
 #include "OwnedBodySystems.h"
 #include "SharedPtr.h"
 #include "ZavManifoldModification.h"
@@ -24,7 +25,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
     ZavBody* body = nullptr;
     ZavDeclarativeManifold* manifold = nullptr;
     std::string name;
-    int key = -1;  // of one value; -1 for the feature as a whole
+    int key = -1;                                              // of one value; -1 for the feature as a whole
     std::vector<SharedPtr<ZavManifoldParameter>> wanted = {};  // its new value, if it is to get one
     void Exchange(ZavOperatorRecord& record);
   };
@@ -58,6 +59,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void AppendWorkBody(ZavBody* body, const ZavHoxJournalList* journal);
   void AppendPersistentWorkBody(ZavPersistentBody* body);
   void SetTrackedBodies(const Bodies& inputs, const Bodies& outputs);
+  void SetSession(const ZavListPtrZavRiloShapeBodySystem& session);
   HRESULT AppendLabels(const ZavListPtrZavDRepLabelRequest& requests, bool remove);
   int AppendChanges(const ZavListPtrZavManifoldModification& changes);
   void GiveInputs(Inputs& inputs, bool isNew);
@@ -89,6 +91,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
  private:
   void Start();
   void AddSession(int industry);
+  LinkedRunner FindRunner(const ZavListPtrZavCell& cells) const;
   void MoveComputation();
   ZavListPtrZavCell FollowCells(const ZavListPtrZavCell& cells) const;
   void RefuseLostFixedCells();
@@ -110,6 +113,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   ZavPersistentBody *_WorkBody = nullptr, *_WorkSource = nullptr;  // the source: the input, not yet described anew
   std::shared_ptr<ZavHoxJournalList> _WorkJournal;
   std::vector<std::pair<ZavPersistentBody*, ZavPersistentBody*>> _Tracked;  // earlier bodies, and what they became
+  std::vector<std::pair<ZavBody*, LinkedRunner>> _Runners;                  // that callers have linked to bodies
   std::vector<SharedPtr<ZavDRepLabelRequest>> _Publish, _Remove;
   Changes _Changes;
 };

@@ -63,12 +63,13 @@ ZavfynBodyFollower::ZavfynBodyFollower(ZavPersistentBody* input, ZavfynModifyFac
 // --- Cutting ----------------------------------------------------------------------------------------------------
 
 void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split) {
-  if (_IsCut) return;
+  if (_Cut == split) return;
   if (!_Input->GetBody()) ZAV_THROW(InvalidInternalData);
+  _Parts.clear();
   const std::vector<Piece> pieces = split ? FindPieces() : std::vector<Piece>();
   if (pieces.size() < 2) {
     _Parts.push_back({_Input, _Input, {}});
-    _IsCut = true;
+    _Cut = split;
     return;
   }
 
@@ -96,7 +97,7 @@ void ZavfynBodyFollower::CutPersistBodyToOneDomainBodyList_V2(bool split) {
     CreatePart(together);
   }
   FindTouchingParts();
-  _IsCut = true;
+  _Cut = split;
 }
 
 std::vector<ZavfynBodyFollower::Piece> ZavfynBodyFollower::FindPieces() {

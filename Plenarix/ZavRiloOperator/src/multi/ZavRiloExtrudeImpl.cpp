@@ -151,6 +151,6 @@ void Impl::WriteInput(ZavMathStream& stream) {
   ZavWriteInputs(stream,
                  Inputs{_Extrudes.empty() ? _InputFacesForReplay : ZavListPtrZavFace(), _Extrudes,
                         OwnedBodySystems(_Features), GetTransformContext().options.faceTransformation,
-                        GetRevolPrismData(), GetUpToBody(), ZavRiloShapeModifyFaceInputs(*this)},
+                        GetRevolPrismData(), GetGivenBody(GetUpToBody()), ZavRiloShapeModifyFaceInputs(*this)},
                  isFirst);
 }

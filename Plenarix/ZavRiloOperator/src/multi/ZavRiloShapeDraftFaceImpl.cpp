@@ -102,9 +102,22 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
   Draft draft = _Drafts.GetDraftInputData(i)->GetData();
-  draft.faces.RemoveAll();
-  ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
-  son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
+  // What is neutral may belong to another part, such as the volume behind a common wall: its plane does as well.
+  const ZavBody* part = son.GetLiveImplementation()->GetInputBody();
+  ZavMathPlane plane;
+  if (!draft.neutralFaces.IsEmpty() && !part->Contains(draft.neutralFaces[1]) &&
+      draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
+    draft.neutralFaces.RemoveAll(), draft.neutralPlane = plane;
+  // A common wall leans as its first volume sees it: what that one loses, the other one gains.
+  ZavListPtrZavFace all, behind;
+  ZavRiloShapeUtilities::GetFaces(cells, all);
+  for (int k = 1; GetSingleOperator(k) != &son; ++k)
+    for (ZavFace* face : all)
+      if (GetSingleInputPBodyWithoutLiveCheck(k)->GetBody()->Contains(face)) behind.AppendIfAbsent(face);
+  draft.faces = all.Difference(behind);
+  if (!draft.faces.IsEmpty()) son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
+  draft.faces = behind, draft.angle = -draft.angle;
+  if (!draft.faces.IsEmpty()) son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
 }
 
 void Impl::HandOverOptions(ZavRiloShapeOperator& son) {

@@ -7,6 +7,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
+#include "ZavRiloShapeSingleJoinVolumesOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynUtilDebug.h"
@@ -30,6 +31,23 @@ void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
   _Replicable = GetFacesToModify();
   _Replicable.Append(GetInputEdgesToModify());
   _Replicable.Append(GetInputVerticesToModify());
+  _JoinsVolumes = MayJoinVolumes();
+  SetNoSplitInDomains(_JoinsVolumes);
+}
+
+// Where only walls between volumes are to go, and these may become fewer.
+bool ZavRiloShapeEraseFaceImpl::MayJoinVolumes() const {
+  if (!options.allowDimensionChange || GetFacesToModify().IsEmpty() || !GetInputEdgesToModify().IsEmpty() ||
+      !GetInputVerticesToModify().IsEmpty() || !options.manifolds.IsEmpty() || !IsOnlyOneInputBody())
+    return false;
+  ZavListPtrZavFace walls;
+  if (IsNonManifold()) ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(GetInputBody(), walls);
+  return GetFacesToModify().Difference(walls).IsEmpty();
+}
+
+bool ZavRiloShapeEraseFaceImpl::JustBeforeRunPersistentOperator() {
+  if (GetNumberOfRun() > 1 && _JoinsVolumes != MayJoinVolumes()) StartOver();
+  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
 bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
@@ -52,11 +70,18 @@ bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navig
 ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> ZavRiloShapeEraseFaceImpl::GetSons() const {
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> sons;
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
-    if (ZavRiloShapeOperator* op = GetSingleOperator(i)) sons.Append(op->CastToSingleEraseFaceOpe());
+    if (ZavRiloShapeOperator* op = GetSingleOperator(i); op && op->CastToSingleEraseFaceOpe())
+      sons.Append(op->CastToSingleEraseFaceOpe());
   return sons;
 }
 
 void ZavRiloShapeEraseFaceImpl::CreateSingleOperators() {
+  if (_JoinsVolumes) {
+    ZavPersistentBody* whole = GetSingleInputPBodyWithLiveCheck(1);
+    const ZavTopData data = CreateTopDataForSon();
+    return AppendInteface(
+        ZavCreateRiloShapeSingleJoinVolumesOpe(GetFactory(), &data, whole, GetFacesToModify(), GetLiveInfra()), whole);
+  }
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     auto son = CreateSon(i);
     AppendInteface(std::move(son), GetSingleInputPBodyWithoutLiveCheck(i));

@@ -107,8 +107,26 @@ void Impl::HandOver(int i, ZavRiloShapeOperator& op) {
     ZavListPtrZavEdge edges;
     GetLocalListOfEdgesToModify(GetSingleInputPBodyWithoutLiveCheck(i), edges, &ribbon->GetInputEdges());
     if (edges.IsEmpty()) continue;
-    if (!edges.IsSameSet(ribbon->GetInputEdges())) ZAV_THROW(InvalidInputData);  // one fillet on two parts
-    son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
+    if (edges.IsSameSet(ribbon->GetInputEdges())) {
+      son.AppendRibbon(ribbon, GetRibbonContext()->GetRibbonOwner(ribbon));
+      continue;
+    }
+    // On several parts it is several ribbons, which get its newest radius. Where that varies, nobody could tell how
+    // large it is between them.
+    const auto& whole = static_cast<const ZavDynEdgeFilletRibbon&>(*ribbon);
+    if (whole.IsVariable() || whole.GetRadii().Size() != 1) ZAV_THROW(InvalidInputData);
+    Ribbons pieces;
+    if (const auto* context = son.GetImpl()->GetRibbonContext()) context->GetFilletRibbons(pieces);
+    const auto known = std::find_if(pieces.begin(), pieces.end(), [&](const ZavDynFilletRibbon* piece) {
+      return edges.Difference(piece->GetInputEdges()).IsEmpty();
+    });
+    if (known != pieces.end()) {
+      ZavRiloRibbonUtilities::UpdateRibbon(*known, ribbon);
+      continue;
+    }
+    auto piece = std::make_unique<ZavDynEdgeFilletRibbon>(whole);
+    piece->SetSupport(edges);
+    if (son.AppendRibbon(piece.get()) == S_OK) piece.release();
   }
 }
 

@@ -76,7 +76,7 @@ void ZavRiloShapeTransformFaceImpl::SetFixedBodyForPasteMode(ZavBody* body) {
 }
 
 ZavBody* ZavRiloShapeTransformFaceImpl::GetFixedBody() const {
-  return GetFixedPersistentBody() ? GetFixedPersistentBody()->GetBody() : nullptr;
+  return GetFixedPersistentBody() ? GetGivenBody(GetFixedPersistentBody()->GetBody()) : nullptr;
 }
 
 void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
@@ -145,7 +145,7 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
 // What was pasted onto the fixed body goes on with it, in its place.
 void ZavRiloShapeTransformFaceImpl::ReportFurtherBodies(ZavHoxJournalList& bodies) const {
   if (GetFixedBody() && GetResultPersistentBody())
-    bodies.ReportModification(GetGivenBody(GetFixedBody()), GetResultPersistentBody()->GetBody());
+    bodies.ReportModification(GetFixedBody(), GetResultPersistentBody()->GetBody());
 }
 
 // Later runs take the newest value of the move along.

@@ -85,7 +85,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
   Inputs inputs;
   inputs.faces = _InputFacesForReplay;
   inputs.options = _Context->options;
-  inputs.fixedBody = GetFixedBody(), inputs.upTo = GetUpToBody();
+  inputs.fixedBody = GetFixedBody(), inputs.upTo = GetGivenBody(GetUpToBody());
   inputs.filling = _RevolPrism;
   for (const FaceList& list : _Context->GetFaceLists())
     if (!list.repeats && (list.kind == FaceList::Skin || !list.HasSameList(GetInputFacesToModify())))

@@ -105,6 +105,25 @@ ZavPersistentBody* Impl::GetInputPersistentBodyForFirstBodyFollower() {
   return _WorkBody ? _WorkBody : GetInputPersistentBody();
 }
 
+void Impl::SetSession(const ZavListPtrZavRiloShapeBodySystem& session) {
+  systems = OwnedBodySystems(session);
+  _Runners.clear();
+  for (const ZavRiloShapeBodySystem* system : session) {
+    ZavListPtrZavBody bodies;
+    if (system) system->AppendBodies(bodies);
+    for (ZavBody* body : bodies)
+      if (const LinkedRunner runner = LinkedRunner::Of(system->GetLinkedObject(body)))
+        _Runners.emplace_back(body, runner);
+  }
+  _HasChanged = true;
+}
+
+LinkedRunner Impl::FindRunner(const ZavListPtrZavCell& cells) const {
+  for (const auto& [body, runner] : _Runners)
+    if (!cells.IsEmpty() && body->Contains(cells[1])) return runner;
+  return {};
+}
+
 // Names and values may belong to features of other bodies.
 void Impl::AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {
   const auto add = [&](const auto& requests) {
@@ -384,6 +403,14 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, Changes& left) {
   });
   if (moves.empty() && local.empty()) return nullptr;
   ZavPersistentBody* body = GetSingleInputPBodyWithLiveCheck(i);
+  if (const LinkedRunner runner = local.empty() ? FindRunner(moves[0].cells) : LinkedRunner()) {
+    std::vector<LinkedRunnerImpl::Move> told;
+    for (const Move& move : moves) told.push_back({move.cells, move.transformation});
+    return std::make_unique<ZavRiloShapeOperator>(
+        GetFactory(), CreateTopDataForSon(),
+        std::make_unique<LinkedRunnerImpl>(GetFactory(), GetSoftwareConfiguration(), body, GetLiveInfra(), runner,
+                                           std::move(told)));
+  }
   if (local.empty()) return CreateMover(body, moves, IsFromNonManifoldLump(i));
   const ZavTopData data = CreateTopDataForSon();
   return std::make_unique<ZavRiloShapeOperator>(
@@ -600,7 +627,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
   inputs.fixOnlyIfPossible = _FixOnlyIfPossible, inputs.noTopologicalBuild = noTopologicalBuild;
   inputs.isoTopologicalBuildOnly = isoTopologicalBuildOnly;
   inputs.workBody = _WorkBody ? _WorkBody->GetBody() : nullptr, inputs.workJournal = _WorkJournal;
-  inputs.upTo = GetUpToBody(), inputs.filling = filling, inputs.callingMode = _CallingMode, inputs.systems = systems;
+  inputs.upTo = GetGivenBody(GetUpToBody()), inputs.filling = filling, inputs.callingMode = _CallingMode,
+  inputs.systems = systems;
   inputs.publish = labelsOf(_Publish), inputs.remove = labelsOf(_Remove), inputs.changes = labelsOf(_Changes);
   inputs.others = _Others;
   inputs.driver = ZavRiloShapeModifyFaceInputs(*this);

@@ -69,7 +69,7 @@ void Front::SetAssociatedPersistentBodyListForCellTracker(const ZavListPtr<ZavPe
   if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetTrackedBodies(inputs, outputs);
 }
 void Front::SetAllBodySystemsInSession(const ZavListPtrZavRiloShapeBodySystem& systems) {
-  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->systems = OwnedBodySystems(systems);
+  if (Impl* implementation = ZavImplementationOf<Impl>(*this)) implementation->SetSession(systems);
 }
 HRESULT Front::AppendDRepLabelRequest(const ZavListPtrZavDRepLabelRequest& requests) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
