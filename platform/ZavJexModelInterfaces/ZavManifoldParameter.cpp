@@ -46,6 +46,10 @@ ZavManifoldLiveBody* ZavManifoldParameter::GetAsLiveBody() {
 }
 
 bool ZavManifoldValue::IsLength() const {
+  constexpr int LengthAndAngle = 2;
+  const ZavBoneChamfer* chamfer =
+      GetKey() == ChamferSecond && GetDeclaration() ? GetDeclaration()->GetAsBoneChamfer() : nullptr;
+  if (chamfer && chamfer->GetDefinition().type == LengthAndAngle) return false;
   return GetKey() != DraftAngle && GetKey() != FilletLocalRatio && GetKey() != PatternValue;
 }
 

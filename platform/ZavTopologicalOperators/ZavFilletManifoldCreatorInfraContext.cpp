@@ -130,14 +130,36 @@ HRESULT ZavFilletManifoldCreatorInfraContext::CreateImageManifolds() {
   return S_OK;
 }
 
+static void TakeOverAngle(ZavLiveBody& live, ZavBoneChamfer& now, ZavRiloContextualFeatureFollower& follower) {
+  constexpr int LengthAndAngle = 2;
+  const ZavBoneChamfer* bone = follower.GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();
+  if (bone->GetDefinition().type != LengthAndAngle || now.GetDefinition().type == LengthAndAngle) return;
+  double length = 0, angle = 0;
+  int type = 0;
+  bool swapped = false;
+  ZavRiloChamferUtilities::GetTargetChamferValues(bone, length, angle, type, swapped,
+                                                  follower.GetNumOperatorIdForFollowers(),
+                                                  follower.GetPersistentInfra()->GetSpecInfra());
+  const auto isLength = [&](double measured) { return std::abs(measured - length) < 1e-3; };
+  if (!isLength(now.GetDefinition().firstValue) && isLength(now.GetDefinition().secondValue)) now.SwapSides();
+  if (!isLength(now.GetDefinition().firstValue)) return;  // it was built with other values
+  ZavBoneChamfer::Definition definition = now.GetDefinition();
+  definition.type = LengthAndAngle, definition.firstValue = length, definition.secondValue = angle;
+  const ZavListPtrZavCellManifold own = now.GetCellManifolds();
+  live.RemoveDeclarativeManifold(&now);
+  live.AddDeclarativeManifold(
+      std::make_shared<ZavBoneChamfer>(live.GetBody()->GetFactory(), 0, own, std::move(definition)));
+}
+
 HRESULT ZavChamferManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavChamferRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
-  // Whoever edits a chamfer twice finds its first length on the same side again.
+  // Whoever edits a chamfer twice finds its first length on the same side again, and the angle that it was built with.
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
     ZavBoneChamfer* now = own[1]->GetDeclarativeManifold()->GetAsBoneChamfer();
     if (!now || !follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer()) continue;
     const ZavListPtrZavCellManifold& begins = now->GetDefinition().firstSupports;
     if (begins.Intersection(first).IsEmpty() && !begins.Intersection(second).IsEmpty()) now->SwapSides();
+    TakeOverAngle(*GetManager()->GetOutputLiveBody(), *now, *follower);
   }
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneChamfer* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();

@@ -487,15 +487,19 @@ bool IsChamferStill(const ZavBody& body, const ZavBoneChamfer& chamfer, const Za
       if (ZavFace* next = body.GetAdjacentFace(face, edge->GetAsEdge())) supports.AppendIfAbsent(next);
   }
   const ZavBoneChamfer::Definition& was = chamfer.GetDefinition();
+  constexpr int LengthAndAngle = 2;
   const auto fits = [&](const Bevel& bevel) {
-    const auto has = [&](double one, double other) {
-      return std::abs(one - was.firstValue) < LengthTolerance && std::abs(other - was.secondValue) < LengthTolerance;
+    const auto has = [&](int side) {
+      if (std::abs(bevel.lengths[side] - was.firstValue) >= LengthTolerance) return false;
+      return was.type == LengthAndAngle
+                 ? std::abs(bevel.angles[side] - was.secondValue * ZavDegreeToRadian) < SmoothAngle
+                 : std::abs(bevel.lengths[1 - side] - was.secondValue) < LengthTolerance;
     };
     const bool own = std::any_of(bevel.faces.begin(), bevel.faces.end(), [&](const TopoDS_Face& face) {
       return std::any_of(faces.begin(), faces.end(),
                          [&](const ZavFace* each) { return ZavFaceOf(*each).IsSame(face); });
     });
-    return own && (has(bevel.lengths[0], bevel.lengths[1]) || has(bevel.lengths[1], bevel.lengths[0]));
+    return own && (has(0) || has(1));
   };
   const Chamfers found = RecogniseChamfers(ZavGraphOf(body, supports));
   return std::any_of(found.chamfers.begin(), found.chamfers.end(), fits);

@@ -1,5 +1,7 @@
 #include "ZavRiloShapeSingleChamferImpl.h"
 
+#include <utility>
+
 #include "OperatorIdentifiers.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavError.h"
@@ -67,6 +69,10 @@ std::shared_ptr<ZavDeclarativeManifold> Impl::CreateBone(const ZavDynFilletRibbo
   definition.firstSupports = sides.first, definition.secondSupports = sides.second;
   definition.type = ZavRiloRibbonUtilities::ConvertZavDynChamferRibbonTypeByBoneChamferType(chamfer.GetTypeChamfer());
   definition.firstValue = chamfer.GetLeftValue(), definition.secondValue = chamfer.GetRightValue();
+  const bool isLength[2] = {ZavDynChamferRibbon::IsLeftLength(chamfer.GetTypeChamfer()),
+                            ZavDynChamferRibbon::IsRightLength(chamfer.GetTypeChamfer())};
+  if (isLength[0] != isLength[1]) definition.type = ZavDynChamfer_LengthAngle;  // whichever was told first
+  if (isLength[1] && !isLength[0]) std::swap(definition.firstValue, definition.secondValue);
   return std::make_shared<ZavBoneChamfer>(GetFactory(), 0, ZavListPtrZavCellManifold(), std::move(definition));
 }
 
