@@ -33,6 +33,7 @@
 #include <cmath>
 #include <gce_MakeCirc.hxx>
 
+#include "GrowthKernel.h"
 #include "ResultKernel.h"
 
 namespace {
@@ -429,8 +430,13 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
     return radius;
   };
   const auto elementary = Handle(Geom_ElementarySurface)::DownCast(surface);
-  // Also where the surface bends sharply: faces seldom do there.
-  if (elementary.IsNull()) return new Geom_OffsetSurface(surface, growth, Standard_True);
+  if (elementary.IsNull()) {
+    if (const auto offset = Handle(Geom_OffsetSurface)::DownCast(surface))
+      return GrownSurface(offset->BasisSurface(), offset->Offset() + growth);
+    if (const Handle(Geom_Surface) plain = GrownPlainForm(surface, growth); !plain.IsNull()) return plain;
+    // Also where the surface bends sharply: faces seldom do there.
+    return new Geom_OffsetSurface(surface, growth, Standard_True);
+  }
   const double outwards = elementary->Position().Direct() ? growth : -growth;
   if (auto plane = Handle(Geom_Plane)::DownCast(surface)) {
     plane->Translate(gp_Vec(plane->Axis().Direction()) * outwards);
