@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 
 #include "OperatorIdentifiers.h"
 #include "ZavButtonManifoldUpdater.h"
@@ -307,18 +308,38 @@ static bool HasRibbon(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
   });
 }
 
+// Whether a ribbon got a new size and has its old one all the same: nothing has changed it, or it was built again as it
+// was, whether or not anybody takes it for a ribbon still.
+static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody& live, const ZavListPtrZavFace& before,
+                           const ZavListPtrZavFace& now) {
+  const auto isAsLarge = [&](const ZavFace* face) {
+    return std::any_of(before.begin(), before.end(), [&](const ZavFace* old) {
+      return std::abs(old->GetArea() - face->GetArea()) <= 1e-6 * old->GetArea();
+    });
+  };
+  return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+    if (!fillet || !fillet->IsConstant() || wanted.GetKey() != ZavManifoldParameter::FilletRadius)
+      return isAsLarge(face);
+    const double asked = wanted.GetAs<ZavManifoldValue>()->GetValue();
+    return std::abs(fillet->GetRadius() - asked) > 1e-2 * asked;
+  });
+}
+
 // Some are built again as faces that nobody takes for the old ones: then there are as many as before.
 void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   ZavPersistentBody *before = GetInputPersistentBody(), *after = &result;
   const ZavLiveBody* live = after->GetBody()->GetLiveBody();
   if (!live) return;
-  Features ribbons = _TakenOff, resized;
+  Features ribbons = _TakenOff;
+  std::map<const ZavDeclarativeManifold*, const ZavManifoldParameter*> resized;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
     if (!ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration())) continue;
     ribbons.AppendIfAbsent(parameter->GetDeclaration());
     const ZavManifoldValue* size = parameter->GetAsValue();
     if (size && parameter->GetActive() && std::abs(size->GetValue() - size->GetInitialValue()) > 1e-9)
-      resized.AppendIfAbsent(parameter->GetDeclaration());
+      resized.emplace(parameter->GetDeclaration(), parameter);
   }
   Features failed;  // as the redo says itself
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this))
@@ -330,7 +351,8 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    const bool stays = _TopologicalBuild && resized.Contains(ribbon) && now.IsSameSet(faces);  // in spite of its value
+    const auto size = _TopologicalBuild ? resized.find(ribbon) : resized.end();
+    const bool stays = size != resized.end() && HasKeptItsSize(*size->second, *live, faces, now);
     if (!stays && HasRibbon(*live, now)) continue;
     lost.Append(faces);
     isCertain |= stays || failed.Contains(ribbon);
