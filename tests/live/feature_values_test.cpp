@@ -5,6 +5,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
@@ -210,6 +211,49 @@ INSTANTIATE_TEST_SUITE_P(
       for (char& each : name) each = each == ' ' ? '_' : each;
       return name;
     });
+
+// Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
+TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
+  ZavBody* block = Block(scene);
+  const auto chamfer =
+      ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block, {EdgeNear(block, {50, 0, 40})},
+                                   {FaceAt(block, {50, 30, 40})}, ZavDynChamfer_LengthAngle, 6, 30);
+  chamfer->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(chamfer->Run(), 0);
+  const auto raise = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, chamfer->GetResult(),
+                                                        {FaceAt(chamfer->GetResult(), {50, 50, 40})}, Up(5));
+  raise->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(raise->Run(), 0);
+  ZavBody* body = raise->GetResult();
+  const struct {
+    int key;
+    double value, volume;
+  } steps[] = {{Key::ChamferFirst, 4, 269538.120}, {Key::ChamferSecond, 45, 269200}, {Key::ChamferFirst, 8, 266800}};
+  for (const auto& [key, value, volume] : steps) {
+    const auto editor = Edit(body, {50, 1.5, 44});
+    ASSERT_TRUE(ValueOf(*editor, key));
+    ValueOf(*editor, key)->SetValue(value);
+    ASSERT_EQ(editor->Run(), 0);
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), volume, 0.01);
+  }
+}
+
+TEST_F(FeatureValues, OfAHoleStoredAsFreeFormsChangeAgainAndAgain) {
+  const TopoDS_Shape plate = BRepBuilderAPI_NurbsConvert(ZavShapeOf(*Drilled(scene)), true).Shape();
+  ZavBody* body = Recognised(ZavBodyOf(scene.factory, plate));
+  double radius = 5;
+  for (const double next : {4, 3, 8}) {
+    const auto editor = Edit(body, {50 + radius, 30, 5});
+    ASSERT_TRUE(ValueOf(*editor, Key::CylinderRadius));
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(next);
+    ASSERT_EQ(editor->Run(), 0);
+    body = editor->GetResult();
+    EXPECT_TRUE(IsValid(body));
+    EXPECT_NEAR(FaceAt(body, {1, 1, 10})->GetArea(), 6000 - pi * next * next, 0.01);
+    radius = next;
+  }
+}
 
 // Also when the chamfer came off for another edit and returned.
 TEST_F(FeatureValues, OfAChamferStayOnTheirSides) {
