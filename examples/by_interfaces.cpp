@@ -11,7 +11,6 @@
 #include "ZavIPJexDeclOpeItfBldr.h"
 #include "ZavIPRiloShapeTransformFaceOpe.h"
 #include "ZavMathBox.h"
-#include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 
 int main() {
@@ -20,9 +19,7 @@ int main() {
   if (FAILED(ZavFillDictionary::Create("ZavHoxObjectBuilder", IID_ZavIPJexDeclOpeItfBldr, &found))) return 1;
   const auto builder = SharedPtr<ZavIPJexDeclOpeItfBldr>::Take(static_cast<ZavIPJexDeclOpeItfBldr*>(found));
 
-  ZavSoftwareConfiguration configuration;
-  ZavHoxJournalList journal(&configuration);
-  const ZavTopData data(&configuration, &journal);
+  const ZavTopData data;
   ZavGeoFactory factory;
   ZavBody* body = ZavBodyOf(factory, BRepPrimAPI_MakeBox(100, 60, 40).Solid());
   ZavListPtrZavFace faces, right;

@@ -11,4 +11,4 @@ block cpp "$1" > "$folder/wider.cpp"
 cmake -S "$folder" -B "$folder/build" -DCMAKE_PREFIX_PATH="$folder/installed" >> "$folder/log"
 cmake --build "$folder/build" >> "$folder/log" || { cat "$folder/log"; exit 1; }
 "$folder/build/wider" | tee "$folder/said"
-grep -qx 'now 110 wide' "$folder/said"
+grep -qx 'the volume is now 264000' "$folder/said"

@@ -19,7 +19,7 @@ class ZavContextualRedoOpe : public ZavBodyOperator {
 
   ZavContextualRedoOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                        ZavIPJexContextualFeatureFollower* follower)
-      : ZavBodyOperator(factory, data), _Body(body), _Follower(follower), _Data(data ? *data : ZavTopData()) {}
+      : ZavBodyOperator(factory, data), _Body(body), _Follower(follower), _Data(data ? *data : ZavTopData(nullptr)) {}
 
   ZavIPJexFeature_3D* GetContextualFeature() const { return _Feature.get(); }  // null when it has no place there
   // A body of the edges and supports that it left behind; made by the first question.

@@ -20,7 +20,7 @@ enum ZavJexDeclarativeRequestType : short {
 // body; features that were named wrongly are plain faces there. The journal names cell manifolds. Only elements of the
 // right kind are taken up, each once. A run is refused for a fillet that a corner needs.
 //
-//   auto op = ZavCreateDeclarativeOperator(&factory, topData, body);
+//   auto op = ZavCreateDeclarativeOperator(&factory, &topData, body);
 //   op->IsNotAFillet(feature);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavDeclarativeOperator : public ZavRiloShapeModifyFaceOperator {
@@ -52,9 +52,13 @@ class ZavDeclarativeOperator : public ZavRiloShapeModifyFaceOperator {
   ZavDeclarativeExtTopOperator* Implementation() const;
 };
 
-// Null when anything is missing. The second form runs inside a larger edit.
-std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData& data,
+// Null when anything is missing. The last form runs inside a larger edit.
+std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData* data,
                                                                      ZavBody* body);
+inline std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory,
+                                                                            const ZavTopData& data, ZavBody* body) {
+  return ZavCreateDeclarativeOperator(factory, &data, body);
+}
 std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData& data,
                                                                      ZavPersistentBody* body, ZavRiloInfra* infra);
 

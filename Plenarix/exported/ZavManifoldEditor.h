@@ -11,17 +11,19 @@ class ZavRiloInfra;
 // Gives features new values: the radius of a fillet, a hole or a shaft, the lengths of a chamfer, the angle of a draft,
 // the radius or the height of a button, how many instances a pattern has and where they stand, how thick the walls of a
 // hollowed body are; or moves a plane along its normal, outwards for a positive value. Fillets also list radii along
-// their way, inactive: SetActive lets them vary there. The body must know its features. What is repeated in a pattern
-// or beyond a plane of symmetry gets the same values, the other side of a wall those that keep it as thick as it is.
-// When a value cannot be reached, or would cost another fillet, the run is refused, and all values are as they were
-// before.
+// their way, inactive: SetActive lets them vary there. What is repeated in a pattern or beyond a plane of symmetry gets
+// the same values, the other side of a wall those that keep it as thick as it is. When a value cannot be reached, or
+// would cost another fillet, the run is refused, and all values are as they were before.
 //
 //   auto editor = ZavCreateManifoldEditor(&factory, &topData, body);
-//   editor->SetDRepBehavior(&behavior);
-//   editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(face)});
+//   editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{face});
 //   editor->GetManifoldParameters(parameters);
-//   parameters[1]->GetAsValue()->SetValue(8);
+//   for (ZavManifoldParameter* each : parameters)
+//     if (each->GetKey() == ZavManifoldParameter::FilletRadius) each->GetAsValue()->SetValue(8);
 //   if (editor->Run() == 0) result = editor->GetResult();
+//
+// Four fillets have some 36 values. GetKey tells what a value means, GetDeclaration whose it is: its GetFaces are those
+// of the feature. Values of a pattern or a wall have a GetDeclarationCMG instead.
 class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> {
  public:
   static constexpr const char* Name = "ZavManifoldEditor";
@@ -29,7 +31,10 @@ class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> 
   static const ZavString& GetDefaultOperatorId();
   ZavManifoldEditor* CastToManifoldEditor() override { return this; }
 
-  // Finds the values of the features and patterns that some cell manifolds of the body belong to. Planes of symmetry
+  // Finds the values of the features and patterns that these faces belong to; recognises them first on a body without
+  // features. E_FAIL for faces of another body.
+  HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces);
+  // The same for some cell manifolds of a body that knows its features. Planes of symmetry
   // and further bodies have to be known before. E_FAIL for manifolds of another body. With `create` off nothing is made
   // yet.
   HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create = true);

@@ -29,7 +29,7 @@ class ZavRefeatureOpe : public ZavTopOperator {
 };
 
 // Null without factory, data or body.
-ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
 
 // The body that a tree describes, built by RunFeatureTreeToZavBody in libZavRefeatureTestFrame.so, which is installed
 // beside this library. E_FAIL without that library, or for a tree with a feature that cannot be built.

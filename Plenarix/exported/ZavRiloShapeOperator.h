@@ -4,6 +4,7 @@
 
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentOperator.h"
+#include "ZavRiloShapeInterruptLevel.h"
 
 class ZavError;
 class ZavMathTransformation;
@@ -59,10 +60,10 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   void SetWumBaseServices(ZavWumBaseServices* services);     // planes of symmetry; default: none
   bool GetAllowPreviousBodyResult() const;
 
-  // --- Why a run did not give what was asked for ----------------------------------------------------------------
   // A refusal has one form, whatever caused it: Run answers another number than 0, there is no result, the input is as
-  // it was, and GetLastError, GetLastErrorText and GetLastErrorCells tell why. GetLastWarning and its like tell what a
-  // successful run could not keep. Run throws only out of a larger edit, which then refuses as a whole.
+  // it was, and GetLastError, GetLastErrorText and GetLastErrorCells tell why. So do they after a stop, which is an
+  // error that IsInterruption. GetLastWarning and its like tell what a successful run could not keep. Run throws only
+  // out of a larger edit, which then refuses as a whole.
   int RunOperator() override;
 
   // --- After a run ----------------------------------------------------------------------------------------------
@@ -70,7 +71,7 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   void GetInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const {
     ReadInputBodies(toCopy, notToCopy);
   }
-  int GetInterruptLevel() const;  // 0: complete; see ZavRiloShapeInterruptLevel
+  int GetInterruptLevel() const;  // a ZavRiloShapeInterruptLevel; 0: complete
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) const;
   ZavPersistentBody* ComputeAndRunBrotherOperator(const ZavListPtrZavCell& cells);
 

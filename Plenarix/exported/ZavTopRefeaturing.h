@@ -75,6 +75,6 @@ class ZavTopRefeaturing : public ZavTopOperator {
 ZavHoxVirtualMetaClass& ZavTopRefeaturing_MetaClass();
 
 // Null without factory, data or body. A body of triangles throws "TopOpIntNotImplemented".
-ZavTopRefeaturing* ZavCreateRefeaturingOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+ZavTopRefeaturing* ZavCreateRefeaturingOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
 // An operator as another one has recorded it; a damaged record throws.
 std::unique_ptr<ZavTopRefeaturing> ZavLoadRefeaturing(ZavMathStream& stream, double scale = 1);

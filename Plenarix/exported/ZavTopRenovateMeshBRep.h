@@ -74,7 +74,7 @@ class ZavTopRenovateMeshBRep : public ZavTopOperator {
 ZavHoxVirtualMetaClass& ZavTopRenovateMeshBRep_MetaClass();
 
 // Null without factory, data or body. A body of triangles throws "TopOpIntNotImplemented".
-ZavTopRenovateMeshBRep* ZavCreateTopRenovateMeshBRep(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+ZavTopRenovateMeshBRep* ZavCreateTopRenovateMeshBRep(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
 // An operator as another one has recorded it. Null when shell or faces are missing; throws for settings that are
 // refused.
 std::unique_ptr<ZavTopRenovateMeshBRep> ZavLoadRenovateMeshBRep(ZavMathStream& stream, double scale = 1);

@@ -1,7 +1,6 @@
 #pragma once
 #include "ZavfynAnalysisOpe.h"
 
-class ZavError;
 class ZavfynAutoPartitioningImpl;
 
 // Cuts solids into volumes that can be meshed by sweeping. The result is one body of all volumes, in which neighbours
@@ -33,11 +32,6 @@ class ZavfynAutoPartitioningOpe : public ZavfynAnalysisFront<ZavfynAutoPartition
   // Frames of a short film that shows how the solid was cut: moved copies of its pieces, with colours. Default: none.
   void SetDemoMode(bool demo);
   const std::vector<ZavListPtrZavBody>& GetDemoBodies() const;  // of the last run; the bodies are in the factory
-
-  // A run that answers another number than 0 has no result. These tell why; null and empty after a success, and after a
-  // run that the caller stopped.
-  const ZavError* GetLastError() const;
-  std::string GetLastErrorText() const;
 };
 
 // Of several volumes only the given ones are cut; all without any.

@@ -2,6 +2,9 @@
 
 #include <atomic>
 
+#include "CrashGuard.h"
+#include "ResultKernel.h"
+
 static std::atomic<bool> Allowed = false;
 
 void ZavSurviveKernelCrashes(bool allowed) {
@@ -9,4 +12,12 @@ void ZavSurviveKernelCrashes(bool allowed) {
 }
 bool ZavMaySurviveKernelCrashes() {
   return Allowed;
+}
+
+bool ZavSurvives(const std::function<void()>& work, double seconds) {
+  try {
+    return SurvivesCrash(work, seconds);
+  } catch (const KernelFailure&) {
+    return false;
+  }
 }

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 
 // The library lives in somebody else's process: it installs no signal handler and starts no timer there, and different
 // factories may be used in different threads at once.
@@ -16,3 +17,7 @@
 // of a program that holds gigabytes take a little longer.
 void ZavSurviveKernelCrashes(bool allowed = true);
 bool ZavMaySurviveKernelCrashes();
+
+// The same for calls that a program makes to the kernel itself: damaged files crash its readers, or keep them for ever.
+// False when the work would crash, or take longer than that.
+bool ZavSurvives(const std::function<void()>& work, double seconds);

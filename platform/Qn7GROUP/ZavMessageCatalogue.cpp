@@ -1,5 +1,6 @@
 #include "ZavMessageCatalogue.h"
 
+#include <cctype>
 #include <map>
 
 #include "ZavError.h"
@@ -89,7 +90,19 @@ static const std::map<std::string, const char*>& GetSentences() {
   return sentences;
 }
 
+// Refusals of an edit come with a sentence of their own, which says more than the one of their key.
+static bool IsSentence(const ZavError& message, const std::string& detail) {
+  return message.GetKey().starts_with("TopOp") && detail.find(' ') != std::string::npos;
+}
+
+static std::string Sentence(std::string text) {
+  text.front() = static_cast<char>(std::toupper(static_cast<unsigned char>(text.front())));
+  return text.back() == '.' ? text : text + ".";
+}
+
 std::string ZavMessageText(const ZavError& message) {
+  if (message.GetParameters().size() == 1 && IsSentence(message, message.GetParameters().front()))
+    return Sentence(message.GetParameters().front());
   const auto sentence = GetSentences().find(message.GetKey());
   std::string text = sentence == GetSentences().end() ? message.GetKey() : sentence->second;
   if (message.GetParameters().empty()) return text;

@@ -42,8 +42,13 @@ const ZavHoxJournalList::Index& ZavHoxJournalList::GetIndex() const {
 
 ZavHoxJournalItem* ZavHoxJournalList::Report(int type, const ZavListPtrZavGeometry& firsts,
                                              const ZavListPtrZavGeometry& lasts, int info) {
+  return Append(std::make_unique<ZavHoxJournalItem>(type, firsts, lasts, info));
+}
+
+ZavHoxJournalItem* ZavHoxJournalList::Append(std::unique_ptr<ZavHoxJournalItem> item) {
   Touch();
-  _Items.push_back(std::make_unique<ZavHoxJournalItem>(type, firsts, lasts, info));
+  item->_Number = ++_LastNumber;
+  _Items.push_back(std::move(item));
   _Items.back()->_Place = std::prev(_Items.end());
   return _Items.back().get();
 }
@@ -139,6 +144,18 @@ void ZavHoxJournalList::RemoveAll() {
   Touch();
 }
 
+void ZavHoxJournalList::RemoveReports(const Span& span) {
+  const bool tassed = _Tassed;
+  for (auto item = _Items.end(); item != _Items.begin();) {
+    --item;
+    if ((*item)->_Number <= span.after) break;  // they stand in the order of their numbers
+    if ((*item)->_Number > span.until) continue;
+    Touch();
+    item = _Items.erase(item);
+  }
+  _Tassed = tassed;
+}
+
 ZavHoxJournalItem* ZavHoxJournalList::Next(const ZavHoxJournalItem* item) const {
   const auto next =
       item ? std::next(std::list<std::unique_ptr<ZavHoxJournalItem>>::const_iterator(item->_Place)) : _Items.begin();
@@ -197,12 +214,17 @@ void ZavHoxJournalList::FindLasts(ZavGeometry* object, ZavListPtrZavGeometry& la
 }
 
 void ZavHoxJournalList::FindAllLastGeometry(ZavListPtrZavGeometry& lasts) const {
+  FindAllLastGeometry(lasts, {0, _LastNumber});
+}
+
+void ZavHoxJournalList::FindAllLastGeometry(ZavListPtrZavGeometry& lasts, const Span& span) const {
   Objects found;
   const Index& index = GetIndex();
   std::unordered_set<const ZavGeometry*> seen;
   int rank = -1;
   for (const auto& item : _Items) {
     ++rank;
+    if (item->_Number <= span.after || item->_Number > span.until) continue;
     for (ZavGeometry* last : item->_Lasts) {
       const auto& later = index[last].asFirst;
       const bool replaced = std::any_of(later.begin(), later.end(), [&](const auto& report) {
@@ -353,17 +375,20 @@ void ZavHoxJournalList::Tass() {
 }
 
 void ZavHoxJournalList::Duplicate(ZavHoxJournalList* target, int) const {
+  Duplicate(target, {0, _LastNumber});
+}
+
+void ZavHoxJournalList::Duplicate(ZavHoxJournalList* target, const Span& span) const {
   if (!target) return;
-  const size_t count = _Items.size();  // the target may be this journal
-  auto item = _Items.begin();
-  for (size_t i = 0; i < count; ++i, ++item)
-    target->Report((*item)->_Type, (*item)->_Firsts, (*item)->_Lasts, (*item)->_Info);
+  for (const auto& item : _Items) {
+    if (item->_Number > span.until) break;  // the target may be this journal
+    if (item->_Number > span.after) target->Report(item->_Type, item->_Firsts, item->_Lasts, item->_Info);
+  }
 }
 
 void ZavHoxJournalList::InsertJournal(std::unique_ptr<ZavHoxJournalList> journal) {
   if (!journal) return;
-  Touch();
-  _Items.splice(_Items.end(), journal->_Items);
+  for (auto& item : journal->_Items) Append(std::move(item));
 }
 
 void ZavHoxJournalList::Dump(ZavHoxOutput& output, int) const {

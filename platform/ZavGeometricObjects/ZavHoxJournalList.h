@@ -1,4 +1,5 @@
 #pragma once
+#include <cstdint>
 #include <list>
 #include <memory>
 #include <utility>
@@ -44,6 +45,7 @@ class ZavHoxJournalItem {
  private:
   friend class ZavHoxJournalList;
   int _Type, _Info;
+  std::int64_t _Number = 0;
   ZavListPtrZavGeometry _Firsts, _Lasts;
   std::list<std::unique_ptr<ZavHoxJournalItem>>::iterator _Place;
 };
@@ -55,6 +57,9 @@ class ZavHoxJournalItem {
 //   journal.Report(ZavJournal_Modification, {oldFace}, {newFace});
 //   journal.Tass();  // "a to b" and "b to c" become "a to c"
 //   journal.FindLasts(oldFace, images);
+//
+// Edits in a row may share one: it leads from the cells of the first body to those of the last. An operator that runs
+// again takes out what it reported before, and only that. Who goes back to an earlier body begins anew with RemoveAll.
 class ZavHoxJournalList {
  public:
   explicit ZavHoxJournalList(ZavSoftwareConfiguration* configuration = nullptr, ZavHoxJournalList* parent = nullptr);
@@ -76,6 +81,13 @@ class ZavHoxJournalList {
   void ChangeType(ZavHoxJournalItem* item, int type);
   void RemoveAll();
 
+  // What was reported between two moments: by a run, and by all that ran within it.
+  struct Span {
+    std::int64_t after = 0, until = 0;
+  };
+  std::int64_t GetLastNumber() const { return _LastNumber; }  // the moment now
+  void RemoveReports(const Span& span);
+
   // Null gives the first item, null comes after the last.
   ZavHoxJournalItem* Next(const ZavHoxJournalItem* item) const;
   int GetNbItems() const;
@@ -87,14 +99,16 @@ class ZavHoxJournalList {
   void FindFirsts(ZavGeometry* object, ZavListPtrZavGeometry& firsts) const;
   void FindLasts(ZavGeometry* object, ZavListPtrZavGeometry& lasts, int type = 0) const;
   void FindAllLastGeometry(ZavListPtrZavGeometry& lasts) const;
+  void FindAllLastGeometry(ZavListPtrZavGeometry& lasts, const Span& span) const;  // that these reports gave
 
   // Composes the chained reports into one step from the first inputs to the last outputs; intermediate objects vanish.
-  // An item counts as later than those before it.
+  // An item counts as later than those before it. Operators no longer take out what was composed.
   void Tass();
   bool IsTassed() const { return _Tassed; }
 
   // Appends a copy of every item to the target.
   void Duplicate(ZavHoxJournalList* target, int = 1) const;
+  void Duplicate(ZavHoxJournalList* target, const Span& span) const;  // of these reports
   // Appends the items of a journal that was handed over; it is gone afterwards.
   void InsertJournal(std::unique_ptr<ZavHoxJournalList> journal);
   void InsertJournal(ZavHoxJournalList* journal) { InsertJournal(std::unique_ptr<ZavHoxJournalList>(journal)); }
@@ -107,9 +121,11 @@ class ZavHoxJournalList {
   struct Index;  // object to items, built on first search
   const Index& GetIndex() const;
   void Touch();
+  ZavHoxJournalItem* Append(std::unique_ptr<ZavHoxJournalItem> item);
 
   ZavSoftwareConfiguration* _Configuration;
   std::list<std::unique_ptr<ZavHoxJournalItem>> _Items;
   mutable std::unique_ptr<Index> _Index;
+  std::int64_t _LastNumber = 0;
   bool _Tassed = false;
 };

@@ -1,7 +1,7 @@
 #include "ZavJexBaseInfra.h"
 
-#include "ZavError.h"
 #include "ZavJexSpecInfra.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopOperator.h"
 
 ZavJexBaseInfra::ZavJexBaseInfra(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
@@ -18,8 +18,9 @@ void ZavJexBaseInfra::SetLastError(const std::string& key, const ZavListPtrZavCe
 }
 
 void ZavJexBaseInfra::SetLastError(std::unique_ptr<ZavError> error, const ZavListPtrZavCell& cells, int) {
+  const auto* known = dynamic_cast<const ZavTopOpInError*>(error.get());
+  _LastErrorCells = known && cells.IsEmpty() ? known->GetCells() : cells;
   _LastError = std::move(error);
-  _LastErrorCells = cells;
 }
 
 bool ZavJexBaseInfra::LastErrorContains(const std::string& key) const {

@@ -80,6 +80,9 @@ ZavHoxOutput& ZavHoxOutput::operator<<(const ZavMathVector& vector) {
 }
 
 ZavHoxOutputCapture::ZavHoxOutputCapture() : _Before(std::exchange(ZavHoxOutput::GetOut()._Stream, _Text._Stream)) {}
+bool ZavHoxOutputCapture::IsActive() {
+  return ZavHoxOutput::GetOut()._Stream != &std::cout;
+}
 ZavHoxOutputCapture::~ZavHoxOutputCapture() {
   ZavHoxOutput::GetOut()._Stream = _Before;
 }

@@ -59,6 +59,7 @@ class ZavHoxOutputCapture {
   ZavHoxOutputCapture(const ZavHoxOutputCapture&) = delete;
   ZavHoxOutputCapture& operator=(const ZavHoxOutputCapture&) = delete;
   std::string GetText() const { return _Text.GetText(); }
+  static bool IsActive();  // for this thread
 
  private:
   ZavHoxOutput _Text;

@@ -1,6 +1,8 @@
 #include "ZavMathStream.h"
 
+#include <algorithm>
 #include <bit>
+#include <cmath>
 #include <cstring>
 #include <limits>
 
@@ -88,7 +90,13 @@ void ZavMathStream::WriteInteger(char kind, std::int64_t value, const char* key)
   WriteRaw(value);
 }
 
+void ZavMathStream::Contents::Take(double number) {
+  hasOnlyNumbers = hasOnlyNumbers && std::isfinite(number);
+  greatest = std::max(greatest, std::abs(number));
+}
+
 void ZavMathStream::WriteDouble(double value, const char* key) {
+  if (_Contents) _Contents->Take(value);
   WriteHead('d', key);
   WriteRaw(value);
 }
@@ -107,6 +115,8 @@ template <class Values>
 void ZavMathStream::WriteNumbers(char kind, const Values& values, const char* key) {
   WriteHead(kind, key);
   WriteRaw<std::uint64_t>(values.end() - values.begin());
+  if (_Contents && kind == 'D')
+    for (const auto value : values) _Contents->Take(value);
   for (const auto value : values) kind == 'D' ? WriteRaw<double>(value) : WriteRaw<std::int64_t>(value);
 }
 

@@ -96,6 +96,7 @@ class ZavMathStream {
   //   stream.WriteObject(body, "Body");  ...  ZavBody* body = stream.ReadObject<ZavBody>(factory, "Body");
   template <class T>
   void WriteObject(const T* object, const char* key = "") {
+    if (object && _Contents) _Contents->objects.push_back(static_cast<std::int64_t>(object->GetTag()));
     WriteULong(object ? object->GetTag() : 0, key);
   }
   template <class T, class Factory>
@@ -123,6 +124,16 @@ class ZavMathStream {
   // A record within the record, with headers of its own.
   void WriteStream(const ZavMathStream& record, const char* key = "") { WriteText('r', record.GetBytes(), key); }
   ZavMathStream ReadStream(const char* key = "");  // empty when there is none
+
+  // For who looks at what an operator was given, and not at the record: filled by whatever is written.
+  struct Contents {
+    bool hasOnlyNumbers = true;         // none that is infinite or not a number
+    double greatest = 0;                // of all numbers, without sign
+    std::vector<std::int64_t> objects;  // tags; in lists also 0, for null
+    void Take(double number);
+  };
+  Contents* GetContents() const { return _Contents; }
+  void SetContents(Contents* contents) { _Contents = contents; }
 
   // Keeps what loaders make until the replay is over. Null outside a replay.
   ZavExtHoxReplay* GetReplay() const { return _Replay; }
@@ -162,6 +173,7 @@ class ZavMathStream {
   std::vector<std::size_t> _Ends;    // of the headers being read
   std::vector<std::size_t> _Starts;  // of the headers being written
   ZavExtHoxReplay* _Replay = nullptr;
+  Contents* _Contents = nullptr;
 };
 
 using ZavHoxStream = ZavMathStream;

@@ -126,6 +126,7 @@ class ZavOperatorRecord {
     if (IsReading()) objects.RemoveAll();
     for (int i = 1; i <= count; ++i) {
       T* object = IsReading() ? nullptr : objects[i];
+      if (!object && _Stream.GetContents()) _Stream.GetContents()->objects.push_back(0);
       Object(object, key);
       if (IsReading()) objects.Append(object);
     }

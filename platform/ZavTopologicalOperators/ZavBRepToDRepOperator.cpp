@@ -69,12 +69,12 @@ HRESULT ZavBRepToDRepOperator::AddDeclarativeManifoldAgent(std::unique_ptr<ZavDe
   return S_OK;
 }
 
-ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body) {
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new ZavBRepToDRepOperator(factory, *data, body);
 }
 
-ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body,
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                    int application, ZavDeclarativeContext* context, int originModeler) {
   ZavBRepToDRepOperator* op = ZavCreateBRepToDRepOperator(factory, data, body);
   if (op) op->SetOwnDRepBehavior(ZavPJexCreateDRepBehavior(context, application, originModeler));

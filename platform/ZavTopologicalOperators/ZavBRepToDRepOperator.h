@@ -26,8 +26,8 @@ class ZavBRepToDRepOperator : public ZavTopOperator {
   ZavExtBRepToDRepOperator& Implementation() const;
 };
 
-ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body);
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
 // For an application, within the limits of a context that stays the caller's; null for none.
-ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body,
+ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                    int application, ZavDeclarativeContext* context,
                                                    int originModeler = 0);

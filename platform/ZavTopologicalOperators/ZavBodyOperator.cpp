@@ -12,5 +12,5 @@ struct ZavBodyOperator::Implementation : ZavExtTopOperator {
 };
 
 ZavBodyOperator::ZavBodyOperator(ZavGeoFactory* factory, const ZavTopData* data)
-    : ZavTopOperator(factory, data ? *data : ZavTopData(),
-                     std::make_unique<Implementation>(*this, factory, data ? *data : ZavTopData())) {}
+    : ZavTopOperator(factory, data ? *data : ZavTopData(nullptr),
+                     std::make_unique<Implementation>(*this, factory, data ? *data : ZavTopData(nullptr))) {}

@@ -51,9 +51,10 @@ class ZavPJexDefeatureHoleSelectionFilter : public ZavPJexDefeatureSelectionFilt
 
 class ZavPJexDefeatureDraftSelectionFilter : public ZavPJexDefeatureSelectionFilter {
  public:
-  virtual void SetAngleInterval(double least, double greatest) = 0;  // degrees
-  // Degrees. Also finds drafts along it that are too small to tell where the mould opens.
-  virtual void SetPullingDirection(const ZavMathDirection& direction, double tolerance) = 0;
+  // Unlike all others, the angles of drafts are in degrees.
+  virtual void SetAngleInterval(double leastDegrees, double greatestDegrees) = 0;
+  // Also finds drafts along it that are too small to tell where the mould opens.
+  virtual void SetPullingDirection(const ZavMathDirection& direction, double toleranceInDegrees) = 0;
   virtual void SetThinWallDraftsFiltering(const double* maxThickness) = 0;  // leaves out drafts on both sides of a wall
 };
 

@@ -576,7 +576,7 @@ TEST_F(Defeature, AFaceOfAnotherBodyIsRefused) {
   EXPECT_NE(op->Run(), 0);
   EXPECT_FALSE(op->GetResult());
   EXPECT_EQ(op->GetLastErrorText(),
-            "The input does not fit this edit: a selected cell belongs to none of the edited bodies");
+            "A selected cell belongs to none of the edited bodies.");
 }
 
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {

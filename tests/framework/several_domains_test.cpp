@@ -101,6 +101,7 @@ TEST_F(SeveralDomains, DomainsThatRunIntoEachOtherBecomeOne) {
   } cases[] = {{5, 3500, 2}, {15, 4000, 1}, {35, 4500, 1}};
   for (const auto& [move, volume, domains] : cases) {
     SCOPED_TRACE(move);
+    scene.journal.RemoveAll();  // back to the first body
     BodyFaceMover op(scene, both, {FaceAt(both, {10, 5, 5})}, {move, 0, 0});
     ASSERT_EQ(op.Run(), 0);
     EXPECT_NEAR(Volume(op.GetResult()), volume, 1e-6);

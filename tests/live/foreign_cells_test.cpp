@@ -72,8 +72,7 @@ TEST(ForeignCells, AreRefusedByEveryOperatorWithTheirCause) {
     EXPECT_NE(op->Run(), 0);
     ASSERT_TRUE(op->GetLastError());
     EXPECT_EQ(op->GetLastError()->GetKey(), "TopOpIntInvalidInput");
-    EXPECT_EQ(op->GetLastErrorText(),
-              "The input does not fit this edit: a selected cell belongs to none of the edited bodies");
+    EXPECT_EQ(op->GetLastErrorText(), "A selected cell belongs to none of the edited bodies.");
     EXPECT_FALSE(op->GetLastErrorCells().IsEmpty());
     EXPECT_FALSE(op->GetLastErrorCells().Contains(own));
     EXPECT_EQ(op->GetResult(), nullptr);

@@ -232,6 +232,7 @@ TEST_F(MovedFaces, FillTheGapAndLeaveTheirNeighbours) {
        240000 + 6000 * 50 * std::numbers::pi / 2},
   };
   for (const auto& it : cases) {
+    scene.journal.RemoveAll();
     auto op = Move(block, {{50, 30, 40}}, it.move, it.mode);
     ASSERT_EQ(op->Run(), 0) << it.name;
     EXPECT_NEAR(Volume(op->GetResult()), it.volume, 0.01) << it.name;

@@ -82,7 +82,7 @@ TEST_F(Extrude, AFaceOfTheVolumeItselfGoesOnce) {
   through->AppendExtrude({top}, {extract, block});
   EXPECT_NE(through->Run(), 0);
   EXPECT_EQ(through->GetResult(), nullptr);
-  EXPECT_NE(through->GetLastErrorText().find("nothing would be left"), std::string::npos)
+  EXPECT_NE(through->GetLastErrorText().find("Nothing would be left"), std::string::npos)
       << through->GetLastErrorText();
 }
 

@@ -164,11 +164,13 @@ TEST_F(Search, WritesItsBestScoresBesideTheLog) {
   VopLoggerInterface::setOutput(folder / "run.log");
   BlockWithPocket().Optimization()->optimizeFeatureTree({});
   const std::string scores = folder / "run_bestScorebyIteration.txt";
-  Debug::exportBestScores(4);  // more than the search lets through
+  VopLoggerInterface::setVerbosity(1);
+  Debug::exportBestScores(4);
   EXPECT_FALSE(std::filesystem::exists(scores));
   Debug::exportBestScores(1);
   VopLoggerInterface::log_info(1) << "still here" << std::endl;
   VopLoggerInterface::setOutput(std::cout);
+  VopLoggerInterface::setVerbosity(-1);
   EXPECT_EQ(TextOf(scores), "0.999136\n");
   EXPECT_THAT(TextOf(folder / "run.log"), testing::EndsWith("still here\n"));
 }

@@ -76,7 +76,7 @@ void Front::SetFeatureResult(int index, ZavBody* body, ZavBody* result, ZavHoxJo
   Of(*this).SetFeatureResult(index, body, result, journal);
 }
 
-ZavTopRefeaturing* ZavCreateRefeaturingOperator(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body) {
+ZavTopRefeaturing* ZavCreateRefeaturingOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new Front(factory, *data, std::make_unique<ZavTopRefeaturingImp>(factory, *data, body));
 }

@@ -59,7 +59,7 @@ void Front::AllowUsageOfCanonicalDirections() {
   Of(*this).AllowUsageOfCanonicalDirections();
 }
 
-ZavTopRenovateMeshBRep* ZavCreateTopRenovateMeshBRep(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body) {
+ZavTopRenovateMeshBRep* ZavCreateTopRenovateMeshBRep(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new Front(factory, *data, std::make_unique<ZavTopRenovateMeshBRepImp>(factory, *data, body));
 }

@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -13,6 +14,7 @@
 #include "WholeFacesKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
+#include "ZavError.h"
 #include "ZavGeoFactoryKernel.h"
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
@@ -28,6 +30,13 @@ const TopoDS_Shape& ZavShapeOf(const ZavCell& cell) {
 TopoDS_Face ZavFaceOf(const ZavFace& face) {
   const TopoDS_Shape& shape = face.ZavCell::GetKernel().shape;
   return shape.IsNull() ? TopoDS_Face() : TopoDS::Face(shape);
+}
+
+TopoDS_Face ZavFaceOf(const ZavFace& face, const ZavBody& body) {
+  const TopoDS_Face forward = ZavFaceOf(face);
+  for (TopExp_Explorer each(ZavShapeOf(body), TopAbs_FACE); each.More(); each.Next())
+    if (each.Current().IsSame(forward)) return TopoDS::Face(each.Current());
+  ZAV_THROW(InvalidInputData);
 }
 
 TopoDS_Edge ZavEdgeOf(const ZavEdge& edge) {
@@ -159,6 +168,16 @@ ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std:
   if (!shape.IsNull()) Normalise(factory, result);
   RememberPlaces(factory.GetKernel(), shape, *result.history);
   return ZavBodyMaker::Make(factory, result.shape, name);
+}
+
+ZavBody* ZavSolidBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& read, const std::string& name) {
+  try {
+    return ZavBodyOf(factory, ToSolid(read).shape, name);
+  } catch (const KernelFailure& failure) {
+    ZavHoxInputError error("InvalidInputData");
+    error.AddParameter(failure.what());
+    throw error;
+  }
 }
 
 namespace {

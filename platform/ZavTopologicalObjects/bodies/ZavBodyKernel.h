@@ -30,7 +30,9 @@ const TopoDS_Shape& ZavShapeOf(const ZavBody& body);  // to go on with: it share
 TopoDS_Shape ZavWholeShapeOf(const ZavBody& body);
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
 TopoDS_Shape ZavShapeOf(const ZavDomain& domain);     // made of its cells
-TopoDS_Face ZavFaceOf(const ZavFace& face);
+TopoDS_Face ZavFaceOf(const ZavFace& face);           // forward, too: its normal may point into the material
+// The face as this body has it: the kernel's normals leave the material. Throws when the body lacks it.
+TopoDS_Face ZavFaceOf(const ZavFace& face, const ZavBody& body);
 TopoDS_Edge ZavEdgeOf(const ZavEdge& edge);
 
 // How a shell uses a face that the kernel holds with this orientation: the kernel's forward normals leave the material.
@@ -42,6 +44,10 @@ ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape);
 // A completed body on a kernel shape: brought into normal form, every sub-shape interned. Sub-shapes that another body
 // of the factory holds already give the same cells.
 ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name = "Unknown");
+
+// The same for what a file held: the solid out of a compound, closed shells made solids, material on the inner side,
+// tolerances that fit the geometry. Throws when there is no closed solid.
+ZavBody* ZavSolidBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& read, const std::string& name = "Unknown");
 
 // The same for the outcome of a kernel operation, and what it made of the inputs' cells written into the journal (which
 // may be null): faces, edges and vertices that are no longer there or new are named, kept ones are not.

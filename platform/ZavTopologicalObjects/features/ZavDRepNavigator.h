@@ -23,7 +23,7 @@ class ZavDRepNavigator {
 
   // Throws an internal error without live body.
   ZavDRepNavigator(const ZavTopData& data, ZavLiveBody* liveBody);
-  explicit ZavDRepNavigator(ZavLiveBody* liveBody) : ZavDRepNavigator(ZavTopData(), liveBody) {}
+  explicit ZavDRepNavigator(ZavLiveBody* liveBody) : ZavDRepNavigator(ZavTopData(nullptr), liveBody) {}
   ZavLiveBody* GetLiveBody() const { return _Live; }
 
   // --- The whole body -------------------------------------------------------------------------------------------

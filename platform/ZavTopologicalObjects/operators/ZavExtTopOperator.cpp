@@ -54,6 +54,7 @@ bool ZavExtTopOperator::FirstWriteInput(const ZavMathStream& stream) {
 }
 
 void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
+  if (stream.GetContents()) return;  // the model is not what the operator was given
   if (!_FullyDefined) RequireDefinitionOfInputAndOutputObjects();
   std::ostringstream model;
   const bool staysHere = stream.GetReplay() && stream.GetReplay()->GetSession();

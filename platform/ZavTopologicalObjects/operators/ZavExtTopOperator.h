@@ -66,7 +66,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
  private:
   ZavGeoFactory* _Factory;
   ZavSoftwareConfiguration* _Configuration;
-  ZavTopData _TopData;
+  ZavTopData _TopData{nullptr};
   ZavBody* _Result = nullptr;
   ZavDRepBehavior* _DRepBehavior = nullptr;
   int _WarningMode = 0;

@@ -1,9 +1,12 @@
 #include "ZavPersistentExtTopOperator.h"
 
+#include <optional>
+
+#include "EditEffort.h"
 #include "ZavError.h"
+#include "ZavGivenValues.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
-#include "ZavTopOpInError.h"
 #include "ZavfynContext.h"
 
 ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -38,8 +41,19 @@ int ZavPersistentExtTopOperator::RunOperator() {
     DropIntermediateBodies();
     ModifyValueForIncrementalMultiRun();
   }
+  if (_Context) _Context->SetInterruptionRequested(false);
+  ZavHoxJournalList* const journal = GetTopData().GetJournal();
+  const std::int64_t start = journal ? journal->GetLastNumber() : 0;
+  // The steps of a run may take long. While the kernel searches, the caller sees that it goes on, and can stop it.
+  std::optional<EditEffort::Watch> watch;
+  if (OwnsInfra() && _Context)
+    watch.emplace([this] {
+      _Context->SetProgress(_Context->GetProgress() + (100 - _Context->GetProgress()) / 100);
+      return _Context->IsInterrupted(false, -1);
+    });
   int status = 0;
   try {
+    if (OwnsInfra()) CheckGivenValues();
     if (JustBeforeRunPersistentOperator()) status = RunPersistentOperator();
   } catch (const ZavError& error) {
     if (!error.IsInterruption()) {
@@ -52,12 +66,14 @@ int ZavPersistentExtTopOperator::RunOperator() {
   const int interrupted = JustAfterRunSpecialInterruptCheck();
   if (interrupted == 0) JustAfterRunPersistentOperator();
   CleanMemoryAfterRunPersistentOperator();
-  // The journal that callers read is the one of the top data.
-  if (_LastJournal && GetTopData().GetJournal() && GetTopData().GetJournal() != _LastJournal.get()) {
-    GetTopData().GetJournal()->RemoveAll();
-    _LastJournal->Duplicate(GetTopData().GetJournal());
+  // The journal that callers read is the one of the top data. What was reported there on the way is told as a whole.
+  if (_LastJournal && journal && journal != _LastJournal.get()) {
+    journal->RemoveReports({start, journal->GetLastNumber()});
+    _LastJournal->Duplicate(journal);
   }
   if (interrupted || status) DropIntermediateBodies();
+  if ((interrupted || status) && OwnsInfra() && GetInterruptionRequested())
+    _Infra->SetLastError(ZavfynCreateInterruptError(__FILE__, __LINE__));
   if (OwnsInfra()) GetBodiesToHandOut(_HandedOut);
   return interrupted ? interrupted : status;
 }
@@ -201,11 +217,5 @@ void ZavPersistentExtTopOperator::TransfertInterruptionToOtherContext(ZavfynPers
 }
 
 void ZavPersistentExtTopOperator::RefuseForeignCells(const ZavListPtrZavCell& cells) const {
-  ZavListPtrZavCell known = cells;
-  known.RemoveNulls();
-  ZavTopOpInError error("TopOpIntInvalidInput");
-  error.AddParameter("a selected cell belongs to none of the edited bodies");
-  error.SetCells(known);
-  GetPersistentCellInfra()->SetLastError(error.Clone(), known);
-  throw error;
+  ZavRefuseInput("a selected cell belongs to none of the edited bodies", cells);
 }

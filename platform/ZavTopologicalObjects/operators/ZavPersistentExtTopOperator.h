@@ -27,6 +27,7 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   int RunOperator() override;
 
   // --- Hooks, in the order of a run -----------------------------------------------------------------------------
+  virtual void CheckGivenValues() {}  // not within a larger edit; refuses by throwing
   virtual bool JustBeforeRunPersistentOperator() {
     return true;
   }  // false: the next hook takes over the previous result

@@ -43,22 +43,34 @@ void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPt
 
 // --- Refusals ---------------------------------------------------------------------------------------------------
 
-int ZavPersistentOperator::RunOrRefuse() {
+int ZavPersistentOperator::RunOperator() {
   const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation || !implementation->OwnsInfra()) return ZavTopOperator::RunOperator();
   ZavPersistentCellInfra& infra = *implementation->GetPersistentCellInfra();
   infra.CleanLastError();
   infra.SetLastWarning(std::unique_ptr<ZavError>());
-  int status = 1;
   try {
-    status = ZavTopOperator::RunOperator();
-    if (status != 0 && !infra.GetLastError()) infra.SetLastError("InternalOperator");
+    const int status = ZavTopOperator::RunOperator();
+    if (status == 0)
+      infra.CleanLastError();  // of ways that were tried in vain
+    else if (!infra.GetLastError())
+      infra.SetLastError("InternalOperator");
+    return status;
   } catch (const ZavError& error) {
     // What was noted on the way says more than the error that ended the run.
     if (!infra.GetLastError()) infra.SetLastError(error.Clone());
+    throw;
   }
-  if (status == 0) infra.CleanLastError();  // of ways that were tried in vain
-  return status;
+}
+
+int ZavPersistentOperator::RunOrRefuse() {
+  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  try {
+    return ZavPersistentOperator::RunOperator();
+  } catch (const ZavError&) {
+    if (!implementation || !implementation->OwnsInfra()) throw;
+    return 1;  // the last error tells
+  }
 }
 
 static const ZavPersistentCellInfra* InfraOf(const ZavPersistentOperator& op) {

@@ -16,6 +16,7 @@ class ZavPersistentOperator : public ZavTopOperator {
   virtual ZavPersistentOperator* GetAsPersistentOperator() { return this; }
   void EnableInterrupt(InterruptCheck check) override;
   void ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const override;
+  int RunOperator() override;
 
   // --- Why a run did not give what was asked for ----------------------------------------------------------------
   const ZavError* GetLastError() const;                // null after a success

@@ -49,6 +49,29 @@ static void Forward(ZavExtTopOperator* implementation, Call call) {
 }
 
 int ZavTopOperator::Run() {
+  ZavHoxJournalList* const journal = GetJournal();
+  if (!journal) return RunOperatorOrNoteErrors();
+  const std::int64_t start = journal->GetLastNumber();
+  // The journal tells of the run whose result is there: the last one, or none after a failure.
+  const auto settle = [&](bool succeeded) {
+    const ZavHoxJournalList::Span reports{start, journal->GetLastNumber()};
+    if (!succeeded) journal->RemoveReports(reports);
+    ZavExtTopOperator* implementation = RequireExtensible();
+    if (!succeeded && implementation && implementation->GetResult()) return;
+    journal->RemoveReports(_Reports);
+    _Reports = succeeded ? reports : ZavHoxJournalList::Span();
+  };
+  try {
+    const int status = RunOperatorOrNoteErrors();
+    settle(status == 0);
+    return status;
+  } catch (...) {
+    settle(false);
+    throw;
+  }
+}
+
+int ZavTopOperator::RunOperatorOrNoteErrors() {
   if (!GetFailsafeMode()) return RunOperator();
   _FailsafeDiagnoses.clear();
   HoxTkCompatCtx guard;
@@ -137,9 +160,7 @@ ZavExtTopOperator* ZavTopOperator::GetExtensible(bool require) const {
 }
 
 void ZavTopOperator::SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) {
-  ZavTopData data(configuration, _TopData.GetJournal());
-  data.SetDRepBehavior(_TopData.GetDRepBehavior());
-  _TopData = data;
+  _TopData.SetSoftwareConfiguration(configuration);
 }
 
 void ZavTopOperator::GetInputObjectsForJournal(bool& defined, ZavListPtrZavGeometry& objects,
@@ -162,7 +183,7 @@ void ZavTopOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBod
 
 ZavBody* ZavTopOperator::GetResult(ZavHoxJournalList* journal) {
   ZavBody* result = GetResult();
-  if (result && journal && GetJournal() && journal != GetJournal()) GetJournal()->Duplicate(journal);
+  if (result && journal && GetJournal() && journal != GetJournal()) GetJournal()->Duplicate(journal, _Reports);
   return result;
 }
 
@@ -182,7 +203,7 @@ int ZavTopOperator::BasicCheckJournal(ZavHoxOutput* output) const {
   const ZavBody* result = implementation ? implementation->GetResult() : nullptr;
   if (!result || !GetJournal()) return 0;
   ZavListPtrZavGeometry lasts;
-  GetJournal()->FindAllLastGeometry(lasts);
+  GetJournal()->FindAllLastGeometry(lasts, _Reports);
   int missing = 0;
   for (ZavGeometry* object : lasts) {
     const ZavCell* cell = ZavCast<ZavCell>(object);

@@ -18,10 +18,12 @@ class ZavTopOpInError;
 // The front of every operator: what callers create, configure, run, read and delete. The implementation that it owns
 // does the work; the front holds what programs note on it.
 //
-//   ZavHoxJournalList journal(configuration);
-//   ZavTopData data(configuration, &journal);
+//   const ZavTopData data;
 //   std::unique_ptr<ZavTopOperator> op(ZavCreate...(&factory, &data, body, ...));
 //   if (op->Run() == 0) result = op->GetResult();  // in the caller's factory; the input is untouched
+//
+// The journal of the data gets what a run did. The next run of the same operator takes that out again; a run that fails
+// leaves nothing there.
 class ZavTopOperator : public ZavHoxOperator {
  public:
   // Everything stays the caller's but the implementation.
@@ -51,7 +53,7 @@ class ZavTopOperator : public ZavHoxOperator {
 
   // --- What a program asks of any operator ----------------------------------------------------------------------
   // Asked during a run with the number of the checkpoint and how far the run is, in percent; another answer than 0
-  // stops it. Null for none. Only live operators can be stopped.
+  // stops it, with an error that IsInterruption. Null for none. Live edits, defeature and partition can be stopped.
   using InterruptCheck = unsigned char (*)(int checkpoint, int percent);
   virtual void EnableInterrupt(InterruptCheck check) {}
   // Platform errors no longer leave Run: it answers 1 and keeps them as diagnoses. Default: off.
@@ -117,7 +119,7 @@ class ZavTopOperator : public ZavHoxOperator {
   // stream's replay object keeps. False without one; a damaged record throws.
   struct Recorded {
     ZavGeoFactory* factory = nullptr;
-    ZavTopData data;
+    ZavTopData data{nullptr};
     ZavListPtrZavGeometry inputs;
     ZavBody* GetBody(int i = 1) const;  // i-th body among the inputs; null when there is none
   };
@@ -125,9 +127,12 @@ class ZavTopOperator : public ZavHoxOperator {
   void DefineInputAndOutputObjects(const ZavListPtrZavGeometry& inputs);
 
  private:
+  int RunOperatorOrNoteErrors();
+
   ZavGeoFactory* _Factory;
   ZavTopData _TopData;
   std::unique_ptr<ZavExtTopOperator> _Implementation;
+  ZavHoxJournalList::Span _Reports;  // of the last run
   bool _FailsafeMode = false, _TracksCells = false;
   int _FreezeMode = 1;
   std::vector<SharedPtr<ZavHoxDiagnosis>> _FailsafeDiagnoses;

@@ -1,9 +1,12 @@
 #include "EditEffort.h"
 
+#include <unistd.h>
+
 #include <algorithm>
 #include <chrono>
 #include <ctime>
 #include <limits>
+#include <utility>
 
 #include "ResultKernel.h"
 
@@ -11,6 +14,7 @@ namespace {
 
 thread_local double End = std::numeric_limits<double>::infinity();
 thread_local double ByOthers = 0;
+thread_local EditEffort::Watch* Watching = nullptr;
 
 // A thread works no longer than time passes: until then nobody has to ask what it worked, which takes long.
 using Clock = std::chrono::steady_clock;
@@ -28,6 +32,7 @@ EditEffort::~EditEffort() {
 }
 
 bool EditEffort::IsSpent() {
+  if (IsStopped()) return true;
   if (End == std::numeric_limits<double>::infinity()) return false;
   const Clock::time_point now = Clock::now();
   if (now < SpentAtTheEarliest) return false;
@@ -37,11 +42,11 @@ bool EditEffort::IsSpent() {
 }
 
 void EditEffort::RefuseWhenSpent() {
-  if (IsSpent()) throw KernelFailure("The edit takes too long.");
+  if (IsSpent()) throw KernelFailure(IsStopped() ? "The run was stopped." : "The edit takes too long.");
 }
 
 double EditEffort::Left(double own) {
-  return std::clamp(End - Worked(), 0., own);
+  return IsStopped() ? 0 : std::clamp(End - Worked(), 0., own);
 }
 
 double EditEffort::Worked() {
@@ -53,4 +58,28 @@ double EditEffort::Worked() {
 void EditEffort::AddWork(double seconds) {
   ByOthers += seconds;
   SpentAtTheEarliest = {};
+}
+
+EditEffort::Watch::Watch(std::function<bool()> wantsToStop)
+    : _WantsToStop(std::move(wantsToStop)),
+      _Outer(std::exchange(Watching, this)),
+      _Process(getpid()),
+      _Asked(std::chrono::steady_clock::now()) {}
+
+EditEffort::Watch::~Watch() {
+  Watching = _Outer;
+}
+
+bool EditEffort::Watch::IsOver() {
+  constexpr std::chrono::milliseconds Often(50);
+  const auto now = std::chrono::steady_clock::now();
+  if (!_IsOver && now - _Asked >= Often && getpid() == _Process) {
+    _Asked = now;
+    _IsOver = _WantsToStop();
+  }
+  return _IsOver || (_Outer && _Outer->IsOver());
+}
+
+bool EditEffort::IsStopped() {
+  return Watching && Watching->IsOver();
 }

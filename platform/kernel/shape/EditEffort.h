@@ -1,4 +1,7 @@
 #pragma once
+#include <chrono>
+#include <functional>
+
 // The time that all searches of one edit share. An edit tries several ways, each of them several searches and builders;
 // with a limit for each of these alone, their times add up to minutes where nothing helps.
 //
@@ -29,6 +32,27 @@ class EditEffort {
   // For searches: what this thread has worked so far, in seconds. Others may have worked for it.
   static double Worked();
   static void AddWork(double seconds);
+
+  // Somebody who may end the effort before its time, as a user who has seen enough: asked some times a second while
+  // searches go on in this thread, until the end of the block or the first yes. An outer one is asked, too.
+  class Watch {
+   public:
+    explicit Watch(std::function<bool()> wantsToStop);
+    ~Watch();
+    Watch(const Watch&) = delete;
+    Watch& operator=(const Watch&) = delete;
+
+   private:
+    friend class EditEffort;
+    bool IsOver();
+
+    const std::function<bool()> _WantsToStop;
+    Watch* const _Outer;
+    const int _Process;  // a copy of it has nobody to ask
+    std::chrono::steady_clock::time_point _Asked;
+    bool _IsOver = false;
+  };
+  static bool IsStopped();  // by a watch
 
  private:
   const double _EndBefore;

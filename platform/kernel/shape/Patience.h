@@ -19,7 +19,7 @@ class Patience : public Message_ProgressIndicator {
     const auto now = std::chrono::steady_clock::now().time_since_epoch();
     if (now - _Read.load() < Often) return _IsOver;
     _Read = now;
-    return _IsOver = EditEffort::Worked() >= _End;
+    return _IsOver = EditEffort::IsStopped() || EditEffort::Worked() >= _End;
   }
 
  private:

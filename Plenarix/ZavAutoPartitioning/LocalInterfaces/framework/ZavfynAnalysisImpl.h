@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavHoxOutput.h"
+#include "ZavHoxnull.h"
 #include "ZavOperatorOutputs.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavTolerance.h"
@@ -60,8 +61,9 @@ class ZavfynRecordedAnalysis : public ZavfynAnalysisImpl {
   }
 };
 
-// The body of every creator: an implementation on its inputs, and the front that owns it.
+// The body of every creator: an implementation on its inputs, and the front that owns it. Null without factory.
 template <class Front, class Implementation, class... Inputs>
 std::unique_ptr<Front> CreateAnalysis(ZavGeoFactory* factory, const ZavTopData& data, Inputs&... inputs) {
+  if (!factory) return ZavHoxnull(), nullptr;
   return std::make_unique<Front>(factory, data, std::make_unique<Implementation>(factory, data, inputs...));
 }

@@ -438,13 +438,6 @@ int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   return status;
 }
 
-const ZavError* Front::GetLastError() const {
-  return Implementation().GetPersistentCellInfra()->GetLastError();
-}
-std::string Front::GetLastErrorText() const {
-  return GetLastError() ? ZavMessageText(*GetLastError()) : std::string();
-}
-
 std::unique_ptr<Front> ZavCreatefynAutoPartitioningOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body,
                                                        const ZavListPtrZavCell& toPartition) {
   return CreateAnalysis<Front, ZavfynAutoPartitioningImpl>(factory, data, body, toPartition);

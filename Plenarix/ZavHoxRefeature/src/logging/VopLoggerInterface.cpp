@@ -7,6 +7,8 @@
 #include <iostream>
 #include <sstream>
 
+#include "ZavHoxOutput.h"
+
 namespace {
 
 // By level.
@@ -70,7 +72,9 @@ VopLoggerInterface& VopLoggerInterface::operator<<(std::ostream& (*manipulator)(
   const std::lock_guard alone(_Output);
   if (_FilePending) ofstreamOpen();
   // Only a terminal sees colours: files, streams and buffers hold the plain text.
-  if (_Color && isOstreamTty())
+  if (ZavHoxOutputCapture::IsActive() && _Main->rdbuf() == std::cout.rdbuf())
+    ZavHoxOutput::GetOut() << text;
+  else if (_Color && isOstreamTty())
     *_Main << Colors[speaker.level] << text << DefaultColor << std::flush;
   else
     *_Main << text << std::flush;

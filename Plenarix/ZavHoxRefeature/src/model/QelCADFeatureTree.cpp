@@ -1,11 +1,10 @@
 #include "QelCADFeatureTree.h"
 
-#include <iostream>
-
 #include "QelCADEdgeFillet.h"
 #include "QelCADShell.h"
 #include "QelCADSplit.h"
 #include "QelJsonReading.h"
+#include "ZavHoxOutput.h"
 
 QelCADFeatureTree::QelCADFeatureTree(const ZavJexJsonParser& json) {
   QelCADFeatureTree::importFromJson(json);
@@ -29,8 +28,8 @@ void QelCADFeatureTree::updateConstraintFeatures() {
     const auto [first, second] = feature->getLimitingFeatures();
     if (!first && !second) continue;
     feature->setLimitingFeatures(first ? previous : nullptr, second ? previous : nullptr);
-    std::cout << "\nlimiting features have been modified for feature #" << i << " to point to feature #" << i - 1
-              << std::endl;
+    ZavHoxOutput::GetOut() << "\nlimiting features have been modified for feature #" << i << " to point to feature #"
+                           << i - 1 << "\n";
   }
 }
 

@@ -1,6 +1,5 @@
 #include "QelCADProfileSurface.h"
 
-#include <iostream>
 #include <stdexcept>
 
 #include "QelCADExtrude.h"
@@ -9,6 +8,7 @@
 #include "QelCADSketch.h"
 #include "QelErrorMessage.h"
 #include "QelJsonReading.h"
+#include "ZavHoxOutput.h"
 
 namespace {
 
@@ -47,8 +47,8 @@ ZavJexJsonObject WriteLimitingFeature(const QelCADFeature_3D& feature) {
 
 void WarnWhenMissing(const ZavJexJsonParser& json, const char* key) {
   if (json.Exist(key)) return;
-  std::cout << "importFromJson - warning: json is missing keyword \"" << key
-            << "\". Imported profile surface feature is incomplete." << std::endl;
+  ZavHoxOutput::GetOut() << "importFromJson - warning: json is missing keyword \"" << key
+                         << "\". Imported profile surface feature is incomplete.\n";
 }
 
 }  // namespace

@@ -23,7 +23,7 @@ ZavIPJexFeatureTree* ZavRefeatureOpe::GetFeatureTree() const {
   return implementation ? implementation->GetFeatureTree() : (ZavHoxnull(), nullptr);
 }
 
-ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, ZavTopData* data, ZavBody* body) {
+ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new ZavRefeatureOpe(factory, *data, std::make_unique<ZavHoxRefeatureImpl>(factory, *data, body));
 }

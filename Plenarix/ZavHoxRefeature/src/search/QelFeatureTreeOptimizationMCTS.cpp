@@ -1,12 +1,12 @@
 #include "QelFeatureTreeOptimizationMCTS.h"
 
 #include <cmath>
-#include <iostream>
 #include <stdexcept>
 
 #include "QelErrorMessage.h"
 #include "QelScopedTimer.h"
 #include "VopLoggerInterface.h"
+#include "ZavHoxOutput.h"
 #include "ZavfynProjectPilot.h"
 
 QelSequenceOptimizationMCTS::OptimizationProblemMCTS QelFeatureTreeOptimizationMCTS::buildOptimizationProblem(
@@ -52,10 +52,18 @@ QelFeatureOrderRelationComputation QelFeatureTreeOptimizationMCTS::computeOrderR
   return relations;
 }
 
+namespace {
+struct BriefLog {
+  const int before = VopLoggerInterface::getVerbosity();
+  BriefLog() { VopLoggerInterface::setVerbosity(1); }
+  ~BriefLog() { VopLoggerInterface::setVerbosity(before); }
+};
+}  // namespace
+
 void QelFeatureTreeOptimizationMCTS::optimizeFeatureTree(const Parameters& parameters) {
-  VopLoggerInterface::setVerbosity(1);
+  const BriefLog brief;
   const double reachableArea = computeReachableArea();
-  std::cout << "max reachable cover: " << reachableArea / _MeshArea << std::endl;
+  ZavHoxOutput::GetOut() << "max reachable cover: " << reachableArea / _MeshArea << "\n";
 
   QelScopedTimer relationsTimer("Order relations computation", true);
   const QelFeatureOrderRelationComputation relations = computeOrderRelations();
@@ -72,8 +80,8 @@ void QelFeatureTreeOptimizationMCTS::optimizeFeatureTree(const Parameters& param
 
 void QelFeatureTreeOptimizationMCTS::report(const QelFeatureSequence& sequence, const std::string& label) const {
   const double cover = sequence.computeCurrentCoverArea(_Partition);
-  std::cout << label << "coverage: " << cover / _MeshArea << std::endl;
-  std::cout << label << "complexity: " << sequence.computeComplexityTerm(cover) / _MeshArea << std::endl;
+  ZavHoxOutput::GetOut() << label << "coverage: " << cover / _MeshArea << "\n";
+  ZavHoxOutput::GetOut() << label << "complexity: " << sequence.computeComplexityTerm(cover) / _MeshArea << "\n";
 }
 
 QelFeatureSequence QelFeatureTreeOptimizationMCTS::getBestSequence() const {

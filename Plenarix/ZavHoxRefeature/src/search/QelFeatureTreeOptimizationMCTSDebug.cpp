@@ -136,7 +136,7 @@ void Debug::printKBestSequenceInfos(const Search& search, unsigned k, int v) {
 
 void Debug::exportBestScores(int v) {
   std::string path = Log::getOutputPath();
-  if (v > Log::getVerbosity() || path.empty()) return;
+  if (!Log::checkVerbosity(v) || path.empty()) return;
   if (path.size() >= 4) path.resize(path.size() - 4);
   path += "_bestScorebyIteration.txt";
   // Not through the log, which would have to leave its own file for it.

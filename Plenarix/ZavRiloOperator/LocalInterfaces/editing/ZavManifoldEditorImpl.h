@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavDRepBehavior.h"
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
@@ -11,6 +12,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
  public:
   using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
 
+  HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces);
   HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create);
   void SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected) { _Selected = _Given = selected; }
   void GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const;
@@ -58,6 +60,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
 
   ZavListPtrZavCellManifold _Selected, _Given;  // with what goes along elsewhere; by the caller
   bool _IsRetrieving = false;
+  ZavDRepBehavior _OwnBehavior{nullptr, ZavDRepBehavior::DirectEditing};  // for callers that name none
   ZavCell* _Location = nullptr;
   ZavListPtrZavManifoldParameter _LocationParameters;
   ZavManifoldUpdater::Parameters _HandedOut;  // callers may still hold those of an earlier selection

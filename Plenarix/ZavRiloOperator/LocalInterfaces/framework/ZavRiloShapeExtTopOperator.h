@@ -4,6 +4,7 @@
 
 #include "ZavListPtrTypes.h"
 #include "ZavPersistentExtTopOperator.h"
+#include "ZavRiloShapeInterruptLevel.h"
 #include "ZavfynLiveOperator.h"
 
 class ZavDeclarativeContext;
@@ -17,17 +18,6 @@ class ZavRiloShapeRunOptions;
 class ZavRiloShapeSingleModifyFaceImpl;
 class ZavRiloShapeTransformFaceImpl;
 class ZavWumBaseServices;
-
-// How much an interrupted run left out. 1 to 4 leave a result that is not to be trusted; 5 leaves none.
-enum ZavRiloShapeInterruptLevel : int {
-  ZavRiloShapeInterruptLevel_Unknown = -1,
-  ZavRiloShapeInterruptLevel_None = 0,
-  ZavRiloShapeInterruptLevel_StepSkipped = 1,
-  ZavRiloShapeInterruptLevel_NotChecked = 2,
-  ZavRiloShapeInterruptLevel_AllMovingFaces = 3,
-  ZavRiloShapeInterruptLevel_SelectedMovingFaces = 4,
-  ZavRiloShapeInterruptLevel_NoBestResult = 5,
-};
 
 // Implementation base of every live operator. Keeps the selected cells and the options of an interactive edit, runs in
 // a live infrastructure, reuses the result of a preview in the final run, and settles the journal that callers read.
@@ -87,6 +77,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   void TransfertDataToSonOperator(ZavRiloShapeOperator* son);
 
   // --- Run sequence ---------------------------------------------------------------------------------------------
+  void CheckGivenValues() override;
   bool JustBeforeRunPersistentOperator() override;
   int JustAfterRunSpecialInterruptCheck() override;
   void JustAfterRunPersistentOperator() override;

@@ -133,7 +133,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual bool RunMirrorReplicator();
   virtual bool RunPatternReplicator();
   virtual bool RunOffsetReplicator();
-  void RunReplicator();  // all of them, until nothing new is found
+  void RunReplicator();        // all of them, until nothing new is found
+  void DescribeInputBodies();  // finds the features of those that have none
   // Forgets parts, sons and images, for another selection.
   void StartOver();
   // Those that a run has made, for edits that repeat values instead of cells.
@@ -175,7 +176,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   ZavListPtrZavBody GetSelectedBodies() const;
 
   void PrepareAndConfigureAllPass();
-  void DescribeInputBodies();
   void UpdateRunOptions();
   using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);

@@ -32,6 +32,7 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   void AppendFeatures(const Systems& systems) { _Features.Append(systems); }
   void Own(const OwnedBodySystems& features);
 
+  void CheckGivenValues() override { ZavRiloShapeModifyFaceImpl::CheckGivenValues(); }  // it finds its faces later
   bool JustBeforeRunPersistentOperator() override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;

@@ -14,6 +14,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
                             ZavRiloInfra& infra, const ZavListPtrZavFace& faces);
 
   ZavRiloShapeEraseOptions options;
+  void CheckGivenValues() override;
   int GetNbInput() const override { return GetNumberOfRun() > 1 ? 0 : _Replicable.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   bool JustBeforeRunPersistentOperator() override;

@@ -19,6 +19,7 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   bool GetUpToSurfaceSuccess() const;
   ZavRiloShapeThicknessOptions options;
 
+  void CheckGivenValues() override;
   int GetNbInput() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 

@@ -25,6 +25,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const;
   ZavRiloShapeDRepPatternLevel GetDRepPatternLevel() const;
 
+  void CheckGivenValues() override;
   bool JustBeforeRunPersistentOperator() override;
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
   bool IsPatternCreation() const override { return _Context->options.duplicateMode; }

@@ -15,6 +15,11 @@ const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::ManifoldEditor;
 }
 
+HRESULT Front::RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  return implementation ? implementation->RetrieveManifoldUpdaters(faces) : E_FAIL;
+}
+
 HRESULT Front::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   return implementation ? implementation->RetrieveManifoldUpdaters(selected, create) : E_FAIL;

@@ -30,6 +30,23 @@ static ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
 
 // --- Values -----------------------------------------------------------------------------------------------------
 
+HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces) {
+  if (!GetDRepBehavior()) SetDRepBehavior(&_OwnBehavior);
+  SetDirectEditingMode();
+  DescribeInputBodies();
+  ZavListPtrZavBody bodies;
+  GetRefInputBodies(bodies);
+  ZavListPtrZavCellManifold selected;
+  for (const ZavFace* face : faces) {
+    ZavCellManifold* manifold = nullptr;
+    for (const ZavBody* body : bodies)
+      if (!manifold && body->GetLiveBody()) manifold = body->GetLiveBody()->GetCellManifold(face);
+    if (!manifold) return E_FAIL;
+    selected.AppendIfAbsent(manifold);
+  }
+  return RetrieveManifoldUpdaters(selected, true);
+}
+
 HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create) {
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);

@@ -75,13 +75,13 @@ bool ZavDeclarativeOperator::IsContextCandidate(ZavSoftwareConfiguration* config
          candidates.Contains(manifold);
 }
 
-std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData& data,
+std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData* data,
                                                                      ZavBody* body) {
-  if (!factory || !data.GetSoftwareConfiguration() || !body) return ZavHoxnull(), nullptr;
+  if (!factory || !data || !data->GetSoftwareConfiguration() || !body) return ZavHoxnull(), nullptr;
   return std::make_unique<ZavDeclarativeOperator>(
-      factory, data,
+      factory, *data,
       std::make_unique<ZavDeclarativeExtTopOperator>(factory, ZavListPtrZavBody{body},
-                                                     data.GetSoftwareConfiguration()));
+                                                     data->GetSoftwareConfiguration()));
 }
 
 std::unique_ptr<ZavDeclarativeOperator> ZavCreateDeclarativeOperator(ZavGeoFactory* factory, const ZavTopData& data,

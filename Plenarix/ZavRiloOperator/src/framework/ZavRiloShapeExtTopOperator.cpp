@@ -10,6 +10,7 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavGivenValues.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavHashTable.h"
 #include "ZavHoxDebug.h"
@@ -130,6 +131,12 @@ void ZavRiloShapeExtTopOperator::TransfertDataToSonOperator(ZavRiloShapeOperator
 void ZavRiloShapeExtTopOperator::SetRunOptions(ZavRiloShapeRunOptions* options) {
   _RunOptions = options;
   _ChecksRunOptionsAtDeletion = options && options->IsCheckedAtDeletion();
+}
+
+void ZavRiloShapeExtTopOperator::CheckGivenValues() {
+  ZavListPtrZavCell selected;
+  GetSelectedCells(selected);
+  ZavCheckGivenValues(*this, selected);
 }
 
 bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {

@@ -25,9 +25,27 @@ ZavRiloShapeExtTopOperator* ZavRiloShapeOperator::GetLiveImplementation() const 
   return implementation ? implementation->CastToZavRiloShapeExtTopOperator() : nullptr;
 }
 
+// --- Refusals ---------------------------------------------------------------------------------------------------
+
+// A refusal that names no cells is about the selection as a whole.
+static void ShowSelection(ZavRiloShapeExtTopOperator& run) {
+  ZavPersistentCellInfra& infra = *run.GetPersistentCellInfra();
+  const ZavError* error = infra.GetLastError();
+  if (!error || error->IsInterruption() || !infra.GetLastErrorCells().IsEmpty()) return;
+  ZavListPtrZavCell selected(run.GetInputFacesToModify());
+  selected.Append(run.GetInputEdgesToModify());
+  selected.Append(run.GetInputVerticesToModify());
+  selected.RemoveNulls();
+  infra.SetLastError(error->Clone(), selected);
+}
+
 int ZavRiloShapeOperator::RunOperator() {
   const EditEffort effort;  // of all ways and domains together
-  return RunOrRefuse();
+  const int status = RunOrRefuse();
+  ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  if (status == 0 || !implementation || !implementation->OwnsInfra()) return status;
+  if (auto* live = implementation->CastToZavRiloShapeExtTopOperator()) ShowSelection(*live);
+  return status;
 }
 
 // --- Options and answers ----------------------------------------------------------------------------------------

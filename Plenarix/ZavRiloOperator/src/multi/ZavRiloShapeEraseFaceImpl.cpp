@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "ZavGivenValues.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
@@ -24,6 +25,13 @@ ZavRiloShapeEraseFaceImpl::ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, con
                                                      const ZavListPtrZavFace& faces)
     : ZavRiloShapeModifyFaceImpl(factory, bodies, configuration, infra), options(*factory) {
   SetInputFacesToModify(faces);
+}
+
+void ZavRiloShapeEraseFaceImpl::CheckGivenValues() {
+  ZavRiloShapeModifyFaceImpl::CheckGivenValues();
+  ZavListPtrZavCell selected;
+  GetSelectedCells(selected);
+  if (selected.IsEmpty()) ZavRefuseInput("There is nothing to erase.", {});
 }
 
 // What is erased is settled in the first run.

@@ -5,6 +5,7 @@
 #include "LibrarySwitches.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavError.h"
+#include "ZavGivenValues.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
@@ -86,6 +87,18 @@ void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
 
 bool ZavRiloShapeTransformFaceImpl::OnlyReads(const ZavBody* input) const {
   return _Context->options.cloningMode || ZavRiloShapeModifyFaceImpl::OnlyReads(input);
+}
+
+void ZavRiloShapeTransformFaceImpl::CheckGivenValues() {
+  ZavRiloShapeModifyFaceImpl::CheckGivenValues();
+  constexpr int MostCopies = 10000;
+  const auto& options = _Context->options;
+  if (options.duplicateMode && options.nbInstances > MostCopies)
+    ZavRefuseInput("There are more copies than any body holds.", ZavListPtrZavCell(GetInputFacesToModify()));
+  ZavListPtrZavCell selected;
+  GetSelectedCells(selected);
+  if (selected.IsEmpty() && GetInputFacesToModify().IsEmpty() && !options.pasteMode)
+    ZavRefuseInput("There is no face to move.", {});
 }
 
 // The main move is one list among the others; a further run takes its new value.

@@ -9,7 +9,7 @@ HRESULT ZavStampRecognizer::CreateImageManifolds() {
   ZavLiveBody* live = GetManager() ? GetManager()->GetOutputLiveBody() : nullptr;
   if (!live) return E_FAIL;
   const ZavCellManifoldGroupLayer* layer = ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer();
-  const ZavTopData data;
+  const ZavTopData data(nullptr);
   const auto recognizer =
       ZavCreateJexLocalAdvancedStampRecognizerOpe(live->GetBody()->GetFactory(), &data, live->GetBody(), nullptr);
   ZavListPtrZavCellManifold manifolds, seen, looked;

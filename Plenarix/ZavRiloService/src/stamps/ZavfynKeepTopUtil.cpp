@@ -23,7 +23,7 @@ bool ZavfynKeepTopUtil::IsATopToKeep(ZavGeoFactory* factory, ZavBody* body, cons
 
   std::unique_ptr<ZavfynAdvancedStampData> top, bottom;
   const bool done = HoxTkCompatCtx().Run([&] {
-    const auto detection = ZavCreateZavfynAdvancedStampDetectionOpe(factory, ZavTopData(), body, manifolds);
+    const auto detection = ZavCreateZavfynAdvancedStampDetectionOpe(factory, ZavTopData(nullptr), body, manifolds);
     detection->Run();
     top = detection->GetTopAdvancedStampData();
     bottom = detection->GetBottomAdvancedStampData();

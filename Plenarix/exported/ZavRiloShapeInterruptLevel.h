@@ -1,0 +1,12 @@
+#pragma once
+
+// How much an interrupted run left out. 1 to 4 leave a result that is not to be trusted; 5 leaves none.
+enum ZavRiloShapeInterruptLevel : int {
+  ZavRiloShapeInterruptLevel_Unknown = -1,
+  ZavRiloShapeInterruptLevel_None = 0,
+  ZavRiloShapeInterruptLevel_StepSkipped = 1,
+  ZavRiloShapeInterruptLevel_NotChecked = 2,
+  ZavRiloShapeInterruptLevel_AllMovingFaces = 3,
+  ZavRiloShapeInterruptLevel_SelectedMovingFaces = 4,
+  ZavRiloShapeInterruptLevel_NoBestResult = 5,
+};
