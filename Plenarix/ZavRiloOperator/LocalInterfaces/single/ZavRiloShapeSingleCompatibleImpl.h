@@ -23,5 +23,7 @@ class ZavRiloShapeSingleCompatibleImpl : public ZavRiloShapeSingleCombineImpl {
   int RunAllPassZavRiloShapeOperator() override;
 
  private:
+  void RefuseCutWalls(const ZavHoxJournalList& journal) const;
+
   bool _KeepsAll = false;
 };

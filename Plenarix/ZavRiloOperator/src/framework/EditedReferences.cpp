@@ -165,11 +165,40 @@ static void ForgetFilledHollows(ZavLiveBody& before, ZavLiveBody& after, const Z
   }
 }
 
+// Where two bodies become one, a side of a wall may be cut off or covered. What is opposite it is no wall any more.
+static void ForgetSingleSides(ZavLiveBody& live) {
+  for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
+    const short skins = offset->GetNumberOfSkins();
+    ZavOffsetDeclaration rest(skins);
+    bool hasAll = true, hasAny = false;
+    for (short skin = 0; skin < skins; ++skin) {
+      ZavListPtrZavCellManifold members;
+      offset->GetSkinCellManifolds(skin, members);
+      for (ZavCellManifold* member : members) {
+        ZavListPtrZavCellManifold references;
+        offset->GetReferenceCellManifold(member, references);
+        bool isWall = true;
+        for (short other = 0; other < skins; ++other) {
+          ZavListPtrZavCellManifold opposite;
+          for (const ZavCellManifold* each : references) offset->GetReferenceCellManifoldImages(each, other, opposite);
+          isWall &= !opposite.IsEmpty();
+        }
+        (isWall ? hasAny : hasAll) = isWall;
+        if (isWall) rest.Append(skin, {{member}, references, offset->GetOffsetValue(skin)});
+      }
+    }
+    if (hasAll && hasAny) continue;
+    ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, offset->GetNetworkGroup());
+    if (hasAny) rest.AddTo(live, offset->GetReferenceOffset());
+  }
+}
+
 void EditedReferences::CompleteOffsets() {
   ZavPersistentBody* result = _Operator.GetResultPersistentBody();
   if (!result || !_Operator.GetLiveInfra().IsPersistentBodyAlreadyLive(result)) return;
   ZavLiveBody& live = *result->GetBody()->GetLiveBody();
   if (!ZavDRepNavigator(&live).LiveBodyHasOffsets()) return;
+  if (_Operator.NeverDealWithPatternReference()) ForgetSingleSides(live);
   ForgetFilledHollows(*_Operator.GetLiveBodyHox(), live, _Operator.GetFacesToModify());
   for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
     const std::vector<ZavListPtrZavCellManifold> added = ZavRiloOffsetUtilities::FindNewCounterparts(*offset);

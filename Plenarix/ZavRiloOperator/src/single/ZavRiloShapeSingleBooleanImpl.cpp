@@ -25,13 +25,10 @@ void Impl::CheckBeforeRun() {
   if (!part || !tool || part->IsMixedDimension() || tool->IsMixedDimension() ||
       part->GetHighestDimension() != tool->GetHighestDimension())
     ZAV_THROW(InternalOperator);
-  bool havePatterns = true, haveOffsets = false;
-  for (const ZavBody* body : {part, tool}) {
-    ZavLiveBody* live = body->GetLiveBody();
-    havePatterns &= live && ZavDRepNavigator(live).LiveBodyHasPatterns();
-    haveOffsets |= live && ZavDRepNavigator(live).LiveBodyHasOffsets();
-  }
-  if (!havePatterns && !haveOffsets) return;
+  const auto hasPatterns = [](const ZavBody* body) {
+    return body->GetLiveBody() && ZavDRepNavigator(body->GetLiveBody()).LiveBodyHasPatterns();
+  };
+  if (!hasPatterns(part) || !hasPatterns(tool)) return;
   GetLiveInfra().SetLastError("TopOpInDirectEditPatternInstancesLimitation_ERR_8417");
   ZAV_THROW(InternalOperator);
 }

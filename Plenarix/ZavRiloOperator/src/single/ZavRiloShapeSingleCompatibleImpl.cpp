@@ -14,15 +14,28 @@
 
 using Impl = ZavRiloShapeSingleCompatibleImpl;
 
-// The other skins of an offset could not follow.
 void Impl::CheckBeforeRemoveFeature() {
   if (GetInputPersistentBodies().Size() < 2) ZAV_THROW(InvalidInputData);
-  for (const ZavPersistentBody* input : GetInputPersistentBodies())
-    if (ZavLiveBody* live = input->GetBody()->GetLiveBody())
-      if (ZavDRepNavigator(live).LiveBodyHasOffsets()) {
-        GetLiveInfra().SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430");
+}
+
+// A wall that is cut on one side would have to be cut on the other one, too.
+void Impl::RefuseCutWalls(const ZavHoxJournalList& journal) const {
+  ZavListPtrZavFace cut;
+  for (const ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item))
+    if (item->GetType() == ZavJournal_Subdivision || item->GetType() == ZavJournal_Merge)
+      for (ZavGeometry* first : item->GetFirstObjs())
+        if (auto* face = ZavCast<ZavFace>(first)) cut.AppendIfAbsent(face);
+  for (const ZavPersistentBody* input : GetInputPersistentBodies()) {
+    ZavLiveBody* live = input->GetBody()->GetLiveBody();
+    if (!live || cut.IsEmpty()) continue;
+    for (const auto& wall : ZavDRepNavigator(live).GetCellManifoldOffsetNavigators())
+      for (ZavFace* face : cut) {
+        short skin = -1;
+        if (!input->Contains(face) || !wall->BelongsToOffsetGroup(face, &skin) || skin < 0) continue;
+        GetPersistentCellInfra()->SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430", {face});
         ZAV_THROW(InvalidInternalData);
       }
+  }
 }
 
 // Volumes first: what cuts them must not have cut each other loose before.
@@ -38,6 +51,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     const auto cut = ZavCreateCompatibleForHox(GetFactory(), &data, result->GetBody(), bodies[i]->GetBody());
     if (_KeepsAll) cut->KeepAll();
     result = GetLiveInfra().RunTopOperator(cut.get(), {result, bodies[i]}, GetPersistentContext());
+    RefuseCutWalls(journal);
   }
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
