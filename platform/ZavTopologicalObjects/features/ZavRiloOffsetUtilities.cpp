@@ -88,6 +88,20 @@ static void GetImages(const ZavCellManifoldOffsetNavigator& offset, const ZavCel
   for (const ZavCellManifold* reference : references) offset.GetReferenceCellManifoldImages(reference, skin, images);
 }
 
+ZavListPtrZavFace ZavRiloOffsetUtilities::GetSingleSides(ZavLiveBody& live, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace single;
+  for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators())
+    for (ZavFace* face : faces) {
+      ZavListPtrZavCellManifold images;
+      ZavListPtrZavFace all;
+      for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin)
+        GetImages(*offset, live.GetCellManifold(face), skin, images);
+      for (const ZavCellManifold* image : images) image->GetFaces(all);
+      if (!all.Difference(faces).IsEmpty()) single.AppendIfAbsent(face);
+    }
+  return single;
+}
+
 void ZavRiloOffsetUtilities::GetImageEdgesFromEdge(const ZavCellManifoldOffsetNavigator& offset, const ZavEdge* edge,
                                                    short skin, ZavListPtrZavEdge& images) {
   const ZavLiveBody& live = *offset.GetLiveBody();

@@ -26,6 +26,7 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
   void SetPullingDirectionAndAngle(const ZavMathDirection& direction, double angle,
                                    const ZavListPtrZavFace* neutralFaces, const ZavListPtrZavEdge* neutralWire,
                                    bool option = true);
+  void SetNeutralPlane(const ZavMathPlane& plane) { _Data.neutralPlane = plane; }
   // With those that continue the neutral faces, where nothing else is to be drafted.
   void GetFacesToDraft(ZavListPtrZavFace& faces) const;
   int GetNeutralFaceCells(ZavListPtrZavCell& cells) const;  // 1 without any, else 0

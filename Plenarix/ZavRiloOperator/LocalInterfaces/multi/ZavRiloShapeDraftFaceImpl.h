@@ -49,5 +49,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void HandOverOptions(ZavRiloShapeOperator& son) override;
 
  private:
+  bool LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int i);
+
   ZavfynDraftContext _Drafts;
 };

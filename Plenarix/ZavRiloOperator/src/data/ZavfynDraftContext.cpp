@@ -175,6 +175,7 @@ int Context::AppendDraftInputData(const Input::Data& data, bool initial) {
   if (data.faces.IsEmpty() && data.neutralFaces.IsEmpty()) return -1;
   if (Input* input = Find(data.faces, data.neutralFaces)) {
     input->SetPullingDirectionAndAngle(data.pullingDirection, data.angle, nullptr, nullptr);
+    if (data.neutralPlane) input->SetNeutralPlane(*data.neutralPlane);
     return 0;
   }
   (new Input(this, GetAdmin(0), data))->SetStreamed(initial);

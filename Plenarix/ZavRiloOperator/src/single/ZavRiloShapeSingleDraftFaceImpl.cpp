@@ -18,6 +18,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynProjectPilot.h"
@@ -47,8 +48,11 @@ void Impl::AppendInputDomain(const Input::Data& domain) {
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
+// A wall stays as thick as it is only when both of its sides lean.
 void Impl::CheckBeforeRemoveFeature() {
-  if (GetLiveBodyHox()) ThrowIfBelongsToOffsetGroup();
+  if (GetLiveBodyHox())
+    RefuseOnOffsets(
+        ZavListPtrZavCell(ZavRiloOffsetUtilities::GetSingleSides(*GetLiveBodyHox(), GetInputFacesToModify())));
 }
 
 void Impl::TreatmentBeforeRemoveFeature() {
