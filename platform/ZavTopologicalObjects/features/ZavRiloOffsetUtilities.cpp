@@ -205,8 +205,11 @@ bool ZavRiloOffsetUtilities::UpdateManifoldParameter(const ZavCellManifoldOffset
   const bool isOpposite =
       source->GetKey() == ZavManifoldParameter::PlaneOffset || own->GetInitialValue() * value->GetInitialValue() < 0;
   const double change = value->GetValue() - value->GetInitialValue();
-  const double adapted = own->GetInitialValue() + (isOpposite ? -change : change);
-  if (own->GetInitialValue() > 0 && adapted <= 0) return false;  // nothing would be left of it
+  double adapted = own->GetInitialValue() + (isOpposite ? -change : change);
+  if (own->GetInitialValue() > 0 && adapted <= offset.GetLiveBody()->GetBody()->GetFactory()->GetResolution()) {
+    if (source->GetKey() != ZavManifoldParameter::FilletRadius) return false;  // nothing would be left of it
+    adapted = 0;                                                               // the edge there gets sharp
+  }
   return adapted != own->GetValue() && own->SetValue(adapted, ZavManifoldParameter::ByReplication) == S_OK;
 }
 

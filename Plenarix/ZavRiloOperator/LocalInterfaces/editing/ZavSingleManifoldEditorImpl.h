@@ -65,6 +65,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
  private:
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
   ZavListPtrZavFace GetFacesOfWalls() const;
+  ZavListPtrZavDeclarativeManifold GetVanished() const;
   void LockPublishedValues();
   void RefuseVaryingBesidePatterns();
 
@@ -74,6 +75,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavManifoldUpdater::Parameters _Appended;
   ZavListPtrZavFace _FacesOfLastRun;
   ZavListPtrZavDeclarativeManifold _TakenOff;  // ribbons, for this run
+  ZavListPtrZavDeclarativeManifold _VanishedInLastRun;
   bool _TopologicalBuild = true;
 };
 

@@ -23,6 +23,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavWallRoundUpdater.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
@@ -89,6 +90,8 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
                     [&](const ZavCellManifold* manifold) { return offset->BelongsToOffsetGroup(manifold); }))
       walls.Append(offset->GetNetworkGroup());
   if (!walls.IsEmpty()) _Updaters.push_back(std::make_unique<ZavOffsetUpdater>(body, walls));
+  if (!fillets.IsEmpty() && ZavDRepNavigator(GetLiveBodyHox()).LiveBodyHasOffsets())
+    _Updaters.push_back(std::make_unique<ZavWallRoundUpdater>(body, fillets, GetNumOperatorId()));
   for (const auto& updater : _Updaters) updater->ComputeParameters();
   LockPublishedValues();
   return S_OK;
@@ -239,7 +242,7 @@ void Impl::ThrowIfBelongsToOffsetGroup() {
 
 // Another feature than last time: other ones stand in its way.
 bool Impl::CleanAddRemoveDraftSecondaryDMs() {
-  if (GetInputFacesToModify().IsSameSet(_FacesOfLastRun)) return false;
+  if (GetInputFacesToModify().IsSameSet(_FacesOfLastRun) && GetVanished().IsSameSet(_VanishedInLastRun)) return false;
   GetLiveInfra().CleanFollowersForOperator(GetNumOperatorId());
   return true;
 }
@@ -250,15 +253,31 @@ static ZavRiloInfra::Followers GetFollowers(const Impl& op) {
   return followers;
 }
 
+// Rounds on the far side of a wall that the near one has left nothing of.
+Features Impl::GetVanished() const {
+  Features vanished;
+  for (ZavManifoldParameter* parameter : GetChangedParameters())
+    if (parameter->GetKey() == ZavManifoldParameter::FilletRadius && parameter->GetHasChangedSimilar() &&
+        parameter->GetAsValue()->GetValue() == 0)
+      vanished.Append(parameter->GetDeclaration());
+  return vanished;
+}
+
 // No feature may get lost for another one's new value.
 void Impl::TreatmentAfterRemoveFeature() {
   _FacesOfLastRun = GetInputFacesToModify();
+  _VanishedInLastRun = GetVanished();
   _TakenOff.RemoveAll();
+  ZavRiloInfra::Followers erased;
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this)) {
     follower->SetMarked(true);
-    if (const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower())
-      ribbon->GetDeclarativeManifoldsInInputBody(_TakenOff);
+    const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
+    Features own;
+    if (ribbon) ribbon->GetDeclarativeManifoldsInInputBody(own);
+    const bool isErased = !own.IsEmpty() && own.Difference(_VanishedInLastRun).IsEmpty();
+    isErased ? erased.Append(follower) : _TakenOff.Append(own);
   }
+  GetLiveInfra().EraseRibbons(erased);
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
@@ -335,7 +354,9 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   Features ribbons = _TakenOff;
   std::map<const ZavDeclarativeManifold*, const ZavManifoldParameter*> resized;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
-    if (!ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration())) continue;
+    if (!ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()) ||
+        _VanishedInLastRun.Contains(parameter->GetDeclaration()))
+      continue;
     ribbons.AppendIfAbsent(parameter->GetDeclaration());
     const ZavManifoldValue* size = parameter->GetAsValue();
     if (size && parameter->GetActive() && std::abs(size->GetValue() - size->GetInitialValue()) > 1e-9)

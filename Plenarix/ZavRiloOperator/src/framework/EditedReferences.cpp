@@ -6,9 +6,11 @@
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavOffsetDeclaration.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloOffsetUtilities.h"
@@ -165,8 +167,17 @@ static void ForgetFilledHollows(ZavLiveBody& before, ZavLiveBody& after, const Z
   }
 }
 
-// Where two bodies become one, a side of a wall may be cut off or covered. What is opposite it is no wall any more.
-static void ForgetSingleSides(ZavLiveBody& live) {
+// Whether a fillet is too narrow to leave anything of its own at a distance.
+static bool EndsWithin(const ZavCellManifold& manifold, double distance, const ZavBody& body) {
+  ZavDeclarativeManifold* feature = manifold.GetDeclarativeManifold();
+  const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
+  return fillet && fillet->GetRadius() - ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &body) * distance <=
+                       body.GetFactory()->GetResolution();
+}
+
+// Where two bodies become one, a side of a wall may be cut off or covered: what is opposite it is no wall any more. Nor
+// is a round that got too narrow for the other side.
+static void ForgetSingleSides(ZavLiveBody& live, bool mayLoseSides) {
   for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
     const short skins = offset->GetNumberOfSkins();
     ZavOffsetDeclaration rest(skins);
@@ -181,7 +192,8 @@ static void ForgetSingleSides(ZavLiveBody& live) {
         for (short other = 0; other < skins; ++other) {
           ZavListPtrZavCellManifold opposite;
           for (const ZavCellManifold* each : references) offset->GetReferenceCellManifoldImages(each, other, opposite);
-          isWall &= !opposite.IsEmpty();
+          if (opposite.IsEmpty())
+            isWall &= !mayLoseSides && !EndsWithin(*member, offset->GetDistance(skin, other), *live.GetBody());
         }
         (isWall ? hasAny : hasAll) = isWall;
         if (isWall) rest.Append(skin, {{member}, references, offset->GetOffsetValue(skin)});
@@ -198,7 +210,7 @@ void EditedReferences::CompleteOffsets() {
   if (!result || !_Operator.GetLiveInfra().IsPersistentBodyAlreadyLive(result)) return;
   ZavLiveBody& live = *result->GetBody()->GetLiveBody();
   if (!ZavDRepNavigator(&live).LiveBodyHasOffsets()) return;
-  if (_Operator.NeverDealWithPatternReference()) ForgetSingleSides(live);
+  ForgetSingleSides(live, _Operator.NeverDealWithPatternReference());
   ForgetFilledHollows(*_Operator.GetLiveBodyHox(), live, _Operator.GetFacesToModify());
   for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
     const std::vector<ZavListPtrZavCellManifold> added = ZavRiloOffsetUtilities::FindNewCounterparts(*offset);
