@@ -10,7 +10,7 @@ class ZavWallRoundUpdater : public ZavManifoldUpdater {
       : ZavManifoldUpdater(body, fillets), _NumOperatorId(numOperatorId) {}
 
   void ComputeParameters() override {}
-  ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
+  ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
 
  private:
   // The sharp edges opposite a fillet, as they were before the edit, and the radius that they need now.

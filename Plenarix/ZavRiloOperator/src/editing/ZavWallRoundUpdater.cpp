@@ -45,7 +45,7 @@ std::vector<ZavWallRoundUpdater::Opposite> ZavWallRoundUpdater::FindOpposite(con
   return found;
 }
 
-ZavPersistentBody* ZavWallRoundUpdater::ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) {
+ZavPersistentBody* ZavWallRoundUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   const ZavTopData data(infra.GetSoftwareConfiguration());
   std::unique_ptr<ZavRiloShapeSingleFilletOpe> rounds;
