@@ -88,17 +88,23 @@ static void GetImages(const ZavCellManifoldOffsetNavigator& offset, const ZavCel
   for (const ZavCellManifold* reference : references) offset.GetReferenceCellManifoldImages(reference, skin, images);
 }
 
+ZavListPtrZavFace ZavRiloOffsetUtilities::GetOppositeFaces(ZavLiveBody& live, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace opposite;
+  for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators())
+    for (const ZavFace* face : faces) {
+      ZavCellManifold* own = live.GetCellManifold(face);
+      ZavListPtrZavCellManifold images;
+      for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) GetImages(*offset, own, skin, images);
+      images.Remove(ZavListPtrZavCellManifold{own});
+      for (const ZavCellManifold* image : images) image->GetFaces(opposite);
+    }
+  return opposite;
+}
+
 ZavListPtrZavFace ZavRiloOffsetUtilities::GetSingleSides(ZavLiveBody& live, const ZavListPtrZavFace& faces) {
   ZavListPtrZavFace single;
-  for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators())
-    for (ZavFace* face : faces) {
-      ZavListPtrZavCellManifold images;
-      ZavListPtrZavFace all;
-      for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin)
-        GetImages(*offset, live.GetCellManifold(face), skin, images);
-      for (const ZavCellManifold* image : images) image->GetFaces(all);
-      if (!all.Difference(faces).IsEmpty()) single.AppendIfAbsent(face);
-    }
+  for (ZavFace* face : faces)
+    if (!GetOppositeFaces(live, {face}).Difference(faces).IsEmpty()) single.Append(face);
   return single;
 }
 

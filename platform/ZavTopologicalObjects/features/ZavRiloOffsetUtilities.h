@@ -22,6 +22,8 @@ class ZavRiloOffsetUtilities {
   static double GetOffsetValueForShellOperator(const ZavCellManifoldGroup* group, const std::vector<double>& values,
                                                ZavPersistentBody* input, ZavPersistentBody* output,
                                                const ZavPersistentCellInfra& infra);
+  // What lies on the other sides of walls.
+  static ZavListPtrZavFace GetOppositeFaces(ZavLiveBody& live, const ZavListPtrZavFace& faces);
   // Those of the faces that lie on a wall whose other side is not among them.
   static ZavListPtrZavFace GetSingleSides(ZavLiveBody& live, const ZavListPtrZavFace& faces);
   // How far a face lies from the surface on the other side of its wall; negative when there is none.

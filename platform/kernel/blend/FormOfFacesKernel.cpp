@@ -173,6 +173,15 @@ void Follow(FormOfFaces& form, const std::vector<TopoDS_Face>& faces, const std:
 
 }  // namespace
 
+std::vector<FormOfFaces> FormsOfPieces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  std::vector<FormOfFaces> forms;
+  for (const std::vector<TopoDS_Face>& piece : ConnectedPieces(FaceGraph(solid), faces))
+    for (const FormOfFaces& form : FormsOfFaces(solid, piece)) forms.push_back(form);
+  std::stable_partition(forms.begin(), forms.end(),
+                        [](const FormOfFaces& form) { return form.kind == BooleanKind::Union; });
+  return forms;
+}
+
 KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces,
                           const std::vector<MovedSupport>& supports, bool alongWithSupport) {
   const FaceGraph graph(before);

@@ -11,6 +11,8 @@ struct FormOfFaces {
   BooleanKind kind;
 };
 std::vector<FormOfFaces> FormsOfFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+// The same for each connected piece of them. What is added comes first: a tube is there before its hole.
+std::vector<FormOfFaces> FormsOfPieces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
 
 // True when the closed body lies on the side of the skin that had no material.
 bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed);

@@ -330,7 +330,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          const std::vector<gp_Trsf>& places) {
   std::vector<Tool> tools;
-  for (const FormOfFaces& form : FormsOfFaces(solid, faces)) {
+  for (const FormOfFaces& form : FormsOfPieces(solid, faces)) {
     Tool tool{form.body.shape, form.kind, {}};
     for (const TopoDS_Face& face : faces) tool.traces.push_back({face, ImagesOf({face}, *form.body.history)});
     tool.traces = Present(tool.traces, tool.shape);

@@ -33,6 +33,7 @@ class ZavRiloPatternRepeater {
 
  private:
   ZavRiloInfra& GetInfra() const;
+  ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input
   ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) const;
 
   const ZavCellManifoldPatternNavigator& _Pattern;
@@ -41,5 +42,6 @@ class ZavRiloPatternRepeater {
   ZavfynPersistentContext* _Context;
   ZavPersistentBody* _Alone = nullptr;  // with the model only
   ZavListPtrZavFace _ModelFaces;        // there
+  ZavListPtrZavFace _OtherSides;        // of the walls that they belong to, as the outside of a tube around a hole
   std::map<short, ZavListPtrZavPersistentFace> _Instances;
 };

@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
@@ -24,11 +26,34 @@ ZavListPtrZavFace Repeater::Follow(const ZavListPtrZavFace& faces, ZavPersistent
   return now;
 }
 
+ZavListPtrZavFace Repeater::OtherSides(const ZavListPtrZavFace& faces) const {
+  return ZavRiloOffsetUtilities::GetOppositeFaces(*_Input->GetBody()->GetLiveBody(), faces);
+}
+
+// With what lies between them alone, as the rim of a tube.
+static ZavListPtrZavFace WithFacesBetween(const ZavListPtrZavFace& faces, const ZavBody* body) {
+  ZavListPtrZavFace all = faces, beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, beside);
+  for (ZavFace* face : beside) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({face}, body, around);
+    around.Remove(ZavListPtrZavFace{face});
+    if (around.Difference(faces).IsEmpty()) all.AppendIfAbsent(face);
+  }
+  return all;
+}
+
 bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   ZavListPtrZavFace others;
-  for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance)
-    if (instance != _Model)
-      others.AppendIfAbsent(Follow(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance), _Input, body));
+  for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
+    if (instance == _Model) continue;
+    ZavListPtrZavFace faces = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance);
+    if (const ZavListPtrZavFace sides = OtherSides(faces); !sides.IsEmpty()) {
+      faces.AppendIfAbsent(sides);
+      faces = WithFacesBetween(faces, _Input->GetBody());
+    }
+    others.AppendIfAbsent(Follow(faces, _Input, body));
+  }
   _Alone = body;
   if (!others.IsEmpty()) {
     ZavHoxJournalList journal(GetInfra().GetSoftwareConfiguration());
@@ -37,17 +62,21 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
     _Alone = GetInfra().RunTopOperator(op.get(), {body}, _Context);
   }
   if (!_Alone) return false;
-  _ModelFaces = Follow(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model), _Input, _Alone);
+  const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
+  _ModelFaces = Follow(model, _Input, _Alone);
+  _OtherSides = Follow(OtherSides(model), _Input, _Alone).Difference(_ModelFaces);
   return !_ModelFaces.IsEmpty();
 }
 
 bool Repeater::HasPlace(const ZavMathTransformation& way) const {
   const ZavBody& body = *_Alone->GetBody();
-  ZavListPtrZavFace supports;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_ModelFaces), &body, supports);
-  supports.Remove(_ModelFaces);
+  ZavListPtrZavFace supports, model = _ModelFaces;
+  model.AppendIfAbsent(_OtherSides);
+  if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(model), &body, supports);
+  supports.Remove(model);
   ZavListPtrZavEdge borders;
-  ZavRiloShapeUtilities::GetBorders(_ModelFaces, borders);
+  ZavRiloShapeUtilities::GetBorders(model, borders);
   constexpr int Samples = 8;
   return std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
     const ZavCrvLimits limits = border->GetLimits();
@@ -70,19 +99,24 @@ ZavPersistentBody* Repeater::Repeat(const Places& places) {
   for (const auto& place : places) ways.push_back(place.second);
   ZavHoxJournalList repetition(infra.GetSoftwareConfiguration()), inPlace(infra.GetSoftwareConfiguration());
   const ZavTopData data(infra.GetSoftwareConfiguration(), &repetition);
-  const auto op = ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), _ModelFaces, ways);
+  ZavListPtrZavFace model = _ModelFaces;
+  model.AppendIfAbsent(_OtherSides);
+  const auto op = ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways);
   ZavPersistentBody* repeated = infra.RunTopOperator(op.get(), {_Alone}, _Context);
   if (!repeated) return nullptr;
 
   std::map<short, ZavListPtrZavFace> copies;
   for (const ZavHoxJournalItem* item = repetition.Next(nullptr); item; item = repetition.Next(item)) {
     ZavFace* face = item->HasInfo() ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
-    if (!_ModelFaces.Contains(face)) continue;
+    if (!model.Contains(face)) continue;
     const short instance = places[item->GetInfo() - 1].first;
+    const bool isOtherSide = _OtherSides.Contains(face);  // no part of the pattern itself
     for (ZavGeometry* last : item->GetLastObjs())
-      if (ZavFace* copy = ZavCast<ZavFace>(last)) copies[instance].Append(copy);
-    ZavListPtrZavFace before;
-    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Pattern, Follow({face}, _Alone, _Input), instance, before);
+      if (ZavFace* copy = ZavCast<ZavFace>(last); copy && !isOtherSide) copies[instance].Append(copy);
+    ZavListPtrZavFace origins = Follow({face}, _Alone, _Input), before;
+    if (isOtherSide) origins = OtherSides(origins);
+    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Pattern, origins, instance, before);
+    if (isOtherSide) before = OtherSides(before);
     if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
   }
   infra.RematchPersistentCellsInPersistentBody(repeated, &inPlace, {_Input});
