@@ -18,6 +18,7 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
+#include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -221,6 +222,76 @@ TEST_F(Walls, KeepARoundedRimWhenASideIsOffset) {
   EXPECT_EQ(FaceCount(wider), FaceCount(box));
 }
 
+// The other side leans about a line of its own. Later runs give both the newest angle.
+TEST_F(Walls, LeanOnBothSides) {
+  ZavBody* box = Hollow(block, 0, 2);
+  const auto draft =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {100, 30, 20})}, 0);
+  draft->SetNeutral({FaceAt(box, {50, 30, 0})});
+  for (const double angle : {0.03, 0.1, -0.05}) {
+    SCOPED_TRACE(angle);
+    draft->SetAngle(angle);
+    // What the outer side loses up to a height, and the inner one from the floor on.
+    const double outside = 60 * 40 * 20 * std::tan(angle);
+    const double foot = 2 / std::cos(angle) - 2, inside = 56 * 38 * (foot + 21 * std::tan(angle));
+    ZavBody* result = Run(draft);
+    EXPECT_NEAR(Volume(result), 35712 - outside + inside, 0.01);
+    EXPECT_EQ(CountOffsets(result), 1u);
+  }
+}
+
+// A wall stays one where both of its sides are still there.
+TEST_F(Walls, MayBeCutAndBuiltOn) {
+  ZavBody* box = Hollow(block, 0, 2);
+  const struct {
+    const char* name;
+    int option;
+    ZavMathPoint from, to;
+    double volume, longer;  // then the side at x = 0 moves out by 5
+  } cases[] = {
+      {"window", ZavClashSolver_Difference, {95, 20, 10}, {105, 30, 20}, 35712 - 200, 5 * (2400 - 56 * 38)},
+      {"half", ZavClashSolver_Difference, {50, -5, -5}, {105, 65, 45}, 50 * 2400 - 48 * 56 * 38, 5 * (2400 - 56 * 38)},
+      {"beside", ZavClashSolver_Union, {200, 0, 0}, {210, 10, 10}, 36712, 5 * (2400 - 56 * 38)},
+      {"filled corner", ZavClashSolver_Union, {98, 20, 2}, {90, 30, 40}, 35712 + 8 * 10 * 38, 5 * (2400 - 56 * 38)}};
+  for (const auto& [name, option, from, to, volume, longer] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* tool = scene.Block({std::min(from.GetX(), to.GetX()), from.GetY(), from.GetZ()},
+                                {std::max(from.GetX(), to.GetX()), to.GetY(), to.GetZ()});
+    ZavBody* result = Run(ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, box, tool, option));
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), volume, 0.01);
+    ASSERT_EQ(CountOffsets(result), 1u);
+    ZavBody* moved = Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, result,
+                                                            {FaceAt(result, {0, 30, 20})}, By(-5, 0)));
+    EXPECT_NEAR(Volume(moved), volume + longer, 0.01);
+  }
+}
+
+// Whatever the other side has of a round comes and goes with its radius.
+TEST_F(Walls, AreRoundedInsideWhereThereIsRoom) {
+  ZavBody* box = Rounded(Hollow(block, 0, 2), {100, 0, 20}, 1);
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(FaceAt(box, {99.7, 0.3, 20}))}),
+            S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  const auto volumeOf = [](double radius) {
+    const double inside = std::max(radius - 2, 0.0);
+    return 35712 - (1 - pi / 4) * (radius * radius * 40 - inside * inside * 38);
+  };
+  ZavBody* result = nullptr;
+  for (const double radius : {8.0, 1.5, 5.0}) {
+    SCOPED_TRACE(radius);
+    for (ZavManifoldParameter* parameter : parameters)
+      if (parameter->GetKey() == ZavManifoldParameter::FilletRadius) parameter->GetAsValue()->SetValue(radius);
+    result = Run(editor);
+    ASSERT_TRUE(result);
+    EXPECT_NEAR(Volume(result), volumeOf(radius), 0.01);
+  }
+  const ZavMathPoint on(98.536, 1.464, 20);
+  EXPECT_NEAR(Edited(result, on, ZavManifoldParameter::FilletRadius, 2), volumeOf(2), 0.01);
+}
+
 TEST_F(Walls, GetNewSkinsOnBothSides) {
   ZavBody* box = Hollow(block, 0, 2);
   const struct { double at, to, length; } cases[] = {{100, 104, 104}, {98, 99, 101}};
@@ -256,8 +327,8 @@ TEST_F(Walls, AreNotMadeThinnerByEditsOfTheirSides) {
   const auto apart = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, box, {outside}, 1);
   apart->AppendThicknessFaceInputData({inside}, 1);
   refuses(*apart);
-  const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, box, {outside}, 0.1);
-  draft->SetNeutral({FaceAt(box, {50, 30, 0})});
+  const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, box, {outside, inside}, 0.1);
+  draft->SetNeutral({FaceAt(box, {50, 30, 0})});  // both get thinner upwards
   refuses(*draft);
   const auto thin = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
   ASSERT_EQ(thin->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(outside)}), S_OK);
