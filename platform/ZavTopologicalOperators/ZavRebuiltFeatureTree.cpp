@@ -149,6 +149,13 @@ double Difference(const GProp_GProps& one, const GProp_GProps& other) {
                    Coarser * one.CentreOfMass().Distance(other.CentreOfMass()) / size, Coarser * most / scale});
 }
 
+// Null for nothing, and for shreds that are no sound solids: solids that nearly coincide may leave some.
+ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
+  const bool isSolid = !shape.IsNull() && TopExp_Explorer(shape, TopAbs_SOLID).More();
+  if (!isSolid || !BRepCheck_Analyzer(shape).IsValid()) return nullptr;
+  return OrNone([&] { return ZavBodyOf(factory, shape); });
+}
+
 }  // namespace
 
 struct ZavRebuiltFeatureTree::Kernel {
@@ -231,7 +238,7 @@ const std::vector<int>& ZavRebuiltFeatureTree::GetFailed() const {
 }
 
 ZavBody* ZavRebuiltFeatureTree::CreateBody(ZavGeoFactory& factory) const {
-  return _Kernel->shape.IsNull() ? nullptr : ZavBodyOf(factory, _Kernel->shape);
+  return BodyOf(factory, _Kernel->shape);
 }
 
 double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
@@ -244,8 +251,9 @@ ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid,
   if (made.IsNull()) return bodies;
   for (const auto& [more, less] : {std::pair(wanted, made), std::pair(made, wanted)}) {
     const TopoDS_Shape rest = OrNone([&] { return Boolean(BooleanKind::Difference, more, less, false).shape; });
-    if (!rest.IsNull() && TopExp_Explorer(rest, TopAbs_SOLID).More()) bodies.Append(ZavBodyOf(factory, rest));
+    if (ZavBody* body = BodyOf(factory, rest)) bodies.Append(body);
   }
-  if (bodies.IsEmpty()) bodies.Append(ZavBodyOf(factory, made));
+  if (!bodies.IsEmpty()) return bodies;
+  if (ZavBody* body = BodyOf(factory, made)) bodies.Append(body);
   return bodies;
 }
