@@ -17,6 +17,7 @@
 #include <numbers>
 
 #include "CollisionKernel.h"
+#include "ResultKernel.h"
 
 namespace {
 
@@ -34,6 +35,7 @@ std::vector<gp_Pnt2d> LineOf(const TopoDS_Edge& edge, const TopoDS_Face& forward
   double first = 0, last = 0;
   if (plane.IsNull()) {
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, first, last);
+    if (image.IsNull()) throw KernelFailure("an edge has no curve on its face", {edge});
     follow(first, last, image->IsKind(STANDARD_TYPE(Geom2d_Line)), [&](double t) { return image->Value(t); });
   } else {
     const BRepAdaptor_Curve curve(edge);
