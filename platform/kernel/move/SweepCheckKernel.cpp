@@ -206,6 +206,11 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
   return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
 }
 
+static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
+  const gp_Pln from = PlaneAt(flat), to = from.Transformed(way);
+  return to.Axis().IsParallel(from.Axis(), Precision::Angular()) && to.Distance(from.Location()) < Precision::Confusion();
+}
+
 std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
   const FacesOfTwo exchanged = FacesExchanged(before, after);
   if (!sweeps.empty()) {
@@ -218,8 +223,10 @@ std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, c
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
-    if (old != exchanged.gone.end() && !Arrived(*old, way, after) && !LeadsOutside(before, *old, carry))
-      return "The moved face does not get where it should.";
+    const bool isGone = old != exchanged.gone.end();
+    const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
+    const bool hasLeft = isGone && !Arrived(*old, {}, after) && LeadsOutside(before, *old, carry);
+    if (!isThere && !hasLeft) return "The moved face does not get where it should.";
   }
   return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
 }

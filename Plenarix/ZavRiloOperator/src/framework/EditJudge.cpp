@@ -54,6 +54,8 @@ bool EditJudge::IsRibbonMeant() const {
 std::string EditJudge::FindWhatIsWrong(ZavPersistentBody& result) const {
   const ZavBody& body = *result.GetBody();
   if (std::string fault = _Op.FindFaultOfResult(body); !fault.empty()) return fault;
+  if (_Op.CastSingleTransformFaceImpl() && body.GetNbDomains() > _Input.GetBody()->GetNbDomains())
+    return "The solid would fall apart.";
   if (body.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && !ZavBodyChecker::IsValid(&body, _Op.GetInputBody()) &&
       ZavBodyChecker::IsValid(_Op.GetInputBody()))
     return "The fillets and chamfers that return would cross other faces.";
