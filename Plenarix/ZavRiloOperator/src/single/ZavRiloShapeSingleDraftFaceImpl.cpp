@@ -76,8 +76,10 @@ void Impl::RepeatDraftsOnPatterns() {
         Input::Data draft = _Drafts.GetDraftInputData(i)->GetData();
         ZavListPtrZavFace faces, neutralFaces;
         const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, draft.faces, instance, faces);
+        if (from < 0) continue;
+        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return as they were
         faces.Remove(GetInputFacesToModify());
-        if (from < 0 || faces.IsEmpty()) continue;
+        if (faces.IsEmpty()) continue;
         ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, draft.neutralFaces, instance, neutralFaces);
         ZavListPtrZavEdge neutralWire;
         for (const ZavEdge* edge : draft.neutralWire)
@@ -91,7 +93,6 @@ void Impl::RepeatDraftsOnPatterns() {
         _Drafts.AppendDraftInputData(draft, false);
         AddInputFacesToModify(faces);
         _FacesToModify.AppendIfAbsent(faces);
-        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
       }
   }
 }

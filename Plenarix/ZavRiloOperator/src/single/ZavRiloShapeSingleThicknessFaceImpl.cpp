@@ -75,10 +75,10 @@ ZavListPtrZavFace Impl::GetFacesToOffset(int input) const {
 void Impl::TreatmentBeforeRemoveFeature() {
   if (_Options.ChangesWholeDomain()) return;
   for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
-    const ZavListPtrZavFace images = GetFacesToOffset(i).Difference(_FacesToModify);
-    if (images.IsEmpty()) continue;
-    _FacesToModify.Append(images);
-    GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+    const ZavListPtrZavFace faces = GetFacesToOffset(i);
+    _FacesToModify.AppendIfAbsent(faces);
+    if (const ZavLiveBody* live = GetLiveBodyHox(); live && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(faces, live))
+      GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return as they were
   }
 }
 

@@ -507,11 +507,12 @@ void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
         ZavListPtrZavFace images;
         const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
+        if (from < 0) continue;
+        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return to their old places
         images.Remove(moved);
-        if (from < 0 || images.IsEmpty()) continue;
+        if (images.IsEmpty()) continue;
         _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
         moved.Append(images);
-        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
       }
   }
 }
