@@ -5,6 +5,7 @@
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <array>
@@ -14,14 +15,17 @@
 #include <optional>
 #include <unordered_map>
 
+#include "GroupsKernel.h"
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
 constexpr double Near = 10 * LengthTolerance;
 
-// What an edge looks like from outside, whatever its split points: arcs of one circle count together.
+// What an edge looks like from outside, whatever its split points: arcs of one circle count together, and so do pieces
+// of one curve.
 struct Mark {
-  gp_Pnt point;    // middle of a line or free curve, centre of a circle
+  gp_Pnt point;    // centre of mass of a line or free curve, centre of a circle
   gp_Vec towards;  // from there to the middle of what exists of the circle, times its length; null when it is closed
   double length = 0, radius = 0;
 };
@@ -63,18 +67,47 @@ class MarkMap {
   std::unordered_map<size_t, std::vector<int>> _Cells;
 };
 
-Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
+// Lines and free curves that run on smoothly are one.
+Marks CurvesOf(const std::vector<TopoDS_Edge>& edges) {
+  Groups groups(edges.size());
+  TopTools_DataMapOfShapeInteger atVertex;
+  for (int i = 0; i < static_cast<int>(edges.size()); ++i)
+    for (TopExp_Explorer corner(edges[i], TopAbs_VERTEX); corner.More(); corner.Next()) {
+      const int* other = atVertex.Seek(corner.Current());
+      if (!other) {
+        atVertex.Bind(corner.Current(), i);
+        continue;
+      }
+      const TopoDS_Vertex& at = TopoDS::Vertex(corner.Current());
+      const auto direction = [&](int edge) { return TangentAt(edges[edge], BRep_Tool::Parameter(at, edges[edge])); };
+      if (*other != i && direction(i).IsParallel(direction(*other), SmoothAngle)) groups.Join(*other, i);
+    }
   Marks marks;
+  for (const std::vector<int>& pieces : groups.Members()) {
+    gp_XYZ sum;
+    double length = 0;
+    for (int piece : pieces) {
+      const Measure measure = MeasureLength(edges[piece]);
+      sum += measure.amount * measure.centre.XYZ();
+      length += measure.amount;
+    }
+    marks.push_back({gp_Pnt(sum / length), {}, length, 0});
+  }
+  return marks;
+}
+
+Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
+  std::vector<TopoDS_Edge> others;
+  for (const TopoDS_Edge& edge : edges)
+    if (FormOf(edge).kind != CurveKind::Circle) others.push_back(edge);
+  Marks marks = CurvesOf(others);
   std::map<std::array<long long, 4>, std::vector<int>> circles;
   for (const TopoDS_Edge& edge : edges) {
     const BRepAdaptor_Curve curve(edge);
     const gp_Pnt middle = MiddlePoint(edge);
     const double length = GCPnts_AbscissaPoint::Length(curve);
     const CurveForm form = FormOf(edge);
-    if (form.kind != CurveKind::Circle) {
-      marks.push_back({middle, {}, length, 0});
-      continue;
-    }
+    if (form.kind != CurveKind::Circle) continue;
     // Middle of an arc, weighted so that the arcs of a full circle cancel out.
     const gp_Pnt centre = form.frame.Location();
     const double half = length / (2 * form.radius);
@@ -148,7 +181,7 @@ Instance InstanceOf(const FaceGraph& graph, const std::vector<FormFeature>& feat
 bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeature>& features) {
   const FormFeature &one = features[a.feature], &other = features[b.feature];
   const auto onOther = [&](const TopoDS_Face& face) {
-    const auto same = [&](const TopoDS_Face& mouth) { return mouth.IsSame(face); };
+    const auto same = [&](const TopoDS_Face& mouth) { return mouth.IsSame(face) || OnSameSurface(mouth, face); };
     return std::any_of(other.bases.begin(), other.bases.end(), same) ||
            std::any_of(other.exits.begin(), other.exits.end(), same);
   };
