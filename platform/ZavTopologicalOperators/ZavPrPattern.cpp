@@ -1,5 +1,8 @@
 #include "ZavPrPattern.h"
 
+#include <algorithm>
+
+#include "HollowsKernel.h"
 #include "RepetitionKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"
@@ -11,23 +14,46 @@ static ZavListPtrZavFace FacesOf(const ZavBody& body, const FormFeature& feature
   return faces;
 }
 
+static ZavPrPattern::Kind KindOf(PatternKind kind) {
+  if (kind == PatternKind::Ring) return ZavPrPattern::Circular;
+  return kind == PatternKind::Grid ? ZavPrPattern::Grid : ZavPrPattern::Linear;
+}
+
+ZavPrPattern::ZavPrPattern(const ZavBody& body, const Pattern& found, const std::vector<FormFeature>& features)
+    : _Kind(KindOf(found.kind)) {
+  for (size_t i = 0; i < found.members.size(); ++i) {
+    _Instances.push_back(FacesOf(body, features[found.members[i]]));
+    _Places.emplace_back(FromKernel(gp_Vec(found.places[i].TranslationPart())));
+  }
+  if (_Kind != Circular) return;
+  _Axis = ZavMathLine(FromKernel(found.axis.Location()), FromKernel(gp_Vec(found.axis.Direction())));
+  _Angle = found.angle;
+  for (size_t i = 0; i < found.members.size(); ++i)
+    _Places[i] = ZavMathTransformation(_Axis, found.angle * static_cast<double>(i));
+}
+
 std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
   const FaceGraph graph(ZavShapeOf(body));
-  const std::vector<FormFeature> features = RecogniseForms(graph);
+  const std::vector<FormFeature> closed = RecogniseForms(graph);
   std::vector<ZavPrPattern> patterns;
-  for (const Pattern& found : RecognisePatterns(graph, features)) {
-    if (found.kind == PatternKind::Loose) continue;
-    ZavPrPattern& pattern = patterns.emplace_back();
-    pattern._Kind = found.kind == PatternKind::Ring ? Circular : found.kind == PatternKind::Grid ? Grid : Linear;
-    for (size_t i = 0; i < found.members.size(); ++i) {
-      pattern._Instances.push_back(FacesOf(body, features[found.members[i]]));
-      pattern._Places.emplace_back(FromKernel(gp_Vec(found.places[i].TranslationPart())));
-    }
-    if (pattern._Kind != Circular) continue;
-    pattern._Axis = ZavMathLine(FromKernel(found.axis.Location()), FromKernel(gp_Vec(found.axis.Direction())));
-    pattern._Angle = found.angle;
-    for (size_t i = 0; i < found.members.size(); ++i)
-      pattern._Places[i] = ZavMathTransformation(pattern._Axis, found.angle * static_cast<double>(i));
+  for (const Pattern& found : RecognisePatterns(graph, closed))
+    if (found.kind != PatternKind::Loose) patterns.push_back(ZavPrPattern(body, found, closed));
+
+  // Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,
+  // those count of which there are more.
+  const std::vector<FormFeature> open = RecogniseHollowsAndRidges(graph, closed);
+  std::vector<Pattern> repeated = RecognisePatterns(graph, open);
+  std::erase_if(repeated, [](const Pattern& one) { return one.kind == PatternKind::Loose || one.members.size() < 3; });
+  std::stable_sort(repeated.begin(), repeated.end(),
+                   [](const Pattern& a, const Pattern& b) { return a.members.size() > b.members.size(); });
+  ZavListPtrZavFace used;
+  for (const Pattern& found : repeated) {
+    ZavPrPattern pattern(body, found, open);
+    ZavListPtrZavFace faces;
+    for (const ZavListPtrZavFace& instance : pattern._Instances) faces.Append(instance);
+    if (!faces.Intersection(used).IsEmpty()) continue;
+    used.Append(faces);
+    patterns.push_back(std::move(pattern));
   }
   return patterns;
 }

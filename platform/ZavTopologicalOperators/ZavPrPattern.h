@@ -5,7 +5,7 @@
 #include "ZavMathTransformation.h"
 
 // Equal holes, pockets, bosses and pads of a plain body that stand in steps: in a row, in several rows, or around an
-// axis.
+// axis. Notches, grooves, ribs and teeth, too, where there are three or more.
 //
 //   for (const ZavPrPattern& pattern : ZavPrPattern::Recognize(*body)) pattern.GetInstances().size();
 class ZavPrPattern {
@@ -21,6 +21,8 @@ class ZavPrPattern {
   double GetAngle() const { return _Angle; }            // between neighbours there
 
  private:
+  ZavPrPattern(const ZavBody& body, const struct Pattern& found, const std::vector<struct FormFeature>& features);
+
   Kind _Kind = Linear;
   std::vector<ZavListPtrZavFace> _Instances;
   std::vector<ZavMathTransformation> _Places;

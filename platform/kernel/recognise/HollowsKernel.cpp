@@ -1,0 +1,86 @@
+#include "HollowsKernel.h"
+
+#include <cmath>
+#include <set>
+
+#include "GroupsKernel.h"
+
+namespace {
+
+class HollowRecogniser {
+ public:
+  HollowRecogniser(const FaceGraph& graph, const std::vector<FormFeature>& known)
+      : _Graph(graph), _IsKnown(graph.NbFaces()), _Bulge(graph.NbFaces()), _Touched(graph.NbFaces()) {
+    for (const FormFeature& feature : known)
+      for (const TopoDS_Face& face : feature.faces) _IsKnown[graph.FindFace(face)] = true;
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (!_IsKnown[face]) _Bulge[face] = BulgeOf(graph.Face(face));
+    for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) _Kinds.push_back(KindOf(link));
+  }
+
+  std::vector<FormFeature> Run() {
+    std::vector<FormFeature> forms;
+    const std::vector<std::vector<int>> hollows = PartsOf(EdgeKind::Concave, -1);
+    for (size_t i = 0; i < hollows.size(); ++i)
+      for (int face : hollows[i])
+        for (int link : _Graph.LinksOf(face))
+          if (const int other = _Graph.Across(link, face); other >= 0) _Touched[other].insert(i);
+    for (const std::vector<int>& hollow : hollows) forms.push_back(FormFrom(hollow, FormKind::Pocket));
+    for (const std::vector<int>& ridge : PartsOf(EdgeKind::Convex, 1)) forms.push_back(FormFrom(ridge, FormKind::Pad));
+    return forms;
+  }
+
+ private:
+  // 1 where the material bulges outwards, -1 where it is hollow.
+  static int BulgeOf(const TopoDS_Face& face) {
+    const SurfacePoint inside = EvaluateFace(face, InnerParameter(face));
+    const bool first = std::abs(inside.curvature[0]) > std::abs(inside.curvature[1]);
+    const double curvature = inside.curvature[first ? 0 : 1];
+    return std::abs(curvature) < 1e-6 ? 0 : curvature < 0 ? 1 : -1;
+  }
+  EdgeKind KindOf(int link) const {
+    const FaceGraph::Link& at = _Graph.Links()[link];
+    const bool counts = at.second >= 0 && at.second != at.first && !_IsKnown[at.first] && !_IsKnown[at.second];
+    return counts ? KindOfEdge(_Graph, link) : EdgeKind::Mixed;
+  }
+  // A face that several hollows open into holds them together.
+  bool IsHost(int face) const { return _Touched[face].size() > 2; }
+
+  // Faces that hang together over edges of one kind, and smoothly where they bend the same way or not at all.
+  std::vector<std::vector<int>> PartsOf(EdgeKind kind, int bulge) const {
+    Groups groups(_Graph.NbFaces());
+    for (size_t link = 0; link < _Kinds.size(); ++link) {
+      const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
+      if (_Kinds[link] == EdgeKind::Mixed || (kind == EdgeKind::Convex && (IsHost(first) || IsHost(second)))) continue;
+      const bool isSmooth = _Kinds[link] == EdgeKind::Smooth && _Bulge[first] != -bulge && _Bulge[second] != -bulge;
+      if (isSmooth || _Kinds[link] == kind) groups.Join(first, second);
+    }
+    std::vector<std::vector<int>> parts = groups.Members();
+    std::erase_if(parts, [](const std::vector<int>& part) { return part.size() < 2; });
+    return parts;
+  }
+
+  FormFeature FormFrom(const std::vector<int>& faces, FormKind kind) const {
+    FormFeature form;
+    form.kind = kind;
+    for (int face : faces) {
+      form.faces.push_back(_Graph.Face(face));
+      for (int link : _Graph.LinksOf(face))
+        if (const int other = _Graph.Across(link, face); other >= 0 && IsHost(other))
+          AddOnce(form.bases, _Graph.Face(other));
+    }
+    return form;
+  }
+
+  const FaceGraph& _Graph;
+  std::vector<bool> _IsKnown;
+  std::vector<int> _Bulge;
+  std::vector<std::set<size_t>> _Touched;  // hollows beside each face
+  std::vector<EdgeKind> _Kinds;            // of the links; mixed where they join nothing
+};
+
+}  // namespace
+
+std::vector<FormFeature> RecogniseHollowsAndRidges(const FaceGraph& graph, const std::vector<FormFeature>& known) {
+  return HollowRecogniser(graph, known).Run();
+}
