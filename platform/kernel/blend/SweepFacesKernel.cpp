@@ -342,18 +342,17 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   result.shape = solid;
   std::vector<Trace> traces;
   for (const gp_Trsf& place : places) {
-    const size_t before = traces.size();
     for (const Tool& tool : tools) {
       BRepBuilderAPI_Transform copier(tool.shape, place, true);
       Tool copy{copier.Shape(), tool.kind, tool.traces};
       for (Trace& trace : copy.traces)
         for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
-      Apply(copy, result, traces);
+      if (NearestPoints(copy.shape, solid).distance < LengthTolerance) Apply(copy, result, traces);
     }
-    if (Present({traces.begin() + before, traces.end()}, result.shape).empty())
-      throw KernelFailure("a copy of the faces lies beyond the solid", {faces.begin(), faces.end()});
   }
-  for (const Trace& trace : Present(traces, result.shape))
+  traces = Present(traces, result.shape);
+  if (traces.empty()) throw KernelFailure("the copies lie beyond the solid", {faces.begin(), faces.end()});
+  for (const Trace& trace : traces)
     for (const TopoDS_Shape& image : trace.images) result.history->AddGenerated(trace.origin, image);
   return result;
 }
