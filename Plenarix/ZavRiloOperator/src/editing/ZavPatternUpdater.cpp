@@ -87,6 +87,7 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   edited.repeater = std::make_unique<ZavRiloPatternRepeater>(edited.pattern, GetBody(), edited.model, context);
   if (!edited.repeater->RemoveOthers(body)) return nullptr;
   ZavRiloPatternRepeater::Places places;
+  ZavListPtrZavCell lost;
   edited.numbers = {{edited.model, kept}};
   for (short i = 0; i < edited.specification->GetNumberOfInstances(); ++i) {
     const int status = edited.specification->GetInstanceActivationStatus(i);
@@ -94,11 +95,14 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
     const ZavMathTransformation way = edited.specification->GetInstanceTransformation(i) * edited.back;
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
+    if (!fits && i + shift >= 0 && i + shift < before && edited.pattern.GetInstanceGroup(i + shift))
+      edited.pattern.GetInstanceCells(i + shift, lost);
     if (!fits) continue;
     const short number = i + shift >= 0 ? i + shift : before - 1 - (i + shift);  // new ones come after the old ones
     places.push_back({number, way});
     edited.numbers[number] = i;
   }
+  if (!lost.IsEmpty()) GetInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", lost);
   return edited.repeater->Repeat(places);
 }
 
