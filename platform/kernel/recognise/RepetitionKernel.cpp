@@ -4,6 +4,7 @@
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopoDS.hxx>
@@ -341,6 +342,64 @@ void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vect
 
 // ---- Symmetry
 
+// Faces that go on on one surface, by their area.
+Marks PatchesOf(const FaceGraph& graph) {
+  Groups groups(graph.NbFaces());
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
+      groups.Join(link.first, link.second);
+  Marks marks;
+  for (const std::vector<int>& patch : groups.Members()) {
+    gp_XYZ sum;
+    double area = 0;
+    for (int face : patch) {
+      const Measure measure = MeasureArea(graph.Face(face));
+      sum += measure.amount * measure.centre.XYZ();
+      area += measure.amount;
+    }
+    marks.push_back({gp_Pnt(sum / area), {}, area, 0});
+  }
+  return marks;
+}
+
+constexpr double Beside = 5 * Near;  // borders lie less exactly than surfaces
+
+// A skin with places all over it.
+class Skin {
+ public:
+  explicit Skin(const FaceGraph& graph) {
+    for (int i = 0; i < graph.NbFaces(); ++i) {
+      const TopoDS_Face& face = graph.Face(i);
+      Bnd_Box box = BoxOf(face);
+      box.Enlarge(Near);
+      _Faces.emplace_back(face, box);
+      const gp_Pnt2d inner = InnerParameter(face);
+      _Places.push_back(PointAt(face, inner));
+      for (int link : graph.LinksOf(i)) {
+        const TopoDS_Edge edge = graph.EdgeOn(link, i);
+        const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.4));
+        const gp_Pnt2d between((inner.XY() + border.XY()) / 2);
+        _Places.push_back(PointAt(face, border));
+        if (LocateInFace(face, between) < 0) _Places.push_back(PointAt(face, between));
+      }
+    }
+  }
+  bool IsKeptBy(const gp_Trsf& motion) const {
+    return std::all_of(_Places.begin(), _Places.end(), [&](const gp_Pnt& place) {
+      const gp_Pnt there = place.Transformed(motion);
+      return std::any_of(_Faces.begin(), _Faces.end(), [&](const auto& face) {
+        if (face.second.IsOut(there)) return false;
+        const SurfaceFoot foot = ProjectOnSurface(face.first, there);
+        return foot.distance <= Near && LocateInFace(face.first, foot.parameter, Beside) <= 0;
+      });
+    });
+  }
+
+ private:
+  std::vector<std::pair<TopoDS_Face, Bnd_Box>> _Faces;
+  std::vector<gp_Pnt> _Places;
+};
+
 gp_Trsf MirrorAt(const gp_Pln& plane) {
   gp_Trsf mirror;
   mirror.SetMirror(plane.Position().Ax2());
@@ -367,6 +426,26 @@ Marks RarestMarks(const Marks& marks, const gp_Pnt& centre, const std::optional<
   return rarest == classes.end() ? Marks() : rarest->second;
 }
 
+// Main axes are as exact as the integrals behind them; corners that are images of each other tell better.
+gp_Pln Adjusted(const gp_Pln& plane, const std::vector<gp_Pnt>& corners) {
+  const gp_Trsf mirror = MirrorAt(plane);
+  gp_XYZ across, middles;
+  int pairs = 0;
+  for (const gp_Pnt& corner : corners) {
+    const double side = gp_Vec(plane.Location(), corner) * gp_Vec(plane.Axis().Direction());
+    if (side <= Beside) continue;
+    const gp_Pnt there = corner.Transformed(mirror);
+    const auto image = std::min_element(corners.begin(), corners.end(), [&](const gp_Pnt& a, const gp_Pnt& b) {
+      return a.SquareDistance(there) < b.SquareDistance(there);
+    });
+    if (image->Distance(there) > Beside) continue;
+    across += corner.XYZ() - image->XYZ();
+    middles += (corner.XYZ() + image->XYZ()) / 2;
+    ++pairs;
+  }
+  return pairs ? gp_Pln(gp_Pnt(middles / pairs), gp_Dir(across)) : plane;
+}
+
 }  // namespace
 
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
@@ -390,21 +469,24 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
 
 std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   const FaceGraph graph(body);
-  std::vector<TopoDS_Face> faces;
-  for (int face = 0; face < graph.NbFaces(); ++face) faces.push_back(graph.Face(face));
-  const Marks marks = MarksOf(OutlineOf(graph, faces));
-  const MarkMap map(marks);
+  const Marks marks = PatchesOf(graph);
+  const Skin skin(graph);
   const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
   const gp_Pnt& centre = measure.centre;
+
+  std::vector<gp_Pnt> corners;
+  TopTools_IndexedMapOfShape vertices;
+  TopExp::MapShapes(body, TopAbs_VERTEX, vertices);
+  for (int i = 1; i <= vertices.Extent(); ++i) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertices(i))));
 
   std::vector<gp_Pln> planes;
   const auto consider = [&](const gp_Vec& normal) {
     if (normal.Magnitude() < 1e-6) return;
-    const gp_Pln plane(centre, gp_Dir(normal));
+    const gp_Pln plane = Adjusted(gp_Pln(centre, gp_Dir(normal)), corners);
     const bool known = std::any_of(planes.begin(), planes.end(), [&](const gp_Pln& other) {
       return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
     });
-    if (!known && Covers(marks, MirrorAt(plane), map)) planes.push_back(plane);
+    if (!known && skin.IsKeptBy(MirrorAt(plane))) planes.push_back(plane);
   };
   // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
   Eigen::Matrix3d inertia;
