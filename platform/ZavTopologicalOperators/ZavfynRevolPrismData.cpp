@@ -44,3 +44,14 @@ void ZavfynRevolPrismData::Dump(ZavHoxOutput& output) const {
   if (requireVolumicResult) output << "  RequireVolumicResult = TRUE\n";
   if (keepDanglingFaces) output << "  KeepDanglingFaces = TRUE\n";
 }
+
+ZavfynRevolPrismData ZavfynRevolPrismData::MovedBy(const ZavMathTransformation& way) const {
+  ZavfynRevolPrismData moved = *this;
+  if (axis) {
+    moved.axis = way * *axis;
+    if (way.IsMirroring()) moved.angle = -angle;
+  }
+  if (bothSides) moved.bothSides = way * *bothSides;
+  if (draftDirection) moved.draftDirection = way * *draftDirection;
+  return moved;
+}

@@ -3,6 +3,7 @@
 
 #include "ZavMathAxis.h"
 #include "ZavMathPlane.h"
+#include "ZavMathTransformation.h"
 #include "ZavOperatorRecord.h"
 
 class ZavHoxOutput;
@@ -34,6 +35,7 @@ struct ZavfynRevolPrismData {
   bool requireVolumicResult = false, keepDanglingFaces = false;
 
   void SetRevolPrismOFF() { *this = {}; }
+  ZavfynRevolPrismData MovedBy(const ZavMathTransformation& way) const;  // as it looks from there
   bool IsOn() const { return mode != ZavRiloShapeRevolPrismMode_None; }
   bool AllowsUpToBody() const {
     return mode == ZavRiloShapeRevolPrismMode_Prism || mode == ZavRiloShapeRevolPrismMode_DraftedExtrude;

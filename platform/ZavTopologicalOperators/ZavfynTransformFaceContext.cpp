@@ -118,13 +118,7 @@ void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
     list.transformation = list.place * list.repeats->transformation * back;
     ZavPersistentBody* limit = list.repeats->upToBody;
     list.upToBody = limit ? GetPersistentCellInfra()->CreatePersistentBodyFromTransfo(limit, list.place) : nullptr;
-    ZavfynRevolPrismData& filling = list.revolPrism = list.repeats->revolPrism;
-    if (filling.axis) {
-      filling.axis = list.place * *filling.axis;
-      if (list.place.IsMirroring()) filling.angle = -filling.angle;
-    }
-    if (filling.bothSides) filling.bothSides = list.place * *filling.bothSides;
-    if (filling.draftDirection) filling.draftDirection = list.place * *filling.draftDirection;
+    list.revolPrism = list.repeats->revolPrism.MovedBy(list.place);
   }
 }
 

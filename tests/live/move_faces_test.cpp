@@ -79,7 +79,8 @@ TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
   ASSERT_EQ(border->Run(), 0);
   EXPECT_NEAR(Volume(plate) - Volume(border->GetResult()), hole / 2, 0.01);
   border->SetNbDuplicatedInstances(2, false);
-  EXPECT_NE(border->Run(), 0) << "the second one lies beyond the plate";
+  ASSERT_EQ(border->Run(), 0) << "the second one lies beyond the plate, and is left out";
+  EXPECT_NEAR(Volume(plate) - Volume(border->GetResult()), hole / 2, 0.01);
 }
 
 TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {

@@ -7,6 +7,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <array>
@@ -71,18 +72,22 @@ class MarkMap {
 // Lines and free curves that run on smoothly are one.
 Marks CurvesOf(const std::vector<TopoDS_Edge>& edges) {
   Groups groups(edges.size());
-  TopTools_DataMapOfShapeInteger atVertex;
-  for (int i = 0; i < static_cast<int>(edges.size()); ++i)
-    for (TopExp_Explorer corner(edges[i], TopAbs_VERTEX); corner.More(); corner.Next()) {
-      const int* other = atVertex.Seek(corner.Current());
-      if (!other) {
-        atVertex.Bind(corner.Current(), i);
-        continue;
-      }
-      const TopoDS_Vertex& at = TopoDS::Vertex(corner.Current());
-      const auto direction = [&](int edge) { return TangentAt(edges[edge], BRep_Tool::Parameter(at, edges[edge])); };
-      if (*other != i && direction(i).IsParallel(direction(*other), SmoothAngle)) groups.Join(*other, i);
-    }
+  TopTools_IndexedDataMapOfShapeListOfShape atVertex;
+  TopTools_DataMapOfShapeInteger places;
+  for (int i = 0; i < static_cast<int>(edges.size()); ++i) {
+    TopExp::MapShapesAndUniqueAncestors(edges[i], TopAbs_VERTEX, TopAbs_EDGE, atVertex);
+    places.Bind(edges[i], i);
+  }
+  for (int i = 1; i <= atVertex.Extent(); ++i) {
+    const TopoDS_Vertex& vertex = TopoDS::Vertex(atVertex.FindKey(i));
+    const auto direction = [&](const TopoDS_Shape& edge) {
+      return TangentAt(TopoDS::Edge(edge), BRep_Tool::Parameter(vertex, TopoDS::Edge(edge)));
+    };
+    for (const TopoDS_Shape& one : atVertex(i))
+      for (const TopoDS_Shape& other : atVertex(i))
+        if (!one.IsSame(other) && direction(one).IsParallel(direction(other), SmoothAngle))
+          groups.Join(places.Find(one), places.Find(other));
+  }
   Marks marks;
   for (const std::vector<int>& pieces : groups.Members()) {
     gp_XYZ sum;

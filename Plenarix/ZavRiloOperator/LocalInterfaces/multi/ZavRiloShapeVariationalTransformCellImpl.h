@@ -93,6 +93,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void AddSession(int industry);
   LinkedRunner FindRunner(const ZavListPtrZavCell& cells) const;
   void MoveComputation();
+  void RepeatMoves(std::vector<Move>& moves);
   ZavListPtrZavCell FollowCells(const ZavListPtrZavCell& cells) const;
   void RefuseLostFixedCells();
   void RefuseMissedMoves();

@@ -92,6 +92,7 @@ class ZavRiloShapeHyperNavigator {
 
  private:
   ZavLiveBody* GetLiveBody(const ZavCell* image) const;
+  ZavVertex* ReplicateCorner(ZavVertex* corner) const;  // in a pattern
   bool RunsBackwards(const ZavBoneFillet& fillet, const ZavBoneFillet& image) const;
   short GetInstanceThere(short instance, ZavCellManifoldGroup* pattern, ZavCellManifoldGroup* image,
                          bool* backwards = nullptr) const;

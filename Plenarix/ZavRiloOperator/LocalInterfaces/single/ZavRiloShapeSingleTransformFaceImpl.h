@@ -73,6 +73,8 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   bool StaysNearItsFaces() const;
   void AddFacesThatVanish(ZavListPtrZavFace& faces) const;
   void KeepDraftsOfMovedFaces();
+  void RefuseOtherMoves(const ZavListPtrZavFace& images, const struct ZavfynTransformFaceInputFaceList& like,
+                        const ZavMathTransformation& place) const;
   void RepeatMovesOnPatterns();
   void WarnOfCopiedInstances();
 

@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "ZavBodyChecker.h"
+#include "ZavCurve.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
@@ -54,8 +55,6 @@ bool EditJudge::IsRibbonMeant() const {
 std::string EditJudge::FindWhatIsWrong(ZavPersistentBody& result) const {
   const ZavBody& body = *result.GetBody();
   if (std::string fault = _Op.FindFaultOfResult(body); !fault.empty()) return fault;
-  if (_Op.CastSingleTransformFaceImpl() && body.GetNbDomains() > _Input.GetBody()->GetNbDomains())
-    return "The solid would fall apart.";
   if (body.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && !ZavBodyChecker::IsValid(&body, _Op.GetInputBody()) &&
       ZavBodyChecker::IsValid(_Op.GetInputBody()))
     return "The fillets and chamfers that return would cross other faces.";
@@ -285,9 +284,13 @@ static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const Za
   ZavRiloShapeUtilities::GetCommonBoundingEdges(other, bevel, tracks[1]);
   std::optional<double> width;
   for (const ZavEdge* one : tracks[0])
-    for (const ZavEdge* two : tracks[1])
-      if (const double apart = one->GetMiddlePoint().DistanceTo(two->GetMiddlePoint()); !width || apart < *width)
-        width = apart;
+    for (const ZavEdge* two : tracks[1]) {
+      ZavMathPoint foot;
+      double at = 0;
+      if (!two->GetCurve()->GetParamOfPoint(one->GetMiddlePoint(), at)) continue;
+      two->GetCurve()->Eval(at, foot);
+      if (const double apart = one->GetMiddlePoint().DistanceTo(foot); !width || apart < *width) width = apart;
+    }
   return width;
 }
 

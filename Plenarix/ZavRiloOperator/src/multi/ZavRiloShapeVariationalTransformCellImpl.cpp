@@ -4,6 +4,7 @@
 
 #include "ZavCurve.h"
 #include "ZavDRepBehavior.h"
+#include "ZavDRepNavigator.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -11,6 +12,7 @@
 #include "ZavManifoldEditor.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
@@ -209,6 +211,36 @@ ZavListPtrZavCell Impl::FollowCells(const ZavListPtrZavCell& cells) const {
   return followed;
 }
 
+// What happens to one instance of a pattern, or on one side of a mirror, happens to the others. Operators on one domain
+// repeat the moves of faces in patterns themselves.
+void Impl::RepeatMoves(std::vector<Move>& moves) {
+  ZavListPtrZavCell moved;
+  for (const Move& move : moves) moved.AppendIfAbsent(move.cells);
+  const auto repeat = [&](const ZavRiloShapeHyperNavigator& navigator, bool alsoFaces) {
+    for (size_t i = 0, count = moves.size(); i < count; ++i) {
+      ZavListPtrZavCell cells, images;
+      for (ZavCell* cell : moves[i].cells)
+        if (alsoFaces || !cell->GetAsFace()) cells.Append(cell);
+      if (cells.IsEmpty()) continue;
+      navigator.ReplicateCells(cells, images);
+      images.Remove(moved);
+      ZavMathTransformation way;
+      if (images.IsEmpty() || !navigator.ReplicateTransformation(moves[i].transformation, cells, way)) continue;
+      moves.push_back({images, way, moves[i].filling.MovedBy(navigator.GetTransformation(cells)),
+                       navigator.ReplicatePersistentBody(moves[i].upTo, cells)});
+      moved.Append(images);
+    }
+  };
+  if (const ZavLiveBody* live = GetInputBody()->GetLiveBody())
+    for (auto& each : ZavDRepNavigator(const_cast<ZavLiveBody*>(live)).GetCellManifoldPatternNavigators()) {
+      const std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern = std::move(each);
+      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
+        if (pattern->IsActive(instance)) repeat({pattern, instance}, false);
+    }
+  if (GetWumBaseServices())
+    for (const ZavMathPlane* mirror : GetWumBaseServices()->GetMirrorPlanes()) repeat({GetMirrorUtil(), *mirror}, true);
+}
+
 void Impl::MoveComputation() {
   Context& context = GetCellContext();
   context.DeleteMoves();
@@ -218,6 +250,7 @@ void Impl::MoveComputation() {
     moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
   moves.insert(moves.end(), _Others.begin(), _Others.end());
   for (Move& move : moves) move.cells = FollowCells(move.cells);
+  RepeatMoves(moves);
 
   const ZavTopData data(GetSoftwareConfiguration());
   const auto manager = ZavCreateVariationalManager(GetFactory(), &data);

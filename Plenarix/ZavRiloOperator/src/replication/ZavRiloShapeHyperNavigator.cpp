@@ -13,6 +13,7 @@
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
 #include "ZavTopOpIntError.h"
 #include "ZavfynModifyFaceUtil.h"
@@ -45,6 +46,23 @@ static void GetImagesOnSkin(const ZavCellManifoldOffsetNavigator& offset, const 
   for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(images);
 }
 
+ZavVertex* ZavRiloShapeHyperNavigator::ReplicateCorner(ZavVertex* corner) const {
+  const ZavCellManifoldGroup* there = _Pattern->GetInstanceGroup(_Instance);
+  const ZavBody& body = *_Pattern->GetLiveBody()->GetBody();
+  ZavListPtrZavFace around, faces;
+  ZavRiloShapeUtilities::GetAdjacentFaces({corner}, &body, around);
+  if (std::none_of(around.begin(), around.end(), [&](ZavFace* face) { return _Pattern->GetInstanceOf(face) >= 0; }))
+    return nullptr;
+  const ZavMathPoint place = GetTransformation({corner}) * corner->GetPoint();
+  if (there) there->GetFaces(faces);
+  ZavListPtrZavVertex corners;
+  for (const ZavFace* face : faces) ZavRiloShapeUtilities::GetVerticesFromFace(face, corners);
+  const auto image = std::find_if(corners.begin(), corners.end(), [&](const ZavVertex* each) {
+    return each->GetPoint().DistanceTo(place) <= body.GetFactory()->GetResolution();
+  });
+  return image == corners.end() ? nullptr : *image;
+}
+
 bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavCell& cells, ZavListPtrZavCell& images) const {
   if (_Mirrors) return _Mirrors->MirrorCells(cells, *_Mirror, images);
   bool hasAll = true;
@@ -53,6 +71,12 @@ bool ZavRiloShapeHyperNavigator::ReplicateCells(const ZavListPtrZavCell& cells, 
     ZavListPtrZavEdge edges;
     ZavFace* face = cell->GetAsFace();
     const ZavEdge* edge = cell->GetAsEdge();
+    if (ZavVertex* corner = _Pattern ? cell->GetAsVertex() : nullptr) {
+      ZavVertex* image = ReplicateCorner(corner);
+      hasAll &= image != nullptr;
+      if (image) images.AppendIfAbsent(image);
+      continue;
+    }
     if (face && _Pattern) ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, {face}, _Instance, faces);
     if (edge && _Pattern) ZavRiloPatternUtilities::GetImageEdgesFromEdge(*_Pattern, edge, _Instance, edges);
     if (face && _Offset) GetImagesOnSkin(*_Offset, face, _Instance, faces);
@@ -128,10 +152,10 @@ ZavMathTransformation ZavRiloShapeHyperNavigator::GetTransformation(const ZavLis
   if (_Offset) return {};
   ZavListPtrZavFace from, images;
   for (ZavCell* cell : cells)
-    if (const ZavEdge* edge = cell->GetAsEdge())
-      _Pattern->GetLiveBody()->GetBody()->GetBnddFaces(edge, from);
-    else if (ZavFace* face = cell->GetAsFace())
+    if (ZavFace* face = cell->GetAsFace())
       from.Append(face);
+    else
+      ZavRiloShapeUtilities::GetAdjacentFaces({cell}, _Pattern->GetLiveBody()->GetBody(), from);
   return _Pattern->GetTransformation(
       ZavRiloPatternUtilities::GetImageFacesFromFaces(*_Pattern, from, _Instance, images), _Instance);
 }

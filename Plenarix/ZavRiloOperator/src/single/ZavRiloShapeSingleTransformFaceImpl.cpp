@@ -399,6 +399,8 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
   if (_Context->options.pasteMode) return {};
+  const bool isPlainMove = !_Context->options.CopyFaces() && !_Context->HasRevolPrism();
+  if (isPlainMove && result.GetNbDomains() > GetInputBody()->GetNbDomains()) return "The solid would fall apart.";
   ZavMoveChecker checker(*GetInputBody(), result);
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
   const bool onlySkins = !lists.Find([](const FaceList& list) { return list.kind != FaceList::Skin || !list.skin; });
@@ -496,8 +498,12 @@ void ZavRiloShapeSingleTransformFaceImpl::GetListOfMovingCellAreaOnInput(std::ve
 void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
   ZavLiveBody* live = GetInputBodyWithCheck()->GetLiveBody();
   if (!live) return;
-  ZavListPtrZavFace moved;
+  ZavListPtrZavFace moved, bent;  // bent where an edge or a corner moves; whoever moves these does so in all instances
   _Context->GetAllInputFacesList(moved);
+  for (const auto& lists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList& list : lists) ZavRiloShapeUtilities::GetAdjacentFaces(list.cells, GetInputBody(), bent);
+  if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(bent, live))
+    GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
   for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
     if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
     ZavListPtr<const FaceList> lists;
@@ -509,11 +515,28 @@ void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
         const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
         if (from < 0) continue;
         GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return to their old places
+        RefuseOtherMoves(images, *list, pattern->GetTransformation(from, instance));
         images.Remove(moved);
         if (images.IsEmpty()) continue;
         _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
         moved.Append(images);
       }
+  }
+}
+
+// A mirror may ask something else of an instance than its pattern does.
+void ZavRiloShapeSingleTransformFaceImpl::RefuseOtherMoves(const ZavListPtrZavFace& images, const FaceList& like,
+                                                           const ZavMathTransformation& place) const {
+  ZavMathTransformation back;
+  if (place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+  const ZavMathTransformation wanted = place * like.transformation * back;
+  for (const FaceList& list : _Context->GetFaceLists()) {
+    const ZavListPtrZavFace both = list.faces.Intersection(images);
+    if (&list == &like || both.IsEmpty() || list.kind != FaceList::Transformation ||
+        list.transformation.IsSameAs(wanted) || list.transformation.IsSameAs(like.transformation))
+      continue;
+    GetPersistentCellInfra()->SetLastError("TopOpInLivePatternDirectEditOpe_ERR_8809", ZavListPtrZavCell(both));
+    ZAV_THROW(InternalOperator);
   }
 }
 
