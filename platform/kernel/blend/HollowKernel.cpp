@@ -323,6 +323,7 @@ KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
         hollow = CutOut(FacesIn(solid), outside, core(to, thickness));
       } catch (const KernelFailure& failure) {
         if (!refusal) refusal = failure;
+      } catch (const Standard_Failure&) {  // another way may do better
       }
     };
     try {
