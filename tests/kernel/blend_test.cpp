@@ -213,6 +213,14 @@ TEST(Blend, ChamfersAreAsWideOnBothSidesOfARod) {
   }
 }
 
+// There the bevel would be a cone that ends in a point.
+TEST(Blend, ChamfersAsWideAsTheCornerIsRoundAreRefused) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 0, 0, 20), EdgeAt(block, 100, 0, 20)}, 5}}).shape;
+  EXPECT_NEAR(Volume(round) - Volume(Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, 4}}).shape), 8 * 210, 60);
+  EXPECT_THROW(Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, 5}}), KernelFailure);
+}
+
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {
   const TopoDS_Shape block = Block(10, 20, 30);
   EXPECT_TRUE(IsSolid(Chamfer(block, {{{EdgeAt(block, 0, 0, 15)}, 9.9999995}}).shape, 4500, 6, 1e-6));

@@ -126,6 +126,9 @@ TEST_F(Runner, WhatAnEarlierOperatorMadeIsStillThereAfterItWasRead) {
   EXPECT_TRUE(IsSolid(part.GetBody(4), 300000, 6));
   ASSERT_TRUE(part.GetBody(3));
   EXPECT_NEAR(std::abs(FaceAt(part.GetBody(3), {50, 30, 50})->GetInnerPoint().GetZ() - 50), 5, 1e-6);
+  ZavListPtrZavGeometry images;
+  runner->GetBodyJournal()->FindLasts(block, images);
+  EXPECT_EQ(images, ZavListPtrZavGeometry{part.GetBody(4)}) << "the skin is new beside it";
 }
 
 // What is constrained to the moved face follows it; here nothing is.

@@ -92,7 +92,8 @@ class Straightener {
     const TopoDS_Face& face = _Graph.Face(round);
     const TopoDS_Wire wire = TopoDS::Wire(TopoDS_Iterator(face.Oriented(TopAbs_FORWARD)).Value());
     RunningEdges border = RunningEdgesOf(face, wire);
-    if (border.size() != 4) return {};
+    const auto isTip = [&](const TopoDS_Edge& edge) { return _Graph.FindLink(edge) < 0; };
+    if (border.size() != 4 || std::ranges::any_of(border, isTip)) return {};
     const auto isAcross = [&](const TopoDS_Edge& edge) {
       const int beside = _Graph.Across(_Graph.FindLink(edge), round);
       return beside < 0 || _Rounds.contains(beside) || KindOfEdge(_Graph, _Graph.FindLink(edge)) != EdgeKind::Smooth;

@@ -222,8 +222,9 @@ std::unique_ptr<ZavHoxJournalList> ZavRiloShapeBodySystem::CreateSystemJournal(
   // A body that passed into another dimension, like a skin that was closed, stands in another slot now.
   int inputDimension = 0, resultDimension = 0;
   entry.CompareNbDomainsByDimension(&inputDimension, &resultDimension);
-  ZavBody* moved =
-      inputDimension != resultDimension && inputDimension < GetNbBodies() ? GetBody(inputDimension + 1) : nullptr;
+  const bool hasLeft = inputDimension != resultDimension && inputDimension < GetNbBodies() &&
+                       inputDimension < other.GetNbBodies() && !other.GetBody(inputDimension + 1);
+  ZavBody* moved = hasLeft ? GetBody(inputDimension + 1) : nullptr;
   const auto isTarget = [&](int slot) { return moved && !GetBody(slot) && other.GetBody(slot); };
   bool hasMoved = false;
   for (int i = 1; i <= GetNbBodies(); ++i) hasMoved = hasMoved || isTarget(i);
