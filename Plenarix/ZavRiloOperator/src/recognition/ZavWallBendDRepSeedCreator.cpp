@@ -6,13 +6,48 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavOffsetAnalyzerOpe.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavSheetSeeds.h"
 
 using Creator = ZavWallBendDRepSeedCreator;
 
-static const ZavBoneFillet* FilletOf(const ZavCellManifold* manifold) {
+// A hem turns by half a circle or more, which no fillet does: a cylinder between two flat sides that it runs into
+// smoothly. Several pieces of one side lie in one plane.
+static bool GetSupportsOfHem(const ZavLiveBody& live, const ZavCellManifold& manifold, const ZavCanonicManifold& round,
+                             ZavListPtrZavCellManifold (&supports)[2]) {
+  if (!round.IsAxial() || round.GetRadius() <= 0 || round.GetSecondValue() != 0) return false;
+  ZavListPtrZavFace own, beside;
+  manifold.GetFaces(own);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, live.GetBody(), beside);
+  beside.Remove(own);
+  constexpr double Same = 0.01;
+  ZavMathVector ways[2];  // from the axis to the sides
+  for (const ZavFace* face : beside) {
+    const auto* flat = ZavCast<ZavCanonicManifold>(live.GetDeclarativeManifold(face));
+    if (!flat || !flat->IsPlane()) return false;
+    const ZavMathVector normal(flat->GetAxis().GetThirdDirection());
+    const ZavMathVector way = normal * (flat->GetAxis().GetOrigin() - round.GetAxis().GetOrigin()).Dot(normal);
+    int side = 0;
+    while (side < 2 && !supports[side].IsEmpty() && (ways[side] - way).Norm() > Same) ++side;
+    if (side == 2) return false;
+    ways[side] = way;
+    supports[side].AppendIfAbsent(live.GetCellManifold(face));
+  }
+  return !supports[1].IsEmpty();
+}
+
+bool Creator::GetBend(ZavCellManifold* manifold, Bend& bend) const {
   ZavDeclarativeManifold* feature = manifold->GetDeclarativeManifold();
-  return feature ? feature->GetAsBoneFillet() : nullptr;
+  bend = {{manifold}, {}, {}, 0};
+  if (const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr) {
+    fillet->GetSupports(bend.supports[0], bend.supports[1]);
+    bend.radius = fillet->GetRadius();
+    return true;
+  }
+  const auto* round = ZavCast<ZavCanonicManifold>(feature);
+  if (!round || !GetSupportsOfHem(*GetOutputLiveBody(), *manifold, *round, bend.supports)) return false;
+  bend.radius = round->GetRadius();
+  return true;
 }
 
 // The wall that holds a side of a bend. Pieces between which a notch runs up to the bend are one wall. -1 for none.
@@ -28,17 +63,14 @@ int Creator::FindWall(const Manifolds& support) {
 
 HRESULT Creator::SortFacesOfSkinsByFutureGroups(const Manifolds& skin) {
   _Walls.clear(), _Bends.clear();
-  Manifolds fillets;
+  std::vector<Bend> bends;
   for (ZavCellManifold* manifold : skin)
-    if (FilletOf(manifold))
-      fillets.Append(manifold);
+    if (Bend bend; GetBend(manifold, bend))
+      bends.push_back(bend);
     else
       _Walls.push_back({manifold});
   for (const bool joinsWalls : {true, false})  // all pieces of walls are together before bends are compared
-    for (ZavCellManifold* manifold : fillets) {
-      const ZavBoneFillet& fillet = *FilletOf(manifold);
-      Bend bend{{manifold}, {}, {}, fillet.GetRadius()};
-      fillet.GetSupports(bend.supports[0], bend.supports[1]);
+    for (Bend& bend : bends) {
       for (const int side : {0, 1}) bend.walls[side] = FindWall(bend.supports[side]);
       if (bend.walls[0] < 0 || bend.walls[1] < 0 || bend.walls[0] == bend.walls[1]) return E_FAIL;
       if (joinsWalls) continue;
@@ -51,7 +83,7 @@ HRESULT Creator::SortFacesOfSkinsByFutureGroups(const Manifolds& skin) {
         _Bends.push_back(bend);
         continue;
       }
-      same->fillets.Append(manifold);
+      same->faces.Append(bend.faces);
       for (const int side : {0, 1}) same->supports[side].AppendIfAbsent(bend.supports[side]);
     }
   return S_OK;
@@ -68,12 +100,12 @@ Creator::Manifolds Creator::GetOtherSide(const ZavOffsetAnalyzerOpe& sheet, cons
 
 void Creator::AppendBendSeed(const ZavOffsetAnalyzerOpe& sheet, const Bend& bend, int near) {
   const int side = bend.walls[0] == near ? 0 : 1;
-  const Manifolds behind = GetOtherSide(sheet, bend.fillets);
+  const Manifolds behind = GetOtherSide(sheet, bend.faces);
   Manifolds beside;
   GetOutputLiveBody()->GetCellManifoldsNeighbourhood(behind, beside);
   const auto limitsBehind = [&](int wall) { return beside.Intersection(GetOtherSide(sheet, _Walls[wall])); };
   AppendSeed(std::make_unique<ZavBendDRepSeed>(
-      ZavBendDRepSeed::Side{bend.fillets, bend.supports[side], bend.supports[1 - side]},
+      ZavBendDRepSeed::Side{bend.faces, bend.supports[side], bend.supports[1 - side]},
       ZavBendDRepSeed::Side{behind, limitsBehind(near), limitsBehind(bend.walls[1 - side])}, sheet.GetThickness()));
 }
 
