@@ -3,6 +3,7 @@
 #include "CombineKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
+#include "SimpleFormsKernel.h"
 #include "ZavBevelsToKeep.h"
 
 ZavBody* ZavThick::Compute() {
@@ -18,9 +19,16 @@ ZavBody* ZavThick::Compute() {
   }
   return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology", [&] {
     std::vector<FacesToOffset> together;
-    for (const Offset& offset : offsets)
-      if (offset.distance != 0) together.push_back({ZavFacesOf(*_Body, offset.faces), offset.distance});
-    return OffsetFaces(ZavShapeOf(*_Body), together, false, false,
-                       _BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>());
+    std::vector<TopoDS_Face> all;
+    for (const Offset& offset : offsets) {
+      if (offset.distance == 0) continue;
+      together.push_back({ZavFacesOf(*_Body, offset.faces), offset.distance});
+      all.insert(all.end(), together.back().faces.begin(), together.back().faces.end());
+    }
+    KernelResult result = WithSimpleForms(ZavShapeOf(*_Body), all);
+    for (FacesToOffset& offset : together) offset.faces = ImagesOf(offset.faces, *result.history);
+    const auto bevels = _BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>();
+    result.Then(OffsetFaces(result.shape, together, false, false, ImagesOf(bevels, *result.history)));
+    return result;
   });
 }

@@ -239,6 +239,20 @@ TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   }
 }
 
+// The faces around them are free forms, too, and end where the smaller shaft did.
+TEST_F(FeatureValues, OfAShaftStoredAsFreeFormsMayGrowBeyondItsEnds) {
+  ZavBody* shaft = scene.Joined(scene.Cylinder(0, 0, 12, 10), scene.Cylinder(0, 0, 6, 20, 10));
+  ZavBody* body = Recognised(ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*shaft), true).Shape()));
+  for (const double radius : {7, 5, 8}) {
+    const auto editor = Edit(body, {0, 6, 20});
+    ASSERT_TRUE(ValueOf(*editor, Key::CylinderRadius));
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0);
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), pi * (1440 + 20 * radius * radius), 0.01);
+  }
+}
+
 TEST_F(FeatureValues, OfAHoleStoredAsFreeFormsChangeAgainAndAgain) {
   const TopoDS_Shape plate = BRepBuilderAPI_NurbsConvert(ZavShapeOf(*Drilled(scene)), true).Shape();
   ZavBody* body = Recognised(ZavBodyOf(scene.factory, plate));

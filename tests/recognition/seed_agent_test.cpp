@@ -80,6 +80,22 @@ TEST_F(Sheets, AreWallsAndBends) {
   }
 }
 
+// A strip, 2 thick, that is folded back over itself.
+TEST_F(Sheets, MayBeFoldedBack) {
+  for (const double gap : {0.5, 2., 7.}) {
+    SCOPED_TRACE(gap);
+    const double middle = 2 + gap / 2;
+    ZavBody* ring = scene.Cut(scene.Cylinder(0, 0, middle, 30), scene.Cylinder(0, 0, gap / 2, 30));
+    ZavBody* sheet = scene.Cut(ring, scene.Block({-20, -20, 0}, {0, 20, 30}));
+    sheet = scene.Joined(sheet, scene.Block({-50, -middle, 0}, {0, -gap / 2, 30}));
+    sheet = scene.Recognised(scene.Joined(sheet, scene.Block({-15, gap / 2, 0}, {0, middle, 30})));
+    Creator creator(ZavDRepCreator::WallAndBend);
+    ZavDRepSoil soil(FaceAt(sheet, {-30, -middle, 15}));
+    ASSERT_EQ(Run(sheet, ZavCreateDRepSeedAgent(&creator, &soil)), S_OK);
+    EXPECT_EQ(creator.found, "WBW");
+  }
+}
+
 TEST_F(Sheets, WhatIsNoneHasNoWalls) {
   ZavBody* block = scene.Recognised(scene.Block(10, 10, 10));
   Creator sheet(ZavDRepCreator::WallAndBend), other(7);

@@ -3,6 +3,8 @@
 #include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2dConvert.hxx>
 #include <Geom2d_BSplineCurve.hxx>
@@ -75,14 +77,12 @@ void MakeLine(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
   const gp_Pnt start = curve->Value(from);
   const gp_Vec way(start, curve->Value(to));
   const double tolerance = BRep_Tool::Tolerance(edge);
-  for (const TopoDS_Shape& shape : faces) {
-    const TopoDS_Face& face = TopoDS::Face(shape);
-    if (IsPlane(face)) {
-      ForgetCurveOn(face, edge);
-      continue;
-    }
-    const Handle(Geom2d_Curve) on = BRep_Tool::CurveOnSurface(edge, face, from, to);
-    if (!on.IsNull()) builder.UpdateEdge(edge, Stretched(on, from, to, way.Magnitude()), face, tolerance);
+  for (const TopoDS_Shape& face : faces)
+    if (IsPlane(TopoDS::Face(face))) ForgetCurveOn(TopoDS::Face(face), edge);
+  for (const Handle(BRep_CurveRepresentation) & image : Handle(BRep_TEdge)::DownCast(edge.TShape())->Curves()) {
+    if (!image->IsCurveOnSurface()) continue;
+    image->PCurve(Stretched(image->PCurve(), from, to, way.Magnitude()));
+    if (image->IsCurveOnClosedSurface()) image->PCurve2(Stretched(image->PCurve2(), from, to, way.Magnitude()));
   }
   builder.UpdateEdge(edge, new Geom_Line(start, way), tolerance);
   builder.Range(edge, 0, way.Magnitude());

@@ -346,11 +346,36 @@ static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody
   });
 }
 
+// Where a hole, shaft or ball is not as large as asked, or no longer round.
+static ZavListPtrZavFace GetMisshapen(const ZavManifoldParameter& wanted, const ZavLiveBody& live,
+                                      const ZavListPtrZavFace& now) {
+  ZavListPtrZavFace misshapen;
+  const int key = wanted.GetKey();
+  if (key != ZavManifoldParameter::CylinderRadius && key != ZavManifoldParameter::SphereRadius) return misshapen;
+  const double asked = wanted.GetAs<ZavManifoldValue>()->GetValue();
+  for (ZavFace* face : now) {
+    const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    const auto* round = ZavCast<ZavCanonicManifold>(feature);
+    const bool isOther = feature && !round;  // a fillet, as the end of a slot is
+    if (!isOther && (!round || std::abs(round->GetRadius() - asked) > 1e-2 * asked)) misshapen.Append(face);
+  }
+  return misshapen;
+}
+
 // Some are built again as faces that nobody takes for the old ones: then there are as many as before.
 void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   ZavPersistentBody *before = GetInputPersistentBody(), *after = &result;
   const ZavLiveBody* live = after->GetBody()->GetLiveBody();
   if (!live) return;
+  for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
+    ZavListPtrZavFace faces, now;
+    if (parameter->GetDeclaration()) parameter->GetDeclaration()->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
+    if (GetMisshapen(*parameter, *live, now).IsEmpty()) continue;
+    faults.wrong = "A round face would not get the size that it should.";
+    faults.culprits = ZavListPtrZavCell(faces);
+    return;
+  }
   Features ribbons = _TakenOff;
   std::map<const ZavDeclarativeManifold*, const ZavManifoldParameter*> resized;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {

@@ -1,0 +1,112 @@
+#include "SimpleFormsKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "PlainFormsKernel.h"
+#include "ReintersectKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
+
+namespace {
+
+constexpr double EXACT = 1e-5;
+
+bool IsFree(const TopoDS_Face& face) {
+  Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  while (const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface))
+    surface = trimmed->BasisSurface();
+  return !surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
+}
+
+bool HasPole(const TopoDS_Face& face) {
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return true;
+  return false;
+}
+
+// Round surfaces begin on the far side of their axis.
+Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const TopoDS_Face& face) {
+  gp_Ax3 frame(form.frame.Ax2());  // never left-handed
+  const gp_Vec away(PointAt(face, InnerParameter(face)), frame.Location());
+  const gp_Vec across = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
+  if (across.Magnitude() > LengthTolerance) frame.SetXDirection(across);
+  switch (form.kind) {
+    case SurfaceKind::Plane:
+      return new Geom_Plane(frame);
+    case SurfaceKind::Cylinder:
+      return new Geom_CylindricalSurface(frame, form.radius);
+    case SurfaceKind::Cone:
+      return new Geom_ConicalSurface(frame, form.halfAngle, form.radius);
+    case SurfaceKind::Sphere:
+      return new Geom_SphericalSurface(frame, form.radius);
+    case SurfaceKind::Torus:
+      return new Geom_ToroidalSurface(frame, form.radius, form.minorRadius);
+    default:
+      return {};
+  }
+}
+
+// The faces, their neighbours, and what these run into.
+std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  constexpr int Rings = 2;
+  std::set<int> all;
+  for (const TopoDS_Face& face : faces) all.insert(graph.FindFace(face));
+  for (int ring = 0; ring < Rings; ring++)
+    for (const int face : std::set<int>(all))
+      for (const int link : graph.LinksOf(face))
+        if (const int other = graph.Across(link, face); other >= 0) all.insert(other);
+  return all;
+}
+
+}  // namespace
+
+KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  KernelResult same;
+  same.shape = solid;
+  bool anyFree = false;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More() && !anyFree; face.Next())
+    anyFree = IsFree(TopoDS::Face(face.Current()));
+  if (!anyFree) return same;
+
+  const FaceGraph graph(solid);
+  std::vector<std::pair<SurfaceForm, Handle(Geom_Surface)>> forms;  // halves of one surface stay on one
+  std::map<int, Handle(Geom_Surface)> surfaces;
+  for (const int index : Around(graph, faces)) {
+    const TopoDS_Face& face = graph.Face(index);
+    if (!IsFree(face) || HasPole(face)) continue;
+    const SurfaceForm form = FormOf(face, EXACT);
+    if (form.kind == SurfaceKind::Free) continue;
+    auto known = std::find_if(forms.begin(), forms.end(),
+                              [&](const auto& each) { return SameSurface(each.first, form, EXACT); });
+    if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, face)});
+    surfaces[index] = known->second;
+  }
+  if (surfaces.empty()) return same;
+  std::vector<SurfaceChange> changes;
+  for (const auto& [index, surface] : surfaces) changes.push_back({graph.Face(index), surface});
+  for (const auto& [index, surface] : std::map<int, Handle(Geom_Surface)>(surfaces))
+    for (const int link : graph.LinksOf(index)) {
+      const int other = graph.Across(link, index);
+      if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      surfaces[other] = BRep_Tool::Surface(graph.Face(other));  // or it would follow
+      changes.push_back({graph.Face(other), surfaces[other]});
+    }
+  try {
+    const KernelResult simple = ReplaceSurfaces(solid, changes, false, true);
+    MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
+    return ChangeIsSound(solid, simple.shape) ? simple : same;
+  } catch (const KernelFailure&) {
+    return same;
+  }
+}
