@@ -14,6 +14,7 @@
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavProjectionPtSur.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -163,7 +164,29 @@ static ZavManifoldValue* FindValue(const ZavListPtrZavManifoldParameter& all, co
   return nullptr;
 }
 
-// Both lengths of the other chamfer follow, whichever has changed here.
+bool ZavRiloOffsetUtilities::GetLengthsAcross(const ZavBody& body, const ZavBoneChamfer& chamfer, double distance,
+                                              double& length, double& otherLength) {
+  constexpr int LengthAndAngle = 2;
+  const double corner = CornerOf(body, chamfer);
+  if (corner <= 0) return false;
+  if (chamfer.GetDefinition().type == LengthAndAngle)
+    otherLength = OtherLength(length, otherLength * ZavDegreeToRadian, corner);
+  const double ratio = RatioAcross(length, otherLength, corner, chamfer.GetDefinition().convexity * distance);
+  length *= ratio, otherLength *= ratio;
+  return std::min(length, otherLength) > body.GetFactory()->GetResolution();
+}
+
+bool ZavRiloOffsetUtilities::EndsWithin(const ZavBody& body, ZavDeclarativeManifold* ribbon, double distance) {
+  if (const ZavBoneFillet* fillet = ribbon ? ribbon->GetAsBoneFillet() : nullptr)
+    return fillet->GetRadius() - ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &body) * distance <=
+           body.GetFactory()->GetResolution();
+  const ZavBoneChamfer* chamfer = ribbon ? ribbon->GetAsBoneChamfer() : nullptr;
+  if (!chamfer) return false;
+  double length = chamfer->GetDefinition().firstValue, other = chamfer->GetDefinition().secondValue;
+  return !GetLengthsAcross(body, *chamfer, distance, length, other);
+}
+
+// Both lengths of the other chamfer follow, whichever has changed here. It gets a length of 0 when nothing is left.
 static bool UpdateChamfer(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavBoneChamfer& source,
                           const ZavBoneChamfer& target, const ZavListPtrZavManifoldParameter& all) {
   using Key = ZavManifoldParameter::Key;
@@ -173,26 +196,24 @@ static bool UpdateChamfer(const ZavCellManifoldOffsetNavigator& offset, short sk
                    *ownSecond = FindValue(all, target, Key::ChamferSecond);
   short here = -1;
   offset.BelongsToOffsetGroup(source.GetCellManifolds()[1], &here);
-  const double corner = CornerOf(*offset.GetLiveBody()->GetBody(), source);
+  const ZavBody& body = *offset.GetLiveBody()->GetBody();
+  const double corner = CornerOf(body, source);
   const bool hasAngle = source.GetDefinition().type == ZavDynChamfer_LengthAngle;
   if (!first || !second || !own || !ownSecond || here < 0 || corner <= 0 ||
       source.GetDefinition().type != target.GetDefinition().type)
     return false;
-  const double one = first->GetValue();
-  const double other = hasAngle ? OtherLength(one, second->GetValue() * ZavDegreeToRadian, corner) : second->GetValue();
-  const double ratio =
-      RatioAcross(one, other, corner, source.GetDefinition().convexity * offset.GetDistance(here, skin));
-  if (ratio <= 0) return false;
+  const auto set = [](ZavManifoldValue& value, double to) {
+    return value.GetValue() != to && value.SetValue(to, ZavManifoldParameter::ByReplication) == S_OK;
+  };
+  double length = first->GetValue(), otherLength = second->GetValue(), angle = second->GetValue();
+  if (!ZavRiloOffsetUtilities::GetLengthsAcross(body, source, offset.GetDistance(here, skin), length, otherLength))
+    return set(*own, 0);
   ZavListPtrZavCellManifold opposite;
   for (const ZavCellManifold* side : source.GetDefinition().firstSupports) GetImages(offset, side, skin, opposite);
-  double length = one * ratio, otherLength = other * ratio, angle = second->GetValue();
   if (opposite.Intersection(target.GetDefinition().firstSupports).IsEmpty()) {  // measured from the other side
     std::swap(length, otherLength);
     angle = 180 - corner / ZavDegreeToRadian - angle;
   }
-  const auto set = [](ZavManifoldValue& value, double to) {
-    return value.GetValue() != to && value.SetValue(to, ZavManifoldParameter::ByReplication) == S_OK;
-  };
   const bool changed = set(*own, length);
   return set(*ownSecond, hasAngle ? angle : otherLength) || changed;
 }

@@ -45,6 +45,12 @@ class ZavRiloOffsetUtilities {
   // Faces that stand on all skins opposite each other, which the offset does not know yet: fillets that were added to
   // both sides of a wall, or came back after an edit. For each such place one manifold a skin.
   static std::vector<ZavListPtrZavCellManifold> FindNewCounterparts(const ZavCellManifoldOffsetNavigator& offset);
+  // The lengths of a chamfer on the other side of a wall, by those that it has here; the second one may be its angle.
+  // False when nothing is left of it there.
+  static bool GetLengthsAcross(const ZavBody& body, const ZavBoneChamfer& chamfer, double distance, double& length,
+                               double& otherLength);
+  // Whether a fillet or chamfer is too narrow to leave anything of its own at a distance.
+  static bool EndsWithin(const ZavBody& body, ZavDeclarativeManifold* ribbon, double distance);
   // The values of a chamfer on another skin: it stays as far from the one here as the sides do, and so keeps its shape.
   // False when nothing is left of it there.
   static bool ReplicateChamferValues(const ZavCellManifoldOffsetNavigator& offset, short skin,

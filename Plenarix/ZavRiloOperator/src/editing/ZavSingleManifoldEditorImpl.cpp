@@ -23,7 +23,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavWallRoundUpdater.h"
+#include "ZavWallRibbonUpdater.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
@@ -90,8 +90,11 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
                     [&](const ZavCellManifold* manifold) { return offset->BelongsToOffsetGroup(manifold); }))
       walls.Append(offset->GetNetworkGroup());
   if (!walls.IsEmpty()) _Updaters.push_back(std::make_unique<ZavOffsetUpdater>(body, walls));
-  if (!fillets.IsEmpty() && ZavDRepNavigator(GetLiveBodyHox()).LiveBodyHasOffsets())
-    _Updaters.push_back(std::make_unique<ZavWallRoundUpdater>(body, fillets, GetNumOperatorId()));
+  if (ZavDRepNavigator(GetLiveBodyHox()).LiveBodyHasOffsets()) {
+    Features ribbons = fillets;
+    ribbons.Append(others);
+    _Updaters.push_back(std::make_unique<ZavWallRibbonUpdater>(body, ribbons, GetNumOperatorId()));
+  }
   for (const auto& updater : _Updaters) updater->ComputeParameters();
   LockPublishedValues();
   return S_OK;
@@ -253,13 +256,15 @@ static ZavRiloInfra::Followers GetFollowers(const Impl& op) {
   return followers;
 }
 
-// Rounds on the far side of a wall that the near one has left nothing of.
+// Rounds and bevels on the far side of a wall that the near ones have left nothing of.
 Features Impl::GetVanished() const {
   Features vanished;
-  for (ZavManifoldParameter* parameter : GetChangedParameters())
-    if (parameter->GetKey() == ZavManifoldParameter::FilletRadius && parameter->GetHasChangedSimilar() &&
-        parameter->GetAsValue()->GetValue() == 0)
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    const int key = parameter->GetKey();
+    if ((key == ZavManifoldParameter::FilletRadius || key == ZavManifoldParameter::ChamferFirst) &&
+        parameter->GetHasChangedSimilar() && parameter->GetAsValue()->GetValue() == 0)
       vanished.Append(parameter->GetDeclaration());
+  }
   return vanished;
 }
 

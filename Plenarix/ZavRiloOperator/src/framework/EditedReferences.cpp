@@ -6,11 +6,9 @@
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
-#include "ZavGeoFactory.h"
 #include "ZavOffsetDeclaration.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavPersistentUtilities.h"
-#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloOffsetUtilities.h"
@@ -167,16 +165,8 @@ static void ForgetFilledHollows(ZavLiveBody& before, ZavLiveBody& after, const Z
   }
 }
 
-// Whether a fillet is too narrow to leave anything of its own at a distance.
-static bool EndsWithin(const ZavCellManifold& manifold, double distance, const ZavBody& body) {
-  ZavDeclarativeManifold* feature = manifold.GetDeclarativeManifold();
-  const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-  return fillet && fillet->GetRadius() - ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &body) * distance <=
-                       body.GetFactory()->GetResolution();
-}
-
 // Where two bodies become one, a side of a wall may be cut off or covered: what is opposite it is no wall any more. Nor
-// is a round that got too narrow for the other side.
+// is a round or bevel that got too narrow for the other side.
 static void ForgetSingleSides(ZavLiveBody& live, bool mayLoseSides) {
   for (const auto& offset : ZavDRepNavigator(&live).GetCellManifoldOffsetNavigators()) {
     const short skins = offset->GetNumberOfSkins();
@@ -193,7 +183,9 @@ static void ForgetSingleSides(ZavLiveBody& live, bool mayLoseSides) {
           ZavListPtrZavCellManifold opposite;
           for (const ZavCellManifold* each : references) offset->GetReferenceCellManifoldImages(each, other, opposite);
           if (opposite.IsEmpty())
-            isWall &= !mayLoseSides && !EndsWithin(*member, offset->GetDistance(skin, other), *live.GetBody());
+            isWall &=
+                !mayLoseSides && !ZavRiloOffsetUtilities::EndsWithin(*live.GetBody(), member->GetDeclarativeManifold(),
+                                                                     offset->GetDistance(skin, other));
         }
         (isWall ? hasAny : hasAll) = isWall;
         if (isWall) rest.Append(skin, {{member}, references, offset->GetOffsetValue(skin)});
