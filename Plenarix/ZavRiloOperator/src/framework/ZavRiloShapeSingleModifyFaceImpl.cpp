@@ -146,15 +146,15 @@ void ZavRiloShapeSingleModifyFaceImpl::ThrowIfBelongsToOffsetGroup() {
   RefuseOnOffsets(ZavListPtrZavCell(GetInputFacesToModify()));
 }
 
+// What lies between the sides of a wall, as the rim of its opening and holes through it, has nothing that could follow.
 void ZavRiloShapeSingleModifyFaceImpl::RefuseOnOffsets(const ZavListPtrZavCell& cells) const {
-  ZavDRepNavigator navigator(GetLiveBodyHox());
-  if (!navigator.LiveBodyHasOffsets()) return;
-  for (ZavCell* cell : cells) {
-    navigator.SetCell(cell);
-    if (!navigator.BelongsToOffsetGroup()) continue;
-    GetPersistentCellInfra()->SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430", {cell});
-    ZAV_THROW(InvalidInternalData);
-  }
+  for (const auto& wall : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldOffsetNavigators())
+    for (ZavCell* cell : cells) {
+      short skin = -1;
+      if (!wall->BelongsToOffsetGroup(cell, &skin) || skin < 0) continue;
+      GetPersistentCellInfra()->SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8430", {cell});
+      ZAV_THROW(InvalidInternalData);
+    }
 }
 
 void ZavRiloShapeSingleModifyFaceImpl::UpdatePatternFollower() {

@@ -24,6 +24,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
@@ -509,18 +510,23 @@ void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
     ZavListPtr<const FaceList> lists;
     for (const FaceList& list : _Context->GetFaceLists())
       if (list.kind == FaceList::Transformation && !list.repeats) lists.Append(&list);
-    for (const FaceList* list : lists)
+    for (const FaceList* list : lists) {
+      // Tubes around holes go with these.
+      const bool movesWalls =
+          !ZavRiloOffsetUtilities::GetOppositeFaces(*live, list->faces).Intersection(list->faces).IsEmpty();
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
         ZavListPtrZavFace images;
         const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
         if (from < 0) continue;
         GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return to their old places
         RefuseOtherMoves(images, *list, pattern->GetTransformation(from, instance));
+        if (movesWalls) images.AppendIfAbsent(ZavRiloOffsetUtilities::GetOppositeFaces(*live, images));
         images.Remove(moved);
         if (images.IsEmpty()) continue;
         _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
         moved.Append(images);
       }
+    }
   }
 }
 
