@@ -9,8 +9,9 @@ class ZavMathStream;
 // Offsets faces of a body, hollows it out, or makes a solid of a skin.
 //
 // An offset adds material when it is positive: planes move outwards, shafts become thicker, holes narrower. The faces
-// beside them are extended or trimmed, fillets and chamfers between them keep their size, those picked alone get another
-// one. Who picks one half of a hole picks all of it, and who picks one instance of a pattern picks all. An offset that
+// beside them are extended or trimmed, fillets and chamfers between them keep their size, those picked alone get
+// another one. Who picks one half of a hole picks all of it, and who picks one instance of a pattern picks all. A face
+// between two volumes moves to where its own normal points: what one of them wins, the other one loses. An offset that
 // leaves no sound body is refused: Run answers non-zero, there is no result, and the input is as it was.
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
@@ -35,7 +36,9 @@ class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloS
   // two distances from the old faces, measured inwards; negative ones lie outside. Its corners are sharp unless the
   // body's are round. Fillets smaller than the wall stay on the outside only.
   // The result knows its wall: later edits of one side reach the other one, so that it stays as thick as it is, and are
-  // refused where that cannot be.
+  // refused where that cannot be. All of the wall gets another thickness by its value (ZavManifoldEditor). A single
+  // side moves alone on a body that was made anew from the shape of this one, which knows nothing of the wall:
+  // ZavBodyOf(factory, ZavShapeOf(*body)).
   void SetShellValues(const double& value1, const double& value2);
   // Makes a solid between two offsets of a skin, measured along its normals. The faces say which skins; without any,
   // all. The last option has no effect: rims are as smooth as the skin's border.

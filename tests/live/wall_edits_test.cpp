@@ -5,9 +5,11 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <tuple>
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavError.h"
@@ -237,6 +239,9 @@ TEST_F(Walls, LeanOnBothSides) {
     ZavBody* result = Run(draft);
     EXPECT_NEAR(Volume(result), 35712 - outside + inside, 0.01);
     EXPECT_EQ(CountOffsets(result), 1u);
+    const double next = 0.08, nextFoot = 2 / std::cos(next) - 2;
+    EXPECT_NEAR(Edited(result, {100 - 20 * std::tan(angle), 30, 20}, ZavManifoldParameter::DraftAngle, next),
+                35712 - 60 * 40 * 20 * std::tan(next) + 56 * 38 * (nextFoot + 21 * std::tan(next)), 0.01);
   }
 }
 
@@ -290,6 +295,59 @@ TEST_F(Walls, AreRoundedInsideWhereThereIsRoom) {
   }
   const ZavMathPoint on(98.536, 1.464, 20);
   EXPECT_NEAR(Edited(result, on, ZavManifoldParameter::FilletRadius, 2), volumeOf(2), 0.01);
+}
+
+TEST_F(Walls, AreBevelledInsideWhereThereIsRoom) {
+  const auto inside = [](double width) { return std::max(width - 2 * (2 - std::numbers::sqrt2), 0.0); };
+  ZavBody* box = Hollow(block, 0, 2);
+  const auto bevel = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, box, {EdgeNear(box, {100, 0, 20})},
+                                                  {}, ZavDynChamfer_TwoLengths, 1, 1);
+  ZavBody* result = Run(bevel);  // too narrow to leave anything inside
+  EXPECT_NEAR(Volume(result), 35712 - 40 / 2, 0.01);
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, result);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({result->GetLiveBody()->GetCellManifold(FaceAt(result, {99.5, 0.5, 20}))}),
+            S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (const double width : {6.0, 1.0, 4.0}) {
+    SCOPED_TRACE(width);
+    for (ZavManifoldParameter* parameter : parameters)
+      if (parameter->GetKey() == ZavManifoldParameter::ChamferFirst ||
+          parameter->GetKey() == ZavManifoldParameter::ChamferSecond)
+        parameter->GetAsValue()->SetValue(width);
+    EXPECT_NEAR(Volume(Run(editor)), 35712 - width * width / 2 * 40 + inside(width) * inside(width) / 2 * 38, 0.01);
+  }
+}
+
+// The holes are a pattern, the tubes around them only stand opposite.
+TEST_F(Walls, OfTubesStayAroundTheirHoles) {
+  ZavBody* drilled = scene.Drilled(block, {{20, 30, 5}, {45, 30, 5}, {70, 30, 5}});
+  const auto recognise = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, drilled,
+                                                             ZavDRepBehavior::Patterns, nullptr, 0, nullptr);
+  ASSERT_EQ(recognise->Run(), 0);
+  const auto hollow = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, recognise->GetResult(),
+                                                         {FaceAt(recognise->GetResult(), {5, 5, 40})});
+  hollow->SetShellValues(0, 2);
+  ZavBody* box = Run(hollow);
+  const double volume = 35712 + 3 * pi * (49 * 38 - 25 * 40);
+  EXPECT_NEAR(Volume(box), volume, 0.01);
+
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, box);
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters({box->GetLiveBody()->GetCellManifold(FaceAt(box, {25, 30, 20}))}), S_OK);
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* parameter : parameters)
+    if (auto* step = parameter->GetAs<ZavManifoldVector>()) step->SetValue({22, 0, 0});
+  ZavBody* closer = Run(editor);
+  ZavBody* aside = Run(
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, box, {FaceAt(box, {25, 30, 20})}, By(4, 3)));
+  for (const auto& [result, x, y, step] : {std::tuple{closer, 20, 30, 22}, {aside, 24, 33, 25}}) {
+    EXPECT_NEAR(Volume(result), volume, 0.01);
+    for (int i = 0; i < 3; ++i)  // in the tube's wall, and in its hole
+      EXPECT_EQ(result->Locate({x + i * step + 6.0, double(y), 20}) * 10 +
+                    result->Locate({x + i * step + 4.0, double(y), 20}),
+                -10 + 1);
+  }
 }
 
 TEST_F(Walls, GetNewSkinsOnBothSides) {
