@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <cmath>
 #include <functional>
 #include <string>
@@ -9,6 +10,7 @@
 #include <vector>
 
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
@@ -150,6 +152,25 @@ TEST_F(RecordedFeatureEdits, GiveTheSameAgain) {
     EXPECT_NE(outcome.find(each.part), std::string::npos) << outcome;
     EXPECT_EQ(OutcomeOf(*replay->GetReplayDefinition()), outcome);
   }
+}
+
+TEST_F(RecordedFeatureEdits, CleanTheKindOfFacesThatTheyWereAskedFor) {
+  const ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+  ZavBody* converted = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*plate), true).Shape());
+  const auto op = ZavCreateRiloCleanGeomOpe(&scene.factory, &scene.topData, Recognised(converted));
+  op->SetCleanGeomType(ZavCleanGeom_Cylinders);
+  ZavMathStream record;
+  ASSERT_TRUE(ZavSaveHoxReplay(*op, record));
+  ZavMathStream read(record.GetBytes());
+  const auto replay = ZavRebindOnLoadHoxReplay(read);
+  ASSERT_TRUE(replay && replay->GetReplayDefinition());
+  auto& again = static_cast<ZavRiloShapeCleanGeomOpe&>(*replay->GetReplayDefinition());
+  ASSERT_EQ(again.Run(), 0);
+  const auto typeAt = [&](const ZavMathPoint& at) {
+    return FaceAt(again.GetResult(), at)->GetSurface()->GetBasicSurface()->GetType();
+  };
+  EXPECT_EQ(typeAt({55, 30, 5}), ZavTypeId_Cylinder);
+  EXPECT_NE(typeAt({1, 1, 10}), ZavTypeId_Plane);
 }
 
 // Of a mirror that the caller's data model names.

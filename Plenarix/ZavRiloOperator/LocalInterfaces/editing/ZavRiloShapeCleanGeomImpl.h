@@ -14,9 +14,10 @@ class ZavRiloShapeCleanGeomImpl : public ZavRiloShapeExtTopOperator {
   bool detectionOnly = false;
 
   struct Inputs {
-    static constexpr short Newest = 2;
+    static constexpr short Newest = 3;
     bool partialClean = false;  // nobody reads it
     bool detectionOnly = false;
+    ZavCleanGeomType type = ZavCleanGeom_Default;
     void Exchange(ZavOperatorRecord& record);
   };
 

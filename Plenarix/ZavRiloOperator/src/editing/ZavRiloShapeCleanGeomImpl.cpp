@@ -102,11 +102,12 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   record.Flag(partialClean, "PartialClean");
   if (record.Since(2)) record.Flag(detectionOnly, "DetectionOnly");
+  if (record.Since(3)) record.Kind(type, "CleanGeomType");
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtTopOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{.detectionOnly = detectionOnly});
+  ZavWriteInputs(stream, Inputs{.detectionOnly = detectionOnly, .type = type});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

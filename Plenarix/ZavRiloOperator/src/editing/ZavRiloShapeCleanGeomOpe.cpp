@@ -61,7 +61,7 @@ HRESULT ZavRiloShapeCleanGeom(ZavGeoFactory* factory, ZavSoftwareConfiguration* 
 std::unique_ptr<Front> ZavLoadRiloShapeCleanGeom(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloCleanGeomOpe(recorded.factory, &recorded.data, recorded.GetBody());
-    if (front) front->SetDetectionOnly(inputs.detectionOnly);
+    if (front) front->SetDetectionOnly(inputs.detectionOnly), front->SetCleanGeomType(inputs.type);
     return front;
   });
 }
