@@ -20,6 +20,7 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
   if (const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr) {
     if (fillet->IsConstant()) Add<ZavManifoldValue>(parameters, Key::FilletRadius, feature, fillet->GetRadius());
     Add<ZavManifoldIntValue>(parameters, Key::FilletRadiusType, feature, fillet->GetDefinition().radiusType);
+    Add<ZavManifoldIntValue>(parameters, Key::FilletSectionType, feature, fillet->GetDefinition().sectionType);
     for (const auto& local : ZavRiloFilletUtilities::GetLocalRadii(fillet)) {
       Add<ZavManifoldHValue>(parameters, Key::FilletLocalRadius, feature, local->GetRadius(), local->GetLocation());
       parameters.back()->SetId(local->GetSpecId());

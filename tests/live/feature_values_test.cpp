@@ -212,6 +212,22 @@ INSTANTIATE_TEST_SUITE_P(
       return name;
     });
 
+TEST_F(FeatureValues, OfAFilletSayWhetherItIsRound) {
+  ZavBody* body = Recognised(Rounded(scene));
+  constexpr double Parabolic = 240000 - 100 * 25 / 6.;
+  const struct {
+    int section;
+    double volume;
+  } steps[] = {{1, Parabolic}, {0, 239463.495}};
+  for (const auto& [section, volume] : steps) {
+    const auto editor = Edit(body, {50, 1.4, 38.6});
+    Value<ZavManifoldIntValue>(*editor, Key::FilletSectionType)->SetValue(section);
+    ASSERT_EQ(editor->Run(), 0);
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), volume, 0.01);
+  }
+}
+
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);

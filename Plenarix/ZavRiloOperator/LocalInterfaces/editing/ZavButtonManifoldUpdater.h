@@ -16,3 +16,7 @@ class ZavButtonManifoldUpdater : public ZavManifoldUpdater {
  private:
   std::vector<std::pair<ZavDeclarativeManifold*, ZavRiloShapeButtonData>> _Buttons;
 };
+
+// With those of the features that are buttons. Null for a body of no live infrastructure.
+std::unique_ptr<ZavButtonManifoldUpdater> ZavCreateButtonManifoldUpdater(
+    ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& features);

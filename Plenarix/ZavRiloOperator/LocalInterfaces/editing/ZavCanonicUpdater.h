@@ -7,3 +7,7 @@ class ZavCanonicUpdater : public ZavManifoldUpdater {
   using ZavManifoldUpdater::ZavManifoldUpdater;
   ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
 };
+
+// Null for a body of no live infrastructure.
+std::unique_ptr<ZavCanonicUpdater> ZavCreateCanonicUpdater(ZavPersistentBody* body,
+                                                           const ZavListPtrZavDeclarativeManifold& features);

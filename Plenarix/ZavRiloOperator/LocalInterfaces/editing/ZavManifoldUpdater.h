@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 
+#include "ZavHoxnull.h"
 #include "ZavManifoldParameter.h"
 #include "ZavPersistentCell.h"
 #include "ZavfynManifoldEditorUtilities.h"
@@ -18,6 +19,12 @@ class ZavManifoldUpdater {
   ZavManifoldUpdater(ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& features)
       : _Body(body), _Features(features) {}
   virtual ~ZavManifoldUpdater() = default;
+  // What the creators of the kinds share.
+  template <class Updater>
+  static std::unique_ptr<Updater> Create(ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& features) {
+    if (!IsLive(body)) return ZavHoxnull(), nullptr;
+    return std::make_unique<Updater>(body, features);
+  }
 
   virtual void ComputeParameters();
   const Parameters& GetParameters() const { return _Parameters; }
@@ -48,6 +55,8 @@ class ZavManifoldUpdater {
   Parameters _Parameters;
 
  private:
+  static bool IsLive(ZavPersistentBody* body);
+
   ZavPersistentBody* _Body;
   ZavListPtrZavDeclarativeManifold _Features;
 };

@@ -10,6 +10,14 @@
 
 using Key = ZavManifoldParameter::Key;
 
+std::unique_ptr<ZavButtonManifoldUpdater> ZavCreateButtonManifoldUpdater(
+    ZavPersistentBody* body, const ZavListPtrZavDeclarativeManifold& features) {
+  auto updater = ZavManifoldUpdater::Create<ZavButtonManifoldUpdater>(body, ZavListPtrZavDeclarativeManifold());
+  for (ZavDeclarativeManifold* feature : features)
+    if (updater) updater->Take(feature);
+  return updater;
+}
+
 bool ZavButtonManifoldUpdater::Take(ZavDeclarativeManifold* feature) {
   const auto* sphere = ZavCast<ZavCanonicManifold>(feature);
   if (!sphere || !sphere->IsSphere()) return false;

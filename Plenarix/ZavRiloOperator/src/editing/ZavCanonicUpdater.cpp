@@ -5,6 +5,11 @@
 #include "ZavRiloInfra.h"
 #include "ZavThick.h"
 
+std::unique_ptr<ZavCanonicUpdater> ZavCreateCanonicUpdater(ZavPersistentBody* body,
+                                                           const ZavListPtrZavDeclarativeManifold& features) {
+  return ZavManifoldUpdater::Create<ZavCanonicUpdater>(body, features);
+}
+
 ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   ZavHoxJournalList journal(infra.GetSoftwareConfiguration());

@@ -2,6 +2,10 @@
 
 #include "ZavRiloInfra.h"
 
+bool ZavManifoldUpdater::IsLive(ZavPersistentBody* body) {
+  return body && body->GetInfra() && body->GetInfra()->GetAsRiloInfra();
+}
+
 void ZavManifoldUpdater::ComputeParameters() {
   for (ZavDeclarativeManifold* feature : _Features)
     for (const auto& parameter : ZavfynManifoldEditorUtilities::CreateParameters(feature))

@@ -8,6 +8,7 @@
 #include "ZavButtonManifoldUpdater.h"
 #include "ZavCanonicUpdater.h"
 #include "ZavDRepNavigator.h"
+#include "ZavDatumUpdater.h"
 #include "ZavDraftManifoldUpdater.h"
 #include "ZavError.h"
 #include "ZavFilletUpdater.h"
@@ -49,7 +50,7 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   const ZavLiveBody* live = GetLiveBodyHox();
   if (!live) return E_FAIL;
   ZavPersistentBody* body = GetInputPersistentBody();
-  auto buttons = std::make_unique<ZavButtonManifoldUpdater>(body, Features());
+  auto buttons = ZavCreateButtonManifoldUpdater(body, Features());
   Features canonic, drafts, fillets, others, seen;
   for (const ZavCellManifold* manifold : selected) {
     if (!manifold || !live->Contains(manifold)) return E_FAIL;
@@ -66,8 +67,8 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   std::move(_Updaters.begin(), _Updaters.end(), std::back_inserter(_FormerUpdaters));
   _Updaters.clear();
   if (!fillets.IsEmpty()) _Updaters.push_back(std::make_unique<ZavFilletUpdater>(body, fillets));
-  if (!others.IsEmpty()) _Updaters.push_back(std::make_unique<ZavManifoldUpdater>(body, others));
-  if (!canonic.IsEmpty()) _Updaters.push_back(std::make_unique<ZavCanonicUpdater>(body, canonic));
+  if (!others.IsEmpty()) _Updaters.push_back(ZavCreateDatumUpdater(body, others));
+  if (!canonic.IsEmpty()) _Updaters.push_back(ZavCreateCanonicUpdater(body, canonic));
   if (buttons->HasButtons()) _Updaters.push_back(std::move(buttons));
   if (!drafts.IsEmpty()) _Updaters.push_back(std::make_unique<ZavDraftManifoldUpdater>(body, drafts));
   _KeepTop = nullptr;

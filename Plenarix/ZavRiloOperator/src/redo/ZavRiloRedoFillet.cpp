@@ -182,9 +182,10 @@ void ZavRiloRedoFillet::SetTypes(const ZavBoneFillet& bone, ZavDynEdgeFilletRibb
   const ZavBoneFillet::Definition& fillet = bone.GetDefinition();
   ribbon.SetFilletRadiusType(
       GetTarget(bone, ZavManifoldParameter::FilletRadiusType, fillet.radiusType, GetNumOperatorId(), edited));
+  constexpr double Parabola = 0.5;  // for one that was round so far
   ribbon.SetFilletSectionType(
       GetTarget(bone, ZavManifoldParameter::FilletSectionType, fillet.sectionType, GetNumOperatorId(), edited),
-      fillet.sectionParameter);
+      fillet.sectionParameter > 0 ? fillet.sectionParameter : Parabola);
 }
 
 double ZavRiloRedoFillet::GetTargetRadius(const ZavBoneFillet* bone) const {
