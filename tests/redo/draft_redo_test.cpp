@@ -15,6 +15,7 @@
 #include "ZavRiloRemoveDraftOpe.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavfynContext.h"
 
 namespace {
@@ -188,6 +189,22 @@ TEST_F(DraftRedo, ADraftHingesOnWhereItsNeutralFaceIsNow) {
   bared = Off({{98, 30, 20}});
   ASSERT_TRUE(bared) << Refusal();
   EXPECT_TRUE(IsSolid(Redone(Moved(bared, {50, 30, 0}, {0, 0, -10})), 297812.783, 10));
+}
+
+TEST_F(DraftRedo, NothingLeansWhereTheDraftedFacesAreGone) {
+  const ZavBody* post = Leaned(scene, scene.Block({40, 20, 40}, {60, 40, 60}), {{60, 30, 50}}, {50, 30, 40}, 5);
+  input = Described(scene.Joined(scene.Block(100, 60, 40), post));
+  ZavPersistentBody* bared = Off({{59.5, 30, 50}});
+  ASSERT_TRUE(bared) << Refusal();
+  ZavHoxJournalList journal;
+  const ZavTopData data(&scene.configuration, &journal);
+  ZavListPtrZavFace gone;
+  for (const ZavMathPoint& at : {ZavMathPoint(60, 30, 50), ZavMathPoint(40, 30, 50), ZavMathPoint(50, 20, 50),
+                                 ZavMathPoint(50, 40, 50), ZavMathPoint(50, 30, 60)})
+    gone.AppendIfAbsent(FaceAt(bared->GetBody(), at));
+  const auto erase = ZavCreateTopRemoveFaceG1G2OpeBridge(&scene.factory, &data, bared->GetBody(), gone);
+  EXPECT_TRUE(IsSolid(Redone(Edited(bared, *erase)), 240000, 6));
+  EXPECT_FALSE(infra.GetLastWarning()) << "they went as asked";
 }
 
 // Such a draft loses its meaning but not its lean until it returns. Before, it came off like any other.

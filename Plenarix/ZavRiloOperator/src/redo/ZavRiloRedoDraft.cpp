@@ -99,6 +99,8 @@ static ZavListPtrZavFace GetFacesThatStay(const ZavRiloRedoDraft::Draft& draft, 
 int ZavRiloRedoDraft::RunPersistentOperator() {
   ZavPersistentBody* current = nullptr;
   for (Draft& draft : MergeEquivalentDraftFollowers()) {
+    // Gone with the edit, as it was asked to. A draft that names no faces would mean all those around the neutral one.
+    if (draft.data.faces.IsEmpty()) continue;
     const bool isPart = HadSteps(draft.followers);
     draft.data.limitingFaces = GetFacesThatStay(draft, GetInputPersistentBody(), isPart);
     ZavPersistentBody* next = nullptr;
