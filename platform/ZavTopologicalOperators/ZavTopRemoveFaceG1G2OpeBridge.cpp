@@ -5,12 +5,25 @@
 #include "LevelKernel.h"
 #include "OperatorKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
+
+// Free forms end where their faces do. What closes the gap has to reach further.
+static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces) {
+  KernelResult removed = WithSimpleForms(body, faces);
+  if (removed.shape.IsSame(body)) return RemoveFacesForNow(body, faces);
+  try {
+    removed.Then(RemoveFacesForNow(removed.shape, ImagesOf(faces, *removed.history)));
+    return removed;
+  } catch (const KernelFailure&) {
+    return RemoveFacesForNow(body, faces);
+  }
+}
 
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
   const TopoDS_Shape& body = ZavShapeOf(*_Body);
-  if (_ForNow && !_Partial) return RemoveFacesForNow(body, faces);
+  if (_ForNow && !_Partial) return RemoveForNow(body, faces);
   try {
     KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
     if (left.empty() || !_Deviation) return removed;
