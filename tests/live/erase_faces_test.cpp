@@ -89,6 +89,18 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
   }
 }
 
+// It can only go as a whole, and whoever picks a part of it asks for that.
+TEST_F(EraseFaces, ARoundOverABendGoesWithoutAWarning) {
+  ZavBody* bent = scene.Filleted(scene.Block(50, 20, 30), {{50, 10, 30}}, 8);
+  ZavBody* round = scene.Filleted(bent, {{20, 0, 30}}, 3);
+  for (const ZavMathPoint& part : {ZavMathPoint(20, 0.88, 29.12), ZavMathPoint(49.12, 0.88, 10)}) {
+    const auto op = Erase(round, {part});
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(bent), 7));
+    EXPECT_EQ(op->GetLastWarning(), nullptr) << op->GetLastWarningText();
+  }
+}
+
 TEST_F(EraseFaces, TheSameOperatorRunsAgain) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}}, 5);
   for (const bool straight : {false, true}) {

@@ -80,4 +80,16 @@ TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   EXPECT_TRUE(IsSolid(lean(lean(bevelled, 1), 3), Volume(leaning), 7));
 }
 
+// All around it goes another way.
+TEST_F(BevelsBesideEditedFaces, FollowADiscThatGrows) {
+  const auto disc = [&](double radius) {
+    return scene.Chamfered(scene.Cylinder(0, 0, radius, 10), {{0, radius, 10}, {0, -radius, 10}}, 2);
+  };
+  ZavBody* body = disc(50);
+  const auto offset =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, 50, 4})});
+  offset->SetThicknessValue(5);
+  EXPECT_TRUE(IsSolid(Run(*offset), Volume(disc(55)), 6));
+}
+
 }  // namespace

@@ -187,8 +187,15 @@ std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place
   if (change.support.surface.IsNull()) throw refusal;
   change.sameParameters = !isFlat || old.Type() == GeomAbs_Plane;
   const Sheet next(change.support.surface);
-  const gp_Vec shift(was->ridge, now->ridge);
-  change.carry = [next, shift](const gp_Pnt& point) { return next.FootOf(point.Translated(shift), {}).point; };
+  if (isFlat) {
+    const gp_Vec shift(was->ridge, now->ridge);
+    change.carry = [next, shift](const gp_Pnt& point) { return next.FootOf(point.Translated(shift), {}).point; };
+  } else {  // all around it goes elsewhere
+    change.carry = [old, next](const gp_Pnt& point) {
+      const gp_Pnt2d at = old.FootOf(point, {}).parameter;
+      return next.Surface()->Value(at.X(), at.Y());
+    };
+  }
   return {*now, change};
 }
 

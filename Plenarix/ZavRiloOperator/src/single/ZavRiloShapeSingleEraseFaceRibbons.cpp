@@ -285,7 +285,16 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, Ed
     if (group.Intersection(selected).IsEmpty()) faults.lost.AppendIfAbsent(group);
   if (faults.lost.IsEmpty() && !TakesFilletsOffAtOnce(GetSoftwareConfiguration())) return;
   if (const Faces lost = FindTooMuchLoss(&result); !FollowsInPlace() && !lost.IsEmpty())
-    refuse("Far more would go than was selected.", lost);
+    return refuse("Far more would go than was selected.", lost);
+  // A ribbon goes as a whole, by whichever part of it was picked.
+  ZavListPtrZavDeclarativeManifold features;
+  if (ZavLiveBody* live = GetInputBody()->GetLiveBody())
+    ZavRiloShapeUtilities::GetDeclManifolds(selected, live, features);
+  for (const ZavDeclarativeManifold* feature : features) {
+    Faces whole;
+    feature->GetFaces(whole);
+    faults.lost.Remove(whole);
+  }
 }
 
 std::any ZavRiloShapeSingleEraseFaceImpl::GetOutcome() const {
