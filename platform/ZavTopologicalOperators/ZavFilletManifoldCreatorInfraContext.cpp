@@ -155,11 +155,16 @@ HRESULT ZavChamferManifoldCreatorInfraContext::CreateImageManifolds() {
   if (ZavChamferRecognizer::CreateImageManifolds() == E_FAIL) return E_FAIL;
   // Whoever edits a chamfer twice finds its first length on the same side again, and the angle that it was built with.
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), true)) {
-    ZavBoneChamfer* now = own[1]->GetDeclarativeManifold()->GetAsBoneChamfer();
-    if (!now || !follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer()) continue;
-    const ZavListPtrZavCellManifold& begins = now->GetDefinition().firstSupports;
-    if (begins.Intersection(first).IsEmpty() && !begins.Intersection(second).IsEmpty()) now->SwapSides();
-    TakeOverAngle(*GetManager()->GetOutputLiveBody(), *now, *follower);
+    if (!follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer()) continue;
+    ZavListPtrZavDeclarativeManifold strips;  // one along each edge
+    for (const ZavCellManifold* manifold : own) strips.AppendIfAbsent(manifold->GetDeclarativeManifold());
+    for (ZavDeclarativeManifold* strip : strips) {
+      ZavBoneChamfer* now = strip->GetAsBoneChamfer();
+      if (!now) continue;
+      const ZavListPtrZavCellManifold& begins = now->GetDefinition().firstSupports;
+      if (begins.Intersection(first).IsEmpty() && !begins.Intersection(second).IsEmpty()) now->SwapSides();
+      TakeOverAngle(*GetManager()->GetOutputLiveBody(), *now, *follower);
+    }
   }
   for (const auto& [follower, own, first, second] : _Followers.Find(*GetManager(), false)) {
     const ZavBoneChamfer* bone = follower->GetAsBoneFollower()->GetBoneManifold()->GetAsBoneChamfer();

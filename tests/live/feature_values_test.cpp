@@ -231,9 +231,9 @@ TEST_F(FeatureValues, OfAFilletSayWhetherItIsRound) {
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);
-  const auto chamfer =
-      ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block, {EdgeNear(block, {50, 0, 40})},
-                                   {FaceAt(block, {50, 30, 40})}, ZavDynChamfer_LengthAngle, 6, 30);
+  const auto chamfer = ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block,
+                                                    {EdgeNear(block, {50, 0, 40}), EdgeNear(block, {50, 60, 40})},
+                                                    {FaceAt(block, {50, 30, 40})}, ZavDynChamfer_LengthAngle, 6, 30);
   chamfer->SetDRepBehavior(&scene.behavior);
   ASSERT_EQ(chamfer->Run(), 0);
   const auto raise = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, chamfer->GetResult(),
@@ -242,11 +242,15 @@ TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ASSERT_EQ(raise->Run(), 0);
   ZavBody* body = raise->GetResult();
   const struct {
+    double y;
     int key;
     double value, volume;
-  } steps[] = {{Key::ChamferFirst, 4, 269538.120}, {Key::ChamferSecond, 45, 269200}, {Key::ChamferFirst, 8, 266800}};
-  for (const auto& [key, value, volume] : steps) {
-    const auto editor = Edit(body, {50, 1.5, 44});
+  } steps[] = {{1.5, Key::ChamferFirst, 4, 268498.890},
+               {1.5, Key::ChamferSecond, 45, 268160.770},
+               {1.5, Key::ChamferFirst, 8, 265760.770},
+               {58.5, Key::ChamferFirst, 4, 266338.120}};  // built together with the other one
+  for (const auto& [y, key, value, volume] : steps) {
+    const auto editor = Edit(body, {50, y, 44});
     ASSERT_TRUE(ValueOf(*editor, key));
     ValueOf(*editor, key)->SetValue(value);
     ASSERT_EQ(editor->Run(), 0);
