@@ -206,9 +206,11 @@ TEST(Blend, ChamfersAreAsWideOnBothSidesOfARod) {
     const TopoDS_Edge edges[] = {EdgeAt(rod, 0, radius, 30), EdgeAt(rod, 0, -radius, 30)};
     const double section = width * width * std::sin(angle) / 2, middle = radius - width * std::sin(angle) / 3;
     for (const std::vector<TopoDS_Edge>& picked : {std::vector{edges[0]}, std::vector{edges[0], edges[1]}}) {
-      const TopoDS_Shape bevelled = Chamfer(rod, {{picked, width}}).shape;
-      EXPECT_NEAR((Volume(rod) - Volume(bevelled)) / (2 * M_PI * middle * section), 1, 1e-3) << radius << " " << angle;
-      EXPECT_TRUE(IsValid(bevelled));
+      const KernelResult bevelled = Chamfer(rod, {{picked, width}});
+      EXPECT_TRUE(IsSolid(bevelled.shape, Volume(rod) - 2 * M_PI * middle * section, 8, 1e-3))
+          << radius << " " << angle;
+      for (const TopoDS_Shape& bevel : bevelled.history->Generated(edges[0]))
+        EXPECT_EQ(FormOf(TopoDS::Face(bevel)).kind, SurfaceKind::Cone);
     }
   }
 }

@@ -174,11 +174,12 @@ TEST_F(Ribbons, BothSidesOfAPlaneOfSymmetryGetThem) {
   EXPECT_EQ(FaceAt(chamfer->GetResult(), {95, 60, 20})->Locate({95, 60, 20}), 1) << "6 along the front";
 }
 
-// The whole top of a pin would go, down to a point.
+// The whole top of a pin goes, down to a point.
 TEST_F(Ribbons, ChamfersMayFallALittleShort) {
   ZavBody* pin = scene.Cylinder(0, 0, 10, 10);
   auto op = Chamfer(pin, {EdgeNear(pin, {0, 10, 10}), EdgeNear(pin, {0, -10, 10})}, 10, 10);
-  EXPECT_NE(op->Run(), 0);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), 1000 * std::numbers::pi / 3, 0.01);
   op = Chamfer(pin, {EdgeNear(pin, {0, 10, 10}), EdgeNear(pin, {0, -10, 10})}, 10, 10);
   op->SetApproxChamferMode();
   ASSERT_EQ(op->Run(), 0);

@@ -17,6 +17,7 @@
 #include <optional>
 #include <set>
 
+#include "BevelBetweenKernel.h"
 #include "BevelFromRoundKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
@@ -505,8 +506,11 @@ KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ri
   steps.shape = solid;
   for (const std::vector<Ribbon>& group : groups) {
     std::vector<Ribbon> now;
+    TopTools_IndexedMapOfShape left;
+    TopExp::MapShapes(steps.shape, TopAbs_EDGE, left);
     for (Ribbon ribbon : group) {
       ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
+      std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !left.Contains(edge); });
       if (ribbon.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
       Follow(ribbon, *steps.history);
       now.push_back(ribbon);
@@ -659,9 +663,10 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
   const TopoDS_Edge& edge = each[0].edges[0];
-  const auto fromRound = [&] {
-    return each.size() == 1 && IsSymmetric(ribbons[0]) ? BevelFromRound(solid, graph, edge, ribbons[0].length)
-                                                       : std::nullopt;
+  const auto otherwise = [&]() -> std::optional<KernelResult> {
+    if (each.size() != 1 || !IsSymmetric(ribbons[0])) return {};
+    if (auto result = BevelBetween(solid, graph, edge, ribbons[0].length)) return result;
+    return BevelFromRound(solid, graph, edge, ribbons[0].length);
   };
   const std::optional<KernelResult> built = build(false);
   if (built && KeepsWidths(graph, ribbons, *built)) return *built;
@@ -680,10 +685,10 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
       throw;
     }
   }
-  if (built) return fromRound().value_or(*built);
+  if (built) return otherwise().value_or(*built);
   if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
-  if (auto result = fromRound()) return *result;
+  if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
 }

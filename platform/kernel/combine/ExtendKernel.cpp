@@ -407,15 +407,17 @@ class SkinExtension {
     if (!second) StepAside(free[1], vertex), second = old;
     const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
     const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
+    const double apart = near.Distance(far),
+                 size = apart < LengthTolerance ? std::max(VERTEX_SIZE, 1.1 * apart) : VERTEX_SIZE;
     const auto vertexAt = [&](const gp_Pnt& point) {
-      return point.Distance(old) < LengthTolerance ? vertex : VertexAt(point);
+      return point.Distance(old) < LengthTolerance ? vertex : VertexAt(point, size);
     };
     const TopoDS_Vertex common = vertexAt(near);
     const int farther = free[firstIsFarther ? 0 : 1], nearer = free[firstIsFarther ? 1 : 0];
     const int end = IndexOf(inner[0], vertex);
     _Ends[{inner[0], end}] = common;
     _Ends.try_emplace({nearer, IndexOf(nearer, vertex)}, common);
-    const TopoDS_Vertex tip = far.Distance(near) < LengthTolerance ? common : vertexAt(far);
+    const TopoDS_Vertex tip = apart < LengthTolerance ? common : vertexAt(far);
     _Ends.try_emplace({farther, IndexOf(farther, vertex)}, tip);
     if (!tip.IsSame(common))
       _Spurs[{_Graph.Links()[farther].first, inner[0], end}] = EdgeBetween(spine, common, tip, MiddleOf(near, far));
