@@ -21,6 +21,7 @@
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynAutoPartitioningOpe.h"
@@ -121,8 +122,8 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
   scene.factory.Remove(other);
   ZavGeoFactory* factory = &scene.factory;
   using Edit = std::unique_ptr<ZavRiloShapeOperator>;
-  const auto lean = [&](const ZavListPtrZavFace& faces, const ZavListPtrZavFace& about) -> Edit {
-    auto op = ZavCreateRiloShapeDraftFaceOpe(factory, &data, block, faces, .1);
+  const auto lean = [&](const ZavListPtrZavFace& faces, const ZavListPtrZavFace& about, double angle = .1) -> Edit {
+    auto op = ZavCreateRiloShapeDraftFaceOpe(factory, &data, block, faces, angle);
     op->SetNeutral(about);
     return op;
   };
@@ -149,6 +150,8 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
       {"lean about nothing", "A selected face, edge or feature is gone, or there is none.", lean(side, none)},
       {"lean about what is gone", "A selected face, edge or feature is gone, or there is none.", lean(side, gone)},
       {"lean of nothing", "A selected face, edge or feature is gone, or there is none.", lean(none, side), false},
+      {"lean too far", "The angle must be less than a right one.", lean(side, {FaceAt(block, {70, 30, 0})}, 1.7)},
+      {"round nothing", "There is no edge to work on.", ZavCreateRiloShapeFilletOpe(factory, &data, block), false},
       {"move of nothing", "There is no face to move.",
        ZavCreateRiloShapeTransformFaceOpe(factory, &data, block, ZavListPtrZavFace(), By(5, 0)), false},
       {"offset of nothing", "There is no face to offset.",

@@ -26,6 +26,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void SetSingleInputDomain(const ZavMathDirection& direction, double angle);
   ZavRiloShapeDraftOptions options;
 
+  void CheckGivenValues() override;
   bool JustBeforeRunPersistentOperator() override;
   int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;

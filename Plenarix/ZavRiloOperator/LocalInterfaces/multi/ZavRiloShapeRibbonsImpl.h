@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavError.h"
+#include "ZavGivenValues.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavfynRibbonContext.h"
 
@@ -9,6 +10,12 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
  public:
   using ZavRiloShapeModifyFaceImpl::ZavRiloShapeModifyFaceImpl;
 
+  void CheckGivenValues() override {
+    ZavRiloShapeModifyFaceImpl::CheckGivenValues();
+    ZavListPtrZavCell selected;
+    GetSelectedCells(selected);
+    if (selected.IsEmpty()) ZavRefuseInput("There is no edge to work on.", {});
+  }
   void SetRedoFeatureMode(bool redo) { _RedoFeatureMode = redo; }
   const ZavfynRibbonContext* GetRibbonContext() const { return _RibbonContext.get(); }  // null before the first ribbon
 

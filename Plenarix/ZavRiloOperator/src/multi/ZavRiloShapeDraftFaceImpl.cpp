@@ -1,7 +1,11 @@
 #include "ZavRiloShapeDraftFaceImpl.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "OperatorIdentifiers.h"
 #include "OppositeDrafts.h"
+#include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
@@ -51,6 +55,15 @@ static ZavMathDirection LikelyDirection(const Impl::Draft& draft) {
   ZavMathBox box;
   for (const ZavFace* face : draft.faces) box.AddInside(face->GetBoundingBox());
   return box.IsEmpty() || plane.SignedDistanceTo(box.GetBoxCenter()) >= 0 ? plane.GetNormal() : -plane.GetNormal();
+}
+
+void Impl::CheckGivenValues() {
+  ZavRiloShapeInputsImpl::CheckGivenValues();
+  std::vector<Draft> drafts = _Drafts.GetInitialInputs();
+  drafts.push_back(request.draft);
+  for (const Draft& draft : drafts)
+    if (std::abs(draft.angle) >= std::numbers::pi / 2)
+      ZavRefuseInput("The angle must be less than a right one.", ZavListPtrZavCell(draft.faces));
 }
 
 bool Impl::JustBeforeRunPersistentOperator() {
