@@ -103,7 +103,10 @@ TEST_F(InterruptedEdits, LeaveNoHalfEditedBody) {
     std::set<int> passed;
     {
       const Edit edit = make();
-      ContextOf(edit).SetInterruptCallback([&](int checkpoint) { return passed.insert(checkpoint), false; });
+      ContextOf(edit).SetInterruptCallback([&](int checkpoint) {
+        if (checkpoint >= 0) passed.insert(checkpoint);  // else a search that took long
+        return false;
+      });
       ASSERT_EQ(edit->Run(), 0);
       EXPECT_NEAR(Volume(edit->GetResult()), it.volume, 0.01);
       scene.factory.Remove(edit->GetResult());

@@ -16,6 +16,8 @@ class ZavfynLiveContext : public ZavfynPersistentContext {
   ZavWumBaseServices* GetWumBaseServices() const;  // null without operator
   ZavRiloInfra& GetLiveInfra() const;              // throws in an infrastructure that is not a live one
   void SetBestResultPersistentBody(ZavPersistentBody* body, ZavHoxJournalList* journal) override;
+  // Between checkpoints (-1) a search goes on when the caller wants the best result: it may come from that.
+  bool IsInterrupted(bool report, int checkpoint, const char* file = "") override;
 
   // The body holds a feature of a modeler that keeps its own history of it.
   bool HasSHM() const { return _HasSHM; }

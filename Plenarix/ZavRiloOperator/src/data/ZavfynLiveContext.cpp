@@ -30,6 +30,11 @@ ZavRiloInfra& ZavfynLiveContext::GetLiveInfra() const {
   return *live;
 }
 
+bool ZavfynLiveContext::IsInterrupted(bool report, int checkpoint, const char* file) {
+  const bool isInterrupted = ZavfynPersistentContext::IsInterrupted(report, checkpoint, file);
+  return isInterrupted && !(checkpoint == -1 && LiveOperatorOf(*this) && IsBestResultWanted(*this, false));
+}
+
 bool ZavfynLiveContext::IsBestResultWanted(const ZavfynPersistentContext& context, bool otherwise) {
   const ZavfynLiveOperator* op = LiveOperatorOf(context);
   if (!op) ZAV_THROW(InvalidInternalData);
