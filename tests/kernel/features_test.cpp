@@ -1,10 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 
 #include "BlendKernel.h"
@@ -445,6 +448,8 @@ TEST(Patterns, AreRowsGridsAndRings) {
 
 TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
   const TopoDS_Shape plate = Block(100, 60, 10), square = Block(60, 60, 10);
+  const auto ball = [](double z) { return BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, z - 7.5), 8.5).Shape(); };
+  const TopoDS_Shape bumped = BRepAlgoAPI_Cut(BRepAlgoAPI_Fuse(Block(100, 60, 40), ball(40)), ball(0));
   const struct {
     const char* name;
     TopoDS_Shape body;
@@ -455,6 +460,7 @@ TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
                {"square", square, 5},
                {"cube", Block(10, 10, 10), 9},
                {"ring of six in a round plate", DrilledAt(Cylinder({0, 0, 0}, 40, 10), Around(0, 0, 20, 6, 6)), 7},
+               {"a bump on top and an equal dimple below", bumped, 2},
                {"one rounded edge", Filleted(plate, {{100, 0, 5}}, 10), 1}};
   for (const auto& one : cases) EXPECT_EQ(SymmetryPlanes(one.body).size(), one.planes) << one.name;
 }

@@ -8,6 +8,7 @@
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepLabelRequest.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
@@ -19,6 +20,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavVariationalManager.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -51,6 +53,27 @@ TEST_F(VariationalMoves, LetTheFacesBesideAnEdgeLean) {
   move->SetMathTransformation(By(20, 0));
   ASSERT_EQ(move->Run(), 0) << "the newest value, from the input again";
   EXPECT_TRUE(IsSolid(move->GetResult(), 264000, 6));
+}
+
+TEST_F(VariationalMoves, ReachAllInstancesAndBothSidesOfAMirror) {
+  ZavBody* pads = scene.Block(100, 60, 10);
+  for (const double x : {10, 40, 70}) pads = scene.Joined(pads, scene.Block({x, 20, 10}, {x + 10, 40, 20}));
+  const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, pads,
+                                                              ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* body = recogniser->GetResult();
+  const auto edge = Move(body, {EdgeNear(body, {50, 30, 20})}, Up(5));
+  ASSERT_EQ(edge->Run(), 0) << edge->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(edge->GetResult(), 66000 + 3 * 500, FaceCount(pads)));
+
+  ZavWumBaseServices mirrors;
+  mirrors.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  for (ZavCell* cell : ZavListPtrZavCell{FaceAt(block, {100, 30, 20}), EdgeNear(block, {100, 30, 40})}) {
+    const auto move = Move(block, {cell}, By(10, 0));
+    move->SetWumBaseServices(&mirrors);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), cell->GetAsFace() ? 288000 : 264000, 6));
+  }
 }
 
 TEST_F(VariationalMoves, TakeSeveralGroupsEachItsOwnWay) {

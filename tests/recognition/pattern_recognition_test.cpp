@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_Transform.hxx>
 #include <cmath>
+#include <gp.hxx>
 #include <numbers>
 #include <set>
 
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDeclarativeAdvancedAgentCreatorUtil.h"
@@ -76,6 +79,44 @@ TEST(PatternRecognition, HolesInRowsGridsAndRings) {
     const Hole& hole = one.holes[0];
     const ZavMathPoint centre(hole.x, hole.y, 0);
     EXPECT_NEAR((next * centre).DistanceTo(centre), one.step, 0.01);
+  }
+}
+
+// What has no closed border of its own, and what lies on both halves of a shaft.
+TEST(PatternRecognition, NotchesRibsAndGrooves) {
+  Scene scene;
+  ZavBody *comb = scene.Block(120, 40, 20), *plate = scene.Block(120, 40, 6);
+  for (int i = 0; i < 5; ++i) {
+    const double x = 10 + 22 * i;
+    comb = scene.Cut(comb, scene.Block({x, -1, 12}, {x + 10, 41, 21}));
+    plate = scene.Joined(plate, scene.Block({x, 0, 6}, {x + 3, 40, 18}));
+  }
+  const auto grooved = [&](double from, double to) {
+    ZavBody* shaft = scene.Cylinder(0, 0, 20, 30);
+    for (int i = 0; i < 6; ++i) {
+      gp_Trsf turn;
+      turn.SetRotation(gp::OZ(), i * std::numbers::pi / 3);
+      const TopoDS_Shape tool = ZavShapeOf(*scene.Block({16, -2, from}, {25, 2, to}));
+      shaft = scene.Cut(shaft, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(tool, turn, true)));
+    }
+    return shaft;
+  };
+  const struct {
+    const char* name;
+    ZavBody* body;
+    short instances;
+    ZavMathPoint at;
+  } cases[] = {{"notches across a block", comb, 5, {59, 20, 12}},
+               {"ribs as wide as their plate", plate, 5, {55.5, 20, 18}},
+               {"keyways", grooved(5, 25), 6, {-16, 0, 15}},
+               {"grooves along a shaft", grooved(-1, 31), 6, {-16, 0, 15}}};
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const ZavBody* body = Recognised(scene, one.body);
+    const auto patterns = ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldPatternNavigators();
+    ASSERT_EQ(patterns.size(), 1u);
+    EXPECT_EQ(patterns[0]->GetNumberOfInstances(), one.instances);
+    EXPECT_GE(patterns[0]->GetInstanceOf(FaceAt(body, one.at)), 0);
   }
 }
 
