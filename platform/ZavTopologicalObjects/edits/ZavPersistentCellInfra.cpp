@@ -575,8 +575,17 @@ void ZavPersistentCellInfra::GetExclusiveChildrenPersistentCells(const ZavListPt
   }
 }
 
+// Cells are kept by their addresses, whose order must not matter to anybody.
+void ZavPersistentCellInfra::AppendInOrder(ZavListPtrZavPersistentCell found, ZavListPtrZavPersistentCell& cells) {
+  std::sort(found.begin(), found.end(), [](const ZavPersistentCell* a, const ZavPersistentCell* b) {
+    return a->_Cell->GetTag() < b->_Cell->GetTag();
+  });
+  cells.AppendIfAbsent(found);
+}
+
 void ZavPersistentCellInfra::GetExclusiveModifiedChildrenPersistentCells(const ZavListPtrZavPersistentCell& from,
                                                                          ZavListPtrZavPersistentCell& children) const {
+  ZavListPtrZavPersistentCell found;
   for (const auto& body : _Pool->bodies)
     for (const auto& [cell, steps] : body->_CameFrom) {
       const bool exclusive = !steps.empty() && std::all_of(steps.begin(), steps.end(), [&](const auto& step) {
@@ -586,8 +595,9 @@ void ZavPersistentCellInfra::GetExclusiveModifiedChildrenPersistentCells(const Z
       });
       if (!exclusive) continue;
       ZavPersistentCell* child = Identify(body.get(), const_cast<ZavCell*>(cell));
-      if (child && !from.Contains(child)) children.AppendIfAbsent(child);
+      if (child && !from.Contains(child)) found.Append(child);
     }
+  AppendInOrder(std::move(found), children);
 }
 
 void ZavPersistentCellInfra::GetParentPersistentCellsInContainers(const ZavPersistentCell* cell,
@@ -613,19 +623,22 @@ void ZavPersistentCellInfra::GetParentPersistentCellsInContainers(const ZavPersi
 }
 
 void ZavPersistentCellInfra::GetAllCreatedCells(ZavListPtrZavPersistentCell& cells) const {
+  ZavListPtrZavPersistentCell found;
   for (const auto& body : _Pool->bodies)
     for (const auto& [cell, steps] : body->_CameFrom)
       if (std::all_of(steps.begin(), steps.end(), [](const auto& step) { return !CarriesIdentity(step.type); }))
-        if (ZavPersistentCell* created = Identify(body.get(), const_cast<ZavCell*>(cell)))
-          cells.AppendIfAbsent(created);
+        if (ZavPersistentCell* created = Identify(body.get(), const_cast<ZavCell*>(cell))) found.Append(created);
+  AppendInOrder(std::move(found), cells);
 }
 
 void ZavPersistentCellInfra::GetAllModifiedCells(ZavListPtrZavPersistentCell& cells) const {
   if (_Pool->bodies.empty()) return;
+  ZavListPtrZavPersistentCell found;
   ZavPersistentBody* newest = _Pool->bodies.back().get();
   for (const auto& [cell, steps] : newest->_CameFrom)
     if (std::any_of(steps.begin(), steps.end(), [](const auto& step) { return CarriesIdentity(step.type); }))
-      if (ZavPersistentCell* modified = Identify(newest, const_cast<ZavCell*>(cell))) cells.AppendIfAbsent(modified);
+      if (ZavPersistentCell* modified = Identify(newest, const_cast<ZavCell*>(cell))) found.Append(modified);
+  AppendInOrder(std::move(found), cells);
 }
 
 void ZavPersistentCellInfra::GetModifiedPersistentFaces(const ZavListPtrZavPersistentFace& from,

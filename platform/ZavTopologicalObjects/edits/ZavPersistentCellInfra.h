@@ -191,6 +191,7 @@ class ZavPersistentCellInfra : public ZavJexBaseInfra {
   friend class ZavPersistentBody;
   struct Pool;  // persistent cells and bodies; clones share it
   struct Walk;
+  static void AppendInOrder(ZavListPtrZavPersistentCell found, ZavListPtrZavPersistentCell& cells);
   ZavPersistentCell* Identify(ZavPersistentBody* body, ZavCell* cell) const;
   void Follow(const ZavPersistentCell* cell, const ZavPersistentBody* body, bool withCreations, bool withAncestors,
               ZavListPtrZavCell& cells) const;
