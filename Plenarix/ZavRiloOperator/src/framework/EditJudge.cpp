@@ -34,7 +34,7 @@ EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const
     CompareFaces(result, faults);
     FindRoundedEdges(result, faults);
   }
-  if (!faults.IsWrong() && _Op.CastSingleTransformFaceImpl() && !IsRibbonMeant()) {
+  if (!faults.IsWrong() && _Op.CastSingleTransformFaceImpl() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
     if (!faults.roundedEdges.IsEmpty()) faults.wrong = "A sharp edge would be rounded or bevelled.";
     if (!faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
   }
