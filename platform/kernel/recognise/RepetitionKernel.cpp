@@ -1,6 +1,10 @@
 #include "RepetitionKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepLib.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <GCPnts_AbscissaPoint.hxx>
@@ -14,6 +18,7 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <map>
+#include <memory>
 #include <optional>
 #include <unordered_map>
 
@@ -374,10 +379,8 @@ class Skin {
  public:
   explicit Skin(const FaceGraph& graph) {
     for (int i = 0; i < graph.NbFaces(); ++i) {
+      const Part& part = *_Parts.emplace_back(std::make_unique<Part>(graph.Face(i)));
       const TopoDS_Face& face = graph.Face(i);
-      Bnd_Box box = BoxOf(face);
-      box.Enlarge(Near);
-      _Faces.emplace_back(face, box);
       const gp_Pnt2d inner = InnerParameter(face);
       _Places.push_back(PointAt(face, inner));
       for (int link : graph.LinksOf(i)) {
@@ -385,23 +388,41 @@ class Skin {
         const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.4));
         const gp_Pnt2d between((inner.XY() + border.XY()) / 2);
         _Places.push_back(PointAt(face, border));
-        if (LocateInFace(face, between) < 0) _Places.push_back(PointAt(face, between));
+        if (part.IsInside(between)) _Places.push_back(PointAt(face, between));
       }
     }
   }
   bool IsKeptBy(const gp_Trsf& motion) const {
     return std::all_of(_Places.begin(), _Places.end(), [&](const gp_Pnt& place) {
       const gp_Pnt there = place.Transformed(motion);
-      return std::any_of(_Faces.begin(), _Faces.end(), [&](const auto& face) {
-        if (face.second.IsOut(there)) return false;
-        const SurfaceFoot foot = ProjectOnSurface(face.first, there);
-        return foot.distance <= Near && LocateInFace(face.first, foot.parameter, Beside) <= 0;
-      });
+      return std::any_of(_Parts.begin(), _Parts.end(), [&](const auto& part) { return part->Has(there); });
     });
   }
 
  private:
-  std::vector<std::pair<TopoDS_Face, Bnd_Box>> _Faces;
+  // Flat faces know their borders in space only; a copy keeps what would be projected for every place anew.
+  static TopoDS_Face WithFlatBorders(const TopoDS_Face& face) {
+    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return face;
+    const TopoDS_Face copy = TopoDS::Face(BRepBuilderAPI_Copy(face, false).Shape());
+    for (TopExp_Explorer edge(copy, TopAbs_EDGE); edge.More(); edge.Next())
+      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), copy);
+    return copy;
+  }
+  struct Part {
+    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), box(BoxOf(whole)), borders(face, 1e-9) {
+      box.Enlarge(Near);
+    }
+    bool IsInside(const gp_Pnt2d& at) const { return borders.Perform(at) == TopAbs_IN; }
+    bool Has(const gp_Pnt& point) const {
+      if (box.IsOut(point)) return false;
+      const SurfaceFoot foot = ProjectOnSurface(face, point);
+      return foot.distance <= Near && (IsInside(foot.parameter) || LocateInFace(face, foot.parameter, Beside) <= 0);
+    }
+    TopoDS_Face face;
+    Bnd_Box box;
+    BRepTopAdaptor_FClass2d borders;  // made once: most places lie well inside
+  };
+  std::vector<std::unique_ptr<Part>> _Parts;
   std::vector<gp_Pnt> _Places;
 };
 
@@ -474,7 +495,6 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
 
 std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   const FaceGraph graph(body);
-  const Marks marks = PatchesOf(graph);
   const Skin skin(graph);
   const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
   const gp_Pnt& centre = measure.centre;
@@ -504,6 +524,7 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
     return gp_Dir(axis.x(), axis.y(), axis.z());
   };
   const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
+  const Marks marks = low || high ? PatchesOf(graph) : Marks();
   const auto swapsOf = [&](const Marks& among) {
     for (const Mark& mark : among) consider(gp_Vec(among[0].point, mark.point));
   };

@@ -36,14 +36,27 @@ ZavCell* FindVolume(const ZavBody& partition, const ZavBody& alone) {
 
 std::vector<ZavListPtrZavCell> FindPieces(const ZavListPtrZavCell& replaced, const ZavListPtrZavCell& made) {
   if (replaced.Size() == 1) return {made};
-  std::vector<ZavListPtrZavCell> pieces(replaced.Size());
-  for (ZavCell* volume : made) {
+  const auto facesOf = [](const ZavCell* volume) {
+    ZavListPtrZavCell faces;
+    volume->GetCells(2, faces);
+    return faces;
+  };
+  ZavHoxHashTableWithAssoc<ZavCell, ZavListPtrZavCell> owners;
+  for (ZavCell* each : replaced)
+    for (ZavCell* face : facesOf(each)) owners[face].Append(each);
+  const auto findWhole = [&](ZavCell* volume) -> const ZavCell* {
+    // Who has a face that only one had before is a piece of that one. This costs far less than looking for a point.
+    for (ZavCell* face : facesOf(volume))
+      if (const ZavListPtrZavCell before = owners.Locate(face); before.Size() == 1) return before[1];
     ZavMathPoint inside;
-    if (!ZavfynVolumeUtil::GetInnerPoint(volume, inside)) continue;
+    if (!ZavfynVolumeUtil::GetInnerPoint(volume, inside)) return nullptr;
     const auto whole = std::find_if(replaced.begin(), replaced.end(),
                                     [&](const ZavCell* each) { return ZavfynVolumeUtil::Contains(each, inside); });
-    if (whole != replaced.end()) pieces[whole - replaced.begin()].Append(volume);
-  }
+    return whole == replaced.end() ? nullptr : *whole;
+  };
+  std::vector<ZavListPtrZavCell> pieces(replaced.Size());
+  for (ZavCell* volume : made)
+    if (const int place = replaced.Locate(findWhole(volume))) pieces[place - 1].Append(volume);
   return pieces;
 }
 
