@@ -194,6 +194,16 @@ INSTANTIATE_TEST_SUITE_P(
              59185.225,
              58834.256,
              10},
+        Case{"end of a slot",
+             [](Scene& scene) {
+               ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{30, 30, 5}, {70, 30, 5}});
+               return scene.Cut(plate, scene.Block({30, 25, -1}, {70, 35, 11}));
+             },
+             {25, 30, 5},
+             {{Key::CylinderRadius, 6}},
+             56000 - 250 * pi,
+             55200 - 360 * pi,
+             10},
         Case{"fillet", Rounded, {50, 1.4, 38.6}, {{Key::FilletRadius, 8}}, 239463.495, 238626.548, 7},
         Case{
             "chamfer", Bevelled, {50, 2.5, 37.5}, {{Key::ChamferFirst, 8}, {Key::ChamferSecond, 8}}, 238750, 236800, 7},

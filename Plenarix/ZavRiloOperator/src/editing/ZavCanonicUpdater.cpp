@@ -1,13 +1,50 @@
 #include "ZavCanonicUpdater.h"
 
+#include <algorithm>
+#include <cmath>
+#include <vector>
+
 #include "ZavError.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
 
 std::unique_ptr<ZavCanonicUpdater> ZavCreateCanonicUpdater(ZavPersistentBody* body,
                                                            const ZavListPtrZavDeclarativeManifold& features) {
   return ZavManifoldUpdater::Create<ZavCanonicUpdater>(body, features);
+}
+
+// The ends of a slot and its flat sides are one wall: it gets wider as a whole. Other walls that run on smoothly have
+// radii of their own, and only the round face changes.
+static ZavListPtrZavFace GetWallOfSlot(const ZavListPtrZavFace& ends, const ZavBody& body) {
+  constexpr double Same = 1e-3;
+  const ZavSurface* first = ends[1]->GetSurface();
+  if (first->GetCanonicalType() != ZavTypeId_Cylinder) return ends;
+  const auto radiusOf = [](const ZavFace* face) {
+    double radius = 0;
+    return face->GetSurface()->GetRadius(radius) ? radius : 0;
+  };
+  ZavListPtrZavFace wall = ends;
+  for (int i = 1; i <= wall.Size(); ++i) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({wall[i]}, &body, beside);
+    wall.AppendIfAbsent(beside);
+  }
+  std::vector<ZavMathPlane> sides;
+  for (const ZavFace* face : wall) {
+    ZavMathPlane side;
+    if (face->GetSurface()->GetPlane(side))
+      sides.push_back(side);
+    else if (face->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder ||
+             std::abs(radiusOf(face) - radiusOf(ends[1])) > Same)
+      return ends;
+  }
+  const bool isSlot =
+      sides.size() > 1 && std::all_of(sides.begin(), sides.end(), [&](const ZavMathPlane& side) {
+        return std::abs(std::abs(ZavMathVector(side.GetNormal()).Dot(ZavMathVector(sides[0].GetNormal()))) - 1) < 1e-9;
+      });
+  return isSlot ? wall : ends;
 }
 
 ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
@@ -16,7 +53,7 @@ ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, Zavfyn
   const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
   ZavThick thick(infra.GetFactory(), &data, body->GetBody());
   thick.SetBevelsFollow(true);
-  bool any = false;
+  ZavListPtrZavFace offset;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
     const ZavManifoldValue* value = parameter->GetAsValue();
     if (!value || value->GetValue() == value->GetInitialValue()) continue;
@@ -28,8 +65,10 @@ ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, Zavfyn
     const short side = parameter->GetKey() == ZavManifoldParameter::PlaneOffset
                            ? 1
                            : ZavRiloFilletUtilities::GetFilletFaceConvexity(faces[1], body->GetBody());
+    faces = GetWallOfSlot(faces, *body->GetBody()).Difference(offset);  // its other end may have changed, too
+    if (faces.IsEmpty()) continue;
     thick.Append(faces, side * (value->GetValue() - value->GetInitialValue()));
-    any = true;
+    offset.Append(faces);
   }
-  return any ? infra.RunTopOperator(&thick, {body}, context) : body;
+  return offset.IsEmpty() ? body : infra.RunTopOperator(&thick, {body}, context);
 }
