@@ -197,6 +197,18 @@ TEST(Chamfers, MayLeaveLittleOfAShaftEnd) {
   EXPECT_EQ(found.chamfers[0].faces.size(), 2u);
 }
 
+// Close to a border a bevel leaves less than it takes.
+TEST(Chamfers, GoAllAroundAPocketBesideABorder) {
+  const TopoDS_Shape pocket = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, 36), gp_Pnt(50, 57.5, 41)).Shape();
+  const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 60, 40), pocket).shape;
+  const Chamfers rim = ChamfersOf(Chamfer(block, {{{EdgeAt(block, 35, 20, 40)}, 1.2},
+                                                  {{EdgeAt(block, 50, 40, 40)}, 1.2},
+                                                  {{EdgeAt(block, 35, 57.5, 40)}, 1.2},
+                                                  {{EdgeAt(block, 20, 40, 40)}, 1.2}})
+                                      .shape);
+  EXPECT_EQ(rim.chamfers.size(), 4u);
+}
+
 TEST(Chamfers, AreNoSidesOfAHexagonKey) {
   for (double turn : {0., 0.5}) {
     BRepBuilderAPI_MakePolygon outline;

@@ -44,6 +44,8 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
                                          scene.Filleted(scene.Block({0.6, 0.6, 0.6}, {39.4, 29.4, 19.4}),
                                                         {{0.6, 0.6, 10}, {39.4, 29.4, 10}}, 3)),
                                {{20, 15, 4}});
+  ZavBody* pocket = scene.Cut(block, scene.Filleted(scene.Block({20, 20, 30}, {50, 50, 41}),
+                                                    {{20, 20, 35}, {50, 20, 35}, {20, 50, 35}, {50, 50, 35}}, 4));
   for (const Case& each : std::vector<Case>{
            {"one hole of two", plate, {{25, 25, 5}}, 60000 - 250 * Pi, 8},
            {"a hole beside a fillet", scene.Filleted(drilled, {{50, 0, 40}}, 5), {{25, 25, 20}}, 240000 - fillet, 7},
@@ -74,6 +76,11 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
             {{1.48, 1.48, 10}, {38.52, 28.52, 10}},
             24000 - 38.8 * 28.8 * 18.8 - 2 * 16 * Pi * 0.6,
             16},
+           {"a pocket with round corners and a bevelled rim",
+            scene.Chamfered(pocket, {{35, 20, 40}}, 1),
+            {{35, 35, 30}, {20, 35, 35}, {50, 35, 35}, {35, 20, 35}, {35, 50, 35}},
+            240000,
+            6},
            {"a boss", scene.Joined(block, scene.Cylinder(50, 30, 10, 50)), {{50, 20, 45}, {50, 30, 50}}, 240000, 6},
        }) {
     SCOPED_TRACE(each.what);
@@ -81,6 +88,7 @@ TEST_F(EraseFaces, WhatStoodThereIsGoneAndTheRestStays) {
     EXPECT_EQ(op->Run(), 0);
     if (!op->GetResult()) continue;
     EXPECT_TRUE(IsSolid(op->GetResult(), each.volume, each.faceCount));
+    EXPECT_EQ(op->GetLastWarning() != nullptr, each.body == can) << "only there others are lost";
     EXPECT_TRUE(op->GetClosureSuccess());
     EXPECT_FALSE(op->GetDimensionChanged());
     ZavListPtrZavFace left;

@@ -68,6 +68,7 @@ class ChamferRecogniser {
       _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(*best);
     }
+    CompleteRims();
     ContinueStrips();
     JoinChains();
     FindCorners();
@@ -76,9 +77,13 @@ class ChamferRecogniser {
 
  private:
   std::vector<int> OuterLinksOf(int face) const;
-  std::vector<Bevel> FindStrips(int face) const;
+  // A small rest is what little a strip leaves of its supports.
+  std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
   void LookBehindRound(int face, Border& border) const;
-  std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction) const;
+  std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
+                                 bool allowsSmallRest) const;
+  bool GoesOnAround(const Bevel& strip) const;
+  void CompleteRims();
   void ContinueStrips();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
@@ -103,7 +108,7 @@ std::vector<int> ChamferRecogniser::OuterLinksOf(int face) const {
   return links;
 }
 
-std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
+std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest) const {
   const SurfaceForm form = FormOf(_Graph.Face(face));
   if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cone) return {};
   const std::vector<int> links = OuterLinksOf(face);
@@ -119,7 +124,8 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face) const {
   }
   std::vector<Bevel> strips;
   const auto tryAcross = [&](const gp_Vec& across) {
-    if (std::optional<Bevel> strip = MakeStrip(face, borders, {form, across})) strips.push_back(std::move(*strip));
+    if (std::optional<Bevel> strip = MakeStrip(face, borders, {form, across}, allowsSmallRest))
+      strips.push_back(std::move(*strip));
   };
   if (form.kind == SurfaceKind::Cone) return tryAcross({}), strips;
   // A plane has no direction of its own: its straight borders tell.
@@ -160,7 +166,7 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
 }
 
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,
-                                                  const Direction& direction) const {
+                                                  const Direction& direction, bool allowsSmallRest) const {
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
   const gp_Pnt origin = direction.form.frame.Location();
@@ -205,6 +211,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
   }
   if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
+  if (allowsSmallRest) return chamfer;
   // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
   // larger, and those of a square edge may run along a thin wall or leave little of a shaft's end.
   const auto leaves = [&](int side, double times) {
@@ -225,6 +232,40 @@ static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& c
       if (vertex.Value().IsSame(corner)) return true;
     return false;
   });
+}
+
+// Whether a bevel beside its end runs along the same support, and is as wide there.
+bool ChamferRecogniser::GoesOnAround(const Bevel& strip) const {
+  const int face = _Graph.FindFace(strip.faces[0]);
+  const auto isBevel = [&](const TopoDS_Face& support) { return _ChamferOf[_Graph.FindFace(support)] >= 0; };
+  for (const auto& supports : strip.supports)
+    if (std::any_of(supports.begin(), supports.end(), isBevel)) return false;
+  return std::any_of(strip.ends.begin(), strip.ends.end(), [&](const TopoDS_Edge& end) {
+    const int next = _Graph.Across(_Graph.FindLink(end), face);
+    if (next < 0 || _ChamferOf[next] < 0) return false;
+    const Bevel& other = _Found.chamfers[_ChamferOf[next]];
+    for (int one : {0, 1})
+      for (int two : {0, 1})
+        if (strip.convex == other.convex && strip.supports[one].front().IsSame(other.supports[two].front()))
+          return std::abs(strip.lengths[one] - other.lengths[two]) < LengthTolerance &&
+                 std::abs(strip.lengths[1 - one] - other.lengths[1 - two]) < LengthTolerance;
+    return false;
+  });
+}
+
+// Close to a border a bevel may leave less than it takes. The others around the same rim tell that it is one.
+void ChamferRecogniser::CompleteRims() {
+  for (size_t i = 0; i < _Found.chamfers.size(); ++i)  // it grows meanwhile
+    for (const TopoDS_Edge& end : std::vector(_Found.chamfers[i].ends)) {
+      const int next = _Graph.Across(_Graph.FindLink(end), _Graph.FindFace(_Found.chamfers[i].faces[0]));
+      if (next < 0 || _ChamferOf[next] >= 0) continue;
+      for (Bevel& strip : FindStrips(next, true)) {
+        if (!GoesOnAround(strip)) continue;
+        _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
+        _Found.chamfers.push_back(std::move(strip));
+        break;
+      }
+    }
 }
 
 // Over the end of a fillet a chamfer runs on as a free form.

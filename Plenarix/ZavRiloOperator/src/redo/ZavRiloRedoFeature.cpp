@@ -64,21 +64,29 @@ class RebuiltFaces {
   std::vector<std::pair<ZavRiloBoneFollower*, ZavListPtrZavPersistentFace>> _Faces;
 };
 
-// Who takes away the wall of a hole means the bevel around its mouth, too.
+// Who takes away the wall of a hole means the bevel around its mouth, too. The rounds between its walls need not be
+// picked for that.
 static bool HasGoneWithItsSide(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* edited) {
   ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
+  ZavPersistentBody* before = follower.GetInitialPersistentBodyWithContextualFeature();
+  const ZavLiveBody* live = before->GetBody()->GetLiveBody();
+  const auto isRibbon = [&](const ZavFace* face) {
+    return live && ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
+  };
   ZavListPtrZavPersistentFace selected;
   follower.GetSelectedPersistentFaces(selected);
   ZavListPtrZavCellManifold sides[2];
   ZavRiloBoneUtilities::GetSupports(follower.GetAsBoneFollower()->GetBoneManifold(), sides[0], sides[1]);
   return std::any_of(std::begin(sides), std::end(sides), [&](const ZavListPtrZavCellManifold& side) {
-    ZavListPtrZavFace faces, now;
-    ZavListPtrZavPersistentFace identities;
+    ZavListPtrZavFace faces, walls, now;
+    ZavListPtrZavPersistentFace identities, mustBePicked;
     for (const ZavCellManifold* manifold : side) manifold->GetFaces(faces);
-    infra.GetListOfPersistentFacesInContainer(faces, follower.GetInitialPersistentBodyWithContextualFeature(),
-                                              identities);
+    for (ZavFace* face : faces)
+      if (!isRibbon(face)) walls.Append(face);
+    infra.GetListOfPersistentFacesInContainer(faces, before, identities);
+    infra.GetListOfPersistentFacesInContainer(walls.IsEmpty() ? faces : walls, before, mustBePicked);
     infra.GetListOfPersistentFacesRepresentation(identities, edited, now);
-    return !identities.IsEmpty() && now.IsEmpty() && identities.Difference(selected).IsEmpty();
+    return !identities.IsEmpty() && now.IsEmpty() && mustBePicked.Difference(selected).IsEmpty();
   });
 }
 
