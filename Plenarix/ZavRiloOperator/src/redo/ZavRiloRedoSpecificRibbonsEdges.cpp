@@ -222,16 +222,20 @@ class BordersOfPickedFaces {
   Edges Accept(const Edges& group, const std::vector<Edges>& groupsBefore, const std::vector<Edges>& borders) const {
     const Edges* border = FindGroup(borders, group);
     if (!border) return {};
+    // It may lead from one old border to another: from a rim with the ribbon to one without.
     const Edges* before = nullptr;
+    bool own = true;
+    const auto isOwn = [&](const Edges& edges) {
+      return std::any_of(edges.begin(), edges.end(), [&](ZavEdge* edge) { return IsEdgeOfFollower(edge); });
+    };
     for (ZavEdge* edge : border->Difference(_New)) {
       Edges origin;
       MapEdgeToBody(edge, _Body, _Bared, origin);
-      if ((before = FindGroup(groupsBefore, origin))) break;
+      const Edges* found = FindGroup(groupsBefore, origin);
+      if (found && found != before) before = found, own &= isOwn(*found);
     }
-    if (!before && groupsBefore.size() == 1) before = &groupsBefore[0];
+    if (!before && groupsBefore.size() == 1) before = &groupsBefore[0], own = isOwn(*before);
     if (before) {
-      const bool own =
-          std::any_of(before->begin(), before->end(), [&](ZavEdge* edge) { return IsEdgeOfFollower(edge); });
       if (_IsLikeThis && !_Found) return own && ContinuesLikeRibbons(group, *border, *before) ? group : Edges();
       if (!own || (!_Follower.HasFullScar() && !_AsManyChains)) return {};
       return _Precise || AreNewEdgesToBeFilleted(group) ? group : Edges();
