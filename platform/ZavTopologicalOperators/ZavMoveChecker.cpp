@@ -1,6 +1,6 @@
 #include "ZavMoveChecker.h"
 
-#include "PrismKernel.h"
+#include "CapGainKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SweepCheckKernel.h"
 #include "ZavBodyKernel.h"

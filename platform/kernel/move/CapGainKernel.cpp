@@ -1,4 +1,4 @@
-#include "PrismKernel.h"
+#include "CapGainKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
