@@ -5,8 +5,7 @@
 
 class ZavCellManifoldHoleNavigatorInterface;
 
-// A profile moved along a direction: from the second length against the direction to the first length along it, both
-// measured from the plane of the profile.
+// What lies between two planes beside that of a profile: the first length ahead of it, and the second one behind.
 //
 //   QelCADExtrude pad(profile, true, {0, 0, 1}, 40, false, 0);
 //   tree.addProfileSurfaceFeature(std::make_shared<QelCADExtrude>(pad));

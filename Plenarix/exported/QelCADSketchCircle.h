@@ -1,8 +1,8 @@
 #pragma once
 #include "QelCADSketchSegment.h"
 
-// A whole circle, a closed profile of its own. With the outer orientation it runs counter-clockwise and its normals
-// point away from the origin; without it, the other way. It joins no other segment.
+// A profile that is round all the way, without ends for other segments. As an outer border it turns left and bounds
+// what is inside; as a hole it turns right, and its normals look inwards.
 class QelCADSketchCircle : public QelCADSketchSegment {
  public:
   QelCADSketchCircle(const Eigen::Vector2d& origin, double radius, bool outerOrientation)

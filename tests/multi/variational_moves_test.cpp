@@ -58,8 +58,8 @@ TEST_F(VariationalMoves, LetTheFacesBesideAnEdgeLean) {
 TEST_F(VariationalMoves, ReachAllInstancesAndBothSidesOfAMirror) {
   ZavBody* pads = scene.Block(100, 60, 10);
   for (const double x : {10, 40, 70}) pads = scene.Joined(pads, scene.Block({x, 20, 10}, {x + 10, 40, 20}));
-  const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, pads,
-                                                              ZavDRepBehavior::Patterns);
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, pads, ZavDRepBehavior::Patterns);
   ASSERT_EQ(recogniser->Run(), 0);
   ZavBody* body = recogniser->GetResult();
   const auto edge = Move(body, {EdgeNear(body, {50, 30, 20})}, Up(5));

@@ -2,7 +2,7 @@
 #include "ZavCell.h"
 #include "ZavfynSweepableElementCriteria.h"
 
-// Whether the band of ribbon faces closes on itself, and else the edges along which it is open.
+// Ribbon faces may lead all the way round; where they do not, the edges at which they end.
 class ZavfynSweepableElementClosureType : public ZavfynSweepableElementCriteria {
  public:
   using ZavfynSweepableElementCriteria::ZavfynSweepableElementCriteria;

@@ -23,7 +23,7 @@ constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching coun
 constexpr double STICKINESS = 1.5e-3;
 constexpr double TOO_FAR = 0.4;  // of its size, for a patch
 constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
-constexpr double SMOOTH = std::numbers::pi / 360;
+
 constexpr int SPANS = 6;  // of a patch in each direction
 
 // What the unknowns of a patch say about a place on it: the share of each in the point and in its derivatives.
@@ -446,8 +446,8 @@ bool Shaping::Run() {
     if (step == HOPEFUL && _Gap > 0.05 * first) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
     const bool areTame = AreTame();
-    if (_Gap < least && _Bend < SMOOTH && areTame) least = _Gap, excess = _Excess, best = _Shapes;
-    if (_Gap < LengthTolerance / 50 && _Bend < SMOOTH / 10 && areTame) return true;
+    if (_Gap < least && _Bend < SmoothAngle && areTame) least = _Gap, excess = _Excess, best = _Shapes;
+    if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }

@@ -4,8 +4,8 @@
 class ZavRiloShapeBodySystem;
 class ZavTopOperator;
 
-// Implementation base of the live operators that work on several bodies. Keeps lists of inputs and outputs with a
-// journal that says which came from which, and merges the outputs when the caller asks for a single result.
+// What live operators with more than one body share: they remember what became of each, and join it all for callers who
+// want one body back.
 class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
  public:
   ZavRiloShapeExtVectorialOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,

@@ -20,9 +20,9 @@ struct ZavThinWallDraftGroups {
   bool Matches(const ZavThinWallDraftGroups& recorded, ZavHoxOutput& output) const;
 };
 
-// Finds drafts that face each other across a thin wall, lean by the same angle against the same pull, and so have to be
-// taken off together: hinged on their own feet, the two sides of a rib would not be parallel to what the designer drew.
-// Each find becomes a group of the volatile layer, whose two children are the sides.
+// Pairs up the sides of ribs that lean towards each other equally. They have to be taken off together: hinged on their
+// own feet, the two sides of a rib would not be parallel to what the designer drew. Each find becomes a group of the
+// volatile layer, whose two children are the sides.
 //
 //   auto op = ZavCreateDraftGroupRecognizerOpe(&factory, &data, body, drafts);
 //   op->Run();

@@ -139,10 +139,13 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
     const Faces now = ImagesIn(result, {moved}, _Input);
-    return way && std::any_of(gone.begin(), gone.end(), [&](const ZavFace* side) {
-             return way->Dot(middle(side) - middle(moved)) < 0 &&
-                    ZavRiloShapeUtilities::AreConnected(side, Faces{moved});
-           }) && std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
+    return way &&
+           std::any_of(gone.begin(), gone.end(),
+                       [&](const ZavFace* side) {
+                         return way->Dot(middle(side) - middle(moved)) < 0 &&
+                                ZavRiloShapeUtilities::AreConnected(side, Faces{moved});
+                       }) &&
+           std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
              const std::optional<ZavMathVector> arrived = DirectionOf(image, *result.GetBody());
              return arrived && way->Dot(*arrived) > 0;
            });

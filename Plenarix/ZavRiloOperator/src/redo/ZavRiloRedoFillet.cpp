@@ -236,7 +236,8 @@ std::optional<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::MergeFollowers(const Ri
   Radii radii;
   for (const RibbonPlace& place : group) {
     const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
-    for (std::unique_ptr<ZavDynFilletRadius>& local : GetLocalRadii(*place.follower, bone, place.edges, body, GetWantedValues()))
+    for (std::unique_ptr<ZavDynFilletRadius>& local :
+         GetLocalRadii(*place.follower, bone, place.edges, body, GetWantedValues()))
       radii.push_back(std::move(local));
     if (!bone.IsConstant()) continue;
     ZavListPtrZavVertex own;
