@@ -23,8 +23,7 @@ constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching coun
 constexpr double STICKINESS = 1.5e-3;
 constexpr double TOO_FAR = 0.4;  // of its size, for a patch
 constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
-
-constexpr int SPANS = 6;  // of a patch in each direction
+constexpr int SPANS = 6;         // of a patch in each direction
 
 // What the unknowns of a patch say about a place on it: the share of each in the point and in its derivatives.
 struct Share {
