@@ -206,6 +206,8 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
   return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
 }
 
+constexpr char LOST[] = "The moved face does not get where it should.";
+
 static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
   const gp_Pln from = PlaneAt(flat), to = from.Transformed(way);
   return to.Axis().IsParallel(from.Axis(), Precision::Angular()) && to.Distance(from.Location()) < Precision::Confusion();
@@ -219,14 +221,18 @@ std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, c
     if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(before, gain, sweeps)) return WRONG_SIDE;
   }
   for (const auto& [face, way] : sweeps) {
-    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) continue;
+    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) {
+      const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
+      if (LocateInSolid(before, there) < 0 && LocateInSolid(after, there) != 0) return LOST;
+      continue;
+    }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
     const bool hasLeft = isGone && !Arrived(*old, {}, after) && LeadsOutside(before, *old, carry);
-    if (!isThere && !hasLeft) return "The moved face does not get where it should.";
+    if (!isThere && !hasLeft) return LOST;
   }
   return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
 }

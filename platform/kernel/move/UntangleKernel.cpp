@@ -6,6 +6,7 @@
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -42,10 +43,8 @@ struct Sheetlike {
 // `margin` is a share of the face's own extent.
 Sheetlike PatchOver(const TopoDS_Face& face, double margin) {
   Sheetlike sheet{face, face, BordersOf(face)};
-  Bnd_Box2d box;
-  for (const Border& border : sheet.borders) box.Add(border.Box());
-  double u1, v1, u2, v2;
-  box.Get(u1, v1, u2, v2);
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
   double wider = margin * (u2 - u1) + 1e-3, higher = margin * (v2 - v1) + 1e-3;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   if (surface->IsUPeriodic()) wider = std::min(wider, 0.49 * (surface->UPeriod() - u2 + u1));
