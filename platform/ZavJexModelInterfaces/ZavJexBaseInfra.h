@@ -22,6 +22,7 @@ class ZavJexBaseInfra : public ZavHoxVirtual {
 
   ZavGeoFactory* GetFactory(int = 1) const { return _Factory; }
   ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
+  virtual void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) { _Configuration = configuration; }
 
   // Stays the caller's; null when nothing asks for features.
   ZavDRepBehavior* GetDRepBehavior() const { return _DRepBehavior; }

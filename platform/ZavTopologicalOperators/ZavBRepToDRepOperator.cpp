@@ -20,11 +20,9 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
     ZavCellManifoldsManager manager(live, {});
     ZavRecognizerContext limits(GetSoftwareConfiguration(), {GetSoftwareConfiguration(), GetFactory()});
     if (GetDRepBehavior()) limits.InitWithDeclarativeContext(GetDRepBehavior()->GetDeclarativeContext());
-    const auto baseAgents = ZavCreateBaseAgents();
-    for (auto& agent : agents.empty() ? baseAgents : agents) {
-      std::unique_ptr<ZavDeclarativeManifoldAgent> copy = agent->Clone();
-      if (!copy->GetRecognizerContext()) copy->SetRecognizerContext(&limits);
-      manager.AddAgent(std::move(copy));
+    for (auto& agent : CreateAgents()) {
+      if (!agent->GetRecognizerContext()) agent->SetRecognizerContext(&limits);
+      manager.AddAgent(std::move(agent));
     }
     if (manager.CreateImageManifolds() == E_FAIL) {
       GetFactory()->Remove(live);
@@ -43,10 +41,19 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
     return 0;
   }
 
-  std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> agents;
+  using Agents = std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>>;
+  Agents agents;
+  ZavBRepToDRepOperator::AgentCreator creator;
   std::unique_ptr<ZavDRepBehavior> ownBehavior;
 
  private:
+  Agents CreateAgents() const {
+    Agents all;
+    if (creator) all = creator(GetSoftwareConfiguration());
+    for (const auto& agent : agents) all.push_back(agent->Clone());
+    return all.empty() ? ZavCreateBaseAgents() : std::move(all);
+  }
+
   ZavBody* _Body;
 };
 
@@ -67,6 +74,10 @@ HRESULT ZavBRepToDRepOperator::AddDeclarativeManifoldAgent(std::unique_ptr<ZavDe
   if (!agent) return E_FAIL;
   Implementation().agents.push_back(std::move(agent));
   return S_OK;
+}
+
+void ZavBRepToDRepOperator::SetAgentCreator(AgentCreator creator) {
+  Implementation().creator = std::move(creator);
 }
 
 ZavBRepToDRepOperator* ZavCreateBRepToDRepOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {

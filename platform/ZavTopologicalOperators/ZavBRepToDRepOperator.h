@@ -1,5 +1,7 @@
 #pragma once
+#include <functional>
 #include <memory>
+#include <vector>
 
 #include "ZavTopOperator.h"
 
@@ -20,6 +22,10 @@ class ZavBRepToDRepOperator : public ZavTopOperator {
 
   // Without agents of the caller's: fillets, chamfers and canonical faces, within the limits of the DRep behaviour.
   HRESULT AddDeclarativeManifoldAgent(std::unique_ptr<ZavDeclarativeManifoldAgent> agent);
+  // Makes agents that run before those, when a run starts: they depend on the configuration that it has then.
+  using AgentCreator =
+      std::function<std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>>(ZavSoftwareConfiguration*)>;
+  void SetAgentCreator(AgentCreator creator);
   void SetOwnDRepBehavior(std::unique_ptr<ZavDRepBehavior> behavior);  // lives as long as the operator
 
  private:

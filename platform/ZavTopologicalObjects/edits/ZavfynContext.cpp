@@ -101,7 +101,8 @@ ZavfynContext::ZavfynContext(ZavGeoFactory* factory, ZavSoftwareConfiguration* c
 ZavfynContext::~ZavfynContext() = default;
 
 bool ZavfynContext::IsActive(const char* level) const {
-  return !_Configuration || _Configuration->IsActive(level);
+  const ZavSoftwareConfiguration* configuration = GetSoftwareConfiguration();
+  return !configuration || configuration->IsActive(level);
 }
 
 void ZavfynContext::Remove(ZavGeometry* object, int mode) {
@@ -135,22 +136,22 @@ void ZavfynContext::Dump(ZavHoxOutput& output) const {
 
 // --- Persistent context -----------------------------------------------------------------------------------------
 
-static ZavSoftwareConfiguration* Choose(ZavSoftwareConfiguration* given, const ZavPersistentExtTopOperator* op) {
-  return given || !op ? given : op->GetSoftwareConfiguration();
-}
-
 ZavfynPersistentContext::ZavfynPersistentContext(ZavBody* body, ZavPersistentExtTopOperator* op,
                                                  ZavSoftwareConfiguration* configuration)
     : ZavfynContext(body ? body->GetFactory()
                     : op ? op->GetFactory()
                          : nullptr,
-                    Choose(configuration, op)),
+                    configuration),
       _Operator(op),
       _InputBody(body) {}
 
 ZavfynPersistentContext::ZavfynPersistentContext(ZavGeoFactory* factory, ZavPersistentExtTopOperator* op,
                                                  ZavSoftwareConfiguration* configuration)
-    : ZavfynContext(factory, Choose(configuration, op)), _Operator(op) {}
+    : ZavfynContext(factory, configuration), _Operator(op) {}
+
+ZavSoftwareConfiguration* ZavfynPersistentContext::GetSoftwareConfiguration() const {
+  return _Operator ? _Operator->GetSoftwareConfiguration() : ZavfynContext::GetSoftwareConfiguration();
+}
 
 ZavfynPersistentContext::~ZavfynPersistentContext() {
   // While they can still reach the infrastructure, to give back the bodies that they made.

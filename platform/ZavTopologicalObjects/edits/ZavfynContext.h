@@ -148,8 +148,8 @@ class ZavfynContext : public ZavHoxVirtual {
   virtual class ZavfynMidSurfaceJunctionSolverContext* CastToMidSurfaceJunctionSolverContext() { return nullptr; }
 
   ZavGeoFactory* GetFactory(int = 1) const { return _Factory; }
-  ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
-  virtual ZavTopData GetTopData() const { return ZavTopData(_Configuration); }
+  virtual ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
+  virtual ZavTopData GetTopData() const { return ZavTopData(GetSoftwareConfiguration()); }
   bool IsActive(const char* level) const;
   void Remove(ZavGeometry* object, int mode = 1);  // drops a temporary body; null is allowed
 
@@ -193,13 +193,14 @@ class ZavfynContext : public ZavHoxVirtual {
 // The context of an operator that runs in an infrastructure.
 class ZavfynPersistentContext : public ZavfynContext {
  public:
-  // The configuration is the operator's when none is given.
+  // The configuration is the operator's where there is one.
   ZavfynPersistentContext(ZavBody* body, ZavPersistentExtTopOperator* op,
                           ZavSoftwareConfiguration* configuration = nullptr);
   ZavfynPersistentContext(ZavGeoFactory* factory, ZavPersistentExtTopOperator* op,
                           ZavSoftwareConfiguration* configuration);
   ~ZavfynPersistentContext() override;
   ZavfynPersistentContext* CastToPeristentContext() override { return this; }
+  ZavSoftwareConfiguration* GetSoftwareConfiguration() const override;
 
   ZavPersistentExtTopOperator* GetPersistentExtTopOperator() const { return _Operator; }
   void SetOperator(ZavPersistentExtTopOperator* op) { _Operator = op; }

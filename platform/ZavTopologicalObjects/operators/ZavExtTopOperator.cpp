@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "ZavDRepBehavior.h"
+#include "ZavError.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
@@ -15,6 +16,19 @@ ZavExtTopOperator::ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfigur
 
 ZavExtTopOperator::~ZavExtTopOperator() {
   RemoveAllWarnings();
+}
+
+void ZavExtTopOperator::SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) {
+  _Configuration = configuration;
+  _TopData.SetSoftwareConfiguration(configuration);
+}
+
+void ZavExtTopOperator::PassCheckpoint(int percent) {
+  ++_Checkpoint, _Percent = percent;
+  StopIfAsked();
+}
+void ZavExtTopOperator::StopIfAsked() const {
+  if (_InterruptCheck && _InterruptCheck(_Checkpoint, _Percent) != 0) ZAV_THROW(Interrupt);
 }
 
 void ZavExtTopOperator::RemoveAllWarnings() {

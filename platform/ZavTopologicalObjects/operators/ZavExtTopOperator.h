@@ -25,6 +25,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
 
   ZavGeoFactory* GetFactory() const { return _Factory; }
   ZavSoftwareConfiguration* GetSoftwareConfiguration() const { return _Configuration; }
+  virtual void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration);  // of the runs that follow
   void SetTopData(const ZavTopData& data) { _TopData = data; }
   const ZavTopData& GetTopData() const { return _TopData; }
   virtual ZavBody* GetResult() { return _Result; }
@@ -37,6 +38,13 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   void AppendWarning(ZavHoxDiagnosis* warning);  // takes a reference of its own
   const std::vector<ZavHoxDiagnosis*>& GetWarnings() const { return _Warnings; }
   void RemoveAllWarnings();
+
+  // --- Stopping: see ZavTopOperator::EnableInterrupt ------------------------------------------------------------
+  using InterruptCheck = unsigned char (*)(int checkpoint, int percent);
+  void SetInterruptCheck(InterruptCheck check) { _InterruptCheck = check; }
+  // Long runs tell how far they are. Throws the error of an interruption when the caller wants to stop.
+  void PassCheckpoint(int percent);
+  void StopIfAsked() const;  // between checkpoints
 
   // --- Records and dumps. Overrides call the base first. --------------------------------------------------------
   virtual const ZavString* GetOperatorId() const;
@@ -70,6 +78,8 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   ZavBody* _Result = nullptr;
   ZavDRepBehavior* _DRepBehavior = nullptr;
   int _WarningMode = 0;
+  InterruptCheck _InterruptCheck = nullptr;
+  int _Checkpoint = 0, _Percent = 0;
   std::vector<ZavHoxDiagnosis*> _Warnings;
   ZavListPtrZavGeometry _InputObjects;
   std::vector<int> _InputTypes;  // parallel

@@ -78,6 +78,12 @@ int ZavPersistentExtTopOperator::RunOperator() {
   return interrupted ? interrupted : status;
 }
 
+// Inside a larger edit the infrastructure keeps the configuration of that.
+void ZavPersistentExtTopOperator::SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) {
+  ZavExtTopOperator::SetSoftwareConfiguration(configuration);
+  if (_OwnInfra) _OwnInfra->SetSoftwareConfiguration(configuration);
+}
+
 // What a run that was stopped leaves; nothing when it had got nowhere.
 int ZavPersistentExtTopOperator::TakeOverBestResult() {
   if (!_Context) return 1;

@@ -25,6 +25,7 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   ~ZavPersistentExtTopOperator() override;
 
   int RunOperator() override;
+  void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) override;
 
   // --- Hooks, in the order of a run -----------------------------------------------------------------------------
   virtual void CheckGivenValues() {}  // not within a larger edit; refuses by throwing

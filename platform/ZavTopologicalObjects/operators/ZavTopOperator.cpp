@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "HoxTkCompatCtx.h"
+#include "StopRequest.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -76,14 +77,22 @@ int ZavTopOperator::RunOperatorOrNoteErrors() {
   _FailsafeDiagnoses.clear();
   HoxTkCompatCtx guard;
   int status = 1;
+  const ZavError* reason = nullptr;
   if (!guard.Run([&] { status = RunOperator(); }))
-    _FailsafeDiagnoses.push_back(SharedPtr<ZavHoxDiagnosis>::Take(
-        new ZavHoxDiagnosis(guard.GetError()->GetKey(), guard.GetError()->GetCatalogue())));
+    reason = guard.GetError();
+  else if (status != 0)
+    HasConsistentResult(reason);
+  if (reason)
+    _FailsafeDiagnoses.push_back(
+        SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(reason->GetKey(), reason->GetCatalogue())));
   return status;
 }
 
 int ZavTopOperator::RunOperator() {
-  return Forward(RequireExtensible(), -1, [](auto& implementation) { return implementation.RunOperator(); });
+  return Forward(RequireExtensible(), -1, [](auto& implementation) {
+    const StopRequest asked([&] { implementation.StopIfAsked(); });
+    return implementation.RunOperator();
+  });
 }
 
 ZavBody* ZavTopOperator::GetResult() {
@@ -159,8 +168,13 @@ ZavExtTopOperator* ZavTopOperator::GetExtensible(bool require) const {
   return _Implementation || !require ? _Implementation.get() : RequireExtensible();
 }
 
+void ZavTopOperator::EnableInterrupt(InterruptCheck check) {
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetInterruptCheck(check); });
+}
+
 void ZavTopOperator::SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) {
   _TopData.SetSoftwareConfiguration(configuration);
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetSoftwareConfiguration(configuration); });
 }
 
 void ZavTopOperator::GetInputObjectsForJournal(bool& defined, ZavListPtrZavGeometry& objects,

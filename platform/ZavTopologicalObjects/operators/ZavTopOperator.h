@@ -53,10 +53,12 @@ class ZavTopOperator : public ZavHoxOperator {
 
   // --- What a program asks of any operator ----------------------------------------------------------------------
   // Asked during a run with the number of the checkpoint and how far the run is, in percent; another answer than 0
-  // stops it, with an error that IsInterruption. Null for none. Live edits, defeature and partition can be stopped.
-  using InterruptCheck = unsigned char (*)(int checkpoint, int percent);
-  virtual void EnableInterrupt(InterruptCheck check) {}
-  // Platform errors no longer leave Run: it answers 1 and keeps them as diagnoses. Default: off.
+  // stops it, with an error that IsInterruption. Null for none. Live edits, defeature, partition and searches for
+  // features can be stopped.
+  using InterruptCheck = ZavExtTopOperator::InterruptCheck;
+  virtual void EnableInterrupt(InterruptCheck check);
+  // Platform errors no longer leave Run: it answers 1 and keeps them as diagnoses, and so why a run was refused that
+  // answers another number than 0 by itself. Default: off.
   virtual void SetFailsafeMode(bool failsafe) { _FailsafeMode = failsafe; }
   virtual bool GetFailsafeMode() const { return _FailsafeMode; }
   virtual void GetFailsafeDiagnosis(ZavListPtr<ZavHoxDiagnosis>& diagnoses) const;  // stay the operator's
@@ -65,9 +67,8 @@ class ZavTopOperator : public ZavHoxOperator {
   // The implementation that is there; with `require` also one that has to be supplied first.
   ZavExtTopOperator* GetExtensible(bool require) const;
   void GetTopData(ZavTopData& data) const { data = _TopData; }
-  // For who reads them here: runs stay in the factory of their input, and with the configuration of their creation.
-  void DefineFactory(ZavGeoFactory* factory) { _Factory = factory; }
-  virtual void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration);
+  void DefineFactory(ZavGeoFactory* factory) { _Factory = factory; }  // for who reads it here: runs stay in theirs
+  virtual void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration);  // of the runs that follow
   // Whether a program may change the result. Kept for the program alone: nobody changes a body. Default: 1, frozen.
   void SetFreezeMode(int mode) { _FreezeMode = mode; }
   int GetFreezeMode() const { return _FreezeMode; }

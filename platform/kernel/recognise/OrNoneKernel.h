@@ -3,10 +3,13 @@
 #include <Standard_Failure.hxx>
 
 #include "ResultKernel.h"
+#include "StopRequest.h"
 
-// Does a piece of work whose outcome may be missing: what the kernel cannot make is not there.
+// Does a piece of work whose outcome may be missing: what the kernel cannot make is not there. Unless the search is to
+// stop.
 template <class Work>
 auto OrNone(const Work& work) -> decltype(work()) {
+  StopRequest::Ask();
   try {
     OCC_CATCH_SIGNALS
     return work();

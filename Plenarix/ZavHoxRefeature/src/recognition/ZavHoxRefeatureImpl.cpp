@@ -81,6 +81,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _MakesSolid = false;
   _Mesh = CreateMesh();
   if (!_Mesh) return 1;
+  PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
@@ -125,6 +126,7 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
 }
 
 ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree(bool searches) {
+  PassCheckpoint(50);
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome;
   outcome.inference = std::make_unique<QelFeatureTreeInference>(

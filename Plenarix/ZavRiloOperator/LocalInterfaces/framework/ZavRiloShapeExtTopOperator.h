@@ -169,6 +169,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   virtual void GetSelectedCells(ZavListPtrZavCell& cells) const;
 
  private:
+  void CheckFactory() const;
   template <class List>
   static void AddInput(const List& added, List& input) {
     if (!added.IsEmpty() && added[1] && !input.Contains(added[1])) input.Append(added);

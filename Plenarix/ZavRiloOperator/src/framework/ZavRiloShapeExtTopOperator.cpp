@@ -92,6 +92,16 @@ void ZavRiloShapeExtTopOperator::CheckSelectedCells() const {
   if (!unknown.IsEmpty()) RefuseForeignCells(unknown);
 }
 
+// The result would be made in one factory, and looked for in the other. What is pasted may come from anywhere.
+void ZavRiloShapeExtTopOperator::CheckFactory() const {
+  const auto& inputs = GetInputPersistentBodies();
+  const auto isForeign = [&](const ZavPersistentBody* input) {
+    return input->GetBody() && input->GetBody()->GetFactory() != GetFactory();
+  };
+  if (!inputs.IsEmpty() && std::all_of(inputs.begin(), inputs.end(), isForeign))
+    ZavRefuseInput("The edited body belongs to another factory than the operator.", {});
+}
+
 void ZavRiloShapeExtTopOperator::SetBodiesInSession(const ZavListPtrZavBody& bodies) {
   if (!_BodiesInSession) _BodiesInSession = std::make_unique<ZavListPtrZavBody>(bodies);
   SetFullyDefinedForInputAndOutputObjects(false);
@@ -134,6 +144,7 @@ void ZavRiloShapeExtTopOperator::SetRunOptions(ZavRiloShapeRunOptions* options) 
 }
 
 void ZavRiloShapeExtTopOperator::CheckGivenValues() {
+  CheckFactory();
   ZavListPtrZavCell selected;
   GetSelectedCells(selected);
   ZavCheckGivenValues(*this, selected);

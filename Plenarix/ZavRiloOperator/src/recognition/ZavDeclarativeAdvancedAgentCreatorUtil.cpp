@@ -43,13 +43,13 @@ std::unique_ptr<ZavBRepToDRepOperator> ZavCreateAdvancedBRepToDRepOperator(ZavGe
   std::unique_ptr<ZavBRepToDRepOperator> op(
       ZavCreateBRepToDRepOperator(factory, data, body, application, context, originModeler));
   if (op) {
-    ZavDeclarativeManifoldAgents agents;
-    if (GetUseDeclarativeAgentCreator())
-      ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(data->GetSoftwareConfiguration(), context, application,
-                                                             originModeler, agents);
-    else
-      agents = ZavCreateBaseAgents();
-    for (auto& agent : agents) op->AddDeclarativeManifoldAgent(std::move(agent));
+    op->SetAgentCreator([=](ZavSoftwareConfiguration* configuration) {
+      if (!GetUseDeclarativeAgentCreator()) return ZavCreateBaseAgents();
+      ZavDeclarativeManifoldAgents agents;
+      ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(configuration, context, application, originModeler,
+                                                             agents);
+      return agents;
+    });
     if (extraAgents)
       for (auto& agent : *extraAgents) op->AddDeclarativeManifoldAgent(std::move(agent));
     if (extraAgents) extraAgents->clear();
