@@ -30,19 +30,17 @@ enum ZavRmbAdjustMode : int {
   ZavRmbAdjustMode_UprightToo = 4,  // the same
 };
 
-// Cleans a solid that was converted from a mesh: planes, cylinders, balls and tori are there, but in pieces and a
-// little off. Pieces of one surface become one face, and round faces touch their neighbours again. Surfaces under
-// triangles are not looked for. The result is sound; the input stays as it is, and the journal names what became of
-// each of its faces.
+// Cleans a solid that was converted from a mesh: planes, cylinders, cones, balls and tori are there, but in pieces and a
+// little off. Pieces of one surface become one face, also around openings, and round faces touch their neighbours again;
+// where a fillet runs on too far, the short edges at its end go. Surfaces under triangles are not looked for. The input
+// stays as it is, and the journal names what became of each of its faces.
 //
-// Supported are solids without free borders whose edges lie between two planes at an angle, a plane and a cylinder or
-// torus, or a cylinder and a ball or torus, and in whose corners meet three sharp edges, one smooth and two sharp ones,
-// three smooth ones, or four smooth ones between a plane, two cylinders and a ball or torus. So full cylinders (holes,
-// bosses, shafts), cones, and corners of four flat faces are not. Anything else, and every mode but diagnosis and
-// renovation, throws "TopOpIntNotImplemented" before anything is built.
+// The result is sound, and encloses what the input does, but for what its pieces lay apart. Whatever cannot be cleaned
+// so is refused: Run throws a platform error that says why, mostly "TopOpIntBadTopology" with the faces at fault as its
+// cells, and there is no result. Every mode but diagnosis and renovation throws "TopOpIntNotImplemented".
 //
-// Runs only where debug variables are read and "ZavRMB_Enabled" is "Yes"; elsewhere it throws the same. Whatever cannot
-// go on throws a platform error that says why; there is no result then. An operator runs once.
+// It is switched off until the environment variable ZavRMB_Enabled is set to "Yes"; the error says so. An operator runs
+// once.
 //
 //   std::unique_ptr<ZavTopRenovateMeshBRep> op(ZavCreateTopRenovateMeshBRep(&factory, &topData, solid));
 //   op->SetShell(shell);  // solid->GetShell(any of its faces)

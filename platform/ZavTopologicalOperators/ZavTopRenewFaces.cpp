@@ -11,6 +11,8 @@ ZavBody* ZavTopRenewFaces::Compute() {
       if (renewal.pieces.IsEmpty() || !renewal.surface) ZAV_THROW(InvalidInternalData);
       renewals.push_back({ZavFacesOf(*_Body, renewal.pieces), renewal.surface->GetKernel().surface});
     }
-    return RenewFaces(ZavShapeOf(*_Body), renewals, {_Distance, _Angle}, _Gap);
+    std::vector<TopoDS_Edge> shortEdges;
+    for (const ZavEdge* edge : _ShortEdges) shortEdges.push_back(ZavEdgeOf(*edge));
+    return RenewFaces(ZavShapeOf(*_Body), renewals, {_Distance, _Angle}, _Gap, shortEdges);
   });
 }

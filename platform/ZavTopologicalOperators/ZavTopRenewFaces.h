@@ -18,6 +18,8 @@ class ZavTopRenewFaces : public ZavBodyOperator {
   void SetTolerances(double distance, double angle) { _Distance = distance, _Angle = angle; }
   // How far a round face may miss neighbours that it touched before. It refuses more. Default: 0.1 mm.
   void SetGap(double gap) { _Gap = gap; }
+  // Edges that are too short to be meant; their ends become one corner.
+  void TakeOut(const ZavListPtrZavEdge& edges) { _ShortEdges = edges; }
   // One or several faces; the direction of the surface does not matter.
   void Append(const ZavListPtrZavFace& pieces, ZavSurface* surface) { _Renewals.push_back({pieces, surface}); }
 
@@ -31,6 +33,7 @@ class ZavTopRenewFaces : public ZavBodyOperator {
   };
   ZavBody* _Body;
   std::vector<Renewal> _Renewals;
+  ZavListPtrZavEdge _ShortEdges;
   double _Distance = 0.1, _Angle = 0.0035, _Gap = 0.1;
 };
 

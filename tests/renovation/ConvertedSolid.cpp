@@ -5,10 +5,13 @@
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFeat_SplitShape.hxx>
+#include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <ShapeFix_Face.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -94,6 +97,21 @@ ConvertedSolid& ConvertedSolid::Turn(const ZavMathPoint& at, const ZavMathPoint&
 
 ConvertedSolid& ConvertedSolid::SetRadius(const ZavMathPoint& at, double radius) {
   Handle(Geom_CylindricalSurface)::DownCast(SurfaceAt(at))->SetRadius(radius);
+  return *this;
+}
+
+ConvertedSolid& ConvertedSolid::Continue(const ZavMathPoint& at, const ZavMathPoint& from) {
+  const auto surface = Handle(Geom_Surface)::DownCast(SurfaceAt(from)->Copy());
+  const TopoDS_Face old = FaceAt(_Shape, at);
+  TopoDS_Face next;
+  const BRep_Builder builder;
+  builder.MakeFace(next, surface, 1e-4);
+  builder.Add(next, BRepTools::OuterWire(old));
+  ShapeFix_Face border(next);  // draws it on the new surface
+  border.Perform();
+  BRepTools_ReShape exchange;
+  exchange.Replace(old, border.Face());
+  _Shape = exchange.Apply(_Shape);
   return *this;
 }
 

@@ -19,7 +19,8 @@ class ConvertedSolid {
   ConvertedSolid& Split(const ZavMathPoint& at, const ZavMathPoint& on, const ZavMathVector& normal);
   ConvertedSolid& Shift(const ZavMathPoint& at, const ZavMathVector& by);
   ConvertedSolid& Turn(const ZavMathPoint& at, const ZavMathPoint& about, const ZavMathVector& axis, double degrees);
-  ConvertedSolid& SetRadius(const ZavMathPoint& at, double radius);  // of a cylinder
+  ConvertedSolid& SetRadius(const ZavMathPoint& at, double radius);            // of a cylinder
+  ConvertedSolid& Continue(const ZavMathPoint& at, const ZavMathPoint& from);  // on the surface of the other face
   ConvertedSolid& DescribeAsFreeForms();  // planes, cylinders, lines … all as splines; comes last
   ZavBody* Put(Scene& scene);
 

@@ -132,6 +132,35 @@ ZavBody* WithHole(Scene& scene) {
       .Put(scene);
 }
 
+ZavBody* WithCone(Scene& scene) {
+  return ConvertedSolid(scene.Cut(Clean(scene), scene.Cone(60, 30, 5, 9, 40)))
+      .Split({20, 30, 40}, {30, 0, 0}, {1, 0, 0})
+      .Shift({10, 30, 40}, {0, 0, 0.02})
+      .Put(scene);
+}
+
+ZavBody* CutThroughOpening(Scene& scene) {
+  return ConvertedSolid(scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41})))
+      .Split({10, 10, 40}, {0, 30, 0}, {0, 1, 0})
+      .Shift({10, 10, 40}, {0, 0, 0.02})
+      .Put(scene);
+}
+
+ZavBody* EndOfShaft(Scene& scene) {
+  return ConvertedSolid(scene.Cylinder(0, 30, 20, 50))
+      .Split({0, 30, 50}, {-5, 0, 0}, {1, 0, 0})
+      .Shift({-12, 30, 50}, {0, 0, 0.02})
+      .Put(scene);
+}
+
+ZavBody* RimTooLong(Scene& scene) {  // its fillet along y = 0 runs on into the corner, for 0.1 mm
+  const ZavBody* upright = scene.Filleted(Clean(scene), {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 8);
+  return ConvertedSolid(scene.Filleted(upright, {{50, 0, 40}}, 2))
+      .Split({2.76, 2.76, 39.414}, {8, 8, 40}, {1, -0.0125, 0})
+      .Continue({7.95, 0.586, 39.414}, {50, 0.586, 39.414})
+      .Put(scene);
+}
+
 // --- Running ----------------------------------------------------------------------------------------------------
 
 class RenovationTest : public testing::Test {
@@ -216,6 +245,11 @@ INSTANTIATE_TEST_SUITE_P(
     testing::Values(Case{"Block", Clean, {0}, 6, 12, 8, 240000}, Case{"SplitTop", SplitTop, {0}, 6, 12, 8, 240000},
                     Case{"HigherPiece", [](Scene& scene) { return SplitTop(scene, 0.09); }, {0}, 6, 12, 8, 240000},
                     Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216048},
+                    Case{"Hole", WithHole, {0}, 8, 18, 12, 227433.629},
+                    Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
+                    Case{"CutThroughOpening", CutThroughOpening, {0}, 10, 24, 16, 224000},
+                    Case{"EndOfShaft", EndOfShaft, {0}, 4, 6, 4, 62831.853},
+                    Case{"RimTooLong", RimTooLong, {0, 2}, 18, 40, 24, 237541.987},
                     Case{"FilletInStrips", FilletInStrips, all, 7, 15, 10, 239463.495, fillet},
                     Case{"QuartersApart", QuartersApart, all, 6, 12, 8, 296548.668, end},
                     Case{"FreeFormStrips", FreeFormStrips, {0, 2}, 7, 15, 10, 239463.495, fillet},
@@ -323,11 +357,6 @@ TEST_F(RenovationTest, TheJournalNamesWhatBecameOfEachFace) {
 TEST_F(RenovationTest, RefusesWhatItCannotCleanAndGivesNoResult) {
   const auto split = [](Scene& scene) { return SplitTop(scene); };
   const auto stepped = [](Scene& scene) { return SplitTop(scene, 0.15); };  // too high to be one face
-  const auto cutThroughOpening = [](Scene& scene) {
-    return ConvertedSolid(scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41})))
-        .Split({10, 10, 40}, {0, 30, 0}, {0, 1, 0})
-        .Put(scene);
-  };
   const auto nothing = [](ZavTopRenovateMeshBRep&) {};
   const struct {
     const char* what;
@@ -336,9 +365,7 @@ TEST_F(RenovationTest, RefusesWhatItCannotCleanAndGivesNoResult) {
     void (*prepare)(ZavTopRenovateMeshBRep&);
     const char* key;
   } cases[] = {
-      {"a hole", WithHole, 4, 0, nothing, "TopOpIntNotImplemented"},
-      {"a step", stepped, 4, 0, nothing, "TopOpIntNotImplemented"},
-      {"a cut through an opening", cutThroughOpening, 4, 0, nothing, "TopOpIntBadTopology"},
+      {"a step", stepped, 4, 0, nothing, "TopOpIntBadTopology"},
       {"another mode", split, 3, 0, nothing, "TopOpIntNotImplemented"},
       {"defeaturing", split, 5, 0, nothing, "TopOpIntNotImplemented"},
       {"nothing round to adjust", split, 4, 2, nothing, "TopOpIntInvalidInput"},

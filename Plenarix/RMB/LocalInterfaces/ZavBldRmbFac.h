@@ -3,10 +3,9 @@
 #include "ZavRmbLists.h"
 #include "ZavSpcRmbFac.h"
 
-class ZavFace;
 class ZavSurface;
 
-// Builds a target face: its surface, and then the face itself.
+// Gives a target face its surface.
 class ZavBldRmbFac : public ZavRmbObj {
  public:
   ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target);
@@ -18,9 +17,6 @@ class ZavBldRmbFac : public ZavRmbObj {
   void BuildSpcGeo();
   ZavSurface* GetSurface() const { return _Surface; }
 
-  ZavFace* GetFace() const { return _Face; }  // null until built
-  void SetFace(ZavFace* face) { _Face = face; }
-
  private:
   ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const;
 
@@ -28,5 +24,4 @@ class ZavBldRmbFac : public ZavRmbObj {
   ZavSurface* _Surface = nullptr;
   ZavGeoFactory* _Factory;
   bool _IsSurfaceMade = false;
-  ZavFace* _Face = nullptr;
 };

@@ -16,20 +16,17 @@ struct ZavRmbSettings {
   }
 };
 
-// The ribbon model of a solid that is cleaned, with what was found out about its faces, the faces, edges and corners
-// that it is to have, and their builders. Owns all of them.
+// The ribbon model of a solid that is cleaned, with what was found out about its faces, the faces and edges that it
+// is to have, and their builders. Owns all of them.
 class ZavRmbContainer : public ZavRibContainer {
  public:
   // Types of objects that only this model has.
   enum Type : unsigned {
     FilletAnalysis = 9,
     AxisPropagation = 11,
-    VertexTarget = 13,
     EdgeTarget = 14,
     FaceTarget = 15,
     PlanePropagation = 18,
-    VertexRebuild = 19,
-    EdgeRebuild = 20,
     FaceRebuild = 21,
   };
   ZavRmbContainer(ZavGeoFactory* factory, const ZavTopData* topData, ZavLiveBody* liveBody, ZavDomain* shell,
@@ -56,18 +53,11 @@ class ZavRmbContainer : public ZavRibContainer {
   // --- What it is to become -------------------------------------------------------------------------------------
   ZavSpcRmbFac* CreateSpcFac(ZavTopRmbFac* face);
   ZavSpcRmbEdg* CreateSpcEdg(ZavTopRmbEdg* edge, ZavSpcRmbFac* first, ZavSpcRmbFac* second);
-  ZavSpcRmbVtx* GetOrCreateSpcVtx(ZavTopRmbVtx* vertex);
   const ZavListPtrZavSpcRmbFac& GetSpcFacs() const { return _SpcFacs; }
-  const ZavListPtrZavSpcRmbEdg& GetSpcEdgs() const { return _SpcEdgs; }
-  const ZavListPtrZavSpcRmbVtx& GetSpcVtxs() const { return _SpcVtxs; }
-
-  // Makes the builders of all targets. Throws "TopOpIntNotImplemented" when one of the edges or corners cannot be
-  // built.
-  void CreateBuilders();
+  void CreateBuilders();  // of all target faces
   const ZavListPtrZavBldRmbFac& GetBldFacs() const { return _BldFacs; }
 
  protected:
-  std::unique_ptr<ZavTopRibVtx> Wrap(ZavVertex* vertex) override;
   std::unique_ptr<ZavTopRibEdg> Wrap(ZavEdge* edge) override;
   std::unique_ptr<ZavTopRibFac> Wrap(ZavFace* face) override;
 
@@ -88,7 +78,5 @@ class ZavRmbContainer : public ZavRibContainer {
   ZavListPtrZavRmbFltB _FltBs;
   ZavListPtrZavRmbPpgA _PpgAs;
   ZavListPtrZavSpcRmbFac _SpcFacs;
-  ZavListPtrZavSpcRmbEdg _SpcEdgs;
-  ZavListPtrZavSpcRmbVtx _SpcVtxs;
   ZavListPtrZavBldRmbFac _BldFacs;
 };

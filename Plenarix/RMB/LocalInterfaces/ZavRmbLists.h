@@ -13,15 +13,11 @@ using ZavTopRmbWir = ZavTopRibWir;
 using ZavTopRmbSki = ZavTopRibSki;
 
 class ZavRmbContainer;
-using ZavListPtrZavTopRmbVtx = ZavListPtr<class ZavTopRmbVtx>;
 using ZavListPtrZavTopRmbEdg = ZavListPtr<class ZavTopRmbEdg>;
 using ZavListPtrZavTopRmbFac = ZavListPtr<class ZavTopRmbFac>;
 using ZavListPtrZavRmbFltB = ZavListPtr<class ZavRmbFltB>;
 using ZavListPtrZavRmbPpgA = ZavListPtr<class ZavRmbPpgA>;
 using ZavListPtrZavRmbPpgSPln = ZavListPtr<class ZavRmbPpgSPln>;
-using ZavListPtrZavSpcRmbVtx = ZavListPtr<class ZavSpcRmbVtx>;
 using ZavListPtrZavSpcRmbEdg = ZavListPtr<class ZavSpcRmbEdg>;
 using ZavListPtrZavSpcRmbFac = ZavListPtr<class ZavSpcRmbFac>;
-using ZavListPtrZavBldRmbVtx = ZavListPtr<class ZavBldRmbVtx>;
-using ZavListPtrZavBldRmbEdg = ZavListPtr<class ZavBldRmbEdg>;
 using ZavListPtrZavBldRmbFac = ZavListPtr<class ZavBldRmbFac>;

@@ -15,7 +15,7 @@ class ZavRmbPpg : public ZavRmbObj {
   bool IsValid() const { return _Done && _Valid && !IsEmpty(); }
   bool IsEmpty() const { return _Group.IsEmpty(); }                  // another group took its faces
   const ZavListPtrZavTopRmbFac& GetFaces() const { return _Group; }  // the first one leads
-  ZavListPtrZavTopRmbFac GetSolidFaces() const;                      // those on which something can be measured
+  ZavListPtrZavTopRmbFac GetSolidFaces() const;                      // those that are not too narrow to measure
   void RemoveFace(ZavTopRmbFac* face);
 
  protected:

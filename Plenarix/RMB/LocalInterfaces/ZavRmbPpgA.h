@@ -17,6 +17,7 @@ class ZavRmbPpgA : public ZavRmbPpg {
   void Finish() override;
 
  private:
+  void ReportMismatch(ZavTopRmbFac* current, ZavTopRmbFac* neighbour) const;
   void AnalyseAxes();
   void AnalyseEndPlanes();
   void TraceSidePlanes() const;

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <optional>
 #include <vector>
 
@@ -7,6 +8,7 @@
 #include "ZavRibObj.h"
 #include "ZavRmbLists.h"
 
+class ZavFace;
 class ZavHoxJournalList;
 
 // A face that the solid is to have: one of its faces, or several that were meant to be one. Knows the geometry that
@@ -19,7 +21,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   void AddFace(ZavTopRmbFac* face);
   const ZavListPtrZavTopRmbFac& GetFaces() const { return _Faces; }
   bool IsMultiFace() const { return _Faces.Size() > 1; }
-  void ChooseSeed();                               // throws when nothing can be measured on any piece
+  void ChooseSeed();
   ZavTopRmbFac* GetSeed() const { return _Seed; }  // the largest piece
   bool IsExcluded() const;                         // the caller wants one of the pieces to stay as it is
   bool IsPlane() const;
@@ -30,8 +32,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   double GetArea() const;
 
   // --- Its borders. Edges between pieces are left out -----------------------------------------------------------
-  void BuildBoundaryLoops();  // throws when the pieces do not have one outer border
-  void BuildEdgeSpecs();      // one for each neighbour that a loop passes
+  void BuildEdgeSpecs();  // one for each neighbour
   const ZavListPtrZavSpcRmbEdg& GetEdgeSpecs() const { return _EdgeSpecs; }
 
   // --- Its geometry ---------------------------------------------------------------------------------------------
@@ -61,8 +62,8 @@ class ZavSpcRmbFac : public ZavRmbObj {
   bool ComputeLevel();
   int GetLevel() const { return _Level; }  // -1 until known
 
-  void ReportToJournal(ZavHoxJournalList& journal) const;
-  void SetRebuildFace(ZavBldRmbFac* face) { _Rebuild = face; }
+  using FaceImage = std::function<ZavFace*(ZavFace*)>;  // what stands for a face in the result
+  void ReportToJournal(ZavHoxJournalList& journal, const FaceImage& imageOf) const;
 
  private:
   struct Candidate {
@@ -85,11 +86,10 @@ class ZavSpcRmbFac : public ZavRmbObj {
   bool SwitchAlongAxes();
   bool SwitchOrigin(const ZavMathPoint& origin);
   double GetProposedRadius();
-  ZavListPtrZavTopRmbEdg ChainOuterBorder() const;
+  ZavListPtrZavTopRmbFac GetMeasuredFaces() const;
 
-  ZavListPtrZavTopRmbFac _Faces, _SolidFaces;
+  ZavListPtrZavTopRmbFac _Faces;
   ZavTopRmbFac* _Seed;
-  std::vector<ZavListPtrZavTopRmbEdg> _Loops;
   ZavListPtrZavSpcRmbEdg _EdgeSpecs;
   std::optional<Geometry> _Geometry;
   std::vector<Candidate> _Directions, _Dimensions;
@@ -97,5 +97,4 @@ class ZavSpcRmbFac : public ZavRmbObj {
   ZavListPtrZavSpcRmbFac _Supports;
   int _Level = -1;
   bool _Switched = false;
-  ZavBldRmbFac* _Rebuild = nullptr;
 };

@@ -69,9 +69,10 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   // --- The solid as it should be --------------------------------------------------------------------------------
   void Renovate();
   void CreateFaceTargets();
+  void RefuseSteps() const;
   void Adjust();
   void BuildResult();
-  void ReportResult();
+  void ReportResult(const ZavHoxJournalList& steps, const ZavBody* result);
 
   ZavBody* _Body;
   ZavDomain* _Shell = nullptr;

@@ -11,8 +11,9 @@ class ZavTopRmbFac : public ZavTopRibFac {
 
   bool IsIgnored() const { return _Ignored; }  // by the caller's wish
   void MarkIgnored() { _Ignored = true; }
-  bool IsMicro() const { return _Micro; }  // too narrow to measure anything on it
+  bool IsMicro() const { return _Micro; }  // so narrow that others of its group measure better
   void MarkMicro() { _Micro = true; }
+  static ZavListPtrZavTopRmbFac SolidOnes(const ZavListPtrZavTopRmbFac& faces);  // those that are not
   // Null until set, each once; another group of faces around an axis may take the face over.
   ZavRmbFltB* GetFilletAnalysis() const { return _FilletAnalysis; }
   void SetFilletAnalysis(ZavRmbFltB* analysis);

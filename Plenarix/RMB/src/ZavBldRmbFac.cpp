@@ -6,9 +6,7 @@
 #include "ZavTopRmbFac.h"
 
 ZavBldRmbFac::ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target)
-    : ZavRmbObj(container, ZavRmbContainer::FaceRebuild), _Target(target), _Factory(container->GetFactory()) {
-  target->SetRebuildFace(this);
-}
+    : ZavRmbObj(container, ZavRmbContainer::FaceRebuild), _Target(target), _Factory(container->GetFactory()) {}
 
 // What the result lies on stays.
 ZavBldRmbFac::~ZavBldRmbFac() {

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "ZavBldRmbEdg.h"
 #include "ZavBldRmbFac.h"
-#include "ZavBldRmbVtx.h"
 #include "ZavDomain.h"
 #include "ZavMathBox.h"
 #include "ZavMathConstants.h"
@@ -13,10 +11,9 @@
 #include "ZavRmbPpgSPln.h"
 #include "ZavSpcRmbEdg.h"
 #include "ZavSpcRmbFac.h"
-#include "ZavSpcRmbVtx.h"
+#include "ZavTopRibVtx.h"
 #include "ZavTopRmbEdg.h"
 #include "ZavTopRmbFac.h"
-#include "ZavTopRmbVtx.h"
 
 static ZavRibModel& OfRenovation() {
   constexpr unsigned All = (1u << 23) - 1, Free = 1u << 5, Bundle = 8, Linker = 12;
@@ -30,9 +27,6 @@ ZavRmbContainer::ZavRmbContainer(ZavGeoFactory* factory, const ZavTopData* topDa
 
 // --- The solid --------------------------------------------------------------------------------------------------
 
-std::unique_ptr<ZavTopRibVtx> ZavRmbContainer::Wrap(ZavVertex* vertex) {
-  return std::make_unique<ZavTopRmbVtx>(this, vertex);
-}
 std::unique_ptr<ZavTopRibEdg> ZavRmbContainer::Wrap(ZavEdge* edge) {
   auto wrapper = std::make_unique<ZavTopRmbEdg>(this, edge);
   _Edgs.Append(wrapper.get());
@@ -96,18 +90,10 @@ ZavSpcRmbFac* ZavRmbContainer::CreateSpcFac(ZavTopRmbFac* face) {
   return MakeIn(_SpcFacs, face);
 }
 ZavSpcRmbEdg* ZavRmbContainer::CreateSpcEdg(ZavTopRmbEdg* edge, ZavSpcRmbFac* first, ZavSpcRmbFac* second) {
-  return MakeIn(_SpcEdgs, edge, first, second);
-}
-ZavSpcRmbVtx* ZavRmbContainer::GetOrCreateSpcVtx(ZavTopRmbVtx* vertex) {
-  return vertex->GetTarget() ? vertex->GetTarget() : MakeIn(_SpcVtxs, vertex);
+  return Make<ZavSpcRmbEdg>(edge, first, second);
 }
 
 void ZavRmbContainer::CreateBuilders() {
   if (!_BldFacs.IsEmpty()) ThrowInvalidInput();
-  const auto require = [](const auto* builder) {
-    if (!builder->IsSupported()) builder->ThrowNotImplemented();
-  };
-  for (const ZavSpcRmbEdg* edge : _SpcEdgs) require(Make<ZavBldRmbEdg>(edge));
-  for (const ZavSpcRmbVtx* vertex : _SpcVtxs) require(Make<ZavBldRmbVtx>(vertex));
   for (ZavSpcRmbFac* face : _SpcFacs) MakeIn(_BldFacs, face);
 }

@@ -40,10 +40,7 @@ void ZavRmbPpg::Propagate() {
 }
 
 ZavListPtrZavTopRmbFac ZavRmbPpg::GetSolidFaces() const {
-  ZavListPtrZavTopRmbFac faces;
-  for (ZavTopRmbFac* face : _Group)
-    if (!face->IsMicro()) faces.Append(face);
-  return faces;
+  return ZavTopRmbFac::SolidOnes(_Group);
 }
 
 ZavListPtrZavSpcRmbFac ZavRmbPpg::GetTargets() const {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <vector>
 
 #include "ZavCell.h"
 #include "ZavHoxOutput.h"
@@ -29,6 +30,18 @@ unsigned long TagOf(const ZavTopRmbFac* face) {
   return face->GetCell()->GetTag();
 }
 
+// Between the radii that cylinders and tori have about their axis.
+double LeastDifference(ZavTopRmbFac* face, ZavTopRmbFac* other) {
+  const auto radiiOf = [](ZavTopRmbFac* face) -> std::vector<double> {
+    if (face->IsCylinder()) return {face->GetRadius()};
+    return {face->GetMajorRadius() + face->GetMinorRadius(), face->GetMajorRadius() - face->GetMinorRadius()};
+  };
+  double least = 1e9;
+  for (const double a : radiiOf(face))
+    for (const double b : radiiOf(other)) least = std::min(least, std::abs(a - b));
+  return least;
+}
+
 }  // namespace
 
 ZavRmbPpgA::ZavRmbPpgA(ZavRmbContainer* container, ZavTopRmbFac* seed)
@@ -49,7 +62,19 @@ bool ZavRmbPpgA::Accept(ZavTopRmbFac* current, ZavTopRmbFac* neighbour) {
   if (neighbour->GetSurface() == current->GetSurface()) return true;
   const ZavMathLine axis = seed->GetAxisLine(), other = neighbour->GetAxisLine();
   const double apart = std::min(axis.DistanceTo(other.GetOrigin()), other.DistanceTo(axis.GetOrigin()));
-  return DegreesBetween(axis.GetDirection(), other.GetDirection()) <= angle && apart <= GetSettings().linearTolerance;
+  if (DegreesBetween(axis.GetDirection(), other.GetDirection()) > angle || apart > GetSettings().linearTolerance)
+    return false;
+  if ((current->IsCylinder() && neighbour->IsTorus()) || (current->IsTorus() && neighbour->IsCylinder()))
+    ReportMismatch(current, neighbour);
+  return true;
+}
+
+// A torus that runs on from a cylinder, inside or outside, has its radius there.
+void ZavRmbPpgA::ReportMismatch(ZavTopRmbFac* current, ZavTopRmbFac* neighbour) const {
+  const double difference = LeastDifference(current, neighbour);
+  if (difference > GetResolution())
+    ZavHoxOutput::GetOut() << "\nDiff de rayons entre F_" << TagOf(current) << " et F_" << TagOf(neighbour) << " = "
+                           << difference / GetResolution() << "*Res\n";
 }
 
 // Faces that joined leave the groups that they led themselves.
@@ -122,6 +147,11 @@ void ZavRmbPpgA::AnalyseEndPlanes() {
           << " deviation avec VDirRef = " << DegreesBetween(plane->GetPlaneNormal(), GetSeed()->GetAxisDirection())
           << " deg";
   }
+  if (_EndPlanes.Size() == 2) {
+    const double angle = DegreesBetween(_EndPlanes[1]->GetPlaneNormal(), _EndPlanes[2]->GetPlaneNormal());
+    if (settings.traceLevel != 0) out << "\n     deviation entre les 2 plans extremites = " << angle << " deg";
+    if (angle > 1) AddAnomaly();
+  }
   if (!settings.StandsAxesOnPlanes()) return;
   if (ZavTopRmbFac* reference = ChooseReferencePlane()) {
     ZavMathDirection normal = Along(reference->GetPlaneNormal(), _Direction);
@@ -161,18 +191,12 @@ void ZavRmbPpgA::TraceSidePlanes() const {
 void ZavRmbPpgA::TraceDimensions() const {
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
   out << "\n  -----   Etude dimensionnelle/faces ppg ------------------- ";
-  const auto radiiOf = [](ZavTopRmbFac* face) -> std::vector<double> {
-    if (face->IsCylinder()) return {face->GetRadius()};
-    return {face->GetMajorRadius() + face->GetMinorRadius(), face->GetMajorRadius() - face->GetMinorRadius()};
-  };
   const ZavListPtrZavTopRmbFac faces = GetSolidFaces();
   for (ZavTopRmbFac* face : faces)
     for (ZavTopRmbFac* other : face->GetNeighbours(1)) {
       if (!faces.Contains(other) || face->IsCone() || other->IsCone() || face->GetSurface() == other->GetSurface())
         continue;
-      double least = 1e9;
-      for (const double a : radiiOf(face))
-        for (const double b : radiiOf(other)) least = std::min(least, std::abs(a - b));
+      const double least = LeastDifference(face, other);
       if (least >= GetResolution())
         out << "\n     " << TagOf(face) << " deviation dim avec " << TagOf(other) << " = "
             << Tenths(least / GetResolution()) << " *Res";

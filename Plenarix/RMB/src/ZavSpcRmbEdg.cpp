@@ -2,11 +2,10 @@
 
 #include <algorithm>
 
-#include "ZavHashTable.h"
 #include "ZavRmbContainer.h"
-#include "ZavSpcRmbVtx.h"
+#include "ZavSpcRmbFac.h"
 #include "ZavTopRmbEdg.h"
-#include "ZavTopRmbVtx.h"
+#include "ZavTopRmbFac.h"
 
 ZavSpcRmbEdg::ZavSpcRmbEdg(ZavRmbContainer* container, ZavTopRmbEdg* edge, ZavSpcRmbFac* first, ZavSpcRmbFac* second)
     : ZavRmbObj(container, ZavRmbContainer::EdgeTarget), _First(first), _Second(second) {
@@ -18,10 +17,6 @@ void ZavSpcRmbEdg::AddEdge(ZavTopRmbEdg* edge) {
   edge->SetTargetEdge(this);
 }
 
-ZavSpcRmbFac* ZavSpcRmbEdg::GetFaceSpec(int side) const {
-  if (side != 1 && side != 2) ThrowInvalidInput();
-  return side == 1 ? _First : _Second;
-}
 ZavSpcRmbFac* ZavSpcRmbEdg::GetOtherFaceSpec(const ZavSpcRmbFac* face) const {
   if (face != _First && face != _Second) ThrowBadTopology();
   return face == _First ? _Second : _First;
@@ -34,16 +29,15 @@ bool ZavSpcRmbEdg::IsSmooth() const {
   return (*shortest)->IsSmooth();
 }
 
-void ZavSpcRmbEdg::BuildVertexSpecs() {
-  if (_HasEnds) ThrowInvalidInput();
-  ZavHashTable<ZavTopRibVtx> met, inner;
+bool ZavSpcRmbEdg::IsStep() const {
+  const auto isApart = [&](ZavTopRmbEdg* edge) { return edge->GetMaxGap() > 100 * GetResolution(); };
+  return _Second && _First->IsPlane() && _Second->IsPlane() && IsSmooth() &&
+         std::any_of(_Edges.begin(), _Edges.end(), isApart);
+}
+
+ZavListPtrZavCell ZavSpcRmbEdg::GetFaceCells() const {
+  ZavListPtrZavCell cells;
   for (const ZavTopRmbEdg* edge : _Edges)
-    for (ZavTopRibVtx* vertex : {edge->GetStVertex(), edge->GetEnVertex()})
-      if (!met.Insert(vertex)) inner.Insert(vertex);
-  const ZavListPtr<ZavTopRibVtx> ends = met.GetList().Difference(inner.GetList());
-  if (ends.IsEmpty()) ThrowNotImplemented();
-  if (ends.Size() != 2) ThrowBadTopology();
-  auto* container = static_cast<ZavRmbContainer*>(GetContainer());
-  for (ZavTopRibVtx* end : ends) container->GetOrCreateSpcVtx(static_cast<ZavTopRmbVtx*>(end))->AddEdgeSpec(this);
-  _HasEnds = true;
+    for (int i = 1; i <= edge->GetNbFaces(); ++i) cells.AppendIfAbsent(edge->GetFace(i)->GetCell());
+  return cells;
 }

@@ -2,9 +2,7 @@
 
 #include <algorithm>
 
-#include "ZavBldRmbFac.h"
 #include "ZavCell.h"
-#include "ZavHashTable.h"
 #include "ZavHoxJournalList.h"
 #include "ZavRmbContainer.h"
 #include "ZavSpcRmbEdg.h"
@@ -20,13 +18,18 @@ ZavSpcRmbFac::ZavSpcRmbFac(ZavRmbContainer* container, ZavTopRmbFac* first)
 
 void ZavSpcRmbFac::AddFace(ZavTopRmbFac* face) {
   if (!_Faces.AppendIfAbsent(face)) ThrowInvalidInput();
-  if (!face->IsMicro()) _SolidFaces.Append(face);
   face->SetTarget(this);
 }
 
+// Narrow pieces tell little; but what is narrow altogether is still what it is.
+ZavListPtrZavTopRmbFac ZavSpcRmbFac::GetMeasuredFaces() const {
+  const ZavListPtrZavTopRmbFac solid = ZavTopRmbFac::SolidOnes(_Faces);
+  return solid.IsEmpty() ? _Faces : solid;
+}
+
 void ZavSpcRmbFac::ChooseSeed() {
-  if (_SolidFaces.IsEmpty()) ThrowInvalidInput();
-  _Seed = *std::max_element(_SolidFaces.begin(), _SolidFaces.end(),
+  const ZavListPtrZavTopRmbFac faces = GetMeasuredFaces();
+  _Seed = *std::max_element(faces.begin(), faces.end(),
                             [](ZavTopRmbFac* a, ZavTopRmbFac* b) { return a->GetArea() < b->GetArea(); });
 }
 
@@ -57,64 +60,23 @@ double ZavSpcRmbFac::GetArea() const {
 
 // --- Its borders ------------------------------------------------------------------------------------------------
 
-// The edges around all pieces, one after the other.
-ZavListPtrZavTopRmbEdg ZavSpcRmbFac::ChainOuterBorder() const {
-  ZavHashTable<ZavTopRmbEdg> met, shared;
-  for (const ZavTopRmbFac* face : _Faces)
-    for (ZavTopRmbEdg* edge : face->GetEdges(1))
-      if (!met.Insert(edge)) shared.Insert(edge);
-  ZavListPtrZavTopRmbEdg open = met.GetList().Difference(shared.GetList()), chain;
-  if (open.Size() < 2) ThrowInvalidInput();
-  const ZavTopRibVtx *start = open[1]->GetStVertex(), *vertex = open[1]->GetEnVertex();
-  chain.Append(open[1]), open.RemoveAt(1);
-  while (vertex != start) {
-    const auto touches = [&](const ZavTopRmbEdg* edge) {
-      return edge->GetStVertex() == vertex || edge->GetEnVertex() == vertex;
-    };
-    const auto next = std::find_if(open.begin(), open.end(), touches);
-    if (next == open.end() || std::count_if(open.begin(), open.end(), touches) > 1) ThrowBadTopology();
-    ZavTopRmbEdg* edge = *next;
-    vertex = edge->GetOtherVertex(vertex);
-    chain.Append(edge), open.Remove(edge);
-  }
-  if (!open.IsEmpty()) ThrowBadTopology();  // the pieces lie around a hole
-  return chain;
-}
-
-void ZavSpcRmbFac::BuildBoundaryLoops() {
-  if (!_Loops.empty()) ThrowInvalidInput();
-  _Loops.push_back(IsMultiFace() ? ChainOuterBorder() : _Seed->GetEdges(1));
-  for (const ZavTopRmbFac* face : _Faces)
-    for (int loop = 2; loop <= face->GetNbLoops(); ++loop) _Loops.push_back(face->GetEdges(loop));
-}
-
 void ZavSpcRmbFac::BuildEdgeSpecs() {
-  if (_Loops.empty() || !_EdgeSpecs.IsEmpty()) ThrowInvalidInput();
+  if (!_EdgeSpecs.IsEmpty()) ThrowInvalidInput();
   auto* container = static_cast<ZavRmbContainer*>(GetContainer());
-  const auto across = [&](const ZavTopRmbEdg* edge) {
-    const ZavTopRmbFac* face =
-        edge->GetFace(1)->GetTarget() == this || edge->IsFreeBorder() ? edge->GetFace(1) : edge->GetFace(2);
-    const ZavTopRmbFac* other = edge->GetOtherFace(face);
-    return other ? other->GetTarget() : nullptr;
-  };
-  for (const ZavListPtrZavTopRmbEdg& loop : _Loops) {
-    // Each run of edges along one neighbour becomes one edge; the loop may begin within such a run.
-    const int size = loop.Size();
-    int first = 1;
-    while (first < size && across(loop[first]) == across(loop[first == 1 ? size : first - 1])) ++first;
-    ZavSpcRmbEdg* run = nullptr;
-    for (int i = 0; i < size; ++i) {
-      ZavTopRmbEdg* edge = loop[(first - 1 + i) % size + 1];
-      const bool goesOn = run && across(edge) == run->GetOtherFaceSpec(this);
+  for (const ZavTopRmbFac* face : _Faces)
+    for (ZavTopRmbEdg* edge : face->GetEdges(0)) {
+      const ZavTopRmbFac* beyond = edge->GetOtherFace(face);
+      ZavSpcRmbFac* other = beyond ? beyond->GetTarget() : nullptr;
+      if (other == this) continue;
+      const auto known = std::find_if(_EdgeSpecs.begin(), _EdgeSpecs.end(),
+                                      [&](const auto* spec) { return spec->GetOtherFaceSpec(this) == other; });
       if (edge->GetTargetEdge())
-        run = edge->GetTargetEdge();  // made by the neighbour
-      else if (goesOn)
-        run->AddEdge(edge);
+        _EdgeSpecs.AppendIfAbsent(edge->GetTargetEdge());  // made by the neighbour
+      else if (known != _EdgeSpecs.end())
+        (*known)->AddEdge(edge);
       else
-        run = container->CreateSpcEdg(edge, this, across(edge));
-      _EdgeSpecs.AppendIfAbsent(run);
+        _EdgeSpecs.Append(container->CreateSpcEdg(edge, this, other));
     }
-  }
 }
 
 // --- What it rests on -------------------------------------------------------------------------------------------
@@ -137,11 +99,16 @@ bool ZavSpcRmbFac::ComputeLevel() {
 
 // --- Result -----------------------------------------------------------------------------------------------------
 
-void ZavSpcRmbFac::ReportToJournal(ZavHoxJournalList& journal) const {
-  if (!_Rebuild || !_Rebuild->GetFace()) ThrowBadTopology();
-  journal.Report(ZavJournal_Modification, {_Seed->GetCell()}, {_Rebuild->GetFace()});
+void ZavSpcRmbFac::ReportToJournal(ZavHoxJournalList& journal, const FaceImage& imageOf) const {
+  ZavFace* kept = imageOf(_Seed->GetCell());
+  journal.Report(ZavJournal_Modification, {_Seed->GetCell()}, {kept});
   ZavListPtrZavGeometry absorbed;
-  for (const ZavTopRmbFac* face : _Faces)
-    if (face != _Seed) absorbed.Append(face->GetCell());
+  for (const ZavTopRmbFac* face : _Faces) {
+    if (face == _Seed) continue;
+    if (ZavFace* image = imageOf(face->GetCell()); image != kept)
+      journal.Report(ZavJournal_Modification, {face->GetCell()}, {image});
+    else
+      absorbed.Append(face->GetCell());
+  }
   if (!absorbed.IsEmpty()) journal.Report(ZavJournal_Absorption, absorbed, {});
 }

@@ -27,15 +27,15 @@ ZavMathVector Meeting(const ZavMathVector (&n)[3], const double (&d)[3]) {
 // --- Measured geometry: means over the pieces, by area ----------------------------------------------------------
 
 ZavSpcRmbFac::Geometry ZavSpcRmbFac::Measure() const {
-  if (_SolidFaces.IsEmpty()) ThrowInvalidInput();
+  const ZavListPtrZavTopRmbFac faces = GetMeasuredFaces();
   const auto originOf = [](ZavTopRmbFac* face) {
     return face->HasAxis() ? face->GetAxisLine().GetOrigin() : face->GetCentre();
   };
   double area = 0;
-  for (ZavTopRmbFac* face : _SolidFaces) area += face->GetArea();
+  for (ZavTopRmbFac* face : faces) area += face->GetArea();
   ZavMathVector direction, origin;
   Geometry mean;
-  for (ZavTopRmbFac* face : _SolidFaces) {
+  for (ZavTopRmbFac* face : faces) {
     const double share = face->GetArea() / area;
     if (!IsSphere()) direction += Along(face->GetDirection(), _Seed->GetDirection()) * share;
     origin += (originOf(face) - ZavMathPoint()) * share;
@@ -186,11 +186,9 @@ bool ZavSpcRmbFac::SwitchBetweenPlanes() {
   const Geometry next = BetweenPlanes(GetProposedRadius());
   const bool resized = SwitchRadius(Measured().radius, next.radius, "Rad");
   const bool turned = SwitchDirection(next.direction);
-  if (!resized && !turned) return false;  // it is where it should be
   const Geometry touching = BetweenPlanes(Measured().radius);
-  Measured().direction = touching.direction;
-  SwitchOrigin(touching.origin);
-  return true;
+  if (resized || turned) Measured().direction = touching.direction;
+  return SwitchOrigin(touching.origin) || resized || turned;
 }
 
 // A torus with that tube that runs around a cylinder on a plane.

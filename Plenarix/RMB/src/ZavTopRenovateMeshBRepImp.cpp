@@ -54,7 +54,10 @@ ZavTopRenovateMeshBRepImp::~ZavTopRenovateMeshBRepImp() {
 // --- Settings ---------------------------------------------------------------------------------------------------
 
 void ZavTopRenovateMeshBRepImp::RequireEnabled() {
-  if (!ZavMathDebug::IsEnv("ZavRMB_Enabled", "Yes")) THROW(NotImplemented);
+  if (ZavMathDebug::IsEnv("ZavRMB_Enabled", "Yes")) return;
+  ZavTopOpIntError error(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  error.AddParameter("renovation is switched off: set the environment variable ZavRMB_Enabled to Yes");
+  throw error;
 }
 
 void ZavTopRenovateMeshBRepImp::SetShell(ZavDomain* shell) {

@@ -12,7 +12,7 @@
 #include "ZavRmbPpgSPln.h"
 #include "ZavSpcRmbEdg.h"
 #include "ZavSpcRmbFac.h"
-#include "ZavSpcRmbVtx.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRenewFaces.h"
 #include "ZavTopRenovateMeshBRepImp.h"
@@ -53,10 +53,10 @@ void Imp::Renovate() {
   if (!GetTopData().GetJournal()) THROW(InvalidInput);
   Diagnose();
   CreateFaceTargets();
-  _Container->CreateBuilders();  // refuses what cannot be built
+  RefuseSteps();
   if (_AdjustMode != ZavRmbAdjustMode_None) Adjust();
+  _Container->CreateBuilders();
   BuildResult();
-  ReportResult();
 }
 
 void Imp::CreateFaceTargets() {
@@ -67,10 +67,21 @@ void Imp::CreateFaceTargets() {
       for (ZavTopRmbFac* neighbour : target->GetFaces()[i]->GetNeighbours(0))
         if (!neighbour->GetTarget() && ContinuesFace(target->GetFaces(), neighbour)) target->AddFace(neighbour);
   }
-  for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ChooseSeed(), target->BuildBoundaryLoops();
+  for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ChooseSeed();
   for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->BuildEdgeSpecs();
-  for (ZavSpcRmbEdg* edge : _Container->GetSpcEdgs()) edge->BuildVertexSpecs();
-  for (ZavSpcRmbVtx* vertex : _Container->GetSpcVtxs()) vertex->CollectFromEdgeSpecs();
+}
+
+// Nobody can tell which of the two places was meant.
+void Imp::RefuseSteps() const {
+  ZavListPtrZavCell faces;
+  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs())
+    for (const ZavSpcRmbEdg* edge : target->GetEdgeSpecs())
+      if (edge->IsStep()) faces.AppendIfAbsent(edge->GetFaceCells());
+  if (faces.IsEmpty()) return;
+  ZavTopOpInError error("TopOpIntBadTopology");
+  error.AddParameter("flat faces lie side by side, too far apart to be one");
+  error.SetCells(faces);
+  throw error;
 }
 
 void Imp::Adjust() {
@@ -111,14 +122,19 @@ void Imp::BuildResult() {
     for (const ZavTopRmbFac* piece : face->GetSpc()->GetFaces()) pieces.Append(piece->GetCell());
     renewal->Append(pieces, face->GetSurface());
   }
+  ZavListPtrZavEdge shortEdges;
+  for (const ZavRmbFltB* fillet : _Container->GetFltBs())
+    if (fillet->IsValid())
+      for (const ZavTopRmbEdg* edge : fillet->GetBorderProblemEdges()) shortEdges.AppendIfAbsent(edge->GetCell());
+  renewal->TakeOut(shortEdges);
   if (renewal->Run() != 0 || !renewal->GetResult()) THROW(BadTopology);
+  ReportResult(steps, renewal->GetResult());
   SetResult(renewal->GetResult());
-  for (ZavBldRmbFac* face : _Container->GetBldFacs())
-    face->SetFace(ImageOf(face->GetSpc()->GetSeed()->GetCell(), steps, GetResult()));
 }
 
-void Imp::ReportResult() {
+void Imp::ReportResult(const ZavHoxJournalList& steps, const ZavBody* result) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
-  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ReportToJournal(journal);
+  const auto imageOf = [&](ZavFace* face) { return ImageOf(face, steps, result); };
+  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ReportToJournal(journal, imageOf);
   journal.Duplicate(GetTopData().GetJournal());
 }

@@ -21,6 +21,13 @@ void ZavTopRmbFac::SetTarget(ZavSpcRmbFac* target) {
   _Target = target;
 }
 
+ZavListPtrZavTopRmbFac ZavTopRmbFac::SolidOnes(const ZavListPtrZavTopRmbFac& faces) {
+  ZavListPtrZavTopRmbFac solid;
+  for (ZavTopRmbFac* face : faces)
+    if (!face->IsMicro()) solid.Append(face);
+  return solid;
+}
+
 ZavListPtrZavTopRmbFac ZavTopRmbFac::GetNeighbours(int loop, ZavListPtrZavTopRmbEdg* over) const {
   ZavListPtrZavTopRibFac faces;
   ZavListPtrZavTopRibEdg edges;

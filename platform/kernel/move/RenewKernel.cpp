@@ -26,6 +26,7 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "ShortEdgesKernel.h"
 
 namespace {
 
@@ -45,6 +46,19 @@ std::vector<TopoDS_Edge> SeamsOf(const FaceGraph& graph, const std::vector<TopoD
   return seams;
 }
 
+// How far the face lies off a surface, at most.
+double DistanceFrom(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
+  const Sheet sheet(surface);
+  const auto distance = [&](const gp_Pnt2d& at) { return std::abs(sheet.FootOf(PointAt(face, at), at).distance); };
+  double farthest = distance(InnerParameter(face));
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    for (const double fraction : {0., 0.3, 0.7})
+      farthest = std::max(farthest, distance(ParameterOn(face, edge, ParameterAt(edge, fraction))));
+  }
+  return farthest;
+}
+
 // Merges across some edges; of the corners only those at their ends may go.
 KernelResult MergeAcross(const TopoDS_Shape& solid, const TopTools_MapOfShape& open, bool faces,
                          const PieceTolerance& within) {
@@ -62,40 +76,94 @@ KernelResult MergeAcross(const TopoDS_Shape& solid, const TopTools_MapOfShape& o
   return guard.Separated(merged);
 }
 
-KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
-                         const PieceTolerance& within, std::vector<gp_Pnt>& corners) {
-  KernelResult result;
-  result.shape = solid;
+bool AreMerged(const FaceRenewal& renewal, const KernelResult& result) {
+  return ImagesOf(renewal.pieces, *result.history).size() == 1;
+}
+
+KernelResult MergeAll(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                      const PieceTolerance& within) {
   const FaceGraph graph(solid);
   TopTools_MapOfShape open;
-  for (const FaceRenewal& renewal : renewals) {
-    if (renewal.pieces.size() < 2) continue;
+  for (const FaceRenewal& renewal : renewals)
     for (const TopoDS_Edge& seam : SeamsOf(graph, renewal.pieces)) {
       open.Add(seam);
-      for (TopoDS_Iterator end(seam); end.More(); end.Next())
-        if (open.Add(end.Value())) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(end.Value())));
+      for (TopoDS_Iterator end(seam); end.More(); end.Next()) open.Add(end.Value());
     }
-  }
-  if (open.IsEmpty()) return result;
-  result = MergeAcross(solid, open, true, within);
-  for (const FaceRenewal& renewal : renewals)
-    if (ImagesOf(renewal.pieces, *result.history).size() != 1)
+  return MergeAcross(solid, open, true, within);
+}
+
+// One after the other, as one that the kernel cannot merge spoils all. It may stay in pieces where these are right.
+KernelResult MergeEach(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                       const PieceTolerance& within) {
+  KernelResult result;
+  result.shape = solid;
+  for (const FaceRenewal& renewal : renewals) {
+    const FaceRenewal next = {ImagesOf(renewal.pieces, *result.history), renewal.surface};
+    try {
+      const KernelResult merged = MergeAll(result.shape, {next}, within);
+      if (AreMerged(next, merged)) {
+        result.Then(merged);
+        continue;
+      }
+    } catch (const Standard_Failure&) {
+    }
+    const auto isRight = [&](const TopoDS_Face& piece) { return DistanceFrom(piece, renewal.surface) <= SAME_PLACE; };
+    if (!std::all_of(renewal.pieces.begin(), renewal.pieces.end(), isRight))
       throw KernelFailure("The pieces do not become one face.", CulpritsOf(renewal.pieces));
+  }
   return result;
 }
 
+KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                         const PieceTolerance& within) {
+  std::vector<FaceRenewal> inPieces;
+  for (const FaceRenewal& renewal : renewals)
+    if (renewal.pieces.size() > 1) inPieces.push_back(renewal);
+  if (inPieces.empty()) return MergeEach(solid, {}, within);
+  try {
+    const KernelResult result = MergeAll(solid, inPieces, within);
+    if (std::all_of(inPieces.begin(), inPieces.end(), [&](const auto& each) { return AreMerged(each, result); }))
+      return result;
+  } catch (const Standard_Failure&) {
+  }
+  return MergeEach(solid, inPieces, within);
+}
+
+// Where pieces of one face meet its neighbours.
+std::vector<gp_Pnt> CornersOf(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals) {
+  const FaceGraph graph(solid);
+  std::vector<gp_Pnt> corners;
+  for (const FaceRenewal& renewal : renewals)
+    for (const TopoDS_Edge& seam : SeamsOf(graph, renewal.pieces))
+      for (TopoDS_Iterator end(seam); end.More(); end.Next())
+        corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(end.Value())));
+  return corners;
+}
+
 // Corners that only pieces had, in the middle of an edge that was too rough to be seen as one before.
+std::vector<TopoDS_Vertex> LoneCorners(const FaceGraph& graph, const TopoDS_Shape& solid,
+                                       const std::vector<gp_Pnt>& corners, const PieceTolerance& within) {
+  std::vector<TopoDS_Vertex> lone;
+  TopTools_IndexedMapOfShape vertices;
+  TopExp::MapShapes(solid, TopAbs_VERTEX, vertices);
+  for (int i = 1; i <= vertices.Extent(); i++) {
+    const TopoDS_Vertex& vertex = TopoDS::Vertex(vertices(i));
+    const auto isThere = [&](const gp_Pnt& corner) {
+      return corner.Distance(BRep_Tool::Pnt(vertex)) < within.distance;
+    };
+    if (std::any_of(corners.begin(), corners.end(), isThere) && graph.LinksAt(vertex).size() == 2)
+      lone.push_back(vertex);
+  }
+  return lone;
+}
+
 KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& corners,
                                 const PieceTolerance& within) {
-  TopTools_IndexedDataMapOfShapeListOfShape edges;
-  TopExp::MapShapesAndUniqueAncestors(solid, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  const FaceGraph graph(solid);
   TopTools_MapOfShape open;
-  for (int i = 1; i <= edges.Extent(); i++) {
-    const gp_Pnt at = BRep_Tool::Pnt(TopoDS::Vertex(edges.FindKey(i)));
-    const auto isThere = [&](const gp_Pnt& corner) { return corner.Distance(at) < within.distance; };
-    if (edges(i).Extent() != 2 || std::none_of(corners.begin(), corners.end(), isThere)) continue;
-    open.Add(edges.FindKey(i));
-    for (const TopoDS_Shape& edge : edges(i)) open.Add(edge);
+  for (const TopoDS_Vertex& vertex : LoneCorners(graph, solid, corners, within)) {
+    open.Add(vertex);
+    for (const int link : graph.LinksAt(vertex)) open.Add(graph.Links()[link].edge);
   }
   KernelResult result;
   result.shape = solid;
@@ -130,20 +198,6 @@ Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face) {
   }
 }
 
-// Whether the face lies on that surface already.
-bool LiesOn(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
-  const Sheet sheet(surface);
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-    for (const double fraction : {0., 0.3, 0.7}) {
-      const gp_Pnt2d at = ParameterOn(face, edge, ParameterAt(edge, fraction));
-      if (std::abs(sheet.FootOf(PointAt(face, at), at).distance) > SAME_PLACE) return false;
-    }
-  }
-  const gp_Pnt2d inside = InnerParameter(face);
-  return std::abs(sheet.FootOf(PointAt(face, inside), inside).distance) <= SAME_PLACE;
-}
-
 // The changes with the faces around them, which would follow a smooth neighbour otherwise.
 std::vector<SurfaceChange> WithNeighbours(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
   const FaceGraph graph(solid);
@@ -158,6 +212,27 @@ std::vector<SurfaceChange> WithNeighbours(const TopoDS_Shape& solid, const std::
       all.push_back({graph.Face(other), surfaces[other]});
     }
   return all;
+}
+
+// Short edges, with those between them and a corner that only pieces had; and the faces around, which meet anew then.
+KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, const std::vector<gp_Pnt>& corners,
+                     const PieceTolerance& within, std::vector<TopoDS_Face>& around) {
+  double longest = 0;
+  for (const TopoDS_Edge& edge : edges) longest = std::max(longest, MeasureLength(edge).amount);
+  const FaceGraph graph(solid);
+  for (const TopoDS_Vertex& vertex : LoneCorners(graph, solid, corners, within))
+    for (const int link : graph.LinksAt(vertex))
+      if (MeasureLength(graph.Links()[link].edge).amount <= longest) edges.push_back(graph.Links()[link].edge);
+  std::set<int> faces;
+  for (const TopoDS_Edge& edge : edges)
+    for (TopoDS_Iterator end(edge); end.More(); end.Next())
+      for (const int link : graph.LinksAt(TopoDS::Vertex(end.Value())))
+        faces.insert({graph.Links()[link].first, graph.Links()[link].second});
+  faces.erase(-1);
+  const KernelResult result = WithoutShortEdges(solid, edges);
+  for (const int face : faces)
+    for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, *result.history)) around.push_back(image);
+  return result;
 }
 
 // The surface with its normal on the side of the face's own.
@@ -246,30 +321,70 @@ bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals, co
   }
 }
 
+// Where faces lie apart at their edges, nobody can tell exactly what they enclose: this is how much it may be off.
+double VolumeInGaps(const TopoDS_Shape& solid) {
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(solid, TopAbs_EDGE, edges);
+  double volume = 0;
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
+    const double tolerance = BRep_Tool::Tolerance(edge);
+    if (tolerance < LengthTolerance / 10 || BRep_Tool::Degenerated(edge)) continue;
+    const double length = MeasureLength(edge).amount, away = MiddlePoint(edge).XYZ().Modulus() + length / 2;
+    volume += 2 * tolerance * length * away / 3;
+  }
+  return volume;
+}
+
+// A face that moved takes or leaves no more than what lies between its old place and the new one.
+void Judge(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<FaceRenewal>& renewals) {
+  KernelFailure refusal("The clean solid would not be sound.");
+  double allowed = VolumeInGaps(before) + VolumeInGaps(after);
+  for (const FaceRenewal& renewal : renewals)
+    for (const TopoDS_Face& piece : renewal.pieces) {
+      const double way = DistanceFrom(piece, renewal.surface);
+      allowed += way * MeasureArea(piece).amount;
+      if (renewal.pieces.size() > 1 || way > SAME_PLACE) refusal.culprits.push_back(piece);
+    }
+  // Rough corners that were there already may stay.
+  if (!ChangeIsSound(before, after) && !BRepCheck_Analyzer(after).IsValid()) throw refusal;
+  const double volume = MeasureVolume(before).amount, change = std::abs(MeasureVolume(after).amount - volume);
+  if (change > allowed + 1e-6 * volume)
+    throw KernelFailure("The clean solid would have another volume.", refusal.culprits);
+}
+
 }  // namespace
 
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
-                        const PieceTolerance& within, double gap) {
+                        const PieceTolerance& within, double gap, const std::vector<TopoDS_Edge>& shortEdges) {
   KernelResult result;
   result.shape = solid;
   const auto isRight = [](const FaceRenewal& renewal) {
-    return renewal.pieces.size() == 1 && LiesOn(renewal.pieces.front(), renewal.surface);
+    return renewal.pieces.size() == 1 && DistanceFrom(renewal.pieces.front(), renewal.surface) <= SAME_PLACE;
   };
-  if (std::all_of(renewals.begin(), renewals.end(), isRight)) return result;
+  if (shortEdges.empty() && std::all_of(renewals.begin(), renewals.end(), isRight)) return result;
 
   const bool hadFreeForms = Simplify(result, renewals, within);
   std::vector<FaceRenewal> next = renewals;
   for (FaceRenewal& renewal : next) renewal.pieces = ImagesOf(renewal.pieces, *result.history);
 
-  std::vector<gp_Pnt> corners;
-  result.Then(MergePieces(result.shape, next, within, corners));
+  const std::vector<gp_Pnt> corners = CornersOf(result.shape, next);
+  result.Then(MergePieces(result.shape, next, within));
+  std::vector<TopoDS_Face> around;
+  if (const auto edges = ImagesOf(shortEdges, *result.history); !edges.empty())
+    result.Then(TakeOut(result.shape, edges, corners, within, around));
   std::vector<SurfaceChange> changes;
-  for (const FaceRenewal& renewal : renewals) {
-    const TopoDS_Face face = ImagesOf(renewal.pieces, *result.history).front();
-    if (hadFreeForms || !LiesOn(face, renewal.surface)) changes.push_back({face, renewal.surface});
+  for (const FaceRenewal& renewal : renewals)
+    for (const TopoDS_Face& face : ImagesOf(renewal.pieces, *result.history)) {
+      const bool meetsAnew =
+          std::any_of(around.begin(), around.end(), [&](const auto& each) { return each.IsSame(face); });
+      if (hadFreeForms || meetsAnew || DistanceFrom(face, renewal.surface) > SAME_PLACE)
+        changes.push_back({face, renewal.surface});
+    }
+  if (!changes.empty()) {
+    result.Then(Replace(result.shape, changes, gap));
+    result.Then(WithoutLoneCorners(result.shape, corners, within));
   }
-  if (changes.empty()) return result;
-  result.Then(Replace(result.shape, changes, gap));
-  result.Then(WithoutLoneCorners(result.shape, corners, within));
+  Judge(solid, result.shape, renewals);
   return result;
 }

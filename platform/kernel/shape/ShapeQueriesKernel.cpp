@@ -259,9 +259,11 @@ bool Fits(const SurfaceForm& form, const Samples& samples, double tolerance) {
 SurfaceForm FreeForm(const TopoDS_Face& face, double tolerance) {
   const Samples samples(face);
   if (samples.points.size() < 9) return {};
+  // A torus whose tube reaches beyond its axis, such as a barrel, is none that the kernel has.
+  const auto isKnown = [](const SurfaceForm& form) { return form.kind != SurfaceKind::Torus || form.radius > 0; };
   using Fit = SurfaceForm (Samples::*)() const;
   for (Fit fit : {&Samples::Plane, &Samples::Cylinder, &Samples::Sphere, &Samples::Cone, &Samples::Torus})
-    if (const SurfaceForm form = (samples.*fit)(); Fits(form, samples, tolerance)) return form;
+    if (const SurfaceForm form = (samples.*fit)(); isKnown(form) && Fits(form, samples, tolerance)) return form;
   return {};
 }
 
