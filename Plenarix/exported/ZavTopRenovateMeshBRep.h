@@ -22,8 +22,8 @@ enum ZavRmbAdjustMode : int {
   ZavRmbAdjustMode_None = 0,
   // Faces take over what similar ones around them have in common, whether they still touch their neighbours or not.
   ZavRmbAdjustMode_AtOnce = 1,
-  // Fillets that turn or get a common radius are put between their planes again; balls and tori follow them. Not where
-  // they run on around more than two openings, as on a block that is rounded all over.
+  // Fillets are put between their planes again, with a common radius; balls and tori follow them. Not where they run on
+  // around more than two openings, as on a block that is rounded all over; and who rests on anything else stays.
   ZavRmbAdjustMode_ByLevel = 2,
   // And axes stand square on the plane at their end.
   ZavRmbAdjustMode_Upright = 3,
@@ -32,8 +32,8 @@ enum ZavRmbAdjustMode : int {
 
 // Cleans a solid that was converted from a mesh: planes, cylinders, cones, balls and tori are there, but in pieces and a
 // little off. Pieces of one surface become one face, also around openings, and round faces touch their neighbours again;
-// where a fillet runs on too far, the short edges at its end go. Surfaces under triangles are not looked for. The input
-// stays as it is, and the journal names what became of each of its faces.
+// where a fillet runs on too far, the short edges at its end go. Surfaces under triangles are not looked for. Open skins
+// are cleaned, too. The input stays as it is, and the journal names what became of each of its faces.
 //
 // The result is sound, and encloses what the input does, but for what its pieces lay apart. Whatever cannot be cleaned
 // so is refused: Run throws a platform error that says why, mostly "TopOpIntBadTopology" with the faces at fault as its

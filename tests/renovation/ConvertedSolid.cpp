@@ -15,6 +15,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Shell.hxx>
 #include <algorithm>
 #include <gp_Pln.hxx>
 
@@ -121,7 +122,19 @@ ConvertedSolid& ConvertedSolid::DescribeAsFreeForms() {
   return *this;
 }
 
+ConvertedSolid& ConvertedSolid::Open(const ZavMathPoint& at) {
+  const TopoDS_Face missing = FaceAt(_Shape, at);
+  const BRep_Builder builder;
+  TopoDS_Shell skin;
+  builder.MakeShell(skin);
+  for (TopExp_Explorer face(_Shape, TopAbs_FACE); face.More(); face.Next())
+    if (!face.Current().IsSame(missing)) builder.Add(skin, face.Current());
+  _Shape = skin;
+  return *this;
+}
+
 ZavBody* ConvertedSolid::Put(Scene& scene) {
   ReachFaces(_Shape);
+  if (_Shape.ShapeType() == TopAbs_SHELL) return ZavBodyOf(scene.factory, _Shape);
   return ZavBodyOf(scene.factory, ToSolid(_Shape).shape);
 }

@@ -21,7 +21,8 @@ class ConvertedSolid {
   ConvertedSolid& Turn(const ZavMathPoint& at, const ZavMathPoint& about, const ZavMathVector& axis, double degrees);
   ConvertedSolid& SetRadius(const ZavMathPoint& at, double radius);            // of a cylinder
   ConvertedSolid& Continue(const ZavMathPoint& at, const ZavMathPoint& from);  // on the surface of the other face
-  ConvertedSolid& DescribeAsFreeForms();  // planes, cylinders, lines … all as splines; comes last
+  ConvertedSolid& DescribeAsFreeForms();         // planes, cylinders, lines … all as splines; comes last
+  ConvertedSolid& Open(const ZavMathPoint& at);  // a skin without that face
   ZavBody* Put(Scene& scene);
 
  private:

@@ -153,6 +153,17 @@ ZavBody* EndOfShaft(Scene& scene) {
       .Put(scene);
 }
 
+ZavBody* ConeWithTip(Scene& scene) {
+  return ConvertedSolid(scene.Cone(0, 30, 20, 0, 30))
+      .Split({0, 30, 0}, {-5, 0, 0}, {1, 0, 0})
+      .Shift({-12, 30, 0}, {0, 0, 0.02})
+      .Put(scene);
+}
+
+ZavBody* FilletBesideRound(Scene& scene) {  // between a side and a round bump on it
+  return scene.Filleted(scene.Joined(Clean(scene), scene.Cylinder(50, 0, 15, 40)), {{35, 0, 20}}, 3);
+}
+
 ZavBody* RimTooLong(Scene& scene) {  // its fillet along y = 0 runs on into the corner, for 0.1 mm
   const ZavBody* upright = scene.Filleted(Clean(scene), {{0, 0, 20}, {100, 0, 20}, {0, 60, 20}, {100, 60, 20}}, 8);
   return ConvertedSolid(scene.Filleted(upright, {{50, 0, 40}}, 2))
@@ -242,13 +253,14 @@ constexpr double RimRadius = 3.004758, CornerRadius = 5.004003, TopRadius = 5.00
 
 INSTANTIATE_TEST_SUITE_P(
     Renovation, CleanSolid,
-    testing::Values(Case{"Block", Clean, {0}, 6, 12, 8, 240000}, Case{"SplitTop", SplitTop, {0}, 6, 12, 8, 240000},
+    testing::Values(Case{"Block", Clean, {0}, 6, 12, 8, 240000}, Case{"SplitTop", SplitTop, all, 6, 12, 8, 240000},
                     Case{"HigherPiece", [](Scene& scene) { return SplitTop(scene, 0.09); }, {0}, 6, 12, 8, 240000},
                     Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216048},
                     Case{"Hole", WithHole, {0}, 8, 18, 12, 227433.629},
                     Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
                     Case{"CutThroughOpening", CutThroughOpening, {0}, 10, 24, 16, 224000},
                     Case{"EndOfShaft", EndOfShaft, {0}, 4, 6, 4, 62831.853},
+                    Case{"ConeWithTip", ConeWithTip, {0}, 3, 4, 3, 12566.371},
                     Case{"RimTooLong", RimTooLong, {0, 2}, 18, 40, 24, 237541.987},
                     Case{"FilletInStrips", FilletInStrips, all, 7, 15, 10, 239463.495, fillet},
                     Case{"QuartersApart", QuartersApart, all, 6, 12, 8, 296548.668, end},
@@ -282,7 +294,11 @@ TEST_F(RenovationTest, FacesInOnePieceStayUnlessTheyAreAdjusted) {
   const struct {
     ZavBody* (*make)(Scene&);
     std::vector<int> adjustModes;
-  } cases[] = {{TurnedFillet, {0, 1}}, {UpperCorner, {0, 1}}, {LowerCorner, {0, 1}}, {RimAroundRound, {0}}};
+  } cases[] = {{TurnedFillet, {0, 1}},
+               {UpperCorner, {0, 1}},
+               {LowerCorner, {0, 1}},
+               {RimAroundRound, {0}},
+               {FilletBesideRound, {2, 4}}};
   for (const auto& each : cases)
     for (const int mode : each.adjustModes) {
       ZavBody* body = each.make(scene);
@@ -332,6 +348,19 @@ TEST_F(RenovationTest, FacesToIgnoreStay) {
   EXPECT_TRUE(op->GetResult()->Contains(thicker));
 }
 
+TEST_F(RenovationTest, CleansOpenSkins) {
+  ZavBody* skin = ConvertedSolid(Clean(scene))
+                      .Split({50, 30, 40}, {30, 0, 0}, {1, 0, 0})
+                      .Shift({10, 30, 40}, {0, 0, 0.02})
+                      .Open({50, 30, 0})
+                      .Put(scene);
+  const Renovation op = Create(skin, ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsValid(op->GetResult()));
+  EXPECT_EQ(FaceCount(op->GetResult()), 5);
+  EXPECT_NEAR(op->GetResult()->GetArea(), 18800, 0.01);
+}
+
 TEST_F(RenovationTest, TheJournalNamesWhatBecameOfEachFace) {
   ZavBody* body = SplitTop(scene);
   ZavFace *larger = FaceAt(body, {70, 30, 40}), *smaller = FaceAt(body, {10, 30, 40.02});
@@ -368,7 +397,6 @@ TEST_F(RenovationTest, RefusesWhatItCannotCleanAndGivesNoResult) {
       {"a step", stepped, 4, 0, nothing, "TopOpIntBadTopology"},
       {"another mode", split, 3, 0, nothing, "TopOpIntNotImplemented"},
       {"defeaturing", split, 5, 0, nothing, "TopOpIntNotImplemented"},
-      {"nothing round to adjust", split, 4, 2, nothing, "TopOpIntInvalidInput"},
       {"an unknown adjustment", FilletInStrips, 4, 5, nothing, "TopOpIntInvalidInput"},
       {"a gap below the resolution", split, 4, 0, [](auto& op) { op.SetGapCreationTolerance(0.0099); },
        "TopOpIntInvalidInput"},

@@ -18,6 +18,7 @@ class ZavBldRmbFac : public ZavRmbObj {
   ZavSurface* GetSurface() const { return _Surface; }
 
  private:
+  ZavMathAxis GetAxisOfBall(const ZavMathPoint& centre) const;
   ZavSurface* CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const;
 
   ZavSpcRmbFac* _Target;

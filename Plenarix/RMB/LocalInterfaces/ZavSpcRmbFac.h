@@ -77,6 +77,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   Geometry BetweenPlanes(double radius);
   Geometry OnCylinder(double tube);
   ZavMathPoint MeetingOfAxes();
+  bool IsFarFrom(const Geometry& next);
   bool Matters(double difference) const;
   bool SwitchDirection(const ZavMathDirection& direction);
   bool SwitchRadius(double& radius, double next, const char* name);

@@ -1,8 +1,12 @@
 #include "ZavBldRmbFac.h"
 
+#include <cmath>
+
 #include "ZavGeoFactory.h"
 #include "ZavRmbContainer.h"
 #include "ZavSurface.h"
+#include "ZavTopRibVtx.h"
+#include "ZavTopRmbEdg.h"
 #include "ZavTopRmbFac.h"
 
 ZavBldRmbFac::ZavBldRmbFac(ZavRmbContainer* container, ZavSpcRmbFac* target)
@@ -22,14 +26,29 @@ void ZavBldRmbFac::BuildSpcGeo() {
   if (_IsSurfaceMade) _Surface = CreateSurface(_Target->GetGeometry());
 }
 
+// The poles belong outside the face: one in a corner, as balls between fillets have it, would not go with the corner.
+ZavMathAxis ZavBldRmbFac::GetAxisOfBall(const ZavMathPoint& centre) const {
+  ZavMathAxis axis;
+  if (!_Target->GetSeed()->GetSurface()->GetAxisSystem(axis)) ThrowInvalidInput();
+  axis.SetOrigin(centre);
+  const ZavMathDirection outwards = _Target->GetSeed()->GetInnerPoint() - centre, pole = axis.GetThirdDirection();
+  constexpr double Beside = 0.99, Wide = 0.2;  // cosines
+  bool hasPole = false, isWide = false;
+  for (const ZavTopRmbFac* piece : _Target->GetFaces())
+    for (const ZavTopRmbEdg* edge : piece->GetEdges(0))
+      for (const ZavTopRibVtx* end : {edge->GetStVertex(), edge->GetEnVertex()}) {
+        const ZavMathDirection corner = end->GetCell()->GetPoint() - centre;
+        hasPole = hasPole || std::abs(corner.Dot(pole)) > Beside;
+        isWide = isWide || corner.Dot(outwards) < Wide;
+      }
+  if (!hasPole || isWide) return axis;
+  const ZavMathDirection across = outwards.Cross(pole);
+  return {centre, -outwards, across.Cross(-outwards), across};
+}
+
 ZavSurface* ZavBldRmbFac::CreateSurface(const ZavSpcRmbFac::Geometry& geometry) const {
   if (_Target->IsPlane()) return _Factory->CreatePlane(_Target->GetPlane());
-  if (_Target->IsSphere()) {  // poles stay outside the face
-    ZavMathAxis axis;
-    if (!_Target->GetSeed()->GetSurface()->GetAxisSystem(axis)) ThrowInvalidInput();
-    axis.SetOrigin(geometry.origin);
-    return _Factory->CreateSphere(axis, geometry.radius);
-  }
+  if (_Target->IsSphere()) return _Factory->CreateSphere(GetAxisOfBall(geometry.origin), geometry.radius);
   // Surfaces begin on the far side of the axis, so that the face does not run over their beginning.
   const ZavMathDirection& along = geometry.direction;
   const ZavMathPoint inside = _Target->GetSeed()->GetInnerPoint();

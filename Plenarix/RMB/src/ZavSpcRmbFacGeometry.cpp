@@ -1,4 +1,5 @@
 // What the pieces of a face measure, and how it moves to where it was meant to be.
+#include <algorithm>
 #include <cmath>
 #include <utility>
 
@@ -147,7 +148,12 @@ bool ZavSpcRmbFac::Switch() {
   const bool isAlone = container->GetSettings().adjustMode == ZavRmbAdjustMode_AtOnce || _Level == 0;
   if (isAlone) return !_Directions.empty() && SwitchToCandidates();
   if (_Switched || _Supports.IsEmpty()) ThrowInvalidInput();
-  return IsCylinder() ? SwitchBetweenPlanes() : IsTorus() ? SwitchOnCylinder() : SwitchAlongAxes();
+  if (IsSphere()) return SwitchAlongAxes();
+  const auto nbPlanes =
+      std::count_if(_Supports.begin(), _Supports.end(), [](const auto* each) { return each->IsPlane(); });
+  // What rests on anything else, or on more, stays: nobody can tell where it was meant to be.
+  if (_Supports.Size() != 2 || nbPlanes != (IsCylinder() ? 2 : 1)) return false;
+  return IsCylinder() ? SwitchBetweenPlanes() : SwitchOnCylinder();
 }
 
 bool ZavSpcRmbFac::SwitchToCandidates() {
@@ -162,7 +168,6 @@ bool ZavSpcRmbFac::SwitchToCandidates() {
 
 // A cylinder of that radius that touches two planes, on the sides of them on which its axis lies.
 ZavSpcRmbFac::Geometry ZavSpcRmbFac::BetweenPlanes(double radius) {
-  if (_Supports.Size() != 2 || !_Supports[1]->IsPlane() || !_Supports[2]->IsPlane()) ThrowInvalidInput();
   Geometry next = Measured();
   ZavMathPlane planes[2];
   for (const int i : {0, 1}) {
@@ -178,12 +183,18 @@ ZavSpcRmbFac::Geometry ZavSpcRmbFac::BetweenPlanes(double radius) {
   return next;
 }
 
+// Faces are a little off at most: one that would have to go farther than pieces may lie apart rests on something else.
+bool ZavSpcRmbFac::IsFarFrom(const Geometry& next) {
+  const double most = 200 * GetResolution();
+  return next.origin.DistanceTo(GetOrigin()) > most || std::abs(next.radius - Measured().radius) > most;
+}
+
 bool ZavSpcRmbFac::SwitchBetweenPlanes() {
   constexpr double Parallel = 1 * ZavDegreeToRadian;
-  if (_Supports.Size() == 2 && _Supports[1]->IsPlane() && _Supports[2]->IsPlane() &&
-      _Supports[1]->GetPlane().GetNormal().IsParallel(_Supports[2]->GetPlane().GetNormal(), Parallel))
+  if (_Supports[1]->GetPlane().GetNormal().IsParallel(_Supports[2]->GetPlane().GetNormal(), Parallel))
     return SwitchToCandidates();
   const Geometry next = BetweenPlanes(GetProposedRadius());
+  if (IsFarFrom(next)) return false;
   const bool resized = SwitchRadius(Measured().radius, next.radius, "Rad");
   const bool turned = SwitchDirection(next.direction);
   const Geometry touching = BetweenPlanes(Measured().radius);
@@ -193,10 +204,8 @@ bool ZavSpcRmbFac::SwitchBetweenPlanes() {
 
 // A torus with that tube that runs around a cylinder on a plane.
 ZavSpcRmbFac::Geometry ZavSpcRmbFac::OnCylinder(double tube) {
-  if (_Supports.Size() != 2) ThrowInvalidInput();
   ZavSpcRmbFac *flat = _Supports[1], *round = _Supports[2];
   if (!flat->IsPlane()) std::swap(flat, round);
-  if (!flat->IsPlane() || !round->IsCylinder()) ThrowInvalidInput();
   constexpr double Parallel = 0.5 * ZavDegreeToRadian;
   const ZavMathPlane plane = flat->GetPlane();
   const ZavMathDirection axis = round->GetAxisDirection();
@@ -216,6 +225,7 @@ ZavSpcRmbFac::Geometry ZavSpcRmbFac::OnCylinder(double tube) {
 }
 
 bool ZavSpcRmbFac::SwitchOnCylinder() {
+  if (IsFarFrom(OnCylinder(GetProposedRadius()))) return false;
   Geometry& geometry = Measured();
   bool moved = SwitchRadius(geometry.minorRadius, GetProposedRadius(), "MinRad");
   const Geometry next = OnCylinder(geometry.minorRadius);

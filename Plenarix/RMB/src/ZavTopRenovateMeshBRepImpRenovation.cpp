@@ -12,10 +12,12 @@
 #include "ZavRmbPpgSPln.h"
 #include "ZavSpcRmbEdg.h"
 #include "ZavSpcRmbFac.h"
+#include "ZavSurface.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRenewFaces.h"
 #include "ZavTopRenovateMeshBRepImp.h"
+#include "ZavTopRibVtx.h"
 #include "ZavTopRmbEdg.h"
 #include "ZavTopRmbFac.h"
 
@@ -25,16 +27,31 @@ using Imp = ZavTopRenovateMeshBRepImp;
 
 namespace {
 
+// Whether two of the edges meet in the tip of a cone or the pole of a ball.
+bool MeetOnAxis(const ZavListPtrZavTopRmbEdg& edges, const ZavSurface& surface) {
+  ZavMathAxis axis;
+  if (!surface.GetAxisSystem(axis)) return false;
+  const ZavMathLine line(axis.GetOrigin(), axis.GetThirdDirection());
+  ZavHashTable<ZavTopRibVtx> ends;
+  for (const ZavTopRmbEdg* edge : edges)
+    for (ZavTopRibVtx* end : {edge->GetStVertex(), edge->GetEnVertex()})
+      if (!ends.Insert(end) && line.DistanceTo(end->GetCell()->GetPoint()) < edge->GetResolution()) return true;
+  return false;
+}
+
 // Whether a face continues pieces that are one already. Round ones never close to a ring: that would be no face here.
 bool ContinuesFace(const ZavListPtrZavTopRmbFac& pieces, ZavTopRmbFac* face) {
   if (!face->IsCanonical() || !face->IsSameGeometry(pieces[1])) return false;
-  ZavListPtrZavCell common;
-  for (const ZavTopRmbEdg* edge : face->GetEdges(0)) {
+  ZavListPtrZavTopRmbEdg common;
+  for (ZavTopRmbEdg* edge : face->GetEdges(0)) {
     if (edge->IsFreeBorder() || !pieces.Contains(edge->GetOtherFace(face))) continue;
     if (std::abs(edge->GetFacesAngle()) > ZavMathPI / 2) return false;  // on the other side of the material
-    common.Append(edge->GetCell());
+    common.Append(edge);
   }
-  return face->IsPlane() || ZavBody::ConnectedSets(common).size() == 1;
+  if (face->IsPlane()) return true;
+  ZavListPtrZavCell cells;
+  for (const ZavTopRmbEdg* edge : common) cells.Append(edge->GetCell());
+  return ZavBody::ConnectedSets(cells).size() == 1 && !MeetOnAxis(common, *face->GetSurface());
 }
 
 // What stands for a face after some steps.
@@ -87,7 +104,8 @@ void Imp::RefuseSteps() const {
 void Imp::Adjust() {
   const ZavListPtrZavSpcRmbFac& targets = _Container->GetSpcFacs();
   const bool isKnown = _AdjustMode >= ZavRmbAdjustMode_AtOnce && _AdjustMode <= ZavRmbAdjustMode_UprightToo;
-  if (!isKnown || _Container->GetFltBs().IsEmpty() || _Container->GetPpgAs().IsEmpty()) THROW(InvalidInput);
+  if (!isKnown) THROW(InvalidInput);
+  if (_Container->GetFltBs().IsEmpty()) return;  // nothing round
   for (ZavSpcRmbFac* target : targets) {
     if (!target->IsPlane() || target->IsExcluded()) continue;
     ZavRmbPpgSPln* plane = _Container->CreatePpgSPln(target);

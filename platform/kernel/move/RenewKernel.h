@@ -1,22 +1,9 @@
 #pragma once
 // Makes clean faces of pieces that lie a little off each other, as solids from converted meshes have them.
 
-#include <Geom_Surface.hxx>
-#include <TopoDS_Face.hxx>
-#include <vector>
+#include <TopoDS_Edge.hxx>
 
-#include "ResultKernel.h"
-
-// Pieces that are to be one face, or a single face; and the surface it gets.
-struct FaceRenewal {
-  std::vector<TopoDS_Face> pieces;
-  Handle(Geom_Surface) surface;
-};
-
-// How far pieces of one face may lie apart, and by what angle (in radians) they may lean against each other.
-struct PieceTolerance {
-  double distance, angle;
-};
+#include "PiecesKernel.h"
 
 // Edges between the pieces go, and corners that only they had. Faces that are not named stay on their surfaces; they do
 // not follow. Where round faces miss touching their neighbours, the edges between them stay where they were, with

@@ -1,0 +1,39 @@
+#pragma once
+// Makes one face of pieces that lie a little off each other.
+
+#include <Geom_Surface.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <gp_Pnt.hxx>
+#include <vector>
+
+#include "ResultKernel.h"
+
+class FaceGraph;
+
+// Pieces that are to be one face, or a single face; and the surface it gets.
+struct FaceRenewal {
+  std::vector<TopoDS_Face> pieces;
+  Handle(Geom_Surface) surface;
+};
+
+// How far pieces of one face may lie apart, and by what angle (in radians) they may lean against each other.
+struct PieceTolerance {
+  double distance, angle;
+};
+
+// How far a face lies off a surface, at most.
+double DistanceFrom(const TopoDS_Face& face, const Handle(Geom_Surface) & surface);
+
+// The face lies on the surface of one of its pieces afterwards. Names the pieces that do not become one; those that lie
+// on one surface anyway may stay.
+KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
+                         const PieceTolerance& within);
+
+// Where pieces of one face meet its neighbours.
+std::vector<gp_Pnt> CornersOf(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals);
+// Those that are left in the middle of an edge, as it was too rough to be seen as one before; and the solid without.
+std::vector<TopoDS_Vertex> LoneCorners(const FaceGraph& graph, const TopoDS_Shape& solid,
+                                       const std::vector<gp_Pnt>& corners, const PieceTolerance& within);
+KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& corners,
+                                const PieceTolerance& within);
