@@ -132,6 +132,17 @@ ZavBody* WithHole(Scene& scene) {
       .Put(scene);
 }
 
+ZavBody* HoleInQuarters(Scene& scene) {
+  return ConvertedSolid(scene.Drilled(Clean(scene), {{60, 30, 10}}))
+      .Split({60, 20, 20}, {60, 30, 0}, {1, 0, 0})
+      .Split({60, 40, 20}, {60, 30, 0}, {1, 0, 0})
+      .SetRadius({67.07, 37.07, 20}, 9.99)
+      .SetRadius({52.93, 37.07, 20}, 10.01)
+      .SetRadius({52.93, 22.93, 20}, 9.99)
+      .SetRadius({67.07, 22.93, 20}, 10.01)
+      .Put(scene);
+}
+
 ZavBody* WithCone(Scene& scene) {
   return ConvertedSolid(scene.Cut(Clean(scene), scene.Cone(60, 30, 5, 9, 40)))
       .Split({20, 30, 40}, {30, 0, 0}, {1, 0, 0})
@@ -257,6 +268,14 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"HigherPiece", [](Scene& scene) { return SplitTop(scene, 0.09); }, {0}, 6, 12, 8, 240000},
                     Case{"TwoLegs", TwoLegs, {0}, 10, 24, 16, 216048},
                     Case{"Hole", WithHole, {0}, 8, 18, 12, 227433.629},
+                    Case{"HoleInQuarters",
+                         HoleInQuarters,
+                         {0, 2},
+                         8,
+                         18,
+                         12,
+                         227433.604,
+                         Round{{60, 20, 20}, {60, 30, 0}, upright, 10.00001}},
                     Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
                     Case{"CutThroughOpening", CutThroughOpening, {0}, 10, 24, 16, 224000},
                     Case{"EndOfShaft", EndOfShaft, {0}, 4, 6, 4, 62831.853},

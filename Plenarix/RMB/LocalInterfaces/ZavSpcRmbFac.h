@@ -21,6 +21,9 @@ class ZavSpcRmbFac : public ZavRmbObj {
   void AddFace(ZavTopRmbFac* face);
   const ZavListPtrZavTopRmbFac& GetFaces() const { return _Faces; }
   bool IsMultiFace() const { return _Faces.Size() > 1; }
+  // Targets that are one face but for closing to a ring, as the halves of a hole: they are measured together.
+  void ShareGeometry(ZavSpcRmbFac* other);
+  bool SharesGeometry() const { return _Sharing.Size() > 1; }
   void ChooseSeed();
   ZavTopRmbFac* GetSeed() const { return _Seed; }  // the largest piece
   bool IsExcluded() const;                         // the caller wants one of the pieces to stay as it is
@@ -90,6 +93,7 @@ class ZavSpcRmbFac : public ZavRmbObj {
   ZavListPtrZavTopRmbFac GetMeasuredFaces() const;
 
   ZavListPtrZavTopRmbFac _Faces;
+  ZavListPtrZavSpcRmbFac _Sharing;  // itself among them
   ZavTopRmbFac* _Seed;
   ZavListPtrZavSpcRmbEdg _EdgeSpecs;
   std::optional<Geometry> _Geometry;

@@ -74,9 +74,8 @@ void ZavRmbFltB::AnalyseBorders() {
   _BordersAnalysed = true;
   ZavListPtrZavTopRmbEdg border;
   const int nbBorders = CollectBorder(border);
-  if (nbBorders == 0) ThrowInvalidInput();
-  _Rests = nbBorders <= 2;
-  if (!_Rests) return;  // runs around several openings: nobody can tell what holds it
+  _Rests = nbBorders == 1 || nbBorders == 2;
+  if (!_Rests) return;  // the whole solid; or it runs around several openings, and nobody can tell what holds it
   constexpr double Tangent = 5 * ZavDegreeToRadian, NearlyEverywhere = 2.4 * ZavDegreeToRadian;
   for (ZavTopRmbEdg* edge : border) {
     const double a = std::abs(edge->GetMinAngle()), b = std::abs(edge->GetMaxAngle());

@@ -1,5 +1,7 @@
 // The faces that the solid should have, where they belong, and the solid on them.
 #include <algorithm>
+#include <cmath>
+#include <functional>
 
 #include "ZavBldRmbFac.h"
 #include "ZavBody.h"
@@ -39,19 +41,96 @@ bool MeetOnAxis(const ZavListPtrZavTopRmbEdg& edges, const ZavSurface& surface) 
   return false;
 }
 
-// Whether a face continues pieces that are one already. Round ones never close to a ring: that would be no face here.
-bool ContinuesFace(const ZavListPtrZavTopRmbFac& pieces, ZavTopRmbFac* face) {
-  if (!face->IsCanonical() || !face->IsSameGeometry(pieces[1])) return false;
-  ZavListPtrZavTopRmbEdg common;
+// The edges over which a face continues pieces on their own surface; none when it does not.
+ZavListPtrZavTopRmbEdg SeamsBetween(const ZavListPtrZavTopRmbFac& pieces, ZavTopRmbFac* face) {
+  ZavListPtrZavTopRmbEdg seams;
+  if (!face->IsCanonical() || !face->IsSameGeometry(pieces[1])) return seams;
   for (ZavTopRmbEdg* edge : face->GetEdges(0)) {
     if (edge->IsFreeBorder() || !pieces.Contains(edge->GetOtherFace(face))) continue;
-    if (std::abs(edge->GetFacesAngle()) > ZavMathPI / 2) return false;  // on the other side of the material
-    common.Append(edge);
+    if (std::abs(edge->GetFacesAngle()) > ZavMathPI / 2) return {};  // on the other side of the material
+    seams.Append(edge);
   }
-  if (face->IsPlane()) return true;
+  return seams;
+}
+
+// Whether a face of a ball would close on itself.
+bool ClosesRing(ZavTopRmbFac* face, const ZavListPtrZavTopRmbEdg& seams) {
   ZavListPtrZavCell cells;
-  for (const ZavTopRmbEdg* edge : common) cells.Append(edge->GetCell());
-  return ZavBody::ConnectedSets(cells).size() == 1 && !MeetOnAxis(common, *face->GetSurface());
+  for (const ZavTopRmbEdg* edge : seams) cells.Append(edge->GetCell());
+  return ZavBody::ConnectedSets(cells).size() > 1 || MeetOnAxis(seams, *face->GetSurface());
+}
+
+// All free faces that continue the first one on its surface.
+ZavListPtrZavTopRmbFac PiecesFrom(ZavTopRmbFac* first) {
+  ZavListPtrZavTopRmbFac pieces{first};
+  for (int i = 1; i <= pieces.Size(); ++i)  // it grows on the way
+    for (ZavTopRmbFac* neighbour : pieces[i]->GetNeighbours(0)) {
+      if (neighbour->GetTarget() || pieces.Contains(neighbour)) continue;
+      const ZavListPtrZavTopRmbEdg seams = SeamsBetween(pieces, neighbour);
+      if (!seams.IsEmpty() && !(first->IsSphere() && ClosesRing(neighbour, seams))) pieces.Append(neighbour);
+    }
+  return pieces;
+}
+
+// Where a point lies around something, in radians.
+using Turn = std::function<double(const ZavMathPoint&)>;
+
+// A surface may close around its axis, and a torus around its tube.
+std::vector<Turn> TurnsOf(ZavTopRmbFac* face) {
+  if (!face->HasAxis()) return {};
+  const ZavMathLine axis = face->GetAxisLine();
+  const ZavMathVector start = face->GetInnerPoint() - axis.Project(face->GetInnerPoint());
+  std::vector<Turn> turns = {
+      [=](const ZavMathPoint& at) { return start.GetAngleTo(at - axis.Project(at), axis.GetDirection()); }};
+  if (face->IsTorus())
+    turns.push_back([=, centre = face->GetCentre(), radius = face->GetMajorRadius()](const ZavMathPoint& at) {
+      const double height = (at - centre).Dot(axis.GetDirection());
+      return std::atan2(height, at.DistanceTo(axis.Project(at)) - radius) + ZavMathPI;
+    });
+  return turns;
+}
+
+// Whether pieces leave no way through between them.
+bool GoAllRound(const ZavListPtrZavTopRmbFac& pieces, const Turn& turn) {
+  constexpr int NbSteps = 8;
+  constexpr double Slot = ZavMathPI / 6;
+  std::vector<double> angles = {0, 2 * ZavMathPI};
+  for (const ZavTopRmbFac* piece : pieces)
+    for (const ZavTopRmbEdg* edge : piece->GetEdges(0)) {
+      const ZavCrvLimits limits = edge->GetCell()->GetLimits();
+      const double step = (limits.GetHigh() - limits.GetLow()) / NbSteps;
+      for (int i = 0; i <= NbSteps; ++i)
+        angles.push_back(turn(edge->GetCell()->GetPointAt(limits.GetLow() + i * step)));
+    }
+  std::sort(angles.begin(), angles.end());
+  return std::adjacent_find(angles.begin(), angles.end(), [](double a, double b) { return b - a > Slot; }) ==
+         angles.end();
+}
+
+// Pieces of one face; of two where they go all round, as no face closes on itself.
+std::vector<ZavListPtrZavTopRmbFac> FacesOf(const ZavListPtrZavTopRmbFac& pieces) {
+  std::vector<ZavListPtrZavTopRmbFac> faces = {pieces};
+  if (pieces.Size() == 1) return faces;
+  for (const Turn& turn : TurnsOf(pieces[1])) {
+    std::vector<ZavListPtrZavTopRmbFac> halves;
+    for (const ZavListPtrZavTopRmbFac& face : faces) {
+      if (!GoAllRound(face, turn)) {
+        halves.push_back(face);
+        continue;
+      }
+      // Not at right angles to the first one, where the middles of quarters lie.
+      const double begin = turn(face[1]->GetInnerPoint()) + 80 * ZavDegreeToRadian;
+      ZavListPtrZavTopRmbFac near, far;
+      for (ZavTopRmbFac* piece : face) {
+        const double angle = std::fmod(turn(piece->GetInnerPoint()) - begin + 4 * ZavMathPI, 2 * ZavMathPI);
+        (angle < ZavMathPI ? far : near).Append(piece);
+      }
+      for (const ZavListPtrZavTopRmbFac& half : {near, far})
+        if (!half.IsEmpty()) halves.push_back(half);
+    }
+    faces = halves;
+  }
+  return faces;
 }
 
 // What stands for a face after some steps.
@@ -79,11 +158,16 @@ void Imp::Renovate() {
 void Imp::CreateFaceTargets() {
   for (ZavTopRmbFac* first : _Container->GetFacs()) {
     if (first->GetTarget()) continue;
-    ZavSpcRmbFac* target = _Container->CreateSpcFac(first);
-    for (int i = 1; i <= target->GetFaces().Size(); ++i)  // it grows on the way
-      for (ZavTopRmbFac* neighbour : target->GetFaces()[i]->GetNeighbours(0))
-        if (!neighbour->GetTarget() && ContinuesFace(target->GetFaces(), neighbour)) target->AddFace(neighbour);
+    for (const ZavListPtrZavTopRmbFac& pieces : FacesOf(PiecesFrom(first))) {
+      ZavSpcRmbFac* target = _Container->CreateSpcFac(pieces[1]);
+      for (int i = 2; i <= pieces.Size(); ++i) target->AddFace(pieces[i]);
+    }
   }
+  for (ZavSpcRmbFac* target : _Container->GetSpcFacs())
+    for (const ZavTopRmbFac* face : target->GetFaces())
+      for (ZavTopRmbFac* neighbour : face->GetNeighbours(0))
+        if (neighbour->GetTarget() != target && !SeamsBetween(target->GetFaces(), neighbour).IsEmpty())
+          target->ShareGeometry(neighbour->GetTarget());
   for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ChooseSeed();
   for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->BuildEdgeSpecs();
 }
