@@ -54,8 +54,13 @@ ZavBody* ReadSolid(ZavGeoFactory& factory, const std::string& file) {
   TopoDS_Shape shape;
   bool isRead = false;
   const auto read = [&] {
-    isRead = IsStep(file) ? reader.ReadFile(file.c_str()) == IFSelect_RetDone
-                          : BRepTools::Read(shape, file.c_str(), BRep_Builder());
+    if (IsStep(file)) {
+      isRead = reader.ReadFile(file.c_str()) == IFSelect_RetDone;
+    } else {  // a file that ends too early leaves a shape all the same
+      std::ifstream stream(file);
+      BRepTools::Read(shape, stream, BRep_Builder());
+      isRead = stream && !shape.IsNull();
+    }
   };
   std::error_code unknownSize;
   const double patience = 5 + std::filesystem::file_size(file, unknownSize) / 1e6;  // a sound file takes a tenth of it

@@ -14,6 +14,10 @@ bool ZavBodyChecker::HasSoundCells(const ZavBody* body) {
   return body && body->GetNbDomains() > 0 && BRepCheck_Analyzer(ZavShapeOf(*body)).IsValid();
 }
 
+bool ZavBodyChecker::HasSoundCells(const ZavBody& body, const ZavBody& previous) {
+  return ChangeIsSound(ZavShapeOf(previous), ZavShapeOf(body));
+}
+
 bool ZavBodyChecker::IsValid(const ZavBody* body, const ZavBody* previous) {
   if (!body || body->GetNbDomains() == 0) return false;
   const TopoDS_Shape& shape = ZavShapeOf(*body);

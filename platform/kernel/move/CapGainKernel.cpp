@@ -103,13 +103,18 @@ bool FoldsBack(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_IndexedDataMapOfShapeListOfShape around;
   for (const TopoDS_Face& face : FacesExchanged(before, after).come)
     TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, around);
-  TopTools_MapOfShape old;
-  for (TopExp_Explorer edge(before, TopAbs_EDGE); edge.More(); edge.Next()) old.Add(edge.Current());
+  TopTools_MapOfShape old;  // rarely asked for
+  bool isKnown = false;
+  const auto isOld = [&](const TopoDS_Edge& edge) {
+    for (TopExp_Explorer each(before, TopAbs_EDGE); each.More() && !isKnown; each.Next()) old.Add(each.Current());
+    isKnown = true;
+    return old.Contains(edge);
+  };
   for (int i = 1; i <= around.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
-    if (around(i).Extent() != 2 || old.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    if (around(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
     const TopoDS_Face &first = TopoDS::Face(around(i).First()), &second = TopoDS::Face(around(i).Last());
-    if (std::abs(BendAt(edge, first, second, ParameterAt(edge, 0.5))) > KnifeEdge) return true;
+    if (std::abs(BendAt(edge, first, second, ParameterAt(edge, 0.5))) > KnifeEdge && !isOld(edge)) return true;
   }
   return false;
 }

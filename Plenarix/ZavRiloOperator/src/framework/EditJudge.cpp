@@ -169,10 +169,19 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
 
 // Sharp edges between what became of the two sides of a ribbon.
 static bool IsEdgeThere(const ZavListPtrZavFace& one, const ZavListPtrZavFace& other, const ZavBody* body) {
-  ZavListPtrZavEdge between;
-  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
-  return std::any_of(between.begin(), between.end(), [&](const ZavEdge* edge) {
-    return ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) == Sharp;
+  const auto countLoops = [](const ZavListPtrZavFace& faces) {
+    int loops = 0;
+    for (const ZavFace* face : faces) loops += face->GetNbLoops();
+    return loops;
+  };
+  const bool isOneSmaller = countLoops(one) < countLoops(other);  // a plate may have a thousand holes
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(isOneSmaller ? one : other, edges);
+  return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+    ZavListPtrZavFace around;
+    body->GetBnddFaces(edge, around);
+    return !around.Intersection(isOneSmaller ? other : one).IsEmpty() &&
+           ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) == Sharp;
   });
 }
 

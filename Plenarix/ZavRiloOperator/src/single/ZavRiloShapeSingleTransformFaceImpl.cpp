@@ -388,6 +388,7 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
         if (!leanedOn.Intersection(faces).IsEmpty()) along.AppendIfAbsent(feature);
       }
   }
+  if (along.IsEmpty()) return cap;
   for (const ZavDeclarativeManifold* ribbon : along) ribbon->GetFaces(cap);
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(cap), live->GetBody(), patches);
   for (ZavFace* face : patches.Difference(cap)) {

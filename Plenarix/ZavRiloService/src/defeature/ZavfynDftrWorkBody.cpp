@@ -81,6 +81,8 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
 
 // Looks at what changed. A body that was not sound to begin with need not become it.
 static bool IsSpoilt(const ZavBody& before, const ZavBody& after) {
+  constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
+  if (before.GetNbCells(2) > Many) return !ZavBodyChecker::HasSoundCells(after, before);
   return !ZavBodyChecker::IsValid(&after, &before) && ZavBodyChecker::IsValid(&before, &after);
 }
 
