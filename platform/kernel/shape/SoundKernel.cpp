@@ -1,11 +1,15 @@
 #include "SoundKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <BndLib_Add2dCurve.hxx>
 #include <Bnd_Box.hxx>
+#include <Bnd_Box2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
@@ -65,8 +69,61 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   });
 }
 
+// Borders inside a flat face that are as before, and so far from new ones that only their place matters.
+class OldHoles {
+ public:
+  explicit OldHoles(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire)
+      : _Rest(TopoDS::Face(face.EmptyCopied().Oriented(TopAbs_FORWARD))) {
+    const TopoDS_Wire outer = BRepTools::OuterWire(face);
+    std::vector<TopoDS_Shape> old;
+    std::vector<Bnd_Box2d> changed;
+    for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
+      if (!wire.Value().IsSame(outer) && isOldWire(wire.Value())) {
+        old.push_back(wire.Value());
+      } else {
+        BRep_Builder().Add(_Rest, wire.Value());
+        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) changed.push_back(BoxOfBorder(edge.Value()));
+      }
+    for (const TopoDS_Shape& wire : old) {
+      Bnd_Box2d box;
+      for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) box.Add(BoxOfBorder(edge.Value()));
+      if (std::ranges::any_of(changed, [&](const Bnd_Box2d& other) { return !box.IsOut(other); }))
+        BRep_Builder().Add(_Rest, wire);
+      else
+        _Holes.push_back(wire);
+    }
+  }
+
+  const TopoDS_Face& Rest() const { return _Rest; }
+  bool AreInside() const {
+    if (_Holes.empty()) return true;
+    BRepTopAdaptor_FClass2d inside(_Rest, Precision::Confusion());
+    return std::ranges::all_of(_Holes, [&](const TopoDS_Shape& wire) {
+      double first = 0, last = 0;
+      const TopoDS_Edge edge = TopoDS::Edge(TopoDS_Iterator(wire).Value());
+      return inside.Perform(BRep_Tool::CurveOnSurface(edge, _Rest, first, last)->Value(first)) == TopAbs_IN;
+    });
+  }
+
+ private:
+  Bnd_Box2d BoxOfBorder(const TopoDS_Shape& edge) const {
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge), _Rest, first, last);
+    Bnd_Box2d box;
+    BndLib_Add2dCurve::Add(curve, first, last, LengthTolerance, box);
+    return box;
+  }
+
+  TopoDS_Face _Rest;
+  std::vector<TopoDS_Shape> _Holes;
+};
+
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   if (HasSwallowedEdge(face)) return false;
+  if (face.NbChildren() > 1 && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
+    const OldHoles holes(face, isOldWire);
+    return BRepCheck_Analyzer(holes.Rest()).IsValid() && holes.AreInside();
+  }
   if (face.NbChildren() <= CheckLimits::ManyBorders) return BRepCheck_Analyzer(face).IsValid();
   TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
   const TopoDS_Wire outer = BRepTools::OuterWire(face);
