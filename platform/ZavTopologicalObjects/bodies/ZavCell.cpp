@@ -289,7 +289,8 @@ double ZavFace::GetArea() const {
 }
 
 int ZavFace::GetNbLoops() const {
-  return static_cast<int>(LoopsOf(*this).ends.size());
+  const TopoDS_Face shape = ZavFaceOf(*this);
+  return shape.IsNull() ? 0 : shape.NbChildren();  // asked for large faces, too, whose edges nobody needs
 }
 
 void ZavFace::GetLoopEdges(int loop, ZavListPtrZavEdge& edges) const {

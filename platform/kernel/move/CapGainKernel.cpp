@@ -65,10 +65,14 @@ std::optional<double> GainOfCap(const TopoDS_Shape& before, const std::vector<To
   TopTools_MapOfShape own, walls;
   TopTools_IndexedDataMapOfShapeListOfShape around;
   for (const TopoDS_Face& face : cap) own.Add(face);
-  TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, around);
   std::vector<TopoDS_Face> oriented;  // as the solid has them
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
+  for (const TopoDS_Face& face : cap)
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) around.Add(edge.Current(), {});
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
     if (own.Contains(face.Current())) oriented.push_back(TopoDS::Face(face.Current()));
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      if (const int place = around.FindIndex(edge.Current())) around(place).Append(face.Current());
+  }
   const gp_Pnt from = PointAt(cap.front(), InnerParameter(cap.front()));
   gp_Vec area;
   Bnd_Box swept;
