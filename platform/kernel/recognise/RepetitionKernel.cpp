@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
@@ -374,29 +375,20 @@ Marks PatchesOf(const FaceGraph& graph) {
 
 constexpr double Beside = 5 * Near;  // borders lie less exactly than surfaces
 
-// A skin with places all over it.
+// A skin with places all over it. Faces are looked at when they are asked for: most planes are none after a few.
 class Skin {
  public:
-  explicit Skin(const FaceGraph& graph) {
+  explicit Skin(const FaceGraph& graph) : _Graph(graph), _Parts(graph.NbFaces()) {
     for (int i = 0; i < graph.NbFaces(); ++i) {
-      const Part& part = *_Parts.emplace_back(std::make_unique<Part>(graph.Face(i)));
-      const TopoDS_Face& face = graph.Face(i);
-      const gp_Pnt2d inner = InnerParameter(face);
-      _Places.push_back(PointAt(face, inner));
-      for (int link : graph.LinksOf(i)) {
-        const TopoDS_Edge edge = graph.EdgeOn(link, i);
-        const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.4));
-        const gp_Pnt2d between((inner.XY() + border.XY()) / 2);
-        _Places.push_back(PointAt(face, border));
-        if (part.IsInside(between)) _Places.push_back(PointAt(face, between));
-      }
+      BRepBndLib::Add(graph.Face(i), _Boxes.emplace_back(), false);
+      _Boxes.back().Enlarge(Near);
     }
   }
-  bool IsKeptBy(const gp_Trsf& motion) const {
-    return std::all_of(_Places.begin(), _Places.end(), [&](const gp_Pnt& place) {
-      const gp_Pnt there = place.Transformed(motion);
-      return std::any_of(_Parts.begin(), _Parts.end(), [&](const auto& part) { return part->Has(there); });
-    });
+  bool IsKeptBy(const gp_Trsf& motion) {
+    for (int i = 0; i < _Graph.NbFaces(); ++i)
+      for (const gp_Pnt& place : PartOf(i).places)
+        if (!Has(place.Transformed(motion))) return false;
+    return true;
   }
 
  private:
@@ -409,21 +401,43 @@ class Skin {
     return copy;
   }
   struct Part {
-    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), box(BoxOf(whole)), borders(face, 1e-9) {
-      box.Enlarge(Near);
-    }
+    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), borders(face, 1e-9) {}
     bool IsInside(const gp_Pnt2d& at) const { return borders.Perform(at) == TopAbs_IN; }
-    bool Has(const gp_Pnt& point) const {
-      if (box.IsOut(point)) return false;
-      const SurfaceFoot foot = ProjectOnSurface(face, point);
-      return foot.distance <= Near && (IsInside(foot.parameter) || LocateInFace(face, foot.parameter, Beside) <= 0);
-    }
     TopoDS_Face face;
-    Bnd_Box box;
     BRepTopAdaptor_FClass2d borders;  // made once: most places lie well inside
+    std::vector<gp_Pnt> places;
   };
+
+  const Part& PartOf(int i) {
+    if (_Parts[i]) return *_Parts[i];
+    const TopoDS_Face& face = _Graph.Face(i);
+    Part& part = *(_Parts[i] = std::make_unique<Part>(face));
+    const gp_Pnt2d inner = InnerParameter(face);
+    part.places.push_back(PointAt(face, inner));
+    for (int link : _Graph.LinksOf(i)) {
+      const TopoDS_Edge edge = _Graph.EdgeOn(link, i);
+      const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.4));
+      const gp_Pnt2d between((inner.XY() + border.XY()) / 2);
+      part.places.push_back(PointAt(face, border));
+      if (part.IsInside(between)) part.places.push_back(PointAt(face, between));
+    }
+    return part;
+  }
+  bool Has(const gp_Pnt& point) {
+    for (int i = 0; i < _Graph.NbFaces(); ++i) {
+      if (_Boxes[i].IsOut(point)) continue;
+      const Part& part = PartOf(i);
+      const SurfaceFoot foot = ProjectOnSurface(part.face, point);
+      if (foot.distance <= Near &&
+          (part.IsInside(foot.parameter) || LocateInFace(part.face, foot.parameter, Beside) <= 0))
+        return true;
+    }
+    return false;
+  }
+
+  const FaceGraph& _Graph;
+  std::vector<Bnd_Box> _Boxes;
   std::vector<std::unique_ptr<Part>> _Parts;
-  std::vector<gp_Pnt> _Places;
 };
 
 gp_Trsf MirrorAt(const gp_Pln& plane) {
@@ -495,7 +509,7 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
 
 std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   const FaceGraph graph(body);
-  const Skin skin(graph);
+  Skin skin(graph);
   const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
   const gp_Pnt& centre = measure.centre;
 
