@@ -16,7 +16,12 @@ class ZavTopMoveFaces : public ZavBodyOperator {
   ZavTopMoveFaces(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body)
       : ZavBodyOperator(factory, data), _Body(body) {}
 
-  void Append(const ZavListPtrZavFace& faces, const ZavMathTransformation& move) { _Moves.push_back({faces, move}); }
+  // What goes the same way goes at once.
+  void Append(const ZavListPtrZavFace& faces, const ZavMathTransformation& move) {
+    for (FaceMove& each : _Moves)
+      if (each.move.IsSameAs(move)) return each.faces.AppendIfAbsent(faces);
+    _Moves.push_back({faces, move});
+  }
   void Append(ZavFace* face, ZavSurface* surface) {
     _Surfaces.push_back({face, surface});
   }  // its direction does not matter
