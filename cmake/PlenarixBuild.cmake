@@ -3,20 +3,28 @@
 if(NOT CMAKE_BUILD_TYPE)
   set(CMAKE_BUILD_TYPE Release)
 endif()
-# GCC 12 sees overlaps in plain string concatenation that are not there.
-add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter -Wno-restrict)
+# GCC 12 sees overlaps and overflows in plain string concatenation that are not there.
+add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter -Wno-restrict -Wno-stringop-overflow)
 
 # ccache with paths relative to the checkout, so that several checkouts share one cache.
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=time_macros ${CCACHE})
+      CCACHE_SLOPPINESS=time_macros,pch_defines ${CCACHE})
 endif()
 add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/=)
 find_program(LLD ld.lld)
 if(LLD)
   add_link_options(-fuse-ld=lld)
 endif()
+
+# Headers of others that most sources read: they never change, so a header of ours rebuilds what includes it and no more.
+set(STANDARD_HEADERS <algorithm> <array> <cmath> <functional> <limits> <map> <memory> <optional> <set> <sstream> <string>
+  <unordered_map> <unordered_set> <utility> <vector>)
+set(KERNEL_HEADERS <BRepAdaptor_Curve.hxx> <BRepAdaptor_Surface.hxx> <BRepTools.hxx> <BRepTools_History.hxx>
+  <BRep_Builder.hxx> <BRep_Tool.hxx> <Geom_Curve.hxx> <Geom_Surface.hxx> <Precision.hxx> <Standard_Failure.hxx>
+  <TopExp.hxx> <TopExp_Explorer.hxx> <TopTools_IndexedDataMapOfShapeListOfShape.hxx> <TopTools_IndexedMapOfShape.hxx>
+  <TopoDS.hxx> <TopoDS_Edge.hxx> <TopoDS_Face.hxx> <gp_Pln.hxx> <gp_Trsf.hxx>)
 
 function(plenarix_collect root sources folders)
   file(GLOB_RECURSE found CONFIGURE_DEPENDS ${PROJECT_SOURCE_DIR}/${root}/*.cpp)
