@@ -64,16 +64,15 @@ void TakePolesOut(const TopoDS_Face& face) {
 
 }  // namespace
 
-Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face) {
-  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
-  if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
-  if (HasPole(face)) return {};  // it belongs to the form that it is on
-  const SurfaceForm form = FormOf(face);
-  // Round surfaces begin on the far side of their axis.
+gp_Ax3 FrameBehind(const SurfaceForm& form, const TopoDS_Face& face) {
   gp_Ax3 frame(form.frame.Ax2());  // never left-handed
   const gp_Vec away(PointAt(face, InnerParameter(face)), frame.Location());
   const gp_Vec across = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
-  if (across.Magnitude() > LengthTolerance && form.kind != SurfaceKind::Sphere) frame.SetXDirection(across);
+  if (across.Magnitude() > LengthTolerance) frame.SetXDirection(across);
+  return frame;
+}
+
+Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame) {
   switch (form.kind) {
     case SurfaceKind::Plane:
       return new Geom_Plane(frame);
@@ -88,6 +87,14 @@ Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face) {
     default:
       return {};
   }
+}
+
+Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face) {
+  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+  if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
+  if (HasPole(face)) return {};  // it belongs to the form that it is on
+  const SurfaceForm form = FormOf(face);
+  return SurfaceOf(form, form.kind == SurfaceKind::Sphere ? gp_Ax3(form.frame.Ax2()) : FrameBehind(form, face));
 }
 
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed) {

@@ -1,12 +1,8 @@
 #include "SimpleFormsKernel.h"
 
 #include <BRep_Tool.hxx>
-#include <Geom_ConicalSurface.hxx>
-#include <Geom_CylindricalSurface.hxx>
-#include <Geom_Plane.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
-#include <Geom_SphericalSurface.hxx>
-#include <Geom_ToroidalSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -14,7 +10,7 @@
 #include <set>
 
 #include "PlainFormsKernel.h"
-#include "ReintersectKernel.h"
+#include "ResurfaceKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 
@@ -33,28 +29,6 @@ bool HasPole(const TopoDS_Face& face) {
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
     if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return true;
   return false;
-}
-
-// Round surfaces begin on the far side of their axis.
-Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const TopoDS_Face& face) {
-  gp_Ax3 frame(form.frame.Ax2());  // never left-handed
-  const gp_Vec away(PointAt(face, InnerParameter(face)), frame.Location());
-  const gp_Vec across = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
-  if (across.Magnitude() > LengthTolerance) frame.SetXDirection(across);
-  switch (form.kind) {
-    case SurfaceKind::Plane:
-      return new Geom_Plane(frame);
-    case SurfaceKind::Cylinder:
-      return new Geom_CylindricalSurface(frame, form.radius);
-    case SurfaceKind::Cone:
-      return new Geom_ConicalSurface(frame, form.halfAngle, form.radius);
-    case SurfaceKind::Sphere:
-      return new Geom_SphericalSurface(frame, form.radius);
-    case SurfaceKind::Torus:
-      return new Geom_ToroidalSurface(frame, form.radius, form.minorRadius);
-    default:
-      return {};
-  }
 }
 
 // The faces, their neighbours, and what these run into.
@@ -89,7 +63,7 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
     if (form.kind == SurfaceKind::Free) continue;
     auto known = std::find_if(forms.begin(), forms.end(),
                               [&](const auto& each) { return SameSurface(each.first, form, EXACT); });
-    if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, face)});
+    if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, FrameBehind(form, face))});
     surfaces[index] = known->second;
   }
   if (surfaces.empty()) return same;
