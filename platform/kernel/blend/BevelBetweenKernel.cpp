@@ -18,6 +18,8 @@
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 std::vector<TopoDS_Shape> FacesOf(const TopoDS_Shape& shape) {
@@ -135,3 +137,5 @@ std::optional<KernelResult> BevelBetween(const TopoDS_Shape& solid, const FaceGr
   }
   return {};
 }
+
+}  // namespace kernel

@@ -19,6 +19,8 @@
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // The round that touches both sides this far from the edges, which may change their angle on the way.
@@ -154,3 +156,5 @@ std::optional<KernelResult> BevelFromRound(const TopoDS_Shape& solid, const Face
   }
   return {};
 }
+
+}  // namespace kernel

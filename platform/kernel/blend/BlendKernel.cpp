@@ -28,6 +28,8 @@
 #include "SkinAsSolidKernel.h"
 #include "WedgeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Radii = std::vector<std::pair<double, double>>;
@@ -692,3 +694,5 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
 }
+
+}  // namespace kernel

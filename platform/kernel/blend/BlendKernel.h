@@ -6,6 +6,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // One fillet along a chain of edges, continued over edges that follow on smoothly.
 struct FilletRibbon {
   std::vector<TopoDS_Edge> edges;
@@ -34,3 +36,5 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
 // Groups of ribbons one after the other, each running over those before it.
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups,
                            bool safe = true);
+
+}  // namespace kernel

@@ -24,6 +24,8 @@
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 double DeviationOf(const TopoDS_Edge& edge) {
@@ -201,3 +203,5 @@ std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_
   if (result) tolerances.Accept();
   return result;
 }
+
+}  // namespace kernel

@@ -6,6 +6,8 @@
 
 class BRepBuilderAPI_MakeShape;
 
+inline namespace kernel {
+
 // The kernel's builders of fillets and chamfers share state among all threads: one of them lives at a time. Held from
 // before a builder is made until it is gone.
 std::recursive_mutex& BlendBuilders();
@@ -14,3 +16,5 @@ std::recursive_mutex& BlendBuilders();
 // the outcome is unsound or runs through other faces; the solid is as it was then. A KernelFailure when the builder
 // does not come to an end.
 std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& solid);
+
+}  // namespace kernel

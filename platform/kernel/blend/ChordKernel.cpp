@@ -10,6 +10,8 @@
 #include "CrossingKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 double ChordAt(const FilletRibbon& ribbon, double share) {
@@ -93,3 +95,5 @@ FilletRibbon WithRadiiOfChords(const FaceGraph& graph, const FilletRibbon& ribbo
   if (most->second - least->second < LengthTolerance / 10) result.radii.clear();
   return result;
 }
+
+}  // namespace kernel

@@ -24,6 +24,8 @@
 #include "OutcomeKernel.h"
 #include "ReshapeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 struct Arc {
@@ -181,3 +183,5 @@ KernelResult WithConicSections(const KernelResult& made, const std::vector<Conic
   }
   throw KernelFailure("the fillets would not meet with sections that are no circles", edges);
 }
+
+}  // namespace kernel

@@ -28,6 +28,8 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 Handle(Geom_Surface) LeaningPlane(const TopoDS_Face& face, const gp_Pln& plane, const FaceDraft& pull) {
@@ -313,3 +315,5 @@ KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDr
   if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("the draft leaves no sound solid");
   return result;
 }
+
+}  // namespace kernel

@@ -7,6 +7,8 @@
 
 #include "ReintersectKernel.h"
 
+inline namespace kernel {
+
 // Faces that lean by `angle` (radians) against `direction`. Each turns about its line in the neutral plane. A positive
 // angle takes material away on the side of the plane that the direction points to.
 struct FaceDraft {
@@ -26,3 +28,5 @@ KernelResult Draft(const TopoDS_Shape& solid, const std::vector<FaceDraft>& draf
 // Whole faces, with the bevels beside them, which keep their widths. Refused where others would have to lean along.
 KernelResult DraftWithBevels(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts,
                              const std::vector<BevelToKeep>& bevels);
+
+}  // namespace kernel

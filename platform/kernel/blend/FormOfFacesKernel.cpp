@@ -15,6 +15,8 @@
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 static std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& shape) {
   TopTools_IndexedMapOfShape map;
   TopExp::MapShapes(shape, TopAbs_FACE, map);
@@ -213,3 +215,5 @@ KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before
       if (present.Contains(image)) result.history->AddModified(face, image);
   return result;
 }
+
+}  // namespace kernel

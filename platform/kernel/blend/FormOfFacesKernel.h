@@ -5,6 +5,8 @@
 
 #include "CombineKernel.h"
 
+inline namespace kernel {
+
 // A body that faces take from a solid (a difference) or add to it (a union). Its history leads from these faces.
 struct FormOfFaces {
   KernelResult body;
@@ -27,3 +29,5 @@ struct MovedSupport {
 // leads from `edited` and from the faces.
 KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces,
                           const std::vector<MovedSupport>& supports, bool alongWithSupport);
+
+}  // namespace kernel

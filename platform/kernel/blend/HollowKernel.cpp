@@ -31,6 +31,8 @@
 #include "SheetKernel.h"
 #include "ZavHostProcess.h"
 
+inline namespace kernel {
+
 namespace {
 
 std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid) {
@@ -364,3 +366,5 @@ KernelResult HollowBetween(const TopoDS_Shape& solid, const std::vector<TopoDS_F
   all.shape = CompoundOf(hollows);
   return all;
 }
+
+}  // namespace kernel

@@ -8,6 +8,8 @@
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // A side of a solid, with the history from an earlier one.
@@ -64,3 +66,5 @@ KernelResult DraftUpTo(const TopoDS_Shape& solid, const std::vector<FaceDraft>& 
   }
   return result;
 }
+
+}  // namespace kernel

@@ -10,6 +10,8 @@
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Start and end of an edge as it is oriented.
@@ -187,3 +189,5 @@ KernelResult LiftedFillets::PutBack(const KernelResult& edit) {
   Record(returns, *_Now.history);
   return _Now;
 }
+
+}  // namespace kernel

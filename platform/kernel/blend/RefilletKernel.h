@@ -4,6 +4,8 @@
 #include "BlendKernel.h"
 #include "FeaturesKernel.h"
 
+inline namespace kernel {
+
 class LiftedFillets {
  public:
   // Takes off every fillet that rests on the given faces, and those that run over these. Nothing to take off leaves the
@@ -41,3 +43,5 @@ class LiftedFillets {
   KernelResult _Now;
   std::vector<Step> _Steps;
 };
+
+}  // namespace kernel

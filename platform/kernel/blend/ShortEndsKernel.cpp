@@ -14,6 +14,8 @@
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 // The edge in pieces, cut at these parameters.
 static TopoDS_Shape Pieces(const TopoDS_Edge& edge, const std::vector<double>& at,
                            std::vector<TopoDS_Shape>& vertices) {
@@ -83,3 +85,5 @@ KernelResult WithoutCuts(const TopoDS_Shape& solid, const std::vector<TopoDS_Sha
     return same;
   }
 }
+
+}  // namespace kernel

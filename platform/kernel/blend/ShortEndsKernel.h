@@ -2,6 +2,8 @@
 #include "ResultKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // The kernel's builder of fillets and chamfers gives up on many corners at which long edges meet the end of a chain.
 // It copes when these are cut near the corner.
 struct ShortEnds {
@@ -12,3 +14,5 @@ ShortEnds CutBesideEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const
                         double distance);
 // Joins the edges again that still meet at the cuts.
 KernelResult WithoutCuts(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& vertices);
+
+}  // namespace kernel

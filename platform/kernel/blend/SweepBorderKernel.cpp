@@ -12,6 +12,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 struct Wall {
@@ -83,3 +85,5 @@ KernelResult SweepBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge
     throw KernelFailure("the way of the edges makes no wall", given);
   }
 }
+
+}  // namespace kernel

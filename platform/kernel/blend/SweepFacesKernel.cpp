@@ -27,6 +27,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Cells = std::vector<TopoDS_Shape>;
@@ -378,3 +380,5 @@ KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind
   const bool sticksOut = std::abs(MeasureVolume(united.shape).amount - before) > 1e-9 * before;
   return kind == PasteKind::Protrusion || sticksOut ? united : combined(BooleanKind::Difference);
 }
+
+}  // namespace kernel

@@ -10,6 +10,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The way of faces: along a vector, or around an axis when there is an angle.
 struct FaceSweep {
   gp_Vec along;
@@ -38,3 +40,5 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 // it does there. `Automatic` adds what sticks out and cuts what does not.
 enum class PasteKind { Automatic, Depression, Protrusion };
 KernelResult Paste(const TopoDS_Shape& onto, const TopoDS_Shape& body, PasteKind kind);
+
+}  // namespace kernel

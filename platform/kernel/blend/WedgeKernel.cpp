@@ -17,6 +17,8 @@
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // From the edge into a flat face, square to the edge.
@@ -195,3 +197,5 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
   }
   return {};
 }
+
+}  // namespace kernel

@@ -11,6 +11,8 @@
 #include "CompoundKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // The kernel notes in a solid what lies inside it and does not divide it.
@@ -63,3 +65,5 @@ TopoDS_Shape ArrangeCells(const TopoDS_Shape& cells) {
   for (const TopoDS_Shape& point : rest(TopAbs_VERTEX)) add(point);
   return all;
 }
+
+}  // namespace kernel

@@ -55,6 +55,8 @@
 #include "SimpleFillingsKernel.h"
 #include "WallKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double OFFSET_TOLERANCE = 1e-3;
@@ -736,3 +738,5 @@ KernelResult Simplify(const TopoDS_Shape& shape, double tolerance, const std::ve
                                       [&](const TopoDS_Shape& cell) { return history->Generated(cell); }}));
   });
 }
+
+}  // namespace kernel

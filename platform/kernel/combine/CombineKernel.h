@@ -7,6 +7,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 enum class BooleanKind { Union, Difference, Intersection };
 
 // Works on solids, skins and wires. `mergeSeams` makes one face again of faces that continue each other on one surface.
@@ -66,3 +68,5 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
 // Merges neighbouring faces on one surface and edges on one curve. `tolerance` is the distance up to which two surfaces
 // count as one. With edges and vertices, only what these separate merges; the ends of such edges may go too.
 KernelResult Simplify(const TopoDS_Shape& shape, double tolerance = 1e-5, const std::vector<TopoDS_Shape>& across = {});
+
+}  // namespace kernel

@@ -13,6 +13,8 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Everything that a shape consists of once the other one has cut it.
@@ -70,3 +72,5 @@ KernelResult CommonPart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
     throw KernelFailure("the bodies cannot be compared", {a, b});
   }
 }
+
+}  // namespace kernel

@@ -23,6 +23,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double VERTEX_SIZE = 1e-7;
@@ -217,3 +219,5 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
     throw KernelFailure("the corner cannot be rounded", {vertex});
   }
 }
+
+}  // namespace kernel

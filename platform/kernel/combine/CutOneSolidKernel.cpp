@@ -12,6 +12,8 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SameVolume = 1e-4;  // relative; the measure of free-form walls ends there
@@ -85,3 +87,5 @@ KernelResult CutOneSolid(const TopoDS_Shape& solids, const TopoDS_Shape& solid, 
   result.Then(ToNormalForm(result.shape));
   return result;
 }
+
+}  // namespace kernel

@@ -36,6 +36,8 @@
 #include "SkinHolesKernel.h"
 #include "SkinsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double VERTEX_SIZE = 1e-7;
@@ -736,3 +738,5 @@ KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, doubl
                     },
                     [](auto&) { return TopTools_ListOfShape(); }});
 }
+
+}  // namespace kernel

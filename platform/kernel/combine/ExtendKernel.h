@@ -7,6 +7,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 struct SkinGrowth {
   double length = 0;        // negative: the skin gets shorter
   int continuity = 1;       // how free-form surfaces go on beyond their end: 1 tangent, 2 with the same curvature
@@ -29,3 +31,5 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
 
 // Extends an open wire beyond one of its end vertices, smoothly; a negative length cuts it back.
 KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity = 2);
+
+}  // namespace kernel

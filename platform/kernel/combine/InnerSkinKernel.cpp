@@ -16,6 +16,8 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double TRIM_PATIENCE = 3;  // seconds; what works takes less than two
@@ -81,3 +83,5 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
     throw KernelFailure("the skin cannot be trimmed", {skin, solid});
   }
 }
+
+}  // namespace kernel

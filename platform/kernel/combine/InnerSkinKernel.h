@@ -6,6 +6,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 struct InnerSkin {
   KernelResult result;  // a compound of faces; a null shape when nothing lies inside
   // Every border edge of it with the faces of the solid that it lies on: none where the skin ends within the material.
@@ -14,3 +16,5 @@ struct InnerSkin {
 
 // What lies on the faces of the solid is not inside.
 InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid);
+
+}  // namespace kernel

@@ -23,6 +23,8 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Parents = TopTools_IndexedDataMapOfShapeListOfShape;
@@ -191,3 +193,5 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
     throw KernelFailure("the volumes cannot be joined", {walls.begin(), walls.end()});
   }
 }
+
+}  // namespace kernel

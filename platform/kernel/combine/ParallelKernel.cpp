@@ -15,6 +15,8 @@
 
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SAME_POINT = 1e-6;
@@ -133,3 +135,5 @@ KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire) {
     throw KernelFailure("there is no parallel curve on this support", {wire.front().edge});
   }
 }
+
+}  // namespace kernel

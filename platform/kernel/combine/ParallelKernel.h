@@ -6,6 +6,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // One edge of a wire, oriented along it, with the face on whose surface its parallel runs. Positive distances lie to
 // the left, seen from where the surface's normal points to.
 struct EdgeOnSupport {
@@ -18,3 +20,5 @@ struct EdgeOnSupport {
 // borders of the supports do not matter. Corners stay sharp. Refused where there is no room, or where a corner would
 // lie beyond the end of a free-form curve.
 KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire);
+
+}  // namespace kernel

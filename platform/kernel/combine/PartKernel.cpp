@@ -11,6 +11,8 @@
 #include <map>
 #include <set>
 
+inline namespace kernel {
+
 namespace {
 
 constexpr int WORTH_IT = 2;  // how many times the faces of the part the solid must have
@@ -243,3 +245,5 @@ std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGr
              ? part.PutBack(solid, *change)
              : std::nullopt;
 }
+
+}  // namespace kernel

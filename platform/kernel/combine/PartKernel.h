@@ -9,6 +9,8 @@
 #include "ResultKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // The solid without the holes, pockets and bosses that lie outside a region. It shares its edges, its vertices and most
 // faces with the whole one; faces that lost a hole have to be asked for.
 struct SolidPart {
@@ -21,3 +23,5 @@ struct SolidPart {
 // worked on then.
 std::optional<KernelResult> ChangeWithin(const TopoDS_Shape& solid, const FaceGraph& graph, const Bnd_Box& region,
                                          const std::function<std::optional<KernelResult>(const SolidPart&)>& work);
+
+}  // namespace kernel

@@ -25,6 +25,8 @@
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr int Samples = 32;
@@ -164,3 +166,5 @@ KernelResult SkinBetween(const TopoDS_Wire& from, const TopoDS_Wire& to) {
     throw KernelFailure("the wires cannot be joined by a skin", {from, to});
   }
 }
+
+}  // namespace kernel

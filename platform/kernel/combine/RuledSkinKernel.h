@@ -7,6 +7,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // An edge with the face that the skin through it stands on.
 struct EdgeOnFace {
   TopoDS_Edge edge;
@@ -20,3 +22,5 @@ KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length);
 
 // From one wire to another; both are closed, or both are open.
 KernelResult SkinBetween(const TopoDS_Wire& from, const TopoDS_Wire& to);
+
+}  // namespace kernel

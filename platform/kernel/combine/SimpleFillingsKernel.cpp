@@ -21,6 +21,8 @@
 #include "FaceBorderKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Whether every edge of the wire is to run on smoothly into a face.
@@ -138,3 +140,5 @@ TopoDS_Shape DomeOver(const TopoDS_Wire& wire, const std::vector<FillingContact>
   }
   return dome;
 }
+
+}  // namespace kernel

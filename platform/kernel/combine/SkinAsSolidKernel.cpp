@@ -13,6 +13,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 bool IsSkin(const TopoDS_Shape& shape) {
   return !shape.IsNull() && !TopExp_Explorer(shape, TopAbs_SOLID).More() && TopExp_Explorer(shape, TopAbs_FACE).More();
 }
@@ -122,3 +124,5 @@ KernelResult WorkAsSolid(
   BringBack(skin, *filled.history, *done.history, steps);
   return steps;
 }
+
+}  // namespace kernel

@@ -5,6 +5,8 @@
 
 #include "CombineKernel.h"
 
+inline namespace kernel {
+
 // Faces without a solid around them.
 bool IsSkin(const TopoDS_Shape& shape);
 
@@ -17,3 +19,5 @@ KernelResult WorkAsSolid(
     const TopoDS_Shape& skin,
     const std::function<KernelResult(const TopoDS_Shape& solid, const BRepTools_History& way)>& algorithm,
     const std::function<KernelResult(const TopoDS_Shape& skin)>& fill = CloseShell);
+
+}  // namespace kernel

@@ -18,6 +18,8 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // The axis' frame, turned so that the surface begins at an edge that runs along it: one between two faces, if any.
@@ -125,3 +127,5 @@ KernelResult WithoutHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
   same.shape = skin;
   return same;
 }
+
+}  // namespace kernel

@@ -31,6 +31,8 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // A point of a piece as far from the cutter as its faces have one inside, and how it lies to the cutter's normals.
@@ -219,3 +221,5 @@ TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height) {
 TopoDS_Shape SolidOf(const Bnd_Box& box) {
   return BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Solid();
 }
+
+}  // namespace kernel

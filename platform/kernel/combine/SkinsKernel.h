@@ -7,6 +7,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The part of a skin on one side of what cuts it. A skin cuts in two sides: the one that its normals point to is
 // outside. Closed wires on the skin cut out what they surround, which is inside, but for what a further wire surrounds
 // in there; an open wire leaves the part with the skin's first face outside. Null when nothing lies on that side.
@@ -29,3 +31,5 @@ TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& 
 // sphere, or flat for no height. Refused from half a sphere on.
 TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height);
 TopoDS_Shape SolidOf(const Bnd_Box& box);
+
+}  // namespace kernel

@@ -14,6 +14,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Faces, edges and vertices, each once.
@@ -108,3 +110,5 @@ SplitSides SplitSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, KeptS
   }
   return sides;
 }
+
+}  // namespace kernel

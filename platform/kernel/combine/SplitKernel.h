@@ -3,6 +3,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 enum class KeptSide { Both, First, Second };  // the first one is where the cutter's normals point to
 
 // What remains. Solids that the cutter does not cut right through stay whole, on no side; so does a skin that lies on
@@ -13,3 +15,5 @@ struct SplitSides {
 };
 SplitSides SplitSolids(const TopoDS_Shape& solids, const TopoDS_Shape& cutter, KeptSide keep);
 SplitSides SplitSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, KeptSide keep);
+
+}  // namespace kernel

@@ -5,6 +5,8 @@
 #include <cmath>
 #include <gp_Quaternion.hxx>
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double EXACT = 1e-12;
@@ -119,3 +121,5 @@ Handle(Geom_Surface)
   frame.SetLocation(axis->Location().Translated(gp_Vec(direction) * start));
   return new Geom_ConicalSurface(frame, angle, radius);
 }
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 // A bevel cut across: the lost edge where its sides meet, and where it ends on them.
 struct BevelSection {
   gp_Pnt ridge, ends[2];
@@ -20,3 +22,5 @@ Handle(Geom_Surface) PlaneOfBevel(const Sheet& old, const BevelSection& before, 
 Handle(Geom_Surface)
     ConeOfBevel(const Sheet& old, const BevelSection& before, const BevelSection& now, const SheetNear (&sides)[2]);
 gp_Trsf TurnOf(const gp_Dir& from, const gp_Dir& to);
+
+}  // namespace kernel

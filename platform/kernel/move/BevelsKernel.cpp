@@ -9,6 +9,8 @@
 #include "BevelSurfaceKernel.h"
 #include "TangencyKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SETTLED = 1e-10;
@@ -415,3 +417,5 @@ void LetNeighboursFollow(FaceChanges& changes, const std::vector<BevelToKeep>& b
   }
   throw KernelFailure("The rounds and bevels beside the faces find no place.");
 }
+
+}  // namespace kernel

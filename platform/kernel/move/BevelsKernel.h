@@ -4,7 +4,11 @@
 #include "ChangeKernel.h"
 #include "ReintersectKernel.h"
 
+inline namespace kernel {
+
 // Adds a change for each round (TangencyKernel) and each bevel that has to go along with the changed faces, and for the
 // corners between bevels. A bevel that has a change of its own already goes where that leads. Throws KernelFailure when
 // a bevel cannot keep its widths.
 void LetNeighboursFollow(FaceChanges& changes, const std::vector<BevelToKeep>& bevels);
+
+}  // namespace kernel

@@ -18,6 +18,8 @@
 #include "Quadrature.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 bool IsWall(const TopoDS_Face& face, const gp_Dir& along) {
@@ -122,3 +124,5 @@ bool FoldsBack(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
   return false;
 }
+
+}  // namespace kernel

@@ -12,6 +12,8 @@
 
 #include "WallKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 Handle(Geom_Surface) InPlace(const Support& support) {
@@ -211,3 +213,5 @@ const gp_Pnt2d& BorderPlaces::Nearest(const gp_Pnt& point) const {
   const auto nearer = [&](const auto& a, const auto& b) { return point.Distance(a.first) < point.Distance(b.first); };
   return std::min_element(_Known.begin(), _Known.end(), nearer)->second;
 }
+
+}  // namespace kernel

@@ -12,6 +12,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 // A surface with its place, as the kernel stores it in a face.
 struct Support {
   Handle(Geom_Surface) surface;
@@ -100,3 +102,5 @@ class BorderPlaces {
  private:
   std::vector<std::pair<gp_Pnt, gp_Pnt2d>> _Known;
 };
+
+}  // namespace kernel

@@ -31,6 +31,8 @@
 #include "PlainFormsKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr int Degree = 3;
@@ -367,3 +369,5 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     throw KernelFailure("the body cannot follow the map");
   }
 }
+
+}  // namespace kernel

@@ -2,6 +2,8 @@
 #include "ResultKernel.h"
 #include "RigidZonesKernel.h"
 
+inline namespace kernel {
+
 struct Deforming {
   double tolerance = 1e-3;                      // how closely free forms follow the map
   std::vector<std::vector<TopoDS_Face>> rigid;  // zones that move as they are
@@ -14,3 +16,5 @@ struct Deforming {
 // neither move nor border on one that does stay the same objects. Affine maps give exact surfaces, others free forms.
 // Refuses maps that are too wild for that, and those that fold the shape.
 KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how);
+
+}  // namespace kernel

@@ -11,6 +11,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 std::vector<gp_Pnt> PointsOf(const TopoDS_Shape& cell) {
@@ -119,3 +121,5 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
   }
   return changes;
 }
+
+}  // namespace kernel

@@ -7,6 +7,8 @@
 
 #include "ReintersectKernel.h"
 
+inline namespace kernel {
+
 struct LedCell {
   TopoDS_Shape cell;       // a vertex or an edge
   std::vector<gp_Pnt> to;  // where it gets to; of an edge the start, the middle and the end of its curve
@@ -18,3 +20,5 @@ LedCell Led(const TopoDS_Shape& cell, const gp_Trsf& motion);
 // Faces to leave out have their own new surfaces.
 std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::vector<LedCell>& cells,
                                          const std::vector<TopoDS_Face>& leaveOut = {});
+
+}  // namespace kernel

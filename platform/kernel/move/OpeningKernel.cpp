@@ -9,6 +9,8 @@
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
 
+inline namespace kernel {
+
 Corner NewCorner(const gp_Pnt& point) {
   Corner corner{point, {}};
   BRep_Builder().MakeVertex(corner.next, point, Precision::Confusion());
@@ -472,3 +474,5 @@ std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Ver
   Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}});
   return arranger.GoAround() ? arranger.Best() : std::nullopt;
 }
+
+}  // namespace kernel

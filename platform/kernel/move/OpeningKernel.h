@@ -6,6 +6,8 @@
 
 #include "ChangeKernel.h"
 
+inline namespace kernel {
+
 constexpr double SAME_PLACE = 1e-9;  // what moves less has not moved
 
 // A vertex after the changes.
@@ -49,3 +51,5 @@ struct Opening {
 // vertices.
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
                               const std::set<int>& gone);
+
+}  // namespace kernel

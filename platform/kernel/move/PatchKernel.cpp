@@ -17,6 +17,8 @@
 
 #include "TangencyKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching counts 1
@@ -472,3 +474,5 @@ bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
   }
   return true;
 }
+
+}  // namespace kernel

@@ -6,6 +6,10 @@
 
 #include "ChangeKernel.h"
 
+inline namespace kernel {
+
 // The other faces have their new surfaces already. A patch keeps its borders in its own parameters. False, and nothing
 // changed, when the patches cannot get smooth.
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches);
+
+}  // namespace kernel

@@ -14,6 +14,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 double DistanceFrom(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
   const Sheet sheet(surface);
   const auto distance = [&](const gp_Pnt2d& at) { return std::abs(sheet.FootOf(PointAt(face, at), at).distance); };
@@ -149,3 +151,5 @@ KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const std::vector<gp_
   result.shape = solid;
   return open.IsEmpty() ? result : MergeAcross(solid, open, false, {LengthTolerance, SmoothAngle});
 }
+
+}  // namespace kernel

@@ -9,6 +9,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 class FaceGraph;
 
 // Pieces that are to be one face, or a single face; and the surface it gets.
@@ -37,3 +39,5 @@ std::vector<TopoDS_Vertex> LoneCorners(const FaceGraph& graph, const TopoDS_Shap
                                        const std::vector<gp_Pnt>& corners, const PieceTolerance& within);
 KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& corners,
                                 const PieceTolerance& within);
+
+}  // namespace kernel

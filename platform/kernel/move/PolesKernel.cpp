@@ -21,6 +21,8 @@
 #include "OutcomeKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -189,3 +191,5 @@ std::optional<KernelResult> WithPolesAside(const FaceChanges& changes, const Top
   if (!isTurned) return {};
   return StepOf(solid, *context);
 }
+
+}  // namespace kernel

@@ -23,6 +23,8 @@
 #include "SweptRegionKernel.h"
 #include "UntangleKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 class Reintersection {
@@ -578,3 +580,5 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
   };
   return Change(solid, {groups, bevels}, stage, SHORTEST, onlyOrderly);  // all at once
 }
+
+}  // namespace kernel

@@ -7,6 +7,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // A bevel of the solid. It follows the faces on its two sides and keeps its width on both of them; or on the first one,
 // with its angle to it. Only callers know what is one: any other slanted face just gets longer or shorter.
 struct BevelToKeep {
@@ -44,3 +46,5 @@ struct SurfaceChange {
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
                              bool closesGaps = false, bool onlyOrderly = false,
                              const std::vector<BevelToKeep>& bevels = {});
+
+}  // namespace kernel

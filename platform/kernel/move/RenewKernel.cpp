@@ -15,6 +15,8 @@
 #include "ShapeQueriesKernel.h"
 #include "ShortEdgesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SAME_PLACE = 1e-7;
@@ -172,3 +174,5 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
       needed.push_back(renewal);
   return Renew(solid, needed, within, gap, shortEdges);
 }
+
+}  // namespace kernel

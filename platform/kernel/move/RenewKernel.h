@@ -5,9 +5,13 @@
 
 #include "PiecesKernel.h"
 
+inline namespace kernel {
+
 // Edges between the pieces go, and corners that only they had. Faces that are not named stay on their surfaces; they do
 // not follow. Where round faces miss touching their neighbours, the edges between them stay where they were, with
 // tolerances that reach both; no farther than `gap`, or half as far again as before. Edges that are too short to be
 // meant go on request. Names the pieces that do not become one sound face, and the face that would lie too far off.
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
                         const PieceTolerance& within, double gap, const std::vector<TopoDS_Edge>& shortEdges = {});
+
+}  // namespace kernel

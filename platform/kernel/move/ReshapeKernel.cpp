@@ -19,6 +19,8 @@
 #include "NormalFormKernel.h"
 #include "TangencyKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Solids of other systems have edges beside their faces and say so. Who takes their place may stray as far.
@@ -517,3 +519,5 @@ std::vector<TopoDS_Vertex> Reshaping::LostCorners() const {
     if (corner.Value().lost && !OpeningAt(corner.Key())) lost.push_back(TopoDS::Vertex(corner.Key()));
   return lost;
 }
+
+}  // namespace kernel

@@ -7,6 +7,8 @@
 #include "GainKernel.h"
 #include "OpeningKernel.h"
 
+inline namespace kernel {
+
 class Reshaping {
  public:
   explicit Reshaping(const TopoDS_Shape& solid) : changes(solid), _Solid(solid) {}
@@ -53,3 +55,5 @@ class Reshaping {
   TopTools_DataMapOfShapeShape _Next;
   std::set<int> _Rebuilt, _Inexact;
 };
+
+}  // namespace kernel

@@ -21,6 +21,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 bool HasPole(const TopoDS_Face& face) {
@@ -145,3 +147,5 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("The new surfaces lie too far off.");
   return result;
 }
+
+}  // namespace kernel

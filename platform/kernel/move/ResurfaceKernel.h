@@ -2,6 +2,8 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // Puts surfaces under faces and leaves the edges where they are, with tolerances that reach both sides; no farther than
 // allowed, or half as far again as before. Names the face that would lie farther off.
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed);
@@ -12,3 +14,5 @@ Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame);  /
 
 // The plane, cylinder, cone, ball or torus that a free-form face is; null for others.
 Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face);
+
+}  // namespace kernel

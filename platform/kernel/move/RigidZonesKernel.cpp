@@ -12,6 +12,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 std::vector<gp_Pnt> PointsOn(const TopoDS_Edge& edge) {
   constexpr int Steps = 16;
   if (BRep_Tool::Degenerated(edge)) return {};
@@ -138,3 +140,5 @@ double RigidZones::GetFinestDetail(const Bnd_Box& box) const {
     if (GapBetween(zone.box, box) < zone.reach) finest = finest == 0 ? zone.reach : std::min(finest, zone.reach);
   return finest;
 }
+
+}  // namespace kernel

@@ -10,6 +10,8 @@
 #include <optional>
 #include <vector>
 
+inline namespace kernel {
+
 using SpaceMap = std::function<gp_Pnt(const gp_Pnt&)>;
 
 // The move that the map amounts to at these points; none when it bends or stretches what they belong to.
@@ -40,3 +42,5 @@ class RigidZones {
   SpaceMap _Map;
   std::vector<Zone> _Zones;
 };
+
+}  // namespace kernel

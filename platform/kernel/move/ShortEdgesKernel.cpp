@@ -9,6 +9,8 @@
 
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Corner = std::vector<TopoDS_Vertex>;  // that become one
@@ -58,3 +60,5 @@ KernelResult WithoutShortEdges(const TopoDS_Shape& solid, const std::vector<Topo
   }
   return StepOf(solid, exchange);
 }
+
+}  // namespace kernel

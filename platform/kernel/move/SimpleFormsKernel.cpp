@@ -14,6 +14,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double EXACT = 1e-5;
@@ -84,3 +86,5 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
     return same;
   }
 }
+
+}  // namespace kernel

@@ -16,6 +16,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
+inline namespace kernel {
+
 bool StaysOnSkin(const TopoDS_Shape& skin, const BorderMove& move) {
   TopTools_IndexedDataMapOfShapeListOfShape around;
   TopExp::MapShapesAndUniqueAncestors(skin, move.cell.ShapeType(), TopAbs_FACE, around);
@@ -99,3 +101,5 @@ KernelResult MoveBorder(const TopoDS_Shape& skin, const std::vector<BorderMove>&
   if (moved.shape.IsNull()) throw KernelFailure("the faces cannot follow their border", {first.cell});
   return moved;
 }
+
+}  // namespace kernel

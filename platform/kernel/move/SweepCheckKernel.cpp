@@ -25,6 +25,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 double WidestSection(const Bnd_Box& box) {
@@ -259,3 +261,5 @@ std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& a
   if (std::abs(gain.amount) > gain.uncertain + most) return "The solid would change elsewhere, too.";
   return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
 }
+
+}  // namespace kernel

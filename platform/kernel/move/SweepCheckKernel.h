@@ -4,6 +4,8 @@
 #include "ChangeKernel.h"
 #include "GainKernel.h"
 
+inline namespace kernel {
+
 inline const char* const WRONG_SIDE = "The faces around the change would end up on the wrong side of the material.";
 
 // Whether a solid gained or lost no more than the changed faces can have swept over. A result with faces on the wrong
@@ -28,3 +30,5 @@ struct Replacement {
 };
 std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& after,
                                const std::vector<Replacement>& replacements);
+
+}  // namespace kernel

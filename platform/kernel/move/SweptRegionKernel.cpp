@@ -14,6 +14,8 @@
 
 #include "BordersKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // The edge along which a corner has moved between two faces that stay on their surfaces. Null when it has not moved.
@@ -244,3 +246,5 @@ void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid) {
       prism.next = next;
     }
 }
+
+}  // namespace kernel

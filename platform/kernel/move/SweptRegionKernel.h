@@ -4,6 +4,8 @@
 #include "CombineKernel.h"
 #include "ReshapeKernel.h"
 
+inline namespace kernel {
+
 // What lies between the old and the new place of the changed faces, and whether it is added or taken away. Throws
 // KernelFailure when they do not all move to one side or are no simple faces afterwards.
 struct SweptSpace {
@@ -24,3 +26,5 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
 // Leaves out what was there before between the ways of opposite faces: a pocket that passes over a hole does not fill
 // it.
 void SparePassed(std::vector<SweptPrism>& prisms, const TopoDS_Shape& solid);
+
+}  // namespace kernel

@@ -14,6 +14,8 @@
 
 #include "PatchKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double TOUCHES = 1e-7;
@@ -556,3 +558,5 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 
 #include "ChangeKernel.h"
 
+inline namespace kernel {
+
 // Adds a change for each face that has to move, grow or widen so that all smooth edges around the changed faces stay
 // smooth: fillets first, with their radius kept; then what carries them; radii only change where nothing else helps.
 // Leaves the changes alone when there is no way.
@@ -11,3 +13,5 @@ void LetSmoothNeighboursFollow(FaceChanges& changes);
 // The curve on which two faces touch after the changes, near the smooth edge where they touched before. Intersection
 // cannot find it. Throws KernelFailure when they do not touch.
 CurvePiece TouchingCurve(FaceChanges& changes, int link);
+
+}  // namespace kernel

@@ -18,6 +18,8 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Whether pieces of a cut solid hold something of the faces.
@@ -145,3 +147,5 @@ KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, 
     throw KernelFailure("the wires cannot be projected", {wires});
   }
 }
+
+}  // namespace kernel

@@ -30,6 +30,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SECONDS = 2;  // for an intersection that usually takes some hundredths of one
@@ -366,3 +368,5 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   result.Then(WithoutLooseEdges(result.shape));
   return result;
 }
+
+}  // namespace kernel

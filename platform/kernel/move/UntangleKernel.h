@@ -6,6 +6,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The faces bound a closed region, as those of a solid do, but may cross each other; the borders of the `crossed` ones
 // may even cross themselves or run the wrong way round. What they enclose more often from inside than from outside is
 // kept: folds that have turned inside out vanish, parts that have grown into each other become one. The history leads
@@ -13,3 +15,5 @@
 // is the sound solid that they come from: faces that it had are not compared with each other.
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
                       const TopoDS_Shape& before);
+
+}  // namespace kernel

@@ -15,6 +15,8 @@
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 bool IsAcross(const SurfaceForm& form, const gp_Dir& direction) {
@@ -202,3 +204,5 @@ std::vector<Extrusion> Ribs(const FaceGraph& graph, RibKind kind) {
   }
   return ribs;
 }
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // Straight round pieces between two flat ends that go on smoothly at one of them at least, as the legs of a bent rod
 // do. Those that take material away are bores of such rods.
 std::vector<Extrusion> StraightLegs(const FaceGraph& graph);
@@ -15,3 +17,5 @@ enum class RibKind {
   Wider   // and the larger one of both faces may go on beside it
 };
 std::vector<Extrusion> Ribs(const FaceGraph& graph, RibKind kind);
+
+}  // namespace kernel

@@ -11,6 +11,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -485,3 +487,5 @@ void ChamferRecogniser::FindCorners() {
 Chamfers RecogniseChamfers(const FaceGraph& graph) {
   return ChamferRecogniser(graph).Run();
 }
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // A chamfer: a flat or conical strip that stands where two supports met in an edge, with sharp borders on both.
 struct Bevel {
   std::vector<TopoDS_Face> faces;  // more than one where the edge ran on smoothly
@@ -24,3 +26,5 @@ struct Chamfers {
 };
 
 Chamfers RecogniseChamfers(const FaceGraph& graph);
+
+}  // namespace kernel

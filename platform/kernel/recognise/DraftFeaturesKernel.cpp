@@ -10,6 +10,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SameAngle = SmoothAngle / 5;
@@ -268,3 +270,5 @@ std::optional<gp_Dir> LikelyPull(const FaceGraph& graph) {
   }
   return best ? best : parted ? parted : around;
 }
+
+}  // namespace kernel

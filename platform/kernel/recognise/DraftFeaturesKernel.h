@@ -5,6 +5,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // The angle by which a face leans all over, in radians: positive where its normal turns towards `pull`, so that the
 // body gets narrower that way. Nothing when it leans unevenly.
 std::optional<double> LeanOf(const TopoDS_Face& face, const gp_Dir& pull);
@@ -23,3 +25,5 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
 
 // The direction across a flat face against which most of the walls lean alike; nothing when hardly any do.
 std::optional<gp_Dir> LikelyPull(const FaceGraph& graph);
+
+}  // namespace kernel

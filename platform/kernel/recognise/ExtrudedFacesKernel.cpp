@@ -16,6 +16,8 @@
 #include "SweptFeaturesKernel.h"
 #include "WiresKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Points = std::vector<gp_Pnt>;
@@ -114,3 +116,5 @@ KernelResult LineOfFaces(const std::vector<TopoDS_Face>& faces, const gp_Pln& pl
   merger.Build();
   return {merger.Shape()};
 }
+
+}  // namespace kernel

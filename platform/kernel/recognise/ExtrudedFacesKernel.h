@@ -9,9 +9,13 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The direction along which all faces run. A single flat face runs along many: one of its straight edges tells.
 std::optional<gp_Dir> ExtrusionOfFaces(const std::vector<TopoDS_Face>& faces);
 
 // The line that makes faces which run along the normal of a plane, in that plane, as one wire in running order. Throws
 // KernelFailure when the faces do not continue each other.
 KernelResult LineOfFaces(const std::vector<TopoDS_Face>& faces, const gp_Pln& plane);
+
+}  // namespace kernel

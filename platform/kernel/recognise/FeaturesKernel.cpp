@@ -17,6 +17,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -560,3 +562,5 @@ std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<Topo
   }
   return steps;
 }
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // Where a ball rolled along an edge: a round face between two groups of supports, tangent to both.
 struct Bone {
   std::vector<TopoDS_Face> faces;        // more than one where the strip is split lengthwise
@@ -60,3 +62,5 @@ struct FilletStep {
 // What has to come off before the given faces can move freely: the fillets that rest on them, and those that run over
 // these. In the order of removal; to build them again, walk backwards.
 std::vector<FilletStep> FilletsOn(const Fillets& fillets, const std::vector<TopoDS_Face>& supports);
+
+}  // namespace kernel

@@ -9,6 +9,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -303,3 +305,5 @@ void FormRecogniser::TellForm(const std::vector<int>& faces, FormFeature& featur
 std::vector<FormFeature> RecogniseForms(const FaceGraph& graph) {
   return FormRecogniser(graph).Run();
 }
+
+}  // namespace kernel

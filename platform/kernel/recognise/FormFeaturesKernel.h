@@ -5,6 +5,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // Round ones turn about one axis with all their steps and bottoms; the others are pockets and pads.
 enum class FormKind { Hole, Pocket, Boss, Pad };
 
@@ -23,3 +25,5 @@ struct FormFeature {
 // Features are separated from the rest by closed borders inside a face; slots and steps that are open at the side are
 // none.
 std::vector<FormFeature> RecogniseForms(const FaceGraph& graph);
+
+}  // namespace kernel

@@ -12,6 +12,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // A flat face with the faces around it, of which one at least is free-form.
@@ -91,3 +93,5 @@ std::vector<Revolution> FreeBends(const FaceGraph& graph) {
       if (std::optional<Revolution> bend = BendBetween(graph, ends[i], ends[k])) bends.push_back(std::move(*bend));
   return bends;
 }
+
+}  // namespace kernel

@@ -1,5 +1,9 @@
 #pragma once
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // Parts of rings between two flat ends whose free-form sides do not tell how they turn: the ends do.
 std::vector<Revolution> FreeBends(const FaceGraph& graph);
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 #include <numeric>
 #include <vector>
 
+inline namespace kernel {
+
 // Things numbered from 0 that are joined into groups, in nearly constant time. A group is named after its lowest
 // member.
 class Groups {
@@ -37,3 +39,5 @@ template <class T>
 void AddOnce(std::vector<T>& list, const T& value) {
   if (std::find(list.begin(), list.end(), value) == list.end()) list.push_back(value);
 }
+
+}  // namespace kernel

@@ -5,6 +5,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 class HollowRecogniser {
@@ -84,3 +86,5 @@ class HollowRecogniser {
 std::vector<FormFeature> RecogniseHollowsAndRidges(const FaceGraph& graph, const std::vector<FormFeature>& known) {
   return HollowRecogniser(graph, known).Run();
 }
+
+}  // namespace kernel

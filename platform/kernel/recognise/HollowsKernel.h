@@ -1,7 +1,11 @@
 #pragma once
 #include "FormFeaturesKernel.h"
 
+inline namespace kernel {
+
 // Notches, grooves, ribs and teeth: forms without a closed border of their own, as they repeat along a solid. A hollow
 // is what lies between inner edges, a ridge what stands between hollows. Some faces belong to both; nothing of `known`
 // belongs to any.
 std::vector<FormFeature> RecogniseHollowsAndRidges(const FaceGraph& graph, const std::vector<FormFeature>& known);
+
+}  // namespace kernel

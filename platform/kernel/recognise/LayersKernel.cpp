@@ -16,6 +16,8 @@
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr std::size_t MostLayers = 16;  // thinner ones join those below
@@ -102,3 +104,5 @@ std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& g
   for (const Layer& layer : layers) found.push_back(ExtrusionOf(layer.prism, layer.adds, graph));
   return found;
 }
+
+}  // namespace kernel

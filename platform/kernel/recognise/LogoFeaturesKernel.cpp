@@ -6,6 +6,8 @@
 #include "GroupsKernel.h"
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr int FewestCharacters = 2;
@@ -123,3 +125,5 @@ std::vector<Logo> RecogniseLogos(const std::vector<FormFeature>& forms) {
   }
   return logos;
 }
+
+}  // namespace kernel

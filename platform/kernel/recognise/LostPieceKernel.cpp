@@ -23,6 +23,8 @@
 #include "ProfilesKernel.h"
 #include "SilhouetteKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
@@ -396,3 +398,5 @@ const std::vector<Prism>& CutSolid::Gaps() const {
 CutPrisms PrismsOf(const TopoDS_Shape& piece, const std::vector<gp_Pnt>& sides, const CutSolid& from) {
   return Piece(piece, sides, from).Explain();
 }
+
+}  // namespace kernel

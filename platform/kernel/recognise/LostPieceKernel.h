@@ -4,6 +4,8 @@
 #include "RaysKernel.h"
 #include "StockKernel.h"
 
+inline namespace kernel {
+
 // A solid as it was cut from its stock.
 struct CutSolid {
   CutSolid(const TopoDS_Shape& solid, const Stock& stock, std::vector<gp_Dir> directions)
@@ -37,3 +39,5 @@ struct CutPrisms {
   double left = 0;  // volume of the piece that none of them has
 };
 CutPrisms PrismsOf(const TopoDS_Shape& piece, const std::vector<gp_Pnt>& sides, const CutSolid& from);
+
+}  // namespace kernel

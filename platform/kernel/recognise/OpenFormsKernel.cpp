@@ -16,6 +16,8 @@
 #include "ProfilesKernel.h"
 #include "StockKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
@@ -233,3 +235,5 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
   });
   return std::move(found.forms);
 }
+
+}  // namespace kernel

@@ -3,6 +3,8 @@
 
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // The solid is taken as a block, or as one of its own outer pads, that lost connected pieces. Each piece is explained
 // as one or more prisms that lie wholly inside it; one that cannot be explained exactly is left out, and so are holes
 // and pockets, which RecogniseForms finds.
@@ -11,3 +13,5 @@ struct OpenForms {
   std::vector<Extrusion> cuts;
 };
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms);
+
+}  // namespace kernel

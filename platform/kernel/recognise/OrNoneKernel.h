@@ -5,6 +5,8 @@
 #include "ResultKernel.h"
 #include "StopRequest.h"
 
+inline namespace kernel {
+
 // Does a piece of work whose outcome may be missing: what the kernel cannot make is not there. Unless the search is to
 // stop.
 template <class Work>
@@ -18,3 +20,5 @@ auto OrNone(const Work& work) -> decltype(work()) {
   }
   return decltype(work())();
 }
+
+}  // namespace kernel

@@ -8,6 +8,8 @@
 
 #include "Patience.h"
 
+inline namespace kernel {
+
 double Along(const gp_Pnt& point, const gp_Dir& direction) {
   return gp_Vec(point.XYZ()).Dot(gp_Vec(direction));
 }
@@ -83,3 +85,5 @@ Prism::Place Prism::Locate(const gp_Pnt& point) const {
   if (std::abs(height - depth) <= LengthTolerance) return End;
   return LocateInFace(profile, point.Translated(gp_Vec(direction) * -height)) == 0 ? Wall : Apart;
 }
+
+}  // namespace kernel

@@ -1,6 +1,8 @@
 #pragma once
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // A flat face swept along a direction across it.
 struct Prism {
   TopoDS_Face profile;
@@ -23,3 +25,5 @@ double Along(const gp_Pnt& point, const gp_Dir& direction);
 // Pieces stay apart, seams stay, and so does what is given.
 TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b);
 TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b);
+
+}  // namespace kernel

@@ -28,6 +28,8 @@
 #include "OrNoneKernel.h"
 #include "Patience.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -365,3 +367,5 @@ TopoDS_Wire ProfileOf(const Revolution& revolution) {
 double LengthAroundSection(const Revolution& revolution) {
   return OrNone([&] { return HalfSection(revolution).LengthAround(); });
 }
+
+}  // namespace kernel

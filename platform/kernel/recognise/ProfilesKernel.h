@@ -3,6 +3,8 @@
 
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // Lies where the feature begins; when its contour is bent, at the very first point. Null when there is none.
 TopoDS_Wire ProfileOf(const Extrusion& extrusion);
 bool HasFlatContour(const Extrusion& extrusion);
@@ -25,3 +27,5 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direc
 // Edges that share their vertices as one closed wire, and the flat face within a wire; null when there is none.
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges);
 TopoDS_Face FlatFaceIn(const TopoDS_Wire& border);
+
+}  // namespace kernel

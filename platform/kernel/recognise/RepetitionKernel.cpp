@@ -25,6 +25,8 @@
 
 #include "GroupsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -559,3 +561,5 @@ std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
   for (int i = 0; i < 3; ++i) consider(gp_Vec(axisOf(i)));
   return planes;
 }
+
+}  // namespace kernel

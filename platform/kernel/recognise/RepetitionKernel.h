@@ -5,6 +5,8 @@
 
 #include "FormFeaturesKernel.h"
 
+inline namespace kernel {
+
 enum class PatternKind {
   Row,    // one step, `counts[0]` places
   Grid,   // two steps, every place taken
@@ -28,3 +30,5 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
 // Planes through the middle of a solid or skin that mirror it onto itself. Of a body that looks the same in many
 // directions around an axis only some are named.
 std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body);
+
+}  // namespace kernel

@@ -24,6 +24,8 @@
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Lines and arcs come as free curves, which take far longer to work with.
@@ -145,3 +147,5 @@ std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stoc
     return gaps;
   });
 }
+
+}  // namespace kernel

@@ -5,6 +5,8 @@
 
 #include "PrismKernel.h"
 
+inline namespace kernel {
+
 // The shadow that a solid throws along the main direction of a frame onto its plane: flat faces, with holes where one
 // can look through. Where the solid is round the outline is true to a thousandth of its size. Nothing when the kernel
 // cannot tell it.
@@ -16,3 +18,5 @@ std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& directio
 
 // What can be taken from a stock along a direction, right through, without touching the solid in it.
 std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stock, const gp_Dir& direction);
+
+}  // namespace kernel

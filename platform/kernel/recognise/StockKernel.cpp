@@ -12,6 +12,8 @@
 #include "SilhouetteKernel.h"
 #include "WallRingsKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Exact = 1e-6;  // part of a volume that does not count
@@ -167,3 +169,5 @@ std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& 
   if (MeasureVolume(Minus(solid, stock)).amount > Exact * MeasureVolume(stock).amount) return {};
   return Stock{stock, smallest};
 }
+
+}  // namespace kernel

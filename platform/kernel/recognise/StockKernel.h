@@ -2,6 +2,8 @@
 #include "PrismKernel.h"
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // What a solid may have been cut from: a simple solid in which all of it lies.
 struct Stock {
   TopoDS_Shape solid;
@@ -18,3 +20,5 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph);
 // The outline of the solid as seen along one of its walls, as high as the solid: the smallest such prism. Nothing when
 // that is larger than the given volume.
 std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph, double largest);
+
+}  // namespace kernel

@@ -15,6 +15,8 @@
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -504,3 +506,5 @@ std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
   size.length = size.width + gp_Lin(rounds[0].frame.Axis()).Distance(rounds[1].frame.Location());
   return size;
 }
+
+}  // namespace kernel

@@ -6,6 +6,8 @@
 
 #include "FormFeaturesKernel.h"
 
+inline namespace kernel {
+
 // Whether a face is made of straight lines along a direction.
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
 
@@ -63,3 +65,5 @@ struct Revolution {
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
 Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
+
+}  // namespace kernel

@@ -9,6 +9,8 @@
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 class Ring {
@@ -92,3 +94,5 @@ std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction
       if (std::optional<Extrusion> ring = Ring(graph, direction, walls).Describe()) rings.push_back(std::move(*ring));
   return rings;
 }
+
+}  // namespace kernel

@@ -3,6 +3,10 @@
 
 #include "SweptFeaturesKernel.h"
 
+inline namespace kernel {
+
 // Walls along the direction that stand in a closed ring. The profile is the ring's section; the feature reaches as far
 // as the roundings and bevels beyond its walls, its blends, which it does not make.
 std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction);
+
+}  // namespace kernel

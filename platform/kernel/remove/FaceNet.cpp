@@ -8,6 +8,8 @@
 #include <map>
 #include <numeric>
 
+inline namespace kernel {
+
 FaceNet::FaceNet(const TopoDS_Shape& solid) : _Solid(solid) {
   for (TopExp_Explorer shell(solid, TopAbs_SHELL); shell.More(); shell.Next()) {
     for (TopExp_Explorer face(shell.Current(), TopAbs_FACE); face.More(); face.Next()) {
@@ -94,3 +96,5 @@ TopoDS_Shape FaceNet::Solid() const {
   }
   return solid;
 }
+
+}  // namespace kernel

@@ -7,6 +7,8 @@
 #include <array>
 #include <vector>
 
+inline namespace kernel {
+
 class FaceNet {
  public:
   explicit FaceNet(const TopoDS_Shape& solid);
@@ -31,3 +33,5 @@ class FaceNet {
   NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> _Index;
   NCollection_DataMap<TopoDS_Shape, std::array<int, 2>, TopTools_ShapeMapHasher> _Beside;
 };
+
+}  // namespace kernel

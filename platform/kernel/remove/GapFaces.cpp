@@ -19,6 +19,8 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Bow = GapPlan::Bow;
@@ -407,3 +409,5 @@ class GapFaces {
 std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan, bool& twists) {
   return GapFaces(rim, plan, twists).Make();
 }
+
+}  // namespace kernel

@@ -14,6 +14,8 @@
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double HALF_TURN = 2.8;  // nearly: beyond it neighbours may meet anywhere
@@ -81,3 +83,5 @@ bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vect
   }
   return std::abs(gain.amount) < gain.uncertain + CheckLimits::Generous * room;
 }
+
+}  // namespace kernel

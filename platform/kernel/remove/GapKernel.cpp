@@ -7,6 +7,8 @@
 #include "GapRim.h"
 #include "GapSearch.h"
 
+inline namespace kernel {
+
 namespace {
 
 bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
@@ -39,3 +41,5 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
     return {};
   }
 }
+
+}  // namespace kernel

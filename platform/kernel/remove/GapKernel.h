@@ -8,6 +8,8 @@
 
 #include "FaceNet.h"
 
+inline namespace kernel {
+
 struct ClosedGap {
   std::vector<std::pair<int, TopoDS_Face>> faces;  // what replaces each face around the gap; null: it was merged away
   Handle(BRepTools_History) history;
@@ -18,3 +20,5 @@ struct ClosedGap {
 // the net. Nothing when the faces around do not close the gap; the net is left alone. `twists`
 // becomes true when they would meet, but with borders that run across each other.
 std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists = nullptr);
+
+}  // namespace kernel

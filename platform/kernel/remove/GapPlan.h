@@ -7,6 +7,8 @@
 #include <gp_Pnt.hxx>
 #include <vector>
 
+inline namespace kernel {
+
 struct GapPlan {
   static constexpr int NONE = -1;
 
@@ -49,3 +51,5 @@ struct GapPlan {
 
 // Where two points count as one, here and in the search.
 constexpr double GapTolerance = 1e-3;
+
+}  // namespace kernel

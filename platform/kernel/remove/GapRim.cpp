@@ -11,6 +11,8 @@
 #include "FaceBorderKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double SAME_SURFACE = 1e-7;
@@ -185,3 +187,5 @@ const std::vector<gp_Pnt>& GapRim::SamplesOf(int face) const {
   }
   return samples;
 }
+
+}  // namespace kernel

@@ -13,6 +13,8 @@
 
 #include "FaceNet.h"
 
+inline namespace kernel {
+
 class GapRim {
  public:
   static constexpr int NONE = -1;
@@ -76,3 +78,5 @@ class GapRim {
   mutable std::map<std::pair<int, int>, bool> _Same;
   mutable std::map<int, std::vector<gp_Pnt>> _Samples;
 };
+
+}  // namespace kernel

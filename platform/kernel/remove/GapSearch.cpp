@@ -12,6 +12,8 @@
 #include "EditEffort.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 using Bow = GapPlan::Bow;
 
 namespace {
@@ -533,3 +535,5 @@ bool GapSearch::Close(const State& state, int i, const Meeting& meeting, const s
   }
   return false;
 }
+
+}  // namespace kernel

@@ -15,6 +15,8 @@
 #include "GapPlan.h"
 #include "GapRim.h"
 
+inline namespace kernel {
+
 class GapSearch {
  public:
   explicit GapSearch(const GapRim& rim);
@@ -89,3 +91,5 @@ class GapSearch {
   bool _FacesGrow = true;
   int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
 };
+
+}  // namespace kernel

@@ -2,6 +2,8 @@
 
 #include <algorithm>
 
+inline namespace kernel {
+
 thread_local HopelessGaps* HopelessGaps::Lent = nullptr;
 
 HopelessGaps::Gap HopelessGaps::GapOf(By by, const std::vector<TopoDS_Face>& removed,
@@ -25,3 +27,5 @@ void HopelessGaps::Add(const Failure& failure) {
   _Failures.push_back(failure);
   if (_Failures.size() > MOST) _Failures.pop_front();
 }
+
+}  // namespace kernel

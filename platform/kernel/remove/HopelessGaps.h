@@ -14,6 +14,8 @@
 
 #include "EditEffort.h"
 
+inline namespace kernel {
+
 class HopelessGaps {
  public:
   class Loan {
@@ -61,3 +63,5 @@ class HopelessGaps {
   std::deque<Failure> _Failures;  // the newest ones
   static thread_local HopelessGaps* Lent;
 };
+
+}  // namespace kernel

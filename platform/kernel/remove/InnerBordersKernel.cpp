@@ -11,6 +11,8 @@
 
 #include "FaceBorderKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // The borders of one face, and which of them go.
@@ -93,3 +95,5 @@ std::vector<bool> DropInnerBorders(FaceNet& net, const std::vector<std::vector<i
   }
   return gone;
 }
+
+}  // namespace kernel

@@ -7,6 +7,10 @@
 
 #include "FaceNet.h"
 
+inline namespace kernel {
+
 // For each group of connected faces whether it went so; the others are left alone.
 std::vector<bool> DropInnerBorders(FaceNet& net, const std::vector<std::vector<int>>& groups,
                                    BRepTools_History& history);
+
+}  // namespace kernel

@@ -10,6 +10,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Whether all of a face lies near the surface of another one, with the material on the same side.
@@ -96,3 +98,5 @@ std::optional<KernelResult> RemoveStep(const TopoDS_Shape& body, const std::vect
     return {};
   }
 }
+
+}  // namespace kernel

@@ -16,6 +16,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Whether a neighbour only took the place of the removed face: half of a hole does not go while the other stays.
@@ -106,3 +108,5 @@ bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, boo
   return forNow ||
          (!HasVoidOutside(outcome.shape) && !LeavesItsPlace(before, outcome) && !CrossesItself(before, outcome.shape));
 }
+
+}  // namespace kernel

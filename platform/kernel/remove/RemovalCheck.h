@@ -6,6 +6,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // For removers that make neighbours longer until they meet somewhere: whether they fill no more than the gap, and do
 // not just cover the removed faces again.
 bool FillsGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after);
@@ -14,3 +16,5 @@ bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& re
 
 // Whether the whole is still a solid whose faces keep their places and do not cross. `forNow` allows the latter.
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow);
+
+}  // namespace kernel

@@ -33,6 +33,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 struct Group {  // connected faces of a net
@@ -402,3 +404,5 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
     throw KernelFailure(failure.what(), {edges.begin(), edges.end()});
   }
 }
+
+}  // namespace kernel

@@ -5,6 +5,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // Refuses faces whose neighbours could close the gap only by running through other faces.
 class CrossingFailure : public KernelFailure {
  public:
@@ -26,3 +28,5 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
 // A step on the way to another shape: the neighbours may run through other faces, as under the inner fillets of a thin
 // wall.
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+
+}  // namespace kernel

@@ -19,6 +19,8 @@
 #include "CollisionKernel.h"
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr int STEPS = 16;  // along a curve
@@ -173,3 +175,5 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
       return true;
   return false;
 }
+
+}  // namespace kernel

@@ -14,6 +14,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
@@ -106,3 +108,5 @@ Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
   return Bnd_OBB(centre, axes.XDirection(), axes.YDirection(), axes.Direction(), (high.X() - low.X()) / 2,
                  (high.Y() - low.Y()) / 2, (high.Z() - low.Z()) / 2);
 }
+
+}  // namespace kernel

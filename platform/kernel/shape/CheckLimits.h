@@ -1,4 +1,7 @@
 #pragma once
+
+inline namespace kernel {
+
 // The limits by which the outcome of a change is judged, whatever made it.
 
 namespace CheckLimits {
@@ -19,3 +22,5 @@ constexpr int ManyBorders = 30;
 constexpr int ManyFaces = 300;
 
 }  // namespace CheckLimits
+
+}  // namespace kernel

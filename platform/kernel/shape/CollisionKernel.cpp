@@ -17,6 +17,8 @@
 #include "EditEffort.h"
 #include "FacePatches.h"
 
+inline namespace kernel {
+
 namespace {
 
 struct Candidate {
@@ -162,3 +164,5 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
       if (collide(near[i], near[j])) return true;
   return false;
 }
+
+}  // namespace kernel

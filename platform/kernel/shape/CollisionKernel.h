@@ -7,6 +7,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // `next` holds the new faces and edges by the old ones, `rebuilt` the indices of those faces.
 
 // Where each of the rebuilt faces has changed.
@@ -19,3 +21,5 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
 
 // Holds the shape for certain when none of its edges bends by more than three quarters of a circle. Quick.
 Bnd_Box RoughBox(const TopoDS_Shape& shape);
+
+}  // namespace kernel

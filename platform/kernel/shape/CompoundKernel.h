@@ -5,6 +5,8 @@
 #include <TopoDS_Compound.hxx>
 #include <initializer_list>
 
+inline namespace kernel {
+
 template <class Shapes = std::initializer_list<TopoDS_Shape>>
 TopoDS_Compound CompoundOf(const Shapes& shapes) {
   TopoDS_Compound all;
@@ -12,3 +14,5 @@ TopoDS_Compound CompoundOf(const Shapes& shapes) {
   for (const TopoDS_Shape& shape : shapes) BRep_Builder().Add(all, shape);
   return all;
 }
+
+}  // namespace kernel

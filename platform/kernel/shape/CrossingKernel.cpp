@@ -24,6 +24,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double CROSSING_TOLERANCE = 1e-7;
@@ -221,3 +223,5 @@ double LengthBetween(const Handle(Geom_Curve) & curve, double from, double to) {
   if (from > to) std::swap(from, to);
   return from == to ? 0 : GCPnts_AbscissaPoint::Length(GeomAdaptor_Curve(curve), from, to);
 }
+
+}  // namespace kernel

@@ -10,6 +10,8 @@
 #include <optional>
 #include <vector>
 
+inline namespace kernel {
+
 // What a face or an edge lies on, without the limits that a trimmed surface or curve puts on it.
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face);
 Handle(Geom_Curve) WholeCurveOf(const TopoDS_Edge& edge);
@@ -35,3 +37,5 @@ Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double 
 
 double PeriodOf(const Handle(Geom_Curve) & curve);  // 0 when it does not come back to its start
 double LengthBetween(const Handle(Geom_Curve) & curve, double from, double to);
+
+}  // namespace kernel

@@ -16,6 +16,8 @@
 #include "CrossingKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 using Hint = std::function<gp_Pnt2d(const gp_Pnt&)>;
@@ -100,3 +102,5 @@ TopoDS_Face FaceWithBorders(const TopoDS_Face& like, const std::vector<TopoDS_Sh
   face.Orientation(like.Orientation());
   return face;
 }
+
+}  // namespace kernel

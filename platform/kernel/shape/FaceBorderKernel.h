@@ -10,6 +10,8 @@
 class gp_Pnt;
 class gp_Pnt2d;
 
+inline namespace kernel {
+
 using RunningEdges =
     std::vector<TopoDS_Edge>;  // a closed wire in running order, material on the left seen from outside
 
@@ -22,3 +24,5 @@ RunningEdges RunningEdgesOf(const TopoDS_Face& face, const TopoDS_Wire& wire);
 TopoDS_Face FaceWithBorders(const TopoDS_Face& like, const std::vector<TopoDS_Shape>& kept,
                             const std::vector<RunningEdges>& borders,
                             const std::function<gp_Pnt2d(const gp_Pnt&)>& hint);
+
+}  // namespace kernel

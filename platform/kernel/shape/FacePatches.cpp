@@ -5,6 +5,8 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <algorithm>
 
+inline namespace kernel {
+
 namespace {
 
 // Where pieces of a free-form surface meet, without its ends.
@@ -98,3 +100,5 @@ bool FacePatches::IsApartFrom(FacePatches& other) {
   int tests = 2000;  // rounds that run side by side need some hundreds
   return IsApart(0, other, 0, tests);
 }
+
+}  // namespace kernel

@@ -4,6 +4,8 @@
 #include <deque>
 #include <vector>
 
+inline namespace kernel {
+
 // A face in ever smaller pieces, each in a box, to tell quickly that it lies apart from another one: the kernel's
 // search for the distance between two rounds takes a thousand times as long. Pieces are made when they are first asked
 // for.
@@ -29,3 +31,5 @@ class FacePatches {
   std::vector<double> _Knots[2];
   std::deque<Patch> _Patches;
 };
+
+}  // namespace kernel

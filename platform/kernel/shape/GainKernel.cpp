@@ -16,6 +16,8 @@
 
 #include "Quadrature.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Enough to be right within a thousandth.
@@ -149,3 +151,5 @@ FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after)
   };
   return {onlyIn(before, facesOf(after)), onlyIn(after, facesOf(before))};
 }
+
+}  // namespace kernel

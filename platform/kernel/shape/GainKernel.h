@@ -6,6 +6,8 @@
 #include <gp_Pln.hxx>
 #include <vector>
 
+inline namespace kernel {
+
 // The room between a face and a plane, negative where the face looks down on it. Those of all faces of a solid add up
 // to its volume, whatever the plane; one that lies near the faces makes for small errors. Borders of flat faces can be
 // left out, where another face has them, too.
@@ -24,3 +26,5 @@ struct FacesOfTwo {
   std::vector<TopoDS_Face> gone, come;
 };
 FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after);  // those that only one of them has
+
+}  // namespace kernel

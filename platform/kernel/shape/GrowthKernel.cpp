@@ -17,6 +17,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double EXACT = 1e-6;
@@ -158,3 +160,5 @@ Handle(Geom_Surface) GrownPlainForm(const Handle(Geom_Surface) & surface, double
         return {};
   return Handle(Geom_Surface)(grown);
 }
+
+}  // namespace kernel

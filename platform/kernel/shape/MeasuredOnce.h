@@ -1,5 +1,7 @@
 #pragma once
 
+inline namespace kernel {
+
 // For work that measures the volume of many solids with the same faces, as cutting one into pieces does. While it
 // lives, this thread measures every face once: a new piece costs its new faces.
 //
@@ -14,3 +16,5 @@ class MeasuredOnce {
  private:
   const bool _IsFirst;
 };
+
+}  // namespace kernel

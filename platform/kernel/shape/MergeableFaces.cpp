@@ -18,6 +18,8 @@
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // Whether some faces of one surface lie over each other, or more than two faces of their solid meet at one of their
 // edges.
 static bool MakeNoFace(const FaceGraph& solid, const std::vector<int>& faces) {
@@ -94,3 +96,5 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
   }
   return found;
 }
+
+}  // namespace kernel

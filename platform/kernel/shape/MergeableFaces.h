@@ -2,7 +2,11 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Shape.hxx>
 
+inline namespace kernel {
+
 // Finds faces of one round surface that are no piece of it together, as where a solid runs through itself. Merging
 // them, the kernel loses its way around them, and crashes or never ends: their edges join those to keep. True when
 // there were any. Faces whose borders nearly meet, but not quite, are kept apart for the same reason.
 bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept);
+
+}  // namespace kernel

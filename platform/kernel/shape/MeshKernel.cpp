@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <map>
 
+inline namespace kernel {
+
 namespace {
 
 // Cuts triangles in two at their longest sides until these are short. Neighbours share the new points.
@@ -68,3 +70,5 @@ std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step)
   }
   return meshes;
 }
+
+}  // namespace kernel

@@ -5,6 +5,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The triangles of one face; from outside the solid they run counter-clockwise.
 struct FaceMesh {
   std::vector<gp_Pnt> points;
@@ -14,3 +16,5 @@ struct FaceMesh {
 // One mesh for each face, in the order of a FaceGraph. Triangles end at the borders of their face; none is much longer
 // than `step`, on flat faces either, and none lies farther from its face than `sag`.
 std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step);
+
+}  // namespace kernel

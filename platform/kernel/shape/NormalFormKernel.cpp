@@ -47,6 +47,8 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double NARROW_SLIT = 1e-3;             // radians: halves that do not quite meet are not one face with a slit
@@ -573,3 +575,5 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   if (IsDamaged(before, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
   return result;
 }
+
+}  // namespace kernel

@@ -6,6 +6,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The form in which the platform layer keeps every solid: no face and no edge closes on itself. A full circle is two
 // arcs, a full cylinder or cone side two faces, a torus four, and no edge lies twice on one face. Equal solids come out
 // with equal counts of faces; what is fine already stays the same object, and a solid that needs nothing is returned as
@@ -30,3 +32,5 @@ TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape,
 // Raises the tolerances of a new edge and its ends to what its images on the faces need. Refuses when that is more than
 // the length tolerance, the edge's own one or what the edge in whose place it comes may stray.
 void AdmitDeviation(const TopoDS_Edge& edge, double allowed = 0);
+
+}  // namespace kernel

@@ -19,6 +19,8 @@
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 gp_Pnt MiddleOf(const TopoDS_Shape& shape) {
@@ -187,3 +189,5 @@ TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
   solid.Next();
   return solid.More() ? TopoDS_Shape() : found;
 }
+
+}  // namespace kernel

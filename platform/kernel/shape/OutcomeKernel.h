@@ -11,6 +11,8 @@
 class BRepBuilderAPI_MakeShape;
 class BRepTools_ReShape;
 
+inline namespace kernel {
+
 // What an algorithm knows about one sub-shape of its input.
 struct KernelImages {
   std::function<TopTools_ListOfShape(const TopoDS_Shape&)> modified;
@@ -28,3 +30,5 @@ KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm);
 
 // The solid in a shape that holds exactly one; null otherwise.
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape);
+
+}  // namespace kernel

@@ -17,6 +17,8 @@
 #include "CompoundKernel.h"
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // An edge as it runs around its face, and where it leads at both ends, in surface parameters.
@@ -144,3 +146,5 @@ KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& 
   same.shape = shape;
   return same;
 }
+
+}  // namespace kernel

@@ -1,6 +1,10 @@
 #pragma once
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // Faces whose border touches itself in a corner, so that only this point holds two parts of them together, become one
 // face for each part. Faces of `before` stay as they are.
 KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before);
+
+}  // namespace kernel

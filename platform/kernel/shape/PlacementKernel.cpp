@@ -17,6 +17,8 @@
 #include <cmath>
 #include <vector>
 
+inline namespace kernel {
+
 namespace {
 
 bool HasLocation(const TopoDS_Shape& shape) {
@@ -164,3 +166,5 @@ KernelResult WithoutLocations(const TopoDS_Shape& shape) {
       result.history->AddModified(each.Key(), each.Value());
   return result;
 }
+
+}  // namespace kernel

@@ -1,6 +1,10 @@
 #pragma once
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // The shape with its faces, edges and vertices where they stand, none of them moved there by a location. Surfaces that
 // were shared still are. A shape without locations is returned as it is.
 KernelResult WithoutLocations(const TopoDS_Shape& shape);
+
+}  // namespace kernel

@@ -20,6 +20,8 @@
 #include <TopoDS.hxx>
 #include <gp_Pln.hxx>
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Flat = 1e-7;
@@ -107,3 +109,5 @@ void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
       BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), face);
   }
 }
+
+}  // namespace kernel

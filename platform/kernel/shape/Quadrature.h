@@ -4,6 +4,8 @@
 #include <array>
 #include <utility>
 
+inline namespace kernel {
+
 template <class Integrand>
 void Integrate(double first, double last, int pieces, const Integrand& at) {  // at(place, width)
   static constexpr std::array<std::pair<double, double>, 6> PLACES = {{{0.033765242898424, 0.085662246189585},
@@ -16,3 +18,5 @@ void Integrate(double first, double last, int pieces, const Integrand& at) {  //
   for (int piece = 0; piece < pieces; piece++)
     for (const auto& [place, weight] : PLACES) at(first + (piece + place) * length, weight * length);
 }
+
+}  // namespace kernel

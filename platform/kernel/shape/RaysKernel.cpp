@@ -5,6 +5,8 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+inline namespace kernel {
+
 Rays::Rays(const TopoDS_Shape& shape) {
   for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
@@ -29,3 +31,5 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
                places.end());
   return places;
 }
+
+}  // namespace kernel

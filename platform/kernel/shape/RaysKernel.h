@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+inline namespace kernel {
+
 // Tells where lines run through the faces of a shape; prepared once for many lines.
 class Rays {
  public:
@@ -19,3 +21,5 @@ class Rays {
   };
   std::vector<Face> _Faces;
 };
+
+}  // namespace kernel

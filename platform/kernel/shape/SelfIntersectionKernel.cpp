@@ -18,6 +18,8 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // Leaves out what was there before on both sides: most of the time would go into pairs that are known to be sound.
@@ -141,3 +143,5 @@ bool CrossOthers(const std::vector<TopoDS_Face>& these, const TopoDS_Shape& shap
   constexpr double Patient = 3;  // seconds: many cuts are tried, and what takes longer is no good one
   return CrossNear(changes, faces, BoxesOf(faces), known, Patient);
 }
+
+}  // namespace kernel

@@ -31,6 +31,8 @@
 
 #include "VolumeKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double Pi = std::numbers::pi;
@@ -810,3 +812,5 @@ std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape) {
   }
   return lumps;
 }
+
+}  // namespace kernel

@@ -16,6 +16,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 constexpr double LengthTolerance = 1e-3;
 constexpr double SmoothAngle = std::numbers::pi / 360;  // faces that bend less at their edge are smooth there
 
@@ -167,3 +169,5 @@ std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face
 
 std::vector<TopoDS_Edge> FreeEdges(const TopoDS_Shape& shape);  // those that bound one face only
 std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape);     // its solids, or else its shells, faces, wires or edges
+
+}  // namespace kernel

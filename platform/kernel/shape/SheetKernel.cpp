@@ -36,6 +36,8 @@
 #include "GrowthKernel.h"
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double EXACT = 1e-8;        // up to here a simple curve stands for the true one
@@ -456,3 +458,5 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
   }
   return surface;
 }
+
+}  // namespace kernel

@@ -11,6 +11,8 @@
 #include <optional>
 #include <vector>
 
+inline namespace kernel {
+
 class Sheet {
  public:
   explicit Sheet(const Handle(Geom_Surface) & surface);
@@ -82,3 +84,5 @@ Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const 
 // forward. Two halves of one closed surface each keep their own image.
 void AddImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, const Handle(Geom_Surface) & surface,
               const TopLoc_Location& location);
+
+}  // namespace kernel

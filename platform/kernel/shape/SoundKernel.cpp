@@ -22,6 +22,8 @@
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 double ReachOf(const TopoDS_Shape& vertex) {
@@ -165,3 +167,5 @@ bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
   return MeasureVolume(after).amount < 0;
 }
+
+}  // namespace kernel

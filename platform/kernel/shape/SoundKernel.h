@@ -4,6 +4,8 @@
 #include <TopoDS_Face.hxx>
 #include <functional>
 
+inline namespace kernel {
+
 struct FacesOfTwo;
 
 // True when every face of `after` that `before` does not hold is sound and, on a closed shape, no edge is left open.
@@ -19,3 +21,5 @@ bool HasVoidOutside(const TopoDS_Shape& solid);
 
 // Whether a hollow grew through the walls around it: the solid lost more than it had.
 bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after);
+
+}  // namespace kernel

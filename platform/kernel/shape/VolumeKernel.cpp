@@ -25,6 +25,8 @@
 #include "MeasuredOnce.h"
 #include "Quadrature.h"
 
+inline namespace kernel {
+
 namespace {
 
 // The volume between a piece of surface and the origin, its moments (x, y, z) and its squares (xx, yy, zz, xy, xz, yz).
@@ -230,3 +232,5 @@ GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
   }
   return Properties(origin, sum);
 }
+
+}  // namespace kernel

@@ -18,6 +18,8 @@
 
 #include "SheetKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 constexpr double ON_WALL = 1e-6;
@@ -255,3 +257,5 @@ std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire&
   }
   return {};
 }
+
+}  // namespace kernel

@@ -6,6 +6,8 @@
 
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 // A surface through a free edge that cuts its face off there, so that the border stays on it when the face changes. It
 // cuts off the next border edges too where it can, as the missing face would.
 Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link);
@@ -13,3 +15,5 @@ Handle(Geom_Surface) WallOn(const FaceGraph& graph, int link);
 // Faces that fill a closed free border which no plane holds: up to three planes that meet, or one round face. Empty
 // where the border needs more.
 std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire& border);
+
+}  // namespace kernel

@@ -11,6 +11,8 @@
 #include <cmath>
 #include <unordered_set>
 
+inline namespace kernel {
+
 namespace {
 
 // The kernel's iterator looks the orientation of each part up in a table, whatever it is. Only this private list holds
@@ -82,3 +84,5 @@ bool IsWellFormed(const TopoDS_Shape& shape) {
   std::unordered_set<const void*> known;
   return IsWellFormed(shape, known, 0);
 }
+
+}  // namespace kernel

@@ -19,6 +19,8 @@
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 // How far round its surface a face reaches, as a share of the whole turn.
@@ -94,3 +96,5 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& solid) {
   }
   return solid;
 }
+
+}  // namespace kernel

@@ -16,6 +16,8 @@
 
 #include "OutcomeKernel.h"
 
+inline namespace kernel {
+
 KernelResult JoinWires(const std::vector<TopoDS_Shape>& pieces, double tolerance) {
   Handle(ShapeExtend_WireData) chain = new ShapeExtend_WireData;
   for (const TopoDS_Shape& piece : pieces)
@@ -69,3 +71,5 @@ std::vector<gp_Pnt> PointsAlong(const TopoDS_Edge& edge, double sag, double step
     pieces = std::ceil(pieces * std::clamp(std::sqrt(farthest / sag), 1.1, 16.));
   }
 }
+
+}  // namespace kernel

@@ -14,6 +14,8 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 
+inline namespace kernel {
+
 namespace {
 
 BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Shape& edge) {
@@ -92,3 +94,5 @@ KernelResult InputGuard::Separated(const KernelResult& outcome) {
   Restore();
   return result;
 }
+
+}  // namespace kernel

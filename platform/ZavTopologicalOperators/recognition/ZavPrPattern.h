@@ -4,6 +4,11 @@
 #include "ZavBody.h"
 #include "ZavMathTransformation.h"
 
+inline namespace kernel {
+struct FormFeature;
+struct Pattern;
+}
+
 // Equal holes, pockets, bosses and pads of a plain body that stand in steps: in a row, in several rows, or around an
 // axis. Notches, grooves, ribs and teeth, too, where there are three or more.
 //
@@ -21,7 +26,7 @@ class ZavPrPattern {
   double GetAngle() const { return _Angle; }            // between neighbours there
 
  private:
-  ZavPrPattern(const ZavBody& body, const struct Pattern& found, const std::vector<struct FormFeature>& features);
+  ZavPrPattern(const ZavBody& body, const Pattern& found, const std::vector<FormFeature>& features);
 
   Kind _Kind = Linear;
   std::vector<ZavListPtrZavFace> _Instances;

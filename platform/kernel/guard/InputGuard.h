@@ -5,6 +5,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 // Some algorithms of the kernel write new images into edges that their result shares with the input, which is then
 // damaged, even when the result is thrown away. A guard that stands around such an algorithm puts them back as they
 // were.
@@ -30,3 +32,5 @@ class InputGuard {
 
   std::vector<Kept> _Kept;
 };
+
+}  // namespace kernel

@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+inline namespace kernel {
+
 // The new shape, and what became of each face, edge and vertex of the input: `Modified` for what stands in its place
 // (several images: it was split; one image for several: they were merged), `Generated` for new geometry that grew out
 // of it (a fillet face from its edge), `IsRemoved` for what is gone. A sub-shape without entry is still the same object
@@ -39,3 +41,5 @@ class KernelFailure : public std::runtime_error {
       : std::runtime_error(cause), culprits(std::move(shapes)) {}
   std::vector<TopoDS_Shape> culprits;
 };
+
+}  // namespace kernel

@@ -1,6 +1,8 @@
 #pragma once
 #include <functional>
 
+inline namespace kernel {
+
 // Runs a builder of the kernel that may follow a null pointer on a sound but awkward solid, as the one for fillets does
 // where an edge lies closer to an opening than the radius. False when it would crash, or when `succeeded`, which is
 // asked after `work`, says no: the caller refuses, and the process lives on; but only in a process that allows it
@@ -31,3 +33,5 @@ class RehearsedStage {
  private:
   const bool _IsOuter;
 };
+
+}  // namespace kernel

@@ -5,8 +5,10 @@
 #include "ZavMathTransformation.h"
 
 class BRepTools_History;
+inline namespace kernel {
 struct BorderMove;
 struct KernelResult;
+}
 class TopoDS_Shape;
 
 // Moves faces of a body, each group its own way; the faces around them are extended or trimmed so that a solid stays

@@ -10,6 +10,8 @@
 
 #include "ResultKernel.h"
 
+inline namespace kernel {
+
 namespace {
 
 thread_local double End = std::numeric_limits<double>::infinity();
@@ -83,3 +85,5 @@ bool EditEffort::Watch::IsOver() {
 bool EditEffort::IsStopped() {
   return Watching && Watching->IsOver();
 }
+
+}  // namespace kernel

@@ -2,6 +2,8 @@
 
 #include <utility>
 
+inline namespace kernel {
+
 static thread_local const StopRequest* Innermost = nullptr;
 
 StopRequest::StopRequest(std::function<void()> ask) : _Ask(std::move(ask)), _Outer(std::exchange(Innermost, this)) {}
@@ -13,3 +15,5 @@ StopRequest::~StopRequest() {
 void StopRequest::Ask() {
   for (const StopRequest* request = Innermost; request; request = request->_Outer) request->_Ask();
 }
+
+}  // namespace kernel

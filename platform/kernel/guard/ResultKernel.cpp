@@ -2,6 +2,8 @@
 
 #include <TopTools_MapOfShape.hxx>
 
+inline namespace kernel {
+
 void KernelResult::Then(const KernelResult& next) {
   shape = next.shape;
   history->Merge(next.history);
@@ -18,3 +20,5 @@ std::vector<TopoDS_Shape> ImagesOf(const std::vector<TopoDS_Shape>& cells, const
   }
   return images;
 }
+
+}  // namespace kernel

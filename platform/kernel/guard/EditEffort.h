@@ -2,6 +2,8 @@
 #include <chrono>
 #include <functional>
 
+inline namespace kernel {
+
 // The time that all searches of one edit share. An edit tries several ways, each of them several searches and builders;
 // with a limit for each of these alone, their times add up to minutes where nothing helps.
 //
@@ -57,3 +59,5 @@ class EditEffort {
  private:
   const double _EndBefore;
 };
+
+}  // namespace kernel

@@ -1,6 +1,8 @@
 #pragma once
 #include <functional>
 
+inline namespace kernel {
+
 // Lets a search of the kernel end early: who starts it says what to ask on the way, and throws there to stop it. Asked
 // in the thread of the search alone.
 //
@@ -17,3 +19,5 @@ class StopRequest {
   std::function<void()> _Ask;
   const StopRequest* _Outer;
 };
+
+}  // namespace kernel

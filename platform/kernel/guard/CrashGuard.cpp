@@ -21,6 +21,8 @@
 #include "ResultKernel.h"
 #include "ZavHostProcess.h"
 
+inline namespace kernel {
+
 namespace {
 
 void EndAfter(__itimer_which clock, double seconds) {
@@ -197,3 +199,5 @@ bool SurvivesCrash(const std::function<void()>& work, double patience, const std
   work();
   return !succeeded || succeeded();
 }
+
+}  // namespace kernel

@@ -3,7 +3,9 @@
 
 #include "ZavBodyOperator.h"
 
+inline namespace kernel {
 struct KernelResult;
+}
 class TopoDS_Face;
 
 // Takes faces off a solid and closes the gap by extending the faces around it, smoothly where they are smooth.

@@ -5,6 +5,8 @@
 
 #include "EditEffort.h"
 
+inline namespace kernel {
+
 // Stops an algorithm of the kernel after some processor time: it may work for hours on free-form faces that lie almost
 // on each other. The algorithm then reports an error, at the latest when the whole edit has had its time.
 //
@@ -36,3 +38,5 @@ void BuildInTime(Algorithm& algorithm, double seconds = 30) {
   algorithm.Build(patience->Start());
   if (algorithm.HasErrors()) EditEffort::RefuseWhenSpent();
 }
+
+}  // namespace kernel
