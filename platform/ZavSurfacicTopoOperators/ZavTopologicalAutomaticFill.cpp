@@ -6,7 +6,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
-#include "CombineKernel.h"
+#include "FillWireKernel.h"
 #include "OperatorKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"

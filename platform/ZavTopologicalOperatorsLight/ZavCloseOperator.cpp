@@ -4,9 +4,9 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 
-#include "CombineKernel.h"
 #include "OperatorKernel.h"
 #include "OutcomeKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 
 ZavBody* ZavCloseOperator::Compute() {

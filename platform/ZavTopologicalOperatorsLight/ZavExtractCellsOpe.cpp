@@ -1,7 +1,7 @@
 #include "ZavExtractCellsOpe.h"
 
-#include "CombineKernel.h"
 #include "OperatorKernel.h"
+#include "SewKernel.h"
 
 void ZavExtractCellsOpe::AppendOthers(ZavBody* body, const ZavListPtrZavFace& faces) {
   if (!body) ZAV_THROW(InvalidInternalData);

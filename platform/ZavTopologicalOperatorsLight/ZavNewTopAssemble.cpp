@@ -1,7 +1,7 @@
 #include "ZavNewTopAssemble.h"
 
-#include "CombineKernel.h"
 #include "OperatorKernel.h"
+#include "SewKernel.h"
 
 ZavBody* ZavNewTopAssemble::Compute() {
   if (_Skins.IsEmpty()) return nullptr;

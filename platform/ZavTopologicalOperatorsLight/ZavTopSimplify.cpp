@@ -1,7 +1,7 @@
 #include "ZavTopSimplify.h"
 
-#include "CombineKernel.h"
 #include "OperatorKernel.h"
+#include "SimplifyKernel.h"
 #include "ZavGeoFactory.h"
 
 ZavBody* ZavTopSimplify::Compute() {

@@ -8,7 +8,6 @@
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
-#include "CombineKernel.h"
 #include "DraftKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"

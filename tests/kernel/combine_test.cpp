@@ -21,10 +21,13 @@
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "FillWireKernel.h"
 #include "HollowKernel.h"
 #include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
+#include "OffsetSkinKernel.h"
 #include "RuledSkinKernel.h"
+#include "SewKernel.h"
 #include "WiresKernel.h"
 
 using namespace kernel_test;
@@ -267,18 +270,18 @@ TEST(Combine, ThickensAndHollows) {
       {"over an edge, inwards", Thicken(corner, 0, -2).shape, 60 * (100 * 2 + 38 * 2), 8},
       {"away from the skin", Thicken(corner, 1, 3).shape, 60 * (103 * 2 + 41 * 2), 8},
       {"tube", Thicken(tube, -1, 1).shape, M_PI * (121 - 81) * 30, 6},
-      {"open on top", Hollow(block, {top}, 2).shape, 35712, 11},
-      {"walls outside", Hollow(block, {top}, -2).shape, 104 * 64 * 42 - 240000, 11},
-      {"closed", Hollow(block, {}, 2).shape, 240000 - 96 * 56 * 36, 12},
-      {"closed, outwards", Hollow(block, {}, -2).shape, 104 * 64 * 44 - 240000, 12},
+      {"open on top", HollowBetween(block, {top}, 0, 2).shape, 35712, 11},
+      {"walls outside", HollowBetween(block, {top}, -2, 0).shape, 104 * 64 * 42 - 240000, 11},
+      {"closed", HollowBetween(block, {}, 0, 2).shape, 240000 - 96 * 56 * 36, 12},
+      {"closed, outwards", HollowBetween(block, {}, -2, 0).shape, 104 * 64 * 44 - 240000, 12},
       {"open on top, around the old faces", HollowBetween(block, {top}, -1, 2).shape, 102 * 62 * 41 - 96 * 56 * 38, 11},
       {"closed, away from the old faces", HollowBetween(block, {}, 1, 3).shape, 98 * 58 * 38 - 94 * 54 * 34, 12},
-      {"cup", Hollow(pin, {FaceAt(pin, 0, 0, 30)}, 2).shape, M_PI * (100 * 30 - 64 * 28), 7},
+      {"cup", HollowBetween(pin, {FaceAt(pin, 0, 0, 30)}, 0, 2).shape, M_PI * (100 * 30 - 64 * 28), 7},
   };
   for (const auto& it : cases) {
     EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
-  EXPECT_THROW(Hollow(block, {}, 25), KernelFailure) << "nothing is left inside";
+  EXPECT_THROW(HollowBetween(block, {}, 0, 25), KernelFailure) << "nothing is left inside";
   EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);
 }
 

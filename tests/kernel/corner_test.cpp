@@ -4,9 +4,9 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <cmath>
 
-#include "CombineKernel.h"
 #include "CornerKernel.h"
 #include "KernelSolids.h"
+#include "SewKernel.h"
 
 using namespace kernel_test;
 

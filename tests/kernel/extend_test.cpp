@@ -12,6 +12,7 @@
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
 #include "KernelSolids.h"
+#include "SewKernel.h"
 
 using namespace kernel_test;
 

@@ -4,9 +4,9 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <cmath>
 
-#include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "MergeableFaces.h"
+#include "SewKernel.h"
 
 using namespace kernel_test;
 

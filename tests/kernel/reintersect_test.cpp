@@ -31,6 +31,7 @@
 #include "GainKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SweepCheckKernel.h"

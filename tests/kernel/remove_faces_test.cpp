@@ -11,6 +11,7 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "HollowKernel.h"
 #include "InputGuard.h"
 #include "KernelSolids.h"
 #include "RemoveFacesKernel.h"
@@ -245,7 +246,7 @@ TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
   EXPECT_EQ(FaceCount(RemoveFacesForNow(hollow, RoundFaces(hollow, 8)).shape), 13);
   EXPECT_EQ(FaceCount(RemoveFaces(hollow, RoundFaces(hollow, 10)).shape), 13);
 
-  const TopoDS_Shape open = Hollow(outer, {FaceAt(outer, 50, 30, 40)}, 2).shape;
+  const TopoDS_Shape open = HollowBetween(outer, {FaceAt(outer, 50, 30, 40)}, 0, 2).shape;
   EXPECT_THROW(RemoveFaces(open, RoundFaces(open, 8)), KernelFailure) << "nor does the hollow close over";
 
   // Nor do curved sides that come together only behind the outer wall.

@@ -11,6 +11,7 @@
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SewKernel.h"
 #include "SkinAsSolidKernel.h"
 
 using namespace kernel_test;

@@ -4,6 +4,7 @@
 
 #include "CombineKernel.h"
 #include "KernelSolids.h"
+#include "SewKernel.h"
 #include "SweepFacesKernel.h"
 
 using namespace kernel_test;

@@ -8,9 +8,9 @@
 #include <Geom_BezierCurve.hxx>
 #include <map>
 
-#include "CombineKernel.h"
 #include "IsSolid.h"
 #include "RecordToRead.h"
+#include "SewKernel.h"
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"

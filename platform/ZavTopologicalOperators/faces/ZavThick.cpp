@@ -1,6 +1,6 @@
 #include "ZavThick.h"
 
-#include "CombineKernel.h"
+#include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
 #include "SimpleFormsKernel.h"

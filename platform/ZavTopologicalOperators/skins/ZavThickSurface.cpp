@@ -1,6 +1,6 @@
 #include "ZavThickSurface.h"
 
-#include "CombineKernel.h"
+#include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 
 ZavBody* ZavThickSurface::Compute() {

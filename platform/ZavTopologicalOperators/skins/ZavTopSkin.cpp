@@ -4,8 +4,8 @@
 #include <TopoDS_Face.hxx>
 #include <gp_Pln.hxx>
 
-#include "CombineKernel.h"
 #include "OperatorKernel.h"
+#include "SewKernel.h"
 #include "ZavMathKernel.h"
 
 ZavBody* ZavTopSkin::Compute() {

@@ -13,10 +13,10 @@
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
 
-#include "CombineKernel.h"
 #include "ExtendKernel.h"
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
+#include "SewKernel.h"
 
 inline namespace kernel {
 

@@ -13,6 +13,7 @@
 
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

@@ -11,8 +11,8 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 
-#include "CombineKernel.h"
 #include "OutcomeKernel.h"
+#include "SimplifyKernel.h"
 
 inline namespace kernel {
 

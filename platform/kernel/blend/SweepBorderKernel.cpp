@@ -7,8 +7,8 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
-#include "CombineKernel.h"
 #include "ExtendKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 

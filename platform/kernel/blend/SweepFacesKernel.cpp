@@ -24,6 +24,7 @@
 #include "FormOfFacesKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 

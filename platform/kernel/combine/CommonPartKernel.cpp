@@ -9,6 +9,7 @@
 #include <TopoDS_Compound.hxx>
 
 #include "CombineKernel.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -56,7 +57,7 @@ KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
 }  // namespace
 
 KernelResult CommonPart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  if (a.IsNull() || b.IsNull()) throw KernelFailure("a body is missing");
+  CheckGiven({a, b});
   Bnd_Box boxOfA = BoxOf(a), boxOfB = BoxOf(b);
   boxOfA.Enlarge(LengthTolerance);
   if (boxOfA.IsOut(boxOfB)) return {};

@@ -15,12 +15,12 @@
 #include <algorithm>
 #include <cmath>
 
-#include "CombineKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinsKernel.h"
 
 inline namespace kernel {

@@ -30,6 +30,7 @@
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
@@ -625,7 +626,7 @@ KernelResult ExtendOverHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_
 }  // namespace
 
 KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
-  if (skin.IsNull()) throw KernelFailure("a body is missing");
+  CheckGiven({skin});
   if (growth.length == 0) throw KernelFailure("the length is zero", {skin});
   try {
     OCC_CATCH_SIGNALS
@@ -639,7 +640,7 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
 // The farther a skin grows, the sooner a bent one refuses: it is tried with little first.
 KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
                             const TopoDS_Shape& target, const SkinGrowth& growth) {
-  if (skin.IsNull() || target.IsNull()) throw KernelFailure("a body is missing");
+  CheckGiven({skin, target});
   Bnd_Box both = BoxOf(skin);
   both.Add(BoxOf(target));
   const double most = 2 * std::sqrt(both.SquareExtent());

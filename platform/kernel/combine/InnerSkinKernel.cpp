@@ -12,6 +12,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -44,7 +45,7 @@ std::vector<SolidFace> CutFaces(BRepAlgoAPI_BuilderAlgo& fuse, const TopoDS_Shap
 }  // namespace
 
 InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
-  if (skin.IsNull() || solid.IsNull()) throw KernelFailure("a body is missing");
+  CheckGiven({skin, solid});
   try {
     OCC_CATCH_SIGNALS
     BRepAlgoAPI_BuilderAlgo fuse;

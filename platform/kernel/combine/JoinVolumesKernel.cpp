@@ -18,10 +18,11 @@
 #include <numeric>
 #include <vector>
 
-#include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "OutcomeKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 
 inline namespace kernel {
 

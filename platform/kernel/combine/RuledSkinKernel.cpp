@@ -21,8 +21,8 @@
 #include <gp_Pln.hxx>
 #include <optional>
 
-#include "CombineKernel.h"
 #include "NormalFormKernel.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {

@@ -1,7 +1,7 @@
 #pragma once
 // Fillings that need no free form.
 
-#include "CombineKernel.h"
+#include "FillWireKernel.h"
 
 inline namespace kernel {
 

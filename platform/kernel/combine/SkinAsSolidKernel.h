@@ -3,7 +3,7 @@
 
 #include <functional>
 
-#include "CombineKernel.h"
+#include "SewKernel.h"
 
 inline namespace kernel {
 

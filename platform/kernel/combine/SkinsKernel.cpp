@@ -26,6 +26,7 @@
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -99,7 +100,7 @@ double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
 // Cuts a skin. `choose(graph, pieces, cuts)` answers for each piece whether it stays.
 template <class Choose>
 static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const Choose& choose) {
-  if (skin.IsNull() || cutter.IsNull()) throw KernelFailure("a body is missing");
+  CheckGiven({skin, cutter});
   try {
     OCC_CATCH_SIGNALS
     BRepAlgoAPI_Splitter splitter;

@@ -9,9 +9,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "CombineKernel.h"
 #include "ExtendKernel.h"
 #include "LeadFacesKernel.h"
+#include "OffsetSkinKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"

@@ -14,6 +14,7 @@
 #include "LostPieceKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "SimplifyKernel.h"
 #include "StockKernel.h"
 
 inline namespace kernel {

@@ -8,6 +8,7 @@
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 
 inline namespace kernel {

@@ -27,6 +27,7 @@
 #include "InnerBordersKernel.h"
 #include "InputGuard.h"
 #include "NormalFormKernel.h"
+#include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "RemovalCheck.h"

@@ -1,0 +1,220 @@
+#include "HollowCoreKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakePipe.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Circ.hxx>
+
+#include "CombineKernel.h"
+#include "FormFeaturesKernel.h"
+#include "NormalFormKernel.h"
+#include "OffsetSkinKernel.h"
+#include "RefilletKernel.h"
+#include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+#include "SimplifyKernel.h"
+#include "ZavHostProcess.h"
+
+inline namespace kernel {
+
+namespace {
+
+bool Shrinks(const TopoDS_Face& face, double inwards) {
+  try {
+    GrownSurface(BRep_Tool::Surface(face), face.Orientation() == TopAbs_REVERSED ? inwards : -inwards);
+    return false;
+  } catch (const KernelFailure&) {
+    return true;
+  }
+}
+
+// Lets a flat opening end so much farther out, straight off its place.
+KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
+  const FaceGraph graph(core);
+  const int index = graph.FindFace(opening);
+  const TopoDS_Face& face = graph.Face(index);
+  if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("A smooth opening is not flat.", {face});
+  const gp_Vec along = gp_Vec(OutwardNormal(face, InnerParameter(face))) * way;
+  BRepPrimAPI_MakePrism passage(face, along);
+  KernelResult open = Boolean(way < 0 ? BooleanKind::Difference : BooleanKind::Union, core, passage.Shape(), way < 0);
+  for (const TopoDS_Shape& end : ImagesOf(std::vector<TopoDS_Shape>{passage.LastShape()}, *open.history))
+    open.history->AddModified(face, end);
+  if (way < 0) return open;
+  std::vector<TopoDS_Shape> seams;  // between flat walls and what continues them
+  for (int link : graph.LinksOf(index))
+    if (KindOfEdge(graph, link) != EdgeKind::Smooth &&
+        FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
+      seams.push_back(graph.Links()[link].edge);
+  seams = ImagesOf(seams, *open.history);
+  if (!seams.empty()) open.Then(Simplify(open.shape, 1e-5, seams));
+  return open;
+}
+
+void ReachAll(KernelResult& core, std::vector<TopoDS_Face> openings, double way) {
+  if (std::abs(way) < LengthTolerance) return;  // they are there already
+  while (!openings.empty()) {
+    const TopoDS_Face opening = openings.back();
+    openings.pop_back();
+    const KernelResult open = Reach(core.shape, opening, way);
+    openings = ImagesOf(openings, *open.history);
+    core.Then(open);
+  }
+}
+
+// What lies so much deeper than all walls; openings end `beyond` their old place. Smooth neighbours would go along with
+// an opening: there it goes inwards with them first. Outer rounds smaller than the depth leave sharp corners.
+KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth, double beyond,
+                  bool onlyOrderly = true) {
+  KernelResult core;
+  core.shape = solid;
+  const std::vector<TopoDS_Face> tight = Tight(solid, depth);
+  if (!tight.empty()) core.Then(RemoveFaces(solid, tight));
+  const FaceGraph graph(core.shape);
+  std::vector<TopoDS_Face> smooth, sharp;
+  for (const TopoDS_Face& opening : ImagesOf(openings, *core.history))
+    (IsSmoothAround(graph, graph.FindFace(opening)) ? smooth : sharp).push_back(opening);
+  std::vector<FacesToOffset> offsets{{AllBut(sharp, core.shape), -depth}};
+  if (!sharp.empty() && beyond != 0) offsets.push_back({sharp, beyond});
+  const KernelResult inset = OffsetFaces(core.shape, offsets, true, onlyOrderly);
+  core.Then(inset);
+  ReachAll(core, ImagesOf(smooth, *inset.history), depth + beyond);
+  return core;
+}
+
+// The same, with all fillets taken off and put back on the core.
+KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                         double beyond, bool onlyOrderly) {
+  LiftedFillets fillets(solid, FacesIn(solid));
+  if (fillets.IsEmpty()) throw KernelFailure("There is no fillet.");
+  fillets.SetDepth(depth);
+  KernelResult core = fillets.PutBack(Core(fillets.Bare().shape, {}, depth, 0, onlyOrderly));
+  ReachAll(core, ImagesOf(openings, *core.history), depth + beyond);
+  return core;
+}
+
+// The same, with holes and pockets closed for the time being: their walls are put around them afterwards.
+KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                             double beyond) {
+  std::vector<TopoDS_Face> holes, left;
+  for (const FormFeature& form : RecogniseForms(FaceGraph(solid))) {
+    const auto isOpening = [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); });
+    };
+    if ((form.kind == FormKind::Hole || form.kind == FormKind::Pocket) && std::ranges::none_of(form.faces, isOpening))
+      holes.insert(holes.end(), form.faces.begin(), form.faces.end());
+  }
+  if (holes.empty()) throw KernelFailure("There is no hole.");
+  KernelResult core = RemoveFaces(solid, holes, &left);
+  const TopoDS_Shape fillings = Boolean(BooleanKind::Difference, core.shape, solid).shape;
+  core.Then(Core(core.shape, ImagesOf(openings, *core.history), depth, beyond));
+  for (TopExp_Explorer filling(fillings, TopAbs_SOLID); filling.More(); filling.Next()) {
+    const TopoDS_Shape grown = OffsetFaces(filling.Current(), FacesIn(filling.Current()), depth).shape;
+    core.Then(Boolean(BooleanKind::Difference, core.shape, grown));
+  }
+  return core;
+}
+
+// What lies within a distance of a face, on its inner side.
+TopoDS_Shape Slab(const TopoDS_Face& face, double depth) {
+  if (FormOf(face).kind != SurfaceKind::Plane) return Thicken(face, -depth, 0).shape;
+  const TopoDS_Shape slab =
+      BRepPrimAPI_MakePrism(face, gp_Vec(OutwardNormal(face, InnerParameter(face))) * -depth).Shape();
+  return MeasureVolume(slab).amount < 0 ? slab.Reversed() : slab;
+}
+
+// What lies within a distance of an edge: at inner corners the slabs beside it leave a gap.
+TopoDS_Shape Rod(const TopoDS_Edge& edge, double radius) {
+  const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
+  if (FormOf(edge).kind == CurveKind::Line)
+    return ToNormalForm(
+               BRepPrimAPI_MakeCylinder(gp_Ax2(start, gp_Vec(start, end)), radius, start.Distance(end)).Solid())
+        .shape;
+  const BRepAdaptor_Curve curve(edge);
+  gp_Pnt at;
+  gp_Vec along;
+  curve.D1(curve.FirstParameter(), at, along);
+  const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(at, along), radius));
+  BRepOffsetAPI_MakePipe pipe(BRepBuilderAPI_MakeWire(edge).Wire(),
+                              BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(ring).Wire()).Face());
+  return ToSolid(pipe.Shape()).shape;
+}
+
+// The same, with everything taken away that lies within the depth of a wall, one after the other. Slow, but faces and
+// whole parts of the solid may vanish; rooms get round corners where the solid has inner ones.
+KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
+  constexpr int MOST_FACES = 120;
+  const FaceGraph graph(solid);
+  if (depth <= 0 || graph.NbFaces() > MOST_FACES) throw KernelFailure("The walls run into each other.", {solid});
+  std::vector<TopoDS_Shape> worn;
+  TopTools_MapOfShape walls;
+  for (const TopoDS_Face& wall : AllBut(openings, solid)) {
+    walls.Add(wall);
+    worn.push_back(Slab(wall, depth));
+  }
+  for (int link = 0; link < int(graph.Links().size()); link++) {
+    const FaceGraph::Link& edge = graph.Links()[link];
+    if (edge.second >= 0 && walls.Contains(graph.Face(edge.first)) && walls.Contains(graph.Face(edge.second)) &&
+        KindOfEdge(graph, link) != EdgeKind::Convex && KindOfEdge(graph, link) != EdgeKind::Smooth)
+      worn.push_back(Rod(edge.edge, depth));
+  }
+  KernelResult core;
+  core.shape = solid;
+  for (const TopoDS_Shape& each : worn) {
+    core.Then(Boolean(BooleanKind::Difference, core.shape, each, false));
+    if (!TopExp_Explorer(core.shape, TopAbs_SOLID).More())
+      throw KernelFailure("The walls run into each other.", {solid});
+  }
+  return core;
+}
+
+}  // namespace
+
+std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& solid) {
+  return AllBut({}, solid);
+}
+
+std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid) {
+  TopTools_MapOfShape open;
+  for (const TopoDS_Face& face : openings) open.Add(face);
+  std::vector<TopoDS_Face> others;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    if (!open.Contains(face.Current())) others.push_back(TopoDS::Face(face.Current()));
+  return others;
+}
+
+std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
+  std::vector<TopoDS_Face> tight;
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (Shrinks(face, thickness)) tight.push_back(face);
+  return tight;
+}
+
+bool IsSmoothAround(const FaceGraph& graph, int face) {
+  return std::ranges::any_of(graph.LinksOf(face),
+                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
+}
+
+std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings) {
+  // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
+  const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
+  const bool isRisky = !ZavMaySurviveKernelCrashes() && std::ranges::any_of(FacesIn(solid), isFree);
+  return {[=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
+          [=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
+          [=](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },
+          [=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); },
+          [=](double depth, double) { return WornCore(solid, openings, depth); }};
+}
+
+}  // namespace kernel

@@ -1,0 +1,25 @@
+#pragma once
+// What has to come out of a solid so that only walls remain.
+
+#include <TopoDS_Face.hxx>
+#include <functional>
+
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+// Makes the core: what lies so much deeper than all walls. Openings end `beyond` their old place.
+using CoreMaker = std::function<KernelResult(double depth, double beyond)>;
+
+// Ways to the core of a solid, the one that does for most first. Each refuses where it finds none.
+std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings);
+
+std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& solid);
+std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid);
+
+// Round faces that are smaller than the wall.
+std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness);
+
+bool IsSmoothAround(const FaceGraph& graph, int face);
+
+}  // namespace kernel

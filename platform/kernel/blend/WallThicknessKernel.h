@@ -1,0 +1,19 @@
+#pragma once
+// Tells whether a solid has the walls that it should have.
+
+#include <TopoDS_Face.hxx>
+
+#include "ResultKernel.h"
+
+inline namespace kernel {
+
+// Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
+// of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
+// the room, or all of a room, and says nothing.
+bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+              const std::vector<TopoDS_Face>& openings, double thickness);
+
+// Whether a solid is so thin that its walls fill it.
+bool IsAllWall(const TopoDS_Shape& solid, double thickness);
+
+}  // namespace kernel

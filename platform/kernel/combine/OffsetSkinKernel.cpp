@@ -1,0 +1,114 @@
+#include "OffsetSkinKernel.h"
+
+#include <BRepLib.hxx>
+#include <BRepOffset_MakeOffset.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Solid.hxx>
+#include <cmath>
+
+#include "CrashGuard.h"
+#include "GuardedKernel.h"
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "Patience.h"
+#include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// A skin at a distance along the normals, or the solid between the two. Faces that meet at an edge do so there too.
+KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
+  BRepOffset_MakeOffset offset;
+  offset.Initialize(skin, distance, OffsetTolerance, BRepOffset_Skin, Standard_False, Standard_False,
+                    GeomAbs_Intersection, thick);
+  const Handle(Patience) patience = new Patience(OffsetPatience);
+  if (!SurvivesCrash([&] { offset.MakeOffsetShape(patience->Start()); }) || !offset.IsDone() ||
+      offset.Shape().IsNull() || (thick && OnlySolidOf(offset.Shape()).IsNull()))
+    throw KernelFailure("the skin cannot be offset that far", {skin});
+  return StepOf({skin}, offset.Shape(),
+                {[&](const TopoDS_Shape& cell) { return offset.Modified(cell); },
+                 [&](const TopoDS_Shape& cell) { return offset.Generated(cell); }});
+}
+
+// A round face that is moved past its axis or centre would come out on the other side, turned inside out.
+bool PassesItsAxis(const TopoDS_Face& face, double distance) {
+  const SurfaceForm form = FormOf(face);
+  if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Sphere) return false;
+  const gp_Pnt point = PointAt(face, InnerParameter(face));
+  gp_Vec outwards(form.frame.Location(), point);
+  if (form.kind == SurfaceKind::Cylinder)
+    outwards -= gp_Vec(form.frame.Direction()) * outwards.Dot(form.frame.Direction());
+  const bool widens = outwards.Dot(OutwardNormal(face, point)) * distance > 0;
+  return !widens && std::abs(distance) > form.radius - LengthTolerance;
+}
+
+// Between faces that it cannot bring together the kernel leaves endless ones, or some turned inside out.
+bool LiesBeside(const TopoDS_Shape& offset, const TopoDS_Shape& skin, double distance) {
+  Bnd_Box region = BoxOf(skin);
+  region.Enlarge(10 * std::abs(distance));
+  const Bnd_Box box = BoxOf(offset);
+  if (region.IsOut(box.CornerMin()) || region.IsOut(box.CornerMax())) return false;
+  for (TopExp_Explorer it(offset, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    if (!(MeasureArea(face).amount > 0) || !IsSound(face, [](auto&) { return false; })) return false;
+  }
+  return true;
+}
+
+// Edges between faces that did not come of a face of the skin, where these continue each other.
+std::vector<TopoDS_Shape> SeamsOfRims(const TopoDS_Shape& skin, const KernelResult& thick) {
+  TopTools_MapOfShape skins;
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
+    skins.Add(face.Current());
+    for (const TopoDS_Shape& image : thick.history->Modified(face.Current())) skins.Add(image);
+    for (const TopoDS_Shape& image : thick.history->Generated(face.Current())) skins.Add(image);
+  }
+  std::vector<TopoDS_Shape> seams;
+  const FaceGraph graph(thick.shape);
+  for (const FaceGraph::Link& link : graph.Links()) {
+    const TopoDS_Face &one = graph.Face(link.first), &other = graph.Face(link.second);
+    if (!skins.Contains(one) && !skins.Contains(other) && OnSameSurface(one, other)) seams.push_back(link.edge);
+  }
+  return seams;
+}
+
+}  // namespace
+
+KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
+  CheckGiven({skin});
+  if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    if (PassesItsAxis(TopoDS::Face(face.Current()), distance))
+      throw KernelFailure("a round face is narrower than that", {face.Current()});
+  return Guarded("the skin cannot be offset that far", {skin}, [&] {
+    KernelResult steps = Offset(skin, distance, false);
+    steps.Then(ToNormalForm(steps.shape));
+    if (!LiesBeside(steps.shape, skin, distance)) throw KernelFailure("the skin cannot be offset that far", {skin});
+    return steps;
+  });
+}
+
+KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
+  CheckGiven({skin});
+  if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
+  return Guarded("the skin cannot be thickened", {skin}, [&] {
+    KernelResult steps;
+    steps.shape = skin;
+    if (from != 0) steps.Then(Offset(skin, from, false));
+    steps.Then(Offset(steps.shape, to - from, true));
+    TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(steps.shape));
+    BRepLib::OrientClosedSolid(solid);
+    steps.shape = solid;
+    steps.Then(ToNormalForm(solid));
+    // The skin's halves have given the rims between the two skins halves, too.
+    if (const std::vector<TopoDS_Shape> seams = SeamsOfRims(skin, steps); !seams.empty())
+      steps.Then(Simplify(steps.shape, 1e-5, seams));
+    return steps;
+  });
+}
+
+}  // namespace kernel

@@ -1,0 +1,161 @@
+#include "SewKernel.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepLib.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
+#include <algorithm>
+#include <unordered_map>
+#include <utility>
+
+#include "CompoundKernel.h"
+#include "FillWireKernel.h"
+#include "GuardedKernel.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "WallKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// A closed shell becomes a solid that holds its inside.
+TopoDS_Shape SolidIfClosed(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() != TopAbs_SHELL || !BRep_Tool::IsClosed(shape)) return shape;
+  TopoDS_Solid solid = BRepBuilderAPI_MakeSolid(TopoDS::Shell(shape));
+  BRepLib::OrientClosedSolid(solid);
+  return solid;
+}
+
+// Every edge lies between two faces that run along it in opposite senses.
+bool Closes(const TopoDS_Shape& shell) {
+  std::unordered_map<const TopoDS_TShape*, std::pair<int, int>> uses;  // forward and reversed
+  for (TopExp_Explorer edge(shell, TopAbs_EDGE); edge.More(); edge.Next()) {
+    if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+    auto& [forward, reversed] = uses[edge.Current().TShape().get()];
+    ++(edge.Current().Orientation() == TopAbs_REVERSED ? reversed : forward);
+  }
+  return std::all_of(uses.begin(), uses.end(), [](const auto& use) { return use.second == std::pair(1, 1); });
+}
+
+// The skin with lids that end on its own edges. Null where they do not: these have to be sewn on, which replaces the
+// cells around them.
+TopoDS_Shape WithLids(const TopoDS_Shape& skin, const std::vector<TopoDS_Shape>& lids) {
+  if (skin.ShapeType() != TopAbs_SHELL) return {};
+  std::unordered_map<const TopoDS_TShape*, TopAbs_Orientation> sides;
+  TopoDS_Shell closed;
+  BRep_Builder().MakeShell(closed);
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) {
+    BRep_Builder().Add(closed, face.Current());
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+      sides[edge.Current().TShape().get()] = edge.Current().Orientation();
+  }
+  for (const TopoDS_Shape& lid : lids) {
+    TopExp_Explorer edge(lid, TopAbs_EDGE);
+    while (edge.More() && !sides.contains(edge.Current().TShape().get())) edge.Next();  // others are between lids
+    if (!edge.More()) return {};
+    const auto side = sides.find(edge.Current().TShape().get());
+    BRep_Builder().Add(closed, side->second == edge.Current().Orientation() ? lid.Reversed() : lid);
+  }
+  return Closes(closed) && PiecesOf(FaceGraph(closed)).size() == 1 ? closed : TopoDS_Shape();
+}
+
+// Borders within others in one plane become holes of the face that fills those: islands and holes of a missing face.
+void LeaveHoles(std::vector<TopoDS_Shape>& lids) {
+  const auto areaOf = [](const TopoDS_Shape& face) { return MeasureArea(face).amount; };
+  std::sort(lids.begin(), lids.end(), [&](auto& a, auto& b) { return areaOf(a) > areaOf(b); });
+  for (size_t i = 0; i < lids.size(); i++)
+    for (size_t j = i + 1; j < lids.size(); j++) {
+      const TopoDS_Face &outer = TopoDS::Face(lids[i]), &inner = TopoDS::Face(lids[j]);
+      if (FormOf(outer).kind != SurfaceKind::Plane || !OnSameSurface(outer, inner) ||
+          LocateInFace(outer, PointAt(inner, InnerParameter(inner))) >= 0)
+        continue;
+      for (const TopAbs_Orientation side : {TopAbs_FORWARD, TopAbs_REVERSED}) {
+        BRepBuilderAPI_MakeFace maker(outer);
+        maker.Add(TopoDS::Wire(BRepTools::OuterWire(inner).Oriented(side)));
+        if (!maker.IsDone() || !BRepCheck_Analyzer(maker.Face()).IsValid() || areaOf(maker.Face()) > areaOf(outer))
+          continue;
+        lids[i] = maker.Face();
+        lids.erase(lids.begin() + j--);
+        break;
+      }
+    }
+}
+
+}  // namespace
+
+KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
+  CheckGiven(skins);
+  return Guarded("the skins cannot be joined", skins, [&] {
+    BRepBuilderAPI_Sewing sewing(tolerance);
+    for (const TopoDS_Shape& skin : skins) sewing.Add(skin);
+    sewing.Perform();
+    const TopoDS_Shape sewn = Unpacked(sewing.SewedShape());
+    if (sewn.IsNull()) throw KernelFailure("the skins cannot be joined", skins);
+    const auto modified = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape images;
+      if (sewing.IsModifiedSubShape(cell)) images.Append(sewing.ModifiedSubShape(cell));
+      return images;
+    };
+    return OutcomeOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+  });
+}
+
+KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid) {
+  KernelResult result;
+  if (shells.empty()) return result;
+  TopoDS_Solid whole;
+  TopoDS_Compound skins;
+  if (solid)
+    BRep_Builder().MakeSolid(whole), result.shape = whole;
+  else
+    BRep_Builder().MakeCompound(skins), result.shape = skins;
+  int outer = 0;
+  for (const std::vector<TopoDS_Shape>& faces : shells) {
+    TopoDS_Shell shell;
+    BRep_Builder().MakeShell(shell);
+    for (const TopoDS_Shape& face : faces) BRep_Builder().Add(shell, face);
+    if (solid && !Closes(shell)) throw KernelFailure("the faces do not close a solid", {faces.front()});
+    shell.Closed(solid || BRep_Tool::IsClosed(shell));
+    if (solid && shells.size() > 1) outer += MeasureVolume(shell).amount > 0;
+    BRep_Builder().Add(result.shape, shell);
+  }
+  if (solid && shells.size() > 1 && outer != 1) throw KernelFailure("the faces close more than one solid");
+  return result;
+}
+
+KernelResult CloseShell(const TopoDS_Shape& skin) {
+  CheckGiven({skin});
+  const ShapeAnalysis_FreeBounds borders(skin);
+  std::vector<TopoDS_Shape> skins = {skin}, lids;
+  for (TopExp_Explorer open(borders.GetOpenWires(), TopAbs_WIRE); open.More(); open.Next())
+    throw KernelFailure("a free border does not close", {open.Current()});
+  const FaceGraph graph(skin);
+  for (TopExp_Explorer it(borders.GetClosedWires(), TopAbs_WIRE); it.More(); it.Next()) {
+    const TopoDS_Wire& wire = TopoDS::Wire(it.Current());
+    const TopoDS_Face flat = PlanarFace(wire);
+    const std::vector<TopoDS_Face> faces = flat.IsNull() ? MissingFaces(graph, wire) : std::vector{flat};
+    lids.insert(lids.end(), faces.begin(), faces.end());
+    if (faces.empty()) lids.push_back(FillWire(wire).shape);
+  }
+  LeaveHoles(lids);
+  if (const TopoDS_Shape closed = WithLids(skin, lids); !closed.IsNull())
+    return OutcomeOf({skin}, SolidIfClosed(closed),
+                     {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
+  skins.insert(skins.end(), lids.begin(), lids.end());
+  KernelResult result = Sew(skins);
+  if (result.shape.ShapeType() != TopAbs_SOLID) throw KernelFailure("the skin cannot be closed", {skin});
+  return result;
+}
+
+}  // namespace kernel
