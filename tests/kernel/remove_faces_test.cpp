@@ -182,6 +182,19 @@ TEST(RemoveFaces, ClosesHolesBossesAndRims) {
   EXPECT_TRUE(IsSolid(whole, 240000, 6, 0.001));
 }
 
+// The top was in two pieces; whichever of them becomes the whole one takes over the hole of the other.
+TEST(RemoveFaces, ASlotGoesBesideHoles) {
+  const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(20, -1, 10), gp_Pnt(30, 41, 31)).Solid();
+  const TopoDS_Shape slotted = Boolean(BooleanKind::Difference, Block(50, 40, 30), slot).shape;
+  for (const double x : {10., 40.}) {
+    const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, slotted, Cylinder({x, 20, 15}, 5, 20)).shape;
+    const std::vector<TopoDS_Face> sides{FaceAt(drilled, 20, 20, 20), FaceAt(drilled, 25, 20, 10),
+                                         FaceAt(drilled, 30, 20, 20)};
+    const TopoDS_Shape whole = RemoveFaces(drilled, sides).shape;
+    EXPECT_TRUE(IsSolid(whole, 50 * 40 * 30 - 15 * 25 * M_PI, 9, 0.001));
+  }
+}
+
 TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {
   const TopoDS_Shape hole = Boolean(BooleanKind::Difference, Block(60, 60, 20), Cylinder({30, 30, 12}, 5, 20)).shape;
   const TopoDS_Shape one = Chamfer(hole, {{{EdgeAt(hole, 30, 35, 20)}, 0.9}}).shape;

@@ -76,7 +76,10 @@ TEST_F(RoundsBesideEdits, KeepTheirSizeWhenOneOfThemGetsAnother) {
     double radius;
   } cases[] = {{{{Front, 3}, {Left, 6}}, 1, 2},
                {{{Upright, 8}, {Front, 3}, {Right, 5}}, 2, 7},
-               {{{Upright, 8}, {Front, 3}, {Right, 5}}, 0, 4}};
+               {{{Upright, 8}, {Front, 3}, {Right, 5}}, 0, 4},
+               // Those of 3 come off together and would return before the others.
+               {{{Upright, 5.4}, {Right, 3}, {Front, 3}, {Back, 3}, {{50, 0, 0}, 3}, {{50, 60, 0}, 3}}, 0, 3.5},
+               {{{Upright, 5.4}, {Right, 3}, {Front, 3}, {Back, 3}, {{50, 0, 0}, 3}, {{100, 30, 0}, 3}}, 0, 1.2}};
   for (const auto& [rounds, which, radius] : cases) {
     SCOPED_TRACE(radius);
     std::vector<Round> wanted = rounds;
@@ -106,6 +109,28 @@ TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   };
   const auto move = Move(notched(37), {45, 20, 37}, By(0, 0, -5));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(notched(32)), FaceCount(notched(32))));
+}
+
+// The bevel rises with the top, and its lower border above the floor of a pocket that it ended at.
+TEST_F(RoundsBesideEdits, LetAPocketOutWhenTheyMoveBeyondIt) {
+  const auto pocketed = [&](double top) {
+    return scene.Cut(scene.Chamfered(scene.Block(10, 10, top), {{5, 0, top}}, 3),
+                     scene.Block({4, -1, 7.01}, {6, 8, 9}));
+  };
+  const auto move = Move(pocketed(10), {8, 8, 10}, By(0, 0, 0.02));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(pocketed(10.02)), FaceCount(pocketed(10.02))));
+}
+
+// The bevel of the back is whole again; those along the slot go with it, and nobody misses them.
+TEST_F(RoundsBesideEdits, GoWithTheirSlot) {
+  ZavBody* whole = scene.Chamfered(scene.Block(100, 60, 40), {Back}, 5);
+  ZavBody* slotted = scene.Cut(whole, scene.Block({30, -1, 20}, {60, 61, 41}));
+  ZavBody* body = scene.Chamfered(slotted, {{30, 20, 40}, {60, 20, 40}}, 1);
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(
+      &scene.factory, &scene.topData, body,
+      {FaceAt(body, {30, 20, 30}), FaceAt(body, {60, 20, 30}), FaceAt(body, {45, 20, 20})});
+  EXPECT_TRUE(IsSolid(Run(*erase), Volume(whole), FaceCount(whole)));
+  EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
 }
 
 // All of a pocket moves, so that nothing of it has to be built again.

@@ -59,6 +59,21 @@ bool Overlap(const Bnd_Box& a, const Bnd_Box& b) {
   return true;
 }
 
+// Edges between two of the faces along which these lie back on each other.
+int CountFolds(const std::vector<TopoDS_Face>& faces) {
+  constexpr double KnifeEdge = std::numbers::pi - 1e-3;
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, around);
+  int folds = 0;
+  for (int i = 1; i <= around.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
+    if (around(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
+    const TopoDS_Face &first = TopoDS::Face(around(i).First()), &second = TopoDS::Face(around(i).Last());
+    folds += std::abs(BendAt(edge, first, second, ParameterAt(edge, 0.5))) > KnifeEdge;
+  }
+  return folds;
+}
+
 }  // namespace
 
 std::optional<double> GainOfCap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
@@ -105,24 +120,9 @@ std::optional<double> GainOfCap(const TopoDS_Shape& before, const std::vector<To
 }
 
 bool FoldsBack(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr double KnifeEdge = std::numbers::pi - 1e-3;
-  TopTools_IndexedDataMapOfShapeListOfShape around;
-  for (const TopoDS_Face& face : FacesExchanged(before, after).come)
-    TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, around);
-  TopTools_MapOfShape old;  // rarely asked for
-  bool isKnown = false;
-  const auto isOld = [&](const TopoDS_Edge& edge) {
-    for (TopExp_Explorer each(before, TopAbs_EDGE); each.More() && !isKnown; each.Next()) old.Add(each.Current());
-    isKnown = true;
-    return old.Contains(edge);
-  };
-  for (int i = 1; i <= around.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
-    if (around(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
-    const TopoDS_Face &first = TopoDS::Face(around(i).First()), &second = TopoDS::Face(around(i).Last());
-    if (std::abs(BendAt(edge, first, second, ParameterAt(edge, 0.5))) > KnifeEdge && !isOld(edge)) return true;
-  }
-  return false;
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  const int folds = CountFolds(exchanged.come);
+  return folds > 0 && folds > CountFolds(exchanged.gone);  // slits without width may move along
 }
 
 }  // namespace kernel

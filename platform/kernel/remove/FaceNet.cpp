@@ -48,8 +48,10 @@ int FaceNet::Across(const TopoDS_Shape& edge, int face) const {
 }
 
 void FaceNet::Exchange(int face, const TopoDS_Face& by) {
-  Register(face, face, -1);
-  _Index.UnBind(_Faces[face]);
+  if (!_Faces[face].IsNull()) {
+    Register(face, face, -1);
+    _Index.UnBind(_Faces[face]);
+  }
   _Changed[_Shells[face]] = true;
   _Faces[face] = by;
   if (by.IsNull()) return;

@@ -149,11 +149,13 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         left.push_back(group);
         continue;
       }
+      // All go before the new ones come: a neighbour may take over edges of another one.
       for (int face : group.faces) net.Exchange(face, {});
       for (const auto& [face, by] : closed->faces) {
         tidy = tidy && FormOf(net.Face(face)).kind == SurfaceKind::Plane;
-        net.Exchange(face, by);
+        net.Exchange(face, {});
       }
+      for (const auto& [face, by] : closed->faces) net.Exchange(face, by);
       history.Merge(closed->history);
       progress = true;
     }

@@ -21,6 +21,7 @@ class EditJudge {
   bool IsRibbonMeant() const;
   std::string FindWhatIsWrong(ZavPersistentBody& result) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
+  bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   bool HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const;
@@ -29,7 +30,7 @@ class EditJudge {
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
-  bool MeetOutside(const Faces& one, const Faces& other) const;
+  ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;
   bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const;
   bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, ZavPersistentBody& result) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;

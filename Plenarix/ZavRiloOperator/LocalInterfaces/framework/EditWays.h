@@ -21,6 +21,8 @@ class EditWays {
   // --- Ways -----------------------------------------------------------------------------------------------------
   // All features stay on the body and follow the edited faces.
   int FollowInPlace();
+  // They stay, too, but nothing follows: faces that run into others are cut off by these, whatever they belong to.
+  int StayInPlace();
   // What stands in the way comes off, one set of features after the other, and returns.
   int TakeFeaturesOff();
   // The same in a zone around the edited faces, which then becomes a part of the whole again.
@@ -34,6 +36,8 @@ class EditWays {
   EditTry& Now() { return _Now; }
   const EditTry& Now() const { return _Now; }
   bool IsOn(EditWay way) const { return _Way == way; }
+  static bool LeavesFeatures(EditWay way) { return way == &EditWays::FollowInPlace || way == &EditWays::StayInPlace; }
+  bool LeavesFeatures() const { return LeavesFeatures(_Way); }
   // Runs a way; what it came to is in the current try. Interruptions pass.
   void Run(EditWay way);
   void StartOver();                                                 // forgets the current try

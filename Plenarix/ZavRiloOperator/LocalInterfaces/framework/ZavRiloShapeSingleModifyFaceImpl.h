@@ -222,7 +222,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   }
 
   // --- For derived operators ------------------------------------------------------------------------------------
-  bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }    // no feature has come off
+  bool LeavesFeatures() const { return _Ways.LeavesFeatures(); }  // none has come off
+  bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }
   bool IsAtOnce() const { return _Ways.IsOn(&EditWays::TakeFeaturesOffAtOnce); }  // all came off in one go
   void EditAnew() { _Ways.StartOver(); }                                          // the next run starts from the input
   void LeaveLocalBuild();  // the next pass starts over, on the whole body

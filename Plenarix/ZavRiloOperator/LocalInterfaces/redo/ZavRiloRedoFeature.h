@@ -46,6 +46,8 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   // With the values that the edit wants, or as they were.
   ZavPersistentBody* RunPasses(RibbonPasses& passes, ZavPersistentBody* body, bool asTheyWere = false);
   ZavPersistentBody* RunPassesInOtherOrder(RibbonPasses& passes, ZavPersistentBody* body);
+  ZavPersistentBody* RunPassesOneByOne(RibbonPasses& passes, ZavPersistentBody* body);
+  void RemoveErased(RibbonPasses& passes) const;
   std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const RibbonPass& pass, ZavPersistentBody* body) const;
   ZavPersistentBody* RunStage(RibbonPass& pass, ZavPersistentBody* body, bool asTheyWere);
   void WarnOfLost(const ZavListPtrZavPersistentCell& lost, ZavPersistentBody* result) const;

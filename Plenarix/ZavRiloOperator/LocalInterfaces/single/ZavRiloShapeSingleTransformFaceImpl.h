@@ -47,6 +47,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void ComputeAdditionalPFaceListForCreateBorderFaces(ZavListPtrZavPersistentFace& faces) override;
   int RunFirstPassSpecificPart() override;
   int RunAllPassZavRiloShapeOperator() override;
+  std::vector<EditWay> GetWays() const override;
   bool MayLeaveFeaturesInPlace() const override;
   std::string FindFaultOfResult(const ZavBody& result) const override;
   std::string FindInexactness(const ZavBody& result) const override;

@@ -51,7 +51,7 @@ int EditChoice::Run() {
   bool cannotComeOff = false;
   for (const EditWay way : ways) {
     if (best && EditEffort::IsSpent()) break;
-    if (cannotComeOff && way != &EditWays::FollowInPlace) continue;
+    if (cannotComeOff && !EditWays::LeavesFeatures(way)) continue;
     Run(way, way == ways.back());
     EditTry& now = _Ways.Now();
     if (_Op.GetInterruptionRequested()) {

@@ -191,30 +191,78 @@ static ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
   return faces;
 }
 
+// Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
+bool EditJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  return _Op.CastSingleEraseFaceImpl() && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
+           const Faces faces = FacesOf(side);
+           return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
+                  std::none_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+                    return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
+                  });
+         });
+}
+
 void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const {
   Faces own;
   ribbon.GetFaces(own);
   const Faces now = ImagesIn(result, own, _Input);
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  const Faces first = ImagesIn(result, FacesOf(sides[0]), _Input), second = ImagesIn(result, FacesOf(sides[1]), _Input);
   if (!now.IsEmpty()) {
-    if (!HasItsSize(ribbon, now) || !HasItsWidths(ribbon, now, result)) faults.resized.Append(own);
+    if (OutlivesASide(ribbon) || !HasItsSize(ribbon, now) || !HasItsWidths(ribbon, now, result))
+      faults.resized.Append(own);
     if (IsPartlyLost(ribbon, own, result)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
     if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own, result))
       faults.wrong = "A round would no longer run smoothly into its sides.";
     return;
   }
-  ZavListPtrZavCellManifold sides[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  const Faces first = ImagesIn(result, FacesOf(sides[0]), _Input), second = ImagesIn(result, FacesOf(sides[1]), _Input);
   (IsEdgeThere(first, second, result.GetBody()) ? faults.lost : faults.gone).Append(own);
 }
 
-// Whether faces share an edge that lies outside of the solid as it was.
-bool EditJudge::MeetOutside(const Faces& one, const Faces& other) const {
-  ZavListPtrZavEdge between;
+static std::optional<ZavMathLine> CornerOf(const ZavFace* side, const ZavFace* other) {
+  ZavMathPlane first, second;
+  ZavMathLine corner;
+  if (!side->GetSurface()->GetPlane(first) || !other->GetSurface()->GetPlane(second) ||
+      first.Intersect(second, corner) != 1)
+    return {};
+  return corner;
+}
+
+static std::optional<ZavMathLine> CornerOf(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other) {
+  return side.IsEmpty() || other.IsEmpty() ? std::nullopt : CornerOf(side[1], other[1]);
+}
+
+// How far a ribbon reaches from where its flat sides meet, on the first one. Nothing for others.
+static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                     const ZavListPtrZavFace& ribbon, const ZavBody* body) {
+  for (ZavFace* piece : ribbon) {
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, edges);
+    ZavListPtrZavFace beside[2];
+    const ZavEdge* track = nullptr;
+    for (ZavEdge* edge : edges) {
+      ZavListPtrZavFace around;
+      body->GetBnddFaces(edge, around);
+      if (!around.Intersection(side).IsEmpty()) track = edge, beside[0] = around.Intersection(side);
+      if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
+    }
+    if (const std::optional<ZavMathLine> corner = CornerOf(beside[0], beside[1]))
+      return corner->DistanceTo(track->GetMiddlePoint());
+  }
+  return {};
+}
+
+// Edges that faces share, and that lie outside of the solid as it was.
+ZavListPtrZavEdge EditJudge::MeetOutside(const Faces& one, const Faces& other) const {
+  ZavListPtrZavEdge between, outside;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
   constexpr int Outside = 1;
-  return std::any_of(between.begin(), between.end(),
-                     [&](const ZavEdge* edge) { return _Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside; });
+  for (ZavEdge* edge : between)
+    if (_Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside) outside.Append(edge);
+  return outside;
 }
 
 // Whether a fillet no longer runs smoothly into a side.
@@ -241,6 +289,14 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
   for (const auto& support : supports) sides.AppendIfAbsent(FacesOf(support));
+  // Where a side meets something that the ribbon would not reach now, it is not missing.
+  const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
+    const Faces other = FacesOf(supports[FacesOf(supports[0]).Contains(side)]);
+    const std::optional<double> width = WidthOn({side}, other, own, _Input.GetBody());
+    const std::optional<ZavMathLine> corner =
+        CornerOf(ImagesIn(result, {side}, _Input), ImagesIn(result, other, _Input));
+    return !width || !corner || corner->DistanceTo(edge->GetMiddlePoint()) < *width - 1e-6;
+  };
   const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
   const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
     return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
@@ -251,10 +307,12 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
   };
   for (ZavFace* end : around.Difference(sides)) {
     if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
-    for (ZavFace* side : sides)
-      if (stays({side}) && wereApart(side, end) &&
-          MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input)))
+    for (ZavFace* side : sides) {
+      if (!stays({side}) || !wereApart(side, end)) continue;
+      const ZavListPtrZavEdge edges = MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input));
+      if (std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) { return reaches(side, edge); }))
         return true;
+    }
   }
   return false;
 }
@@ -272,20 +330,6 @@ bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) con
     if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius)) return true;
     return std::abs(radius - wanted) <= 1e-3 * std::max(1., wanted);
   });
-}
-
-// How far a flat bevel reaches from where its flat sides meet, on the first one. Nothing for others.
-static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
-                                     const ZavListPtrZavFace& bevel) {
-  ZavMathPlane first, second;
-  ZavMathLine corner;
-  ZavListPtrZavEdge track;
-  if (side.IsEmpty() || other.IsEmpty() || !side[1]->GetSurface()->GetPlane(first) ||
-      !other[1]->GetSurface()->GetPlane(second) || first.Intersect(second, corner) != 1)
-    return {};
-  ZavRiloShapeUtilities::GetCommonBoundingEdges(side, bevel, track);
-  if (track.IsEmpty()) return {};
-  return corner.DistanceTo(track[1]->GetMiddlePoint());
 }
 
 // How far its borders on the two sides are apart, roughly: along a round edge its pieces lie beside each other.
@@ -315,9 +359,9 @@ bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, Z
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
   const Faces sides[2] = {FacesOf(supports[0]), FacesOf(supports[1])};
   for (int side : {0, 1}) {
-    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own),
+    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, _Input.GetBody()),
                                 after = WidthOn(ImagesIn(result, sides[side], _Input),
-                                                ImagesIn(result, sides[1 - side], _Input), now);
+                                                ImagesIn(result, sides[1 - side], _Input), now, result.GetBody());
     if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
     if (before && after) return true;
   }

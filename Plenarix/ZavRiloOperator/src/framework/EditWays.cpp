@@ -25,6 +25,10 @@ int EditWays::FollowInPlace() {
   return RunAllIterations();
 }
 
+int EditWays::StayInPlace() {
+  return RunAllIterations();
+}
+
 int EditWays::EditInZone() {
   return RunAllIterations();
 }
@@ -203,7 +207,7 @@ int EditWays::PrepareInputs() {
   _Op.CreatePersistentEdgesAndVerticesToModify();
   _Op.CheckPatternRebuildLimitation();
   _Op.CheckBeforeRemoveFeature();
-  if (_Op._AllowRemoveRedoFeature && !IsOn(&EditWays::FollowInPlace)) {
+  if (_Op._AllowRemoveRedoFeature && !LeavesFeatures()) {
     if (const int status = RemoveFeatures()) return status;
   } else {
     SetBaredBody(_Op.GetInputPersistentBody(), nullptr);
@@ -334,7 +338,7 @@ int EditWays::Modify() {
 void EditWays::AskForFurtherRemoval(const EditTry::Faces& faces) {
   // Asking twice for the same faces would go on for ever.
   const EditTry::Faces further = faces.Difference(_Now.facesRemoved);
-  if (IsOn(&EditWays::FollowInPlace) || further.Difference(_Now.facesToRemove).IsEmpty()) return;
+  if (LeavesFeatures() || further.Difference(_Now.facesToRemove).IsEmpty()) return;
   _Now.facesToRemove.AppendIfAbsent(further);
   _Op._AllowRemoveRedoFeature = true;
   _Now.further = Further::Asked;
@@ -344,9 +348,7 @@ void EditWays::AskForFurtherRemoval(const EditTry::Faces& faces) {
 
 void EditWays::AskForDeformedFeatures(const ZavListPtrZavDeclarativeManifold& deformed,
                                       const ZavListPtrZavPersistentBody& bodies) {
-  if (deformed.IsEmpty() || IsOn(&EditWays::FollowInPlace) ||
-      _Op.GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing)
-    return;
+  if (deformed.IsEmpty() || LeavesFeatures() || _Op.GetDeclarativeApplication() == ZavDRepBehavior::Defeaturing) return;
 
   // What the edit changes on purpose, and what grew out of it, is no reason to start over.
   ZavPersistentCellInfra& infra = *_Op.GetPersistentCellInfra();

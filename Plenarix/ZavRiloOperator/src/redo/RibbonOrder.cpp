@@ -218,10 +218,29 @@ bool ArrangeAsKnown(RibbonPasses& passes) {
 
 void RibbonOrder::Find(RibbonPasses& passes) const {
   if (ArrangeAsKnown(passes)) return;
-  Search(passes);
-  if (_IsStopped()) return;
+  Search(passes, false);
+  if (!_IsStopped()) Note(passes);
+}
+
+bool RibbonOrder::FindOther(RibbonPasses& passes) const {
+  if (LoseNone(passes) || !Search(passes, true) || _IsStopped()) return false;
+  Note(passes);
+  return true;
+}
+
+void RibbonOrder::Note(const RibbonPasses& passes) {
   for (size_t i = 0; i < passes.size(); ++i)
     for (Follower* follower : passes[i].followers) follower->SetBuildRank(static_cast<int>(i));
+}
+
+// As they were, in the order that counts.
+bool RibbonOrder::LoseNone(RibbonPasses passes) const {
+  const auto bodies = GetBodiesOf(FollowersIn(passes));
+  if (!bodies) return true;
+  Find(passes);
+  ZavPersistentBody* result = _Build(passes, bodies->second);
+  if (result != bodies->second) _Infra.RemoveBody(result);
+  return std::all_of(passes.begin(), passes.end(), [](const RibbonPass& pass) { return pass.lost.IsEmpty(); });
 }
 
 bool RibbonOrder::AreLostAnyway(RibbonPasses passes, const ZavListPtrZavPersistentCell& lost) const {
@@ -234,14 +253,14 @@ bool RibbonOrder::AreLostAnyway(RibbonPasses passes, const ZavListPtrZavPersiste
                      [&](const RibbonPass& pass) { return !pass.lost.Intersection(lost).IsEmpty(); });
 }
 
-void RibbonOrder::Search(RibbonPasses& passes) const {
+bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   const ZavListPtrZavRiloContextualFeatureFollower all = FollowersIn(passes);
   const auto bodies = GetBodiesOf(all);
-  if (!bodies || all.Size() < 2) return;
+  if (!bodies || all.Size() < 2) return false;
   const auto [initial, bared] = *bodies;
   const Neighbours neighbours(passes, *initial);
   RibbonPasses groups = Split(passes, neighbours);
-  if (!IsOrderOpen(groups, neighbours)) return;
+  if (!doubtsRemoval && !IsOrderOpen(groups, neighbours)) return false;
 
   std::unique_ptr<ZavError> warning = _Infra.GetLastWarning() ? _Infra.GetLastWarning()->Clone() : nullptr;
   const ZavListPtrZavCell cells = _Infra.GetLastWarningCells();
@@ -267,7 +286,7 @@ void RibbonOrder::Search(RibbonPasses& passes) const {
     passes = std::move(order);
     return true;
   };
-  // Moves one group before or behind the others, or one chamfer out of its group.
+  // Moves one group before or behind the others, or one ribbon out of its group.
   const auto improve = [&] {
     groups = Split(passes, neighbours);
     for (size_t from = 0; from < groups.size(); ++from)
@@ -280,7 +299,7 @@ void RibbonOrder::Search(RibbonPasses& passes) const {
       }
     for (size_t from = 0; from < groups.size(); ++from)
       for (Follower* follower : groups[from].followers) {
-        if (groups[from].followers.Size() < 2 || !IsCornerOfChamfers(follower, neighbours)) continue;
+        if (groups[from].followers.Size() < 2 || !(doubtsRemoval || IsCornerOfChamfers(follower, neighbours))) continue;
         RibbonPasses order = groups;
         order[from].followers.Remove(follower);
         const auto at = order.begin() + static_cast<std::ptrdiff_t>(from);
@@ -297,7 +316,8 @@ void RibbonOrder::Search(RibbonPasses& passes) const {
   const RibbonPasses joined = Join(asTheyCameOff, neighbours);
   if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
-  while (fewest == 0 && least > enough && improve()) {
+  while ((fewest == 0 ? least > enough : doubtsRemoval) && improve()) {
   }
   _Infra.SetLastWarning(std::move(warning), cells);
+  return fewest == 0 && least <= enough;
 }

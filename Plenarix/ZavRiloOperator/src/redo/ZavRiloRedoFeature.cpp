@@ -8,6 +8,7 @@
 #include "ZavError.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
@@ -18,6 +19,7 @@
 #include "ZavRiloRedoPattern.h"
 #include "ZavRiloRedoSpecificRibbons.h"
 #include "ZavRiloShapeRunOptions.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavRiloUpdateKeepTopBehavior.h"
 #include "ZavRiloUpdateOffset.h"
 #include "ZavfynContext.h"
@@ -90,6 +92,23 @@ static bool HasGoneWithItsSide(ZavRiloContextualFeatureFollower& follower, ZavPe
   });
 }
 
+// Whether another ribbon runs between its two sides now: both lay on one edge that a groove had cut in two.
+static bool IsCoveredByOther(ZavRiloContextualFeatureFollower& follower, ZavPersistentBody* result,
+                             const ZavListPtrZavFace& rebuilt) {
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(follower.GetAsBoneFollower()->GetBoneManifold(), sides[0], sides[1]);
+  ZavListPtrZavFace covered = rebuilt;
+  for (const ZavListPtrZavCellManifold& side : sides) {
+    ZavListPtrZavFace faces, now, around;
+    for (const ZavCellManifold* manifold : side) manifold->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(
+        faces, follower.GetInitialPersistentBodyWithContextualFeature(), result, now);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now), result->GetBody(), around);
+    covered = covered.Intersection(around);
+  }
+  return !covered.IsEmpty();
+}
+
 // --- Run --------------------------------------------------------------------------------------------------------
 
 int ZavRiloRedoFeature::RunPersistentOperator() {
@@ -111,18 +130,25 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;
   ZavPersistentBody* result = RunPasses(passes, edited);
   if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
+  if (ZavPersistentBody* better = RunPassesOneByOne(passes, edited)) result = better;
   if (AreLostAnyway(passes)) {
     infra.SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", infra.GetLastWarningCells());
     return 1;
   }
   if (!hasLostOthers || !AllLost(passes).IsEmpty()) WarnOfLost(AllLost(passes), result);
-  ZavListPtrZavFace gone;  // with their edges
+  const auto rebuiltFor = [&](ZavRiloContextualFeatureFollower* follower) {
+    ZavListPtrZavFace faces;
+    infra.GetListOfPersistentFacesRepresentation(follower->GetAsBoneFollower()->GetFilletedPFaces(), result, faces);
+    return faces;
+  };
+  ZavListPtrZavFace gone, rebuilt;  // with their edges
+  for (const RibbonPass& pass : passes)
+    for (ZavRiloContextualFeatureFollower* follower : pass.followers) rebuilt.Append(rebuiltFor(follower));
   for (const RibbonPass& pass : passes)
     for (ZavRiloContextualFeatureFollower* follower : pass.followers) {
-      ZavListPtrZavFace rebuilt;
-      infra.GetListOfPersistentFacesRepresentation(follower->GetAsBoneFollower()->GetFilletedPFaces(), result, rebuilt);
-      if (follower->IsMarked()) follower->SetRedoStatus(!rebuilt.IsEmpty());
-      if (rebuilt.IsEmpty() && !HasGoneWithItsSide(*follower, edited))
+      const bool hasReturned = !rebuiltFor(follower).IsEmpty();
+      if (follower->IsMarked()) follower->SetRedoStatus(hasReturned);
+      if (!hasReturned && !HasGoneWithItsSide(*follower, edited) && !IsCoveredByOther(*follower, result, rebuilt))
         follower->GetAsBoneFollower()->GetBoneManifold()->GetFaces(gone);
     }
   if (!gone.IsEmpty() && !GetInterruptionRequested() && !infra.GetLastWarning())
@@ -179,6 +205,24 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passe
   if (AllLost(reordered).Size() < lost) {
     passes = reordered;
     return result;
+  }
+  rebuilt.PutBack();
+  return nullptr;
+}
+
+// Where the order that the removal told would lose ribbons even without the edit, another one was the right one.
+ZavPersistentBody* ZavRiloRedoFeature::RunPassesOneByOne(RibbonPasses& passes, ZavPersistentBody* body) {
+  const int lost = AllLost(passes).Size();
+  if (lost == 0 || GetInterruptionRequested()) return nullptr;
+  const RebuiltFaces rebuilt(passes);
+  RibbonPasses reordered = GetPasses();
+  if (GetOrder().FindOther(reordered)) {
+    RemoveErased(reordered);
+    ZavPersistentBody* result = RunPasses(reordered, body);
+    if (AllLost(reordered).Size() < lost) {
+      passes = reordered;
+      return result;
+    }
   }
   rebuilt.PutBack();
   return nullptr;
@@ -270,11 +314,15 @@ bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
 RibbonPasses ZavRiloRedoFeature::GetPassesInOrder() {
   RibbonPasses passes = GetPasses();
   GetOrder().Find(passes);
+  RemoveErased(passes);
+  return passes;
+}
+
+void ZavRiloRedoFeature::RemoveErased(RibbonPasses& passes) const {
   Followers erased;
   GetLiveInfra().GetErasedRibbons(GetNumOperatorId(), erased);
   for (RibbonPass& pass : passes) pass.followers.Remove(erased), pass.lost.RemoveAll();
   std::erase_if(passes, [](const RibbonPass& pass) { return pass.followers.IsEmpty(); });
-  return passes;
 }
 
 std::unique_ptr<ZavRiloRedoSpecificRibbons> ZavRiloRedoFeature::CreateStage(const RibbonPass& pass,

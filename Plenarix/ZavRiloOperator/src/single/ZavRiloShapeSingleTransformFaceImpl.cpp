@@ -359,6 +359,13 @@ static bool LiesOnOneSurface(const ZavBody& skin) {
 }
 
 // Only faces that keep their neighbours take features along; and these cannot get other values on the way.
+std::vector<EditWay> ZavRiloShapeSingleTransformFaceImpl::GetWays() const {
+  std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+  if (std::find(ways.begin(), ways.end(), &EditWays::FollowInPlace) != ways.end())
+    ways.push_back(&EditWays::StayInPlace);
+  return ways;
+}
+
 bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   const auto& options = _Context->options;
   if (options.pasteMode || options.CopyFaces() || options.isoTopologicalBuildOnly || _Context->HasRevolPrism() ||
