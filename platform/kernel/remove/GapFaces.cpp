@@ -13,6 +13,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <cmath>
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
@@ -139,17 +140,26 @@ class GapFaces {
   // An edge for each bow, in the direction of its curve; null for those that shrank away.
   bool MakeEdges() {
     for (size_t i = 0; i < _Plan.bows.size(); i++) {
-      const Bow& bow = _Plan.bows[i];
+      Bow& bow = _Plan.bows[i];
       TopoDS_Edge edge = bow.old;
       if (!bow.old.IsNull() && bow.node[0] == bow.node[1]) {
         edge.Nullify();
       } else if (_Absorbers[i] == NONE && !IsUnchanged(bow)) {
         if (bow.t[0] >= bow.t[1] || LengthBetween(bow.curve, bow.t[0], bow.t[1]) < GapTolerance) return false;
+        BeginInFirstTurn(bow);
         edge = MakeEdge(bow);
       }
       _Edges.push_back(edge);
     }
     return true;
+  }
+
+  // The kernel does not see that two faces meet in an arc of an ellipse when that begins before the first turn.
+  static void BeginInFirstTurn(Bow& bow) {
+    const double period = PeriodOf(bow.curve);
+    if (period <= 0) return;
+    const double turns = std::floor(bow.t[0] / period + 1e-9);
+    for (double& t : bow.t) t -= turns * period;
   }
 
   TopoDS_Edge MakeEdge(const Bow& bow) {
