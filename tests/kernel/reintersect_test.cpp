@@ -762,7 +762,7 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
   const TopoDS_Face right = FaceAt(block, 100, 30, 20);
   const auto moved = [&](double by) { return MoveFaces(block, {right}, Shift(by, 0, 0)).shape; };
   const auto isAccepted = [&](const TopoDS_Shape& after) {
-    return FaultOfMove(block, after, {{right, Shift(1, 0, 0)}}).empty();
+    return FaultOfMove({block, after}, {{right, Shift(1, 0, 0)}}).empty();
   };
   EXPECT_TRUE(isAccepted(moved(1)));
   EXPECT_FALSE(isAccepted(moved(0.5))) << "the face has not arrived";

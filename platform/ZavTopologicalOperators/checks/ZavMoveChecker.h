@@ -2,19 +2,20 @@
 #include <string>
 #include <vector>
 
-#include "ZavListPtrTypes.h"
+#include "ZavBodyChange.h"
 #include "ZavMathTransformation.h"
 
 // Whether a body can be what became of another one when some of its faces moved: new faces are sound, flat ones got
 // where they should, and no more was gained or lost than they can have swept over. Looks at what changed, not at the
 // whole body.
 //
-//   ZavMoveChecker checker(before, after);
+//   const ZavBodyChange change(before, after);
+//   ZavMoveChecker checker(change);
 //   checker.Append(faces, move);
 //   if (const std::string fault = checker.FindFault(); !fault.empty()) ...
 class ZavMoveChecker {
  public:
-  ZavMoveChecker(const ZavBody& before, const ZavBody& after) : _Before(before), _After(after) {}
+  explicit ZavMoveChecker(const ZavBodyChange& change) : _Change(change) {}
 
   // The cap are the faces with the ribbons around them that move along: what it sweeps over is known exactly, where it
   // slides along straight walls.
@@ -37,7 +38,9 @@ class ZavMoveChecker {
     ZavListPtrZavFace faces;
     const ZavBody* skin;
   };
-  const ZavBody &_Before, &_After;
+  bool IsOfSolids() const;
+
+  const ZavBodyChange& _Change;
   std::vector<Move> _Moves;
   std::vector<Replaced> _Replacements;
 };

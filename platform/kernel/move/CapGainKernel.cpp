@@ -4,11 +4,11 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
 #include <numbers>
@@ -29,18 +29,25 @@ bool IsWall(const TopoDS_Face& face, const gp_Dir& along) {
   return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(along, Straight);
 }
 
-// Half of what `point x tangent` adds up to around a face is its area, as a vector.
-gp_Vec ShareOfArea(const TopoDS_Edge& edge, const gp_Pnt& from) {
-  const BRepAdaptor_Curve curve(edge);
-  const int pieces = curve.GetType() == GeomAbs_Line ? 1 : 8;
+// As a vector that points out of the solid: half of what `point x tangent` adds up to around the face. Edges between
+// two faces count once to each side, and so not at all.
+gp_Vec AreaOf(const TopoDS_Face& face, double size, const gp_Pnt& from) {
+  if (IsFlat(face)) return gp_Vec(OutwardNormal(face, gp_Pnt2d(0, 0))) * size;
   gp_Vec sum;
-  Integrate(curve.FirstParameter(), curve.LastParameter(), pieces, [&](double t, double width) {
-    gp_Pnt point;
-    gp_Vec tangent;
-    curve.D1(t, point, tangent);
-    sum += gp_Vec(from, point).Crossed(tangent) * (width / 2);
-  });
-  return edge.Orientation() == TopAbs_REVERSED ? -sum : sum;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    if (BRep_Tool::Degenerated(edge)) continue;
+    const double half = edge.Orientation() == TopAbs_REVERSED ? -0.5 : 0.5;
+    const BRepAdaptor_Curve curve(edge);
+    const int pieces = curve.GetType() == GeomAbs_Line ? 1 : 8;
+    Integrate(curve.FirstParameter(), curve.LastParameter(), pieces, [&](double t, double width) {
+      gp_Pnt point;
+      gp_Vec tangent;
+      curve.D1(t, point, tangent);
+      sum += gp_Vec(from, point).Crossed(tangent) * (half * width);
+    });
+  }
+  return sum;
 }
 
 // Whether boxes share room, not only a side. Flat ones may lie inside of others.
@@ -59,11 +66,19 @@ bool Overlap(const Bnd_Box& a, const Bnd_Box& b) {
   return true;
 }
 
-// Edges between two of the faces along which these lie back on each other.
-int CountFolds(const std::vector<TopoDS_Face>& faces) {
+// Edges between two of the faces along which these lie back on each other; without those between borders that are as
+// before on both.
+int CountFolds(const std::vector<TopoDS_Face>& faces, const TopTools_MapOfShape& oldBorders = {}) {
   constexpr double KnifeEdge = std::numbers::pi - 1e-3;
   TopTools_IndexedDataMapOfShapeListOfShape around;
-  for (const TopoDS_Face& face : faces) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, around);
+  for (const bool areOld : {false, true})
+    for (const TopoDS_Face& face : faces)
+      for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+        if (oldBorders.Contains(wire.Value()) != areOld) continue;
+        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
+          if (const int place = areOld ? around.FindIndex(edge.Value()) : around.Add(edge.Value(), {}))
+            around(place).Append(face);
+      }
   int folds = 0;
   for (int i = 1; i <= around.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
@@ -74,55 +89,69 @@ int CountFolds(const std::vector<TopoDS_Face>& faces) {
   return folds;
 }
 
-}  // namespace
-
-std::optional<double> GainOfCap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
-  if (cap.empty() || way.Magnitude() < LengthTolerance) return {};
-  const gp_Dir along(way);
-  TopTools_MapOfShape own, walls;
-  TopTools_IndexedDataMapOfShapeListOfShape around;
-  for (const TopoDS_Face& face : cap) own.Add(face);
-  std::vector<TopoDS_Face> oriented;  // as the solid has them
-  for (const TopoDS_Face& face : cap)
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) around.Add(edge.Current(), {});
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    if (own.Contains(face.Current())) oriented.push_back(TopoDS::Face(face.Current()));
-    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
-      if (const int place = around.FindIndex(edge.Current())) around(place).Append(face.Current());
-  }
-  const gp_Pnt from = PointAt(cap.front(), InnerParameter(cap.front()));
-  gp_Vec area;
-  Bnd_Box swept;
-  for (const TopoDS_Face& face : oriented) {
-    const Bnd_Box box = BoxOf(face);
-    swept.Add(box);
-    gp_Trsf moved;
-    moved.SetTranslation(way);
-    swept.Add(box.Transformed(moved));
-    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-      if (BRep_Tool::Degenerated(edge)) continue;
-      bool isInner = true;
-      for (const TopoDS_Shape& other : around.FindFromKey(edge)) {
-        if (own.Contains(other)) continue;
-        if (!IsWall(TopoDS::Face(other), along)) return {};
-        walls.Add(other);
-        isInner = false;
-      }
-      if (!isInner) area += ShareOfArea(edge, from);
-    }
-  }
-  for (TopExp_Explorer it(before, TopAbs_FACE); it.More(); it.Next())
-    if (!own.Contains(it.Current()) && !walls.Contains(it.Current()) && !RoughBox(it.Current()).IsOut(swept) &&
-        Overlap(BoxOf(it.Current()), swept))
-      return {};
-  return area.Dot(way);
+// The faces as the solid has them.
+std::vector<TopoDS_Face> InSolid(const SolidChange& change, const std::vector<TopoDS_Face>& faces) {
+  std::vector<TopoDS_Face> oriented;
+  const auto take = [&](const TopoDS_Face& candidate) {
+    if (std::ranges::any_of(faces, [&](const auto& face) { return face.IsSame(candidate); }))
+      oriented.push_back(candidate);
+  };
+  std::ranges::for_each(change.exchanged.gone, take);
+  if (oriented.size() == faces.size()) return oriented;
+  oriented.clear();
+  for (TopExp_Explorer it(change.before, TopAbs_FACE); it.More(); it.Next()) take(TopoDS::Face(it.Current()));
+  return oriented;
 }
 
-bool FoldsBack(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  const FacesOfTwo exchanged = FacesExchanged(before, after);
-  const int folds = CountFolds(exchanged.come);
-  return folds > 0 && folds > CountFolds(exchanged.gone);  // slits without width may move along
+// Whether the cap ends at straight walls and meets nothing else on its way.
+bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
+  TopTools_MapOfShape own, borders, walls;
+  Bnd_Box swept;
+  gp_Trsf moved;
+  moved.SetTranslation(way);
+  for (const TopoDS_Face& face : cap) {
+    own.Add(face);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) borders.Add(edge.Current());
+    const Bnd_Box box = BoxOf(face);
+    swept.Add(box);
+    swept.Add(box.Transformed(moved));
+  }
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More() && !own.Contains(face.Current()); edge.Next())
+      if (borders.Contains(edge.Current())) walls.Add(face.Current());
+  for (TopTools_MapOfShape::Iterator wall(walls); wall.More(); wall.Next())
+    if (!IsWall(TopoDS::Face(wall.Value()), way)) return false;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next())
+    if (!own.Contains(it.Current()) && !walls.Contains(it.Current()) && !RoughBox(it.Current()).IsOut(swept) &&
+        Overlap(BoxOf(it.Current()), swept))
+      return false;
+  return true;
+}
+
+}  // namespace
+
+bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
+  if (cap.empty() || way.Magnitude() < LengthTolerance) return true;
+  const std::vector<TopoDS_Face> faces = InSolid(change, cap);
+  const gp_Pln from = PlaneNear(faces.front());
+  const Gain gain = GainBetween(change.exchanged.gone, change.exchanged.come, from);
+  gp_Vec area;
+  double scale = 0;
+  for (const TopoDS_Face& face : faces) {
+    const double size = std::abs(ShareOf(face, from).area);
+    area += AreaOf(face, size, from.Location());
+    scale += size * way.Magnitude();
+  }
+  constexpr double Exact = 1e-3;
+  const bool isExact = std::abs(gain.amount - area.Dot(way)) <= gain.uncertain + Exact * scale;
+  return isExact || !IsFreeToSlide(change.before, faces, way);
+}
+
+bool FoldsBack(const SolidChange& change) {
+  const auto& [gone, come] = change.exchanged;
+  if (CountFolds(come, change.oldBorders) == 0) return false;
+  return CountFolds(come) > CountFolds(gone);  // slits without width may move along
 }
 
 }  // namespace kernel

@@ -6,6 +6,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Precision.hxx>
@@ -45,10 +46,8 @@ double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
   return std::max(way, inside.Distance(change.carry(inside)));
 }
 
-// What gains are measured from: it lies near the faces, which makes for small errors.
-gp_Pln PlaneAt(const TopoDS_Face& face) {
-  const gp_Pnt2d inside = InnerParameter(face);
-  return gp_Pln(PointAt(face, inside), OutwardNormal(face, inside));
+double AreaOf(const TopoDS_Face& face) {
+  return IsFlat(face) ? std::abs(ShareOf(face, PlaneNear(face)).area) : MeasureArea(face).amount;
 }
 
 bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, const std::vector<Sweep>& sweeps) {
@@ -103,10 +102,13 @@ double RoundedOff(const TopoDS_Face& face) {
 // these came out the wrong way round.
 bool ExceedsPrisms(const TopoDS_Shape& before, const Gain& gain, const std::vector<Sweep>& sweeps) {
   double most = gain.uncertain;
-  for (const auto& [face, way] : sweeps)
-    most += CheckLimits::GenerousToPrisms * (MeasureArea(face).amount + RoundedOff(face)) *
-            std::abs(gp_Vec(way.TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face))));
-  if (std::abs(gain.amount) <= most) return false;
+  const auto hold = [&](const auto& areaOf) {
+    for (const auto& [face, way] : sweeps)
+      most += CheckLimits::GenerousToPrisms * areaOf(face) *
+              std::abs(gp_Vec(way.TranslationPart()).Dot(PlaneNear(face).Axis().Direction()));
+    return std::abs(gain.amount) <= most;
+  };
+  if (hold(AreaOf) || hold(RoundedOff)) return false;
   TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
   TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
   return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(facesOfEdge, sweeps, sweep); });
@@ -122,6 +124,8 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
   bool arrived = false;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
+    TopLoc_Location location;
+    if (BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_CylindricalSurface))) continue;  // soon told
     const BRepAdaptor_Surface surface(face, false);  // sees through trimmed planes
     if (surface.GetType() != GeomAbs_Plane) continue;
     const gp_Pln there = surface.Plane();
@@ -135,28 +139,28 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
 }
 
 // Flat, and every new edge straight and exact: what can be wrong with such a face shows while it is made.
-bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldWires) {
+bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
   TopLoc_Location location;
   if (!BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
-    for (TopoDS_Iterator it(wire.Value()); it.More() && !oldWires.Contains(wire.Value()); it.Next()) {
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    if (oldBorders.Contains(wire.Value())) continue;
+    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
       double first = 0, last = 0;
       const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
       if (BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() || !curve->IsKind(STANDARD_TYPE(Geom_Line)))
         return false;
     }
+  }
   return true;
 }
 
 // The check of new faces, as far as it does not take long.
-bool FewAreSound(FacesOfTwo exchanged) {
-  if (exchanged.come.size() > CheckLimits::ManyFaces) return true;
-  TopTools_MapOfShape old;
-  for (const TopoDS_Face& face : exchanged.gone)
-    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
-  std::erase_if(exchanged.come, [&](const TopoDS_Face& face) { return IsPlain(face, old); });
-  return NewFacesAreSound(exchanged);
+bool FewAreSound(const SolidChange& change) {
+  FacesOfTwo doubtful = change.exchanged;
+  if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
+  std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });
+  return doubtful.come.empty() || NewFacesAreSound(doubtful);
 }
 
 std::vector<TopoDS_Face> FacesOf(const TopoDS_Shape& shape) {
@@ -193,7 +197,7 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
                       const FaceChanges& changes, bool runIntoOthers) {
   if (changes.All().empty()) return true;
-  const gp_Pln from = PlaneAt(changes.graph.Face(changes.All().begin()->first));
+  const gp_Pln from = PlaneNear(changes.graph.Face(changes.All().begin()->first));
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
   const auto isEnough = [&](double widest) {
     double most = gain.uncertain;
@@ -211,19 +215,20 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 constexpr char LOST[] = "The moved face does not get where it should.";
 
 static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
-  const gp_Pln from = PlaneAt(flat), to = from.Transformed(way);
-  return to.Axis().IsParallel(from.Axis(), Precision::Angular()) && to.Distance(from.Location()) < Precision::Confusion();
+  const gp_Pln from = PlaneNear(flat), to = from.Transformed(way);
+  return to.Axis().IsParallel(from.Axis(), Precision::Angular()) &&
+         to.Distance(from.Location()) < Precision::Confusion();
 }
 
-std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps) {
-  const FacesOfTwo exchanged = FacesExchanged(before, after);
+std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+  const auto& [before, after, exchanged, oldBorders] = change;
   if (!sweeps.empty()) {
-    const gp_Pln from = PlaneAt(sweeps.front().face);
+    const gp_Pln from = PlaneNear(sweeps.front().face);
     const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
     if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(before, gain, sweeps)) return WRONG_SIDE;
   }
   for (const auto& [face, way] : sweeps) {
-    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) {
+    if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
       if (LocateInSolid(before, there) < 0 && LocateInSolid(after, there) != 0) return LOST;
       continue;
@@ -236,12 +241,11 @@ std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, c
     const bool hasLeft = isGone && !Arrived(*old, {}, after) && LeadsOutside(before, *old, carry);
     if (!isThere && !hasLeft) return LOST;
   }
-  return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
+  return FewAreSound(change) ? "" : "The change leaves no sound solid.";
 }
 
-std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& after,
-                               const std::vector<Replacement>& replacements) {
-  const FacesOfTwo exchanged = FacesExchanged(before, after);
+std::string FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements) {
+  const FacesOfTwo& exchanged = change.exchanged;
   double most = 0;
   for (const auto& [faces, skin] : replacements) {
     const std::vector<TopoDS_Face> parts = FacesOf(skin);
@@ -257,9 +261,9 @@ std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& a
     most += CheckLimits::Generous * std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) *
             std::max(areaOf(faces), areaOf(inPlace));
   }
-  const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneAt(replacements.front().faces.front()));
+  const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneNear(replacements.front().faces.front()));
   if (std::abs(gain.amount) > gain.uncertain + most) return "The solid would change elsewhere, too.";
-  return FewAreSound(exchanged) ? "" : "The change leaves no sound solid.";
+  return FewAreSound(change) ? "" : "The change leaves no sound solid.";
 }
 
 }  // namespace kernel

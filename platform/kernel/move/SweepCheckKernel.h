@@ -21,14 +21,13 @@ struct Sweep {
   TopoDS_Face face;
   gp_Trsf way;
 };
-std::string FaultOfMove(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<Sweep>& sweeps);
+std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps);
 
 // The same for faces that gave way to skins: neither more gained or lost than there is room between, nor unsound.
 struct Replacement {
   std::vector<TopoDS_Face> faces;
   TopoDS_Shape skin;
 };
-std::string FaultOfReplacement(const TopoDS_Shape& before, const TopoDS_Shape& after,
-                               const std::vector<Replacement>& replacements);
+std::string FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements);
 
 }  // namespace kernel

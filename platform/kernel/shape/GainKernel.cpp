@@ -15,6 +15,7 @@
 #include <optional>
 
 #include "Quadrature.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -101,13 +102,28 @@ bool IsUpright(const BRepAdaptor_Surface& surface, const gp_Dir& up) {
 
 }  // namespace
 
+bool IsFlat(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+}
+
+gp_Pln PlaneNear(const TopoDS_Face& face) {
+  const bool isFlat = IsFlat(face);  // then any point of the surface will do
+  const gp_Pnt2d at = isFlat ? gp_Pnt2d(0, 0) : InnerParameter(face);
+  const TopoDS_Shape corner = TopExp_Explorer(face, TopAbs_VERTEX).Current();
+  return gp_Pln(isFlat ? BRep_Tool::Pnt(TopoDS::Vertex(corner)) : PointAt(face, at), OutwardNormal(face, at));
+}
+
 Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without) {
   const BRepAdaptor_Surface surface(face, false);
   return surface.GetType() == GeomAbs_Plane ? ShareOfPlane(face, surface.Plane(), from, without)
                                             : ShareOfRound(face, from);
 }
 
-Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_Face>& come, const gp_Pln& from) {
+Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, const gp_Pln& from) {
+  const auto isUpright = [&](const TopoDS_Face& face) {
+    return IsUpright(BRepAdaptor_Surface(face, false), from.Axis().Direction());
+  };
+  std::erase_if(gone, isUpright), std::erase_if(come, isUpright);
   TopTools_MapOfShape borders, same;  // holes that stay need not be looked at
   for (const TopoDS_Face& face : gone)
     for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) borders.Add(wire.Value());
@@ -117,7 +133,6 @@ Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_
   Gain gain;
   const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
     for (const TopoDS_Face& face : faces) {
-      if (IsUpright(BRepAdaptor_Surface(face, false), from.Axis().Direction())) continue;
       const double volume = ShareOf(face, from, same).volume;
       gain.amount += sign * volume;
       gain.uncertain += 1e-4 * std::abs(volume);
@@ -150,6 +165,12 @@ FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after)
     return faces;
   };
   return {onlyIn(before, facesOf(after)), onlyIn(after, facesOf(before))};
+}
+
+SolidChange::SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after)
+    : before(before), after(after), exchanged(FacesExchanged(before, after)) {
+  for (const TopoDS_Face& face : exchanged.gone)
+    for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) oldBorders.Add(wire.Value());
 }
 
 }  // namespace kernel

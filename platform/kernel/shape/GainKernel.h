@@ -14,17 +14,27 @@ inline namespace kernel {
 struct Share {
   double volume = 0, area = 0;
 };
+gp_Pln PlaneNear(const TopoDS_Face& face);  // its normal leaves the material
+bool IsFlat(const TopoDS_Face& face);
 Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});
 
 struct Gain {
   double amount = 0;     // of volume; negative for a loss
   double uncertain = 0;  // how far off it may be
 };
-Gain GainBetween(const std::vector<TopoDS_Face>& gone, const std::vector<TopoDS_Face>& come, const gp_Pln& from);
+Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, const gp_Pln& from);
 
 struct FacesOfTwo {
   std::vector<TopoDS_Face> gone, come;
 };
 FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after);  // those that only one of them has
+
+// What an edit made of a solid, compared once for all who judge it.
+struct SolidChange {
+  SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after);
+  TopoDS_Shape before, after;
+  FacesOfTwo exchanged;
+  TopTools_MapOfShape oldBorders;  // the wires of the faces that are gone: new ones may share them
+};
 
 }  // namespace kernel

@@ -10,6 +10,7 @@
 #include <BndLib_Add2dCurve.hxx>
 #include <Bnd_Box.hxx>
 #include <Bnd_Box2d.hxx>
+#include <ElSLib.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfOrientedShape.hxx>
@@ -19,6 +20,7 @@
 #include <algorithm>
 
 #include "CheckLimits.h"
+#include "CollisionKernel.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -30,8 +32,18 @@ double ReachOf(const TopoDS_Shape& vertex) {
   return BRep_Tool::Tolerance(TopoDS::Vertex(vertex));
 }
 
+// Of all vertices of a shape. An explorer would take several times as long.
+double FarthestReach(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() == TopAbs_VERTEX) return ReachOf(shape);
+  double farthest = 0;
+  for (TopoDS_Iterator child(shape, false, false); child.More(); child.Next())
+    farthest = std::max(farthest, FarthestReach(child.Value()));
+  return farthest;
+}
+
 // Whether one end of an edge reaches over the other: so the kernel hides that faces do not meet.
 bool HasSwallowedEdge(const TopoDS_Face& face) {
+  if (FarthestReach(face) <= CheckLimits::SwallowingEnd) return false;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     const TopoDS_Vertex first = TopExp::FirstVertex(TopoDS::Edge(it.Current()));
     const TopoDS_Vertex last = TopExp::LastVertex(TopoDS::Edge(it.Current()));
@@ -58,16 +70,13 @@ bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   TopTools_MapOfShape old;
-  double gap = CheckLimits::Gap;
-  for (const TopoDS_Face& face : exchanged.gone) {
+  for (const TopoDS_Face& face : exchanged.gone)
     for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) old.Add(wire.Value());
-    for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
-      gap = std::max(gap, 2 * ReachOf(vertex.Current()));
-  }
   return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
-    for (TopExp_Explorer vertex(face, TopAbs_VERTEX); vertex.More(); vertex.Next())
-      if (ReachOf(vertex.Current()) > gap) return false;
-    return IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
+    const double reach = FarthestReach(face);
+    const auto hadIt = [&](const TopoDS_Face& gone) { return reach <= 2 * FarthestReach(gone); };
+    return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) &&
+           IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
   });
 }
 
@@ -76,20 +85,25 @@ class OldHoles {
  public:
   explicit OldHoles(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire)
       : _Rest(TopoDS::Face(face.EmptyCopied().Oriented(TopAbs_FORWARD))) {
-    const TopoDS_Wire outer = BRepTools::OuterWire(face);
-    std::vector<TopoDS_Shape> old;
-    std::vector<Bnd_Box2d> changed;
-    for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next())
-      if (!wire.Value().IsSame(outer) && isOldWire(wire.Value())) {
-        old.push_back(wire.Value());
+    std::vector<std::pair<TopoDS_Shape, Bnd_Box>> borders;
+    double widest = 0;
+    for (TopoDS_Iterator wire(face, Standard_False); wire.More(); wire.Next()) {
+      borders.emplace_back(wire.Value(), RoughBox(wire.Value()));
+      widest = std::max(widest, borders.back().second.SquareExtent());
+    }
+    const auto mayBeOutline = [&](const Bnd_Box& box) { return box.SquareExtent() > widest / 4; };
+    std::vector<std::pair<TopoDS_Shape, Bnd_Box>> old;
+    std::vector<Change> changes;
+    for (const auto& [wire, box] : borders)
+      if (!mayBeOutline(box) && isOldWire(wire)) {
+        old.emplace_back(wire, box);
       } else {
-        BRep_Builder().Add(_Rest, wire.Value());
-        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) changed.push_back(BoxOfBorder(edge.Value()));
+        BRep_Builder().Add(_Rest, wire);
+        for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
+          changes.push_back({BoxOf(edge.Value()), BoxOfBorder(edge.Value())});
       }
-    for (const TopoDS_Shape& wire : old) {
-      Bnd_Box2d box;
-      for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) box.Add(BoxOfBorder(edge.Value()));
-      if (std::ranges::any_of(changed, [&](const Bnd_Box2d& other) { return !box.IsOut(other); }))
+    for (const auto& [wire, box] : old) {
+      if (IsNear(wire, box, changes))
         BRep_Builder().Add(_Rest, wire);
       else
         _Holes.push_back(wire);
@@ -100,14 +114,28 @@ class OldHoles {
   bool AreInside() const {
     if (_Holes.empty()) return true;
     BRepTopAdaptor_FClass2d inside(_Rest, Precision::Confusion());
+    const gp_Pln plane = BRepAdaptor_Surface(_Rest, false).Plane();
     return std::ranges::all_of(_Holes, [&](const TopoDS_Shape& wire) {
-      double first = 0, last = 0;
-      const TopoDS_Edge edge = TopoDS::Edge(TopoDS_Iterator(wire).Value());
-      return inside.Perform(BRep_Tool::CurveOnSurface(edge, _Rest, first, last)->Value(first)) == TopAbs_IN;
+      double u = 0, v = 0;
+      const TopExp_Explorer corner(wire, TopAbs_VERTEX);
+      ElSLib::Parameters(plane, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), u, v);
+      return inside.Perform({u, v}) == TopAbs_IN;
     });
   }
 
  private:
+  struct Change {
+    Bnd_Box box;
+    Bnd_Box2d onSurface;  // tight on leaning faces, too
+  };
+
+  bool IsNear(const TopoDS_Shape& wire, const Bnd_Box& roughly, const std::vector<Change>& changes) const {
+    if (std::ranges::all_of(changes, [&](const Change& change) { return roughly.IsOut(change.box); })) return false;
+    Bnd_Box2d box;
+    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next()) box.Add(BoxOfBorder(edge.Value()));
+    return std::ranges::any_of(changes, [&](const Change& change) { return !box.IsOut(change.onSurface); });
+  }
+
   Bnd_Box2d BoxOfBorder(const TopoDS_Shape& edge) const {
     double first = 0, last = 0;
     const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge), _Rest, first, last);

@@ -3,6 +3,7 @@
 
 #include "EditTry.h"
 
+class ZavBodyChange;
 class ZavLiveBody;
 class ZavRiloShapeSingleModifyFaceImpl;
 
@@ -19,7 +20,7 @@ class EditJudge {
  private:
   using Faces = ZavListPtrZavFace;
   bool IsRibbonMeant() const;
-  std::string FindWhatIsWrong(ZavPersistentBody& result) const;
+  std::string FindWhatIsWrong(const ZavBodyChange& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;

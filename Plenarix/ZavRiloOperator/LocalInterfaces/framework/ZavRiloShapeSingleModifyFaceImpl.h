@@ -7,6 +7,7 @@
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
+class ZavBodyChange;
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
@@ -177,9 +178,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // where they cannot.
   virtual std::vector<EditWay> GetWays() const;
   // Why a result cannot be right, in words. Empty: it can.
-  virtual std::string FindFaultOfResult(const ZavBody& result) const { return {}; }
+  virtual std::string FindFaultOfResult(const ZavBodyChange& change) const { return {}; }
   // The same for a result that has kept all features: whether they kept their size, where that can be told exactly.
-  virtual std::string FindInexactness(const ZavBody& result) const { return {}; }
+  virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.

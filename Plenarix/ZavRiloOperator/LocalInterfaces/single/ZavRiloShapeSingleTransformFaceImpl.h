@@ -49,8 +49,8 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   int RunAllPassZavRiloShapeOperator() override;
   std::vector<EditWay> GetWays() const override;
   bool MayLeaveFeaturesInPlace() const override;
-  std::string FindFaultOfResult(const ZavBody& result) const override;
-  std::string FindInexactness(const ZavBody& result) const override;
+  std::string FindFaultOfResult(const ZavBodyChange& change) const override;
+  std::string FindInexactness(const ZavBodyChange& change) const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "ZavBodyChange.h"
 #include "ZavBodyChecker.h"
 #include "ZavCurve.h"
 #include "ZavHashTable.h"
@@ -28,7 +29,8 @@ EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
 
 EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const {
   EditFaults faults;
-  faults.wrong = FindWhatIsWrong(result);
+  const ZavBodyChange change(*_Input.GetBody(), *result.GetBody());
+  faults.wrong = FindWhatIsWrong(change);
   if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
   if (_Live && compares) {
     CompareFaces(result, faults);
@@ -41,7 +43,7 @@ EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const
   const ZavError* warning = _Op.GetLiveInfra().GetLastWarning();
   faults.isIncomplete = warning && warning->GetKey() == "TopOpInWarningRedoFeatureLost_WNG_8807";
   if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
-    faults.wrong = _Op.FindInexactness(*result.GetBody());
+    faults.wrong = _Op.FindInexactness(change);
   _Op.JudgeFurther(result, faults);
   return faults;
 }
@@ -52,9 +54,9 @@ bool EditJudge::IsRibbonMeant() const {
          });
 }
 
-std::string EditJudge::FindWhatIsWrong(ZavPersistentBody& result) const {
-  const ZavBody& body = *result.GetBody();
-  if (std::string fault = _Op.FindFaultOfResult(body); !fault.empty()) return fault;
+std::string EditJudge::FindWhatIsWrong(const ZavBodyChange& change) const {
+  const ZavBody& body = change.GetAfter();
+  if (std::string fault = _Op.FindFaultOfResult(change); !fault.empty()) return fault;
   if (body.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && !ZavBodyChecker::IsValid(&body, _Op.GetInputBody()) &&
       ZavBodyChecker::IsValid(_Op.GetInputBody()))
     return "The fillets and chamfers that return would cross other faces.";
@@ -387,7 +389,9 @@ bool EditJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
 // Edges that were sharp between plain faces, and have a ribbon now that did not lie between these before.
 void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const {
   const ZavLiveBody* live = result.GetBody()->GetLiveBody();
-  if (!live) return;
+  ZavListPtrZavDeclarativeManifold features;
+  if (live) live->GetDeclarativeManifolds(features);
+  if (std::none_of(features.begin(), features.end(), ZavRiloBoneUtilities::IsRibbon)) return;
   ZavListPtrZavEdge before, after;
   _Input.GetBody()->GetAllEdges(before);
   result.GetBody()->GetAllEdges(after);

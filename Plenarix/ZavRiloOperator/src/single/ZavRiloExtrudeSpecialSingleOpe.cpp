@@ -30,9 +30,10 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
 
  protected:
   int RunAllPassZavRiloShapeOperator() override;
-  std::string FindFaultOfResult(const ZavBody& result) const override {
+  std::string FindFaultOfResult(const ZavBodyChange& change) const override {
+    const ZavBody& result = change.GetAfter();
     if (!result.IsVolumic() || !(result.GetVolume() > 0)) return "The change leaves no solid.";
-    return ZavMoveChecker(*GetInputBody(), result).FindFault();
+    return ZavMoveChecker(change).FindFault();
   }
 
  private:

@@ -4,6 +4,7 @@
 #include <string>
 
 #include "OperatorIdentifiers.h"
+#include "ZavBodyChange.h"
 #include "ZavBodyChecker.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepNavigator.h"
@@ -86,8 +87,8 @@ ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
 }
 
 // Nearly tangent faces can leave borders that do not close.
-std::string Impl::FindFaultOfResult(const ZavBody& result) const {
-  const ZavBody *part = GetInputBody(), *tool = GetTool()->GetBody();
+std::string Impl::FindFaultOfResult(const ZavBodyChange& change) const {
+  const ZavBody *part = GetInputBody(), *tool = GetTool()->GetBody(), &result = change.GetAfter();
   if (!part->IsVolumic() || !tool->IsVolumic()) return {};
   const bool hasRightSize = _Option == ZavClashSolver_Union        ? MayBeUnion(*part, *tool, result)
                             : _Option == ZavClashSolver_Difference ? MayBeDifference(*part, *tool, result)

@@ -406,11 +406,12 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
   return cap;
 }
 
-std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody& result) const {
+std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBodyChange& change) const {
   if (_Context->options.pasteMode) return {};
   const bool isPlainMove = !_Context->options.CopyFaces() && !_Context->HasRevolPrism();
-  if (isPlainMove && result.GetNbDomains() > GetInputBody()->GetNbDomains()) return "The solid would fall apart.";
-  ZavMoveChecker checker(*GetInputBody(), result);
+  if (isPlainMove && change.GetAfter().GetNbDomains() > GetInputBody()->GetNbDomains())
+    return "The solid would fall apart.";
+  ZavMoveChecker checker(change);
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
   const bool onlySkins = !lists.Find([](const FaceList& list) { return list.kind != FaceList::Skin || !list.skin; });
   // Where a plain move or a skin leads is known beforehand; of all others, that they leave a sound solid.
@@ -423,13 +424,13 @@ std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody
   return checker.FindFault();
 }
 
-std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBody& result) const {
+std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBodyChange& change) const {
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
   if (!MayLeaveFeaturesInPlace() || HasDRepOffset() || _Context->GetEdgeLists().Size() ||
       _Context->GetVertexLists().Size() ||
       lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
     return {};
-  ZavMoveChecker checker(*GetInputBody(), result);
+  ZavMoveChecker checker(change);
   for (const FaceList& list : lists)
     checker.Append(list.faces, list.transformation, GetCap(list.faces, GetInputBody()->GetLiveBody()));
   return checker.GainIsExact() ? "" : "Features beside the moved face would not keep their size.";

@@ -1,0 +1,7 @@
+#pragma once
+#include "GainKernel.h"
+#include "ZavBodyChange.h"
+
+struct ZavBodyChange::Kernel : SolidChange {
+  using SolidChange::SolidChange;
+};
