@@ -9,6 +9,8 @@
 #include "FeaturesKernel.h"
 #include "NormalFormKernel.h"
 #include "RepetitionKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 // A plate with rows of 32 holes; the first row has round rims.
 static const TopoDS_Shape& Plate(int rows) {

@@ -6,9 +6,11 @@
 #include <map>
 
 #include "BlendKernel.h"
+#include "FaceGraph.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "Solids.h"
+#include "SurfaceFormKernel.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"
 #include "ZavIntraFeatureOrder.h"

@@ -4,7 +4,7 @@
 
 #include "OperatorKernel.h"
 #include "RuledSkinKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 #include "WiresKernel.h"
 
 static TopoDS_Wire WireOf(const ZavListPtrZavEdge& edges) {

@@ -28,7 +28,7 @@ class ZavVolume;
 //   factory.Remove(body);  // cells that another body still uses stay
 class ZavGeoFactory {
  public:
-  explicit ZavGeoFactory(double resolution = 0.001);
+  explicit ZavGeoFactory(double resolution = ZavResolution);
   ~ZavGeoFactory();
   ZavGeoFactory(const ZavGeoFactory&) = delete;
   ZavGeoFactory& operator=(const ZavGeoFactory&) = delete;
@@ -85,5 +85,5 @@ class ZavGeoFactory {
   std::unique_ptr<Kernel> _Kernel;
 };
 
-ZavGeoFactory* ZavCreateHoxContainer(double resolution = 0.001);
+ZavGeoFactory* ZavCreateHoxContainer(double resolution = ZavResolution);
 void ZavCloseHoxContainer(ZavGeoFactory* factory);

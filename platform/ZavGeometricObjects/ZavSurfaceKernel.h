@@ -3,7 +3,7 @@
 #include <Geom_Surface.hxx>
 #include <optional>
 
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "ZavCurve.h"
 #include "ZavSurface.h"
 

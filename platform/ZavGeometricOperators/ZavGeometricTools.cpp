@@ -11,7 +11,7 @@
 #include <algorithm>
 
 #include "OrNoneKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"

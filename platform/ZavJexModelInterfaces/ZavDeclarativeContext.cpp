@@ -43,8 +43,7 @@ void ZavDeclarativeContext::GetContextIndustryValues(int, ZavSoftwareConfigurati
 }
 
 bool ZavDeclarativeContext::IsScaleCompatible(int, ZavSoftwareConfiguration*, const ZavGeoFactory* factory) {
-  constexpr double Millimetres = 0.001;  // resolution of such a model
-  return !factory || factory->GetTolerance()->GetResolution() == Millimetres;
+  return !factory || factory->GetTolerance()->GetResolution() == ZavResolution;  // a model in millimetres
 }
 
 int ZavDeclarativeContext::IsCompatibleWith(const ZavGeoFactory* factory) const {

@@ -16,13 +16,13 @@ static ChamferRibbon KernelRibbon(const ZavBody& body, const ZavDynChamferRibbon
   for (const ZavEdge* edge : edges) result.edges.push_back(ZavEdgeOf(*edge));
   const bool first = ZavDynChamferRibbon::IsLeftLength(ribbon.GetTypeChamfer());
   const bool second = ZavDynChamferRibbon::IsRightLength(ribbon.GetTypeChamfer());
-  constexpr double Degree = std::numbers::pi / 180;
   if (first) {
     result.length = ribbon.GetLeftValue();
-    (second ? result.otherLength : result.angle) = second ? ribbon.GetRightValue() : ribbon.GetRightValue() * Degree;
+    (second ? result.otherLength : result.angle) =
+        second ? ribbon.GetRightValue() : ribbon.GetRightValue() * ZavDegreeToRadian;
   } else if (second) {  // an angle, then the length
     result.length = ribbon.GetRightValue();
-    result.angle = ribbon.GetLeftValue() * Degree;
+    result.angle = ribbon.GetLeftValue() * ZavDegreeToRadian;
   } else {
     throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   }

@@ -10,6 +10,7 @@
 #include "LimitedDraftKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 

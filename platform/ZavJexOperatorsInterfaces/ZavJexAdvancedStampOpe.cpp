@@ -4,8 +4,9 @@
 #include <algorithm>
 
 #include "BlendKernel.h"
+#include "FaceGraph.h"
 #include "OperatorKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "SweepFacesKernel.h"
 #include "ZavMathKernel.h"
 

@@ -10,14 +10,14 @@
 //   if (tolerance.IsGreater(length, limit)) ...
 class ZavTolerance {
  public:
-  explicit ZavTolerance(double resolution = 0.001) : _Resolution(resolution) {}
+  explicit ZavTolerance(double resolution = ZavResolution) : _Resolution(resolution) {}
 
   double GetResolution() const { return _Resolution; }  // lengths below it count as zero
   double GetSquareResolution() const { return _Resolution * _Resolution; }
-  double GetScale() const { return _Resolution * 1e9; }        // largest length of a model
-  double GetAngle() const { return 0.5 * ZavDegreeToRadian; }  // below it two surfaces meet smoothly
-  double GetEpsilonAngle() const { return 1e-6; }              // below it two directions are parallel
-  double GetRelative() const { return 1e-12; }                 // what rounding does to long numbers
+  double GetScale() const { return _Resolution * 1e9; }  // largest length of a model
+  double GetAngle() const { return ZavSmoothAngle; }     // below it two surfaces meet smoothly
+  double GetEpsilonAngle() const { return 1e-6; }        // below it two directions are parallel
+  double GetRelative() const { return 1e-12; }           // what rounding does to long numbers
   // Coefficients of transformations that differ by less are equal.
   double GetTransformationTolerance() const { return 1e-6; }
 

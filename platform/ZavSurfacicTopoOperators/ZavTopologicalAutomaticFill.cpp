@@ -9,7 +9,7 @@
 #include "FillWireKernel.h"
 #include "OperatorKernel.h"
 #include "OutcomeKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "ZavCellKernel.h"
 
 static TopoDS_Edge EdgeOf(const ZavEdge* edge) {

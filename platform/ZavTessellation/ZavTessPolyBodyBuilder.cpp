@@ -1,9 +1,9 @@
 #include "ZavTessPolyBodyBuilder.h"
 
+#include "FaceGraph.h"
 #include "MeshKernel.h"
 #include "OperatorKernel.h"
 #include "QelMesh.h"
-#include "ShapeQueriesKernel.h"
 #include "ZavHoxTessBody.h"
 
 std::unique_ptr<QelMesh> ZavTessPolyBodyBuilder::Run() {

@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavBodyOperator.h"
+#include "ZavMathConstants.h"
 
 // Joins skins along their coincident borders; a closed outcome is a volume.
 class ZavNewTopAssemble : public ZavBodyOperator {
@@ -13,7 +14,7 @@ class ZavNewTopAssemble : public ZavBodyOperator {
 
  private:
   ZavListPtrZavBody _Skins;
-  double _Tolerance = 1e-3;
+  double _Tolerance = ZavResolution;
 };
 
 inline std::unique_ptr<ZavNewTopAssemble> ZavPJexCreateNewTopAssemble(ZavGeoFactory* factory, const ZavTopData* data,

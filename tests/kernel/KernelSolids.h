@@ -18,7 +18,6 @@
 
 #include "IsSolid.h"
 #include "NormalFormKernel.h"
-#include "ShapeQueriesKernel.h"
 
 namespace kernel_test {
 

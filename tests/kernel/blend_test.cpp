@@ -9,8 +9,11 @@
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 using namespace kernel_test;
 

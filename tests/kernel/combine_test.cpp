@@ -21,6 +21,7 @@
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "HollowKernel.h"
 #include "JoinVolumesKernel.h"
@@ -28,6 +29,7 @@
 #include "OffsetSkinKernel.h"
 #include "RuledSkinKernel.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "WiresKernel.h"
 
 using namespace kernel_test;

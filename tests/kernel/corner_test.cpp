@@ -7,6 +7,7 @@
 #include "CornerKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 
 using namespace kernel_test;
 

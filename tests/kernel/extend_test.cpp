@@ -13,6 +13,7 @@
 #include "ExtendKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 
 using namespace kernel_test;
 

@@ -19,6 +19,8 @@
 #include "FormFeaturesKernel.h"
 #include "KernelSolids.h"
 #include "RepetitionKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 using namespace kernel_test;
 

@@ -4,6 +4,7 @@
 #include "KernelSolids.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
+#include "ShapeQueriesKernel.h"
 
 using namespace kernel_test;
 

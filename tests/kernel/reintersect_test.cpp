@@ -28,6 +28,7 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"

@@ -11,10 +11,12 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "HollowKernel.h"
 #include "InputGuard.h"
 #include "KernelSolids.h"
 #include "RemoveFacesKernel.h"
+#include "SurfaceFormKernel.h"
 
 using namespace kernel_test;
 

@@ -19,9 +19,11 @@
 #include <vector>
 
 #include "BlendKernel.h"
+#include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 namespace {
 

@@ -12,6 +12,7 @@
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 
 using namespace kernel_test;

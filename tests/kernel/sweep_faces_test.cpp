@@ -5,6 +5,7 @@
 #include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SweepFacesKernel.h"
 
 using namespace kernel_test;

@@ -8,7 +8,6 @@
 #include "BlendKernel.h"
 #include "IsSolid.h"
 #include "RecognisedScene.h"
-#include "ShapeQueriesKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"

@@ -11,8 +11,8 @@
 #include <TopoDS_Solid.hxx>
 #include <numbers>
 
+#include "FaceGraph.h"
 #include "NormalFormKernel.h"
-#include "ShapeQueriesKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCloseOperator.h"

@@ -14,6 +14,8 @@
 #include <optional>
 #include <set>
 
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 
 namespace {

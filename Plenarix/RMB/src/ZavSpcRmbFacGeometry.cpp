@@ -206,11 +206,10 @@ bool ZavSpcRmbFac::SwitchBetweenPlanes() {
 ZavSpcRmbFac::Geometry ZavSpcRmbFac::OnCylinder(double tube) {
   ZavSpcRmbFac *flat = _Supports[1], *round = _Supports[2];
   if (!flat->IsPlane()) std::swap(flat, round);
-  constexpr double Parallel = 0.5 * ZavDegreeToRadian;
   const ZavMathPlane plane = flat->GetPlane();
   const ZavMathDirection axis = round->GetAxisDirection();
   Geometry next = Measured();
-  if (plane.GetNormal().IsParallel(axis, Parallel))
+  if (plane.GetNormal().IsParallel(axis, ZavSmoothAngle))
     next.direction = Along(Along(plane.GetNormal(), axis) + axis, next.direction);
   else if (!_Directions.empty())
     next.direction = Mean(_Directions, &next.direction);

@@ -189,7 +189,7 @@ bool ZavRibBone::GetSupportPoints(int side, const ZavTopRibFac* axisFace, Suppor
 }
 
 bool ZavRibBone::GetTritangentSymmetry(ZavTopRibFac*& first, ZavTopRibFac*& second, ZavMathPlane& middle) {
-  constexpr double HalfDegree = 0.5 * ZavDegreeToRadian, AreaRatio = 1.5;
+  constexpr double AreaRatio = 1.5;
   first = second = nullptr;
   if (!IsTritangent()) ThrowInvalidInput();
   if (GetNbSupportRfoFacs1() != 1 || GetNbSupportRfoFacs2() != 1) return false;
@@ -210,7 +210,7 @@ bool ZavRibBone::GetTritangentSymmetry(ZavTopRibFac*& first, ZavTopRibFac*& seco
   const auto through1 = ZavMathPlane::Through(points1.start, points1.end, points2.middle);
   const auto through2 = ZavMathPlane::Through(points2.start, points2.end, points1.middle);
   if (through2.DistanceTo(points1.middle) > GetResolution() || through1.DistanceTo(points2.middle) > GetResolution() ||
-      !through1.GetNormal().IsParallel(through2.GetNormal(), HalfDegree))
+      !through1.GetNormal().IsParallel(through2.GetNormal(), ZavSmoothAngle))
     return false;
 
   const double turned = through1.GetNormal().Dot(through2.GetNormal()) < 0 ? -1 : 1;
@@ -218,7 +218,7 @@ bool ZavRibBone::GetTritangentSymmetry(ZavTopRibFac*& first, ZavTopRibFac*& seco
   const double angle1 = normal.GetAngleTo(plane1->GetOrientedPlaneNormal());
   const double angle2 = normal.GetAngleTo(plane2->GetOrientedPlaneNormal());
   const double ratio = plane1->GetArea() / plane2->GetArea();
-  if (std::abs(angle1 - angle2) > HalfDegree || ratio > AreaRatio || ratio < 1 / AreaRatio) return false;
+  if (std::abs(angle1 - angle2) > ZavSmoothAngle || ratio > AreaRatio || ratio < 1 / AreaRatio) return false;
   first = plane1, second = plane2;
   return middle.Set(points1.middle.GetMiddle(points2.middle), axisFace->GetAxisDirection(), normal) == S_OK;
 }

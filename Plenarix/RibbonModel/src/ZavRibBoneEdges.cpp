@@ -16,10 +16,8 @@
 
 namespace {
 
-constexpr double HalfDegree = ZavMathPI / 360;
-
 // Two planes with parallel normals, whatever their sides.
-bool AreParallelPlanes(ZavTopRibFac* a, ZavTopRibFac* b, double angle = HalfDegree) {
+bool AreParallelPlanes(ZavTopRibFac* a, ZavTopRibFac* b, double angle = ZavSmoothAngle) {
   return a->IsPlane() && b->IsPlane() && a->GetPlaneNormal().IsParallel(b->GetPlaneNormal(), angle);
 }
 

@@ -2,7 +2,7 @@
 
 #include <cmath>
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavHashTable.h"

@@ -2,6 +2,7 @@
 #include <vector>
 
 #include "ZavBody.h"
+#include "ZavMathConstants.h"
 #include "ZavTopSharpness.h"
 
 class ZavSoftwareConfiguration;
@@ -10,8 +11,6 @@ class ZavSoftwareConfiguration;
 // are smooth unless another angle is given.
 class TopologicalBasic {
  public:
-  static constexpr double SmoothAngle = 0.0087266463;
-
   // Faces around an edge and cells of the next dimension around a cell of a body; appended.
   static void GetBnddFaces(const ZavEdge* edge, const ZavBody* body, ZavListPtrZavFace& faces);
   static void GetBnddCells(const ZavCell* cell, const ZavBody* body, ZavListPtrZavCell& cells);
@@ -21,8 +20,8 @@ class TopologicalBasic {
   // Without a shell the sides on which a solid uses the faces count, or else the faces' own normals. Unknown when the
   // edge does not bound both faces.
   static ZavTopSharpness GetGlobalSharpness(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2,
-                                            const ZavShell* shell = nullptr, double angle = SmoothAngle);
-  static ZavTopSharpness GetGlobalSharpness(const ZavEdge* edge, const ZavBody* body, double angle = SmoothAngle);
+                                            const ZavShell* shell = nullptr, double angle = ZavSmoothAngle);
+  static ZavTopSharpness GetGlobalSharpness(const ZavEdge* edge, const ZavBody* body, double angle = ZavSmoothAngle);
   // How much the faces bend at one place of the edge: 0 where they continue each other, pi/2 on a block, pi when one is
   // folded back onto the other. False when it cannot be told.
   static bool GetAngle(const ZavEdge* edge, const ZavFace* face1, const ZavFace* face2, double curveParameter,
@@ -33,7 +32,7 @@ class TopologicalBasic {
   // 2 when the edges continue each other at the vertex without a corner, 1 when they only meet there, 0 when they do
   // not.
   static int CheckTangencyContinuity(const ZavEdge* edge1, const ZavEdge* edge2, const ZavVertex* vertex,
-                                     double angle = SmoothAngle);
+                                     double angle = ZavSmoothAngle);
   // The faces in groups that are joined by smooth edges, in the order of their first faces.
   static void GetSmoothSkins(const ZavListPtrZavFace& faces, const ZavBody* body,
                              std::vector<ZavListPtrZavFace>& skins);

@@ -7,6 +7,8 @@
 
 #include "ChamferFeaturesKernel.h"
 #include "DraftFeaturesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "TopologicalBasic.h"
 #include "ZavBody.h"
 #include "ZavBodyKernel.h"

@@ -1,7 +1,7 @@
 #pragma once
 // What recognisers work on: the faces that need a meaning, with as much around them as tells what they are.
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 #include "ZavCellManifoldsManager.h"
 
 struct ZavCellManifoldsManager::Kernel {

@@ -33,6 +33,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
 
   ZavDRepBehavior* GetDRepBehavior() const { return _DRepBehavior; }
   virtual void SetDRepBehavior(ZavDRepBehavior* behavior) { _DRepBehavior = behavior; }
+  static constexpr int NoWarnings = 702;  // as a warning mode
   int GetWarningMode() const { return _WarningMode; }
   void SetWarningMode(int mode) { _WarningMode = mode; }
   void AppendWarning(ZavHoxDiagnosis* warning);  // takes a reference of its own

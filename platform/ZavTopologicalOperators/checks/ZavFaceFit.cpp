@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 

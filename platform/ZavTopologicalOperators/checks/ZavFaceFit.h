@@ -1,16 +1,14 @@
 #pragma once
 #include <memory>
-#include <numbers>
 
 #include "ZavBody.h"
 
 // How well the faces of a body meet at its edges.
 //
 //   double gap = 0, bend = 0;
-//   if (ZavFaceFit(body).Measure(*edge, gap, bend)) isSmooth = bend <= ZavFaceFit::SmoothBend;
+//   if (ZavFaceFit(body).Measure(*edge, gap, bend)) isSmooth = bend <= ZavSmoothAngle;
 class ZavFaceFit {
  public:
-  static constexpr double SmoothBend = std::numbers::pi / 360;  // half a degree
   explicit ZavFaceFit(const ZavBody& body);
   ~ZavFaceFit();
 

@@ -5,7 +5,7 @@
 #include <utility>
 #include <vector>
 
-#include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavPersistentCellInfra.h"

@@ -59,11 +59,11 @@ TopoDS_Shape Extruded(const TopoDS_Shape& profile, const gp_Dir& direction, doub
 }
 
 TopoDS_Shape Turned(const TopoDS_Shape& profile, const gp_Ax1& axis, double from, double to) {
-  constexpr double Degree = M_PI / 180, NearlyAll = 359.9;
+  constexpr double NearlyAll = 359.9;
   if (std::abs(to - from) > NearlyAll) return BRepPrimAPI_MakeRevol(profile, axis);
   gp_Trsf start;
-  start.SetRotation(axis, from * Degree);
-  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(profile, start).Shape(), axis, (to - from) * Degree);
+  start.SetRotation(axis, from * ZavDegreeToRadian);
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Transform(profile, start).Shape(), axis, (to - from) * ZavDegreeToRadian);
 }
 
 // What a feature adds or takes away.

@@ -9,7 +9,9 @@
 #include <optional>
 #include <unordered_map>
 
+#include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "ZavBodyKernel.h"
 
 namespace {

@@ -3,7 +3,7 @@
 #include <IntCurvesFace_ShapeIntersector.hxx>
 #include <algorithm>
 
-#include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 #include "ZavBodyKernel.h"
 
 int ZavWallFacesSelector::Run() {

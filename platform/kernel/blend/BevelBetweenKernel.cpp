@@ -17,6 +17,7 @@
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

@@ -3,8 +3,8 @@
 
 #include <optional>
 
+#include "FaceGraph.h"
 #include "ResultKernel.h"
-#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

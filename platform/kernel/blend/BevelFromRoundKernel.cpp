@@ -18,6 +18,8 @@
 
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

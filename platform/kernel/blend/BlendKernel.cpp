@@ -21,11 +21,13 @@
 #include "BevelFromRoundKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
+#include "FaceGraph.h"
 #include "InputGuard.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 
 inline namespace kernel {

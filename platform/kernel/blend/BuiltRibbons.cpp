@@ -22,7 +22,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SelfIntersectionKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 

@@ -8,6 +8,7 @@
 #include <cmath>
 
 #include "CrossingKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
 inline namespace kernel {

@@ -1,6 +1,6 @@
 #pragma once
 #include "BlendKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

@@ -23,10 +23,12 @@
 #include <optional>
 
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

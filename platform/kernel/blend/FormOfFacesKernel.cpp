@@ -11,10 +11,11 @@
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
 
+#include "FaceGraph.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

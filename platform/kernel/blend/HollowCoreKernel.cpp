@@ -16,6 +16,7 @@
 #include <gp_Circ.hxx>
 
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "FormFeaturesKernel.h"
 #include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
@@ -25,6 +26,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SimplifyKernel.h"
+#include "SurfaceFormKernel.h"
 #include "ZavHostProcess.h"
 
 inline namespace kernel {

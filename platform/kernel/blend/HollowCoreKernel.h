@@ -4,7 +4,7 @@
 #include <TopoDS_Face.hxx>
 #include <functional>
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

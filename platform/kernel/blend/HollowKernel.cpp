@@ -14,6 +14,7 @@
 #include "CompoundKernel.h"
 #include "CrashGuard.h"
 #include "EditEffort.h"
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
 #include "InputGuard.h"

@@ -6,6 +6,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "FaceGraph.h"
 #include "GroupsKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"

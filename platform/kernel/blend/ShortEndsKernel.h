@@ -1,6 +1,6 @@
 #pragma once
+#include "FaceGraph.h"
 #include "ResultKernel.h"
-#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "ExtendKernel.h"
+#include "FaceGraph.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"

@@ -21,12 +21,14 @@
 
 #include "CombineKernel.h"
 #include "DraftKernel.h"
+#include "FaceGraph.h"
 #include "FormOfFacesKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

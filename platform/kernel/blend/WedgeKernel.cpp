@@ -16,6 +16,8 @@
 
 #include "CombineKernel.h"
 #include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

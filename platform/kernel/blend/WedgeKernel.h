@@ -4,7 +4,7 @@
 #include <optional>
 
 #include "BlendKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

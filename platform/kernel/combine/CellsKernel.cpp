@@ -9,7 +9,7 @@
 #include <TopoDS_Shell.hxx>
 
 #include "CompoundKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

@@ -18,6 +18,7 @@
 
 #include "CellsKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"

@@ -9,6 +9,7 @@
 #include <TopoDS_Compound.hxx>
 
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"

@@ -17,6 +17,7 @@
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -26,8 +27,6 @@
 inline namespace kernel {
 
 namespace {
-
-constexpr double VERTEX_SIZE = 1e-7;
 
 // The face around a corner, and its border as it runs through there: out of the first edge into the second one.
 struct Corner {
@@ -99,7 +98,7 @@ Rest RestOf(const TopoDS_Edge& edge, const gp_Pnt& centre, bool keepsStart) {
   if (foot.point.Distance(BRep_Tool::Pnt(kept)) < LengthTolerance) return {{}, kept};
   const BRep_Builder builder;
   Rest rest;
-  builder.MakeVertex(rest.end, foot.point, VERTEX_SIZE);
+  builder.MakeVertex(rest.end, foot.point, VertexSize);
   double first = 0, last = 0;
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
   const bool keepsFirst = keepsStart == (edge.Orientation() != TopAbs_REVERSED);
@@ -131,7 +130,7 @@ TopoDS_Edge ArcBetween(const TopoDS_Face& face, const gp_Pnt& centre, double rad
     if ((*first < past) != forward || (past < *last) != forward) continue;
     const BRep_Builder builder;
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, curve, tolerance == LengthTolerance ? VERTEX_SIZE : tolerance);
+    builder.MakeEdge(edge, curve, tolerance == LengthTolerance ? VertexSize : tolerance);
     builder.Add(edge, (forward ? from : to).Oriented(TopAbs_FORWARD));
     builder.Add(edge, (forward ? to : from).Oriented(TopAbs_REVERSED));
     builder.Range(edge, std::min(*first, *last), std::max(*first, *last));

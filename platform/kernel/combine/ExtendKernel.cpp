@@ -30,18 +30,18 @@
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SkinHolesKernel.h"
 #include "SkinsKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
-
-constexpr double VERTEX_SIZE = 1e-7;
 
 // A free edge that moves outwards on its face.
 struct Advance {
@@ -265,7 +265,7 @@ class SkinExtension {
 
   // ---- Corners
 
-  static TopoDS_Vertex VertexAt(const gp_Pnt& point, double size = VERTEX_SIZE) {
+  static TopoDS_Vertex VertexAt(const gp_Pnt& point, double size = VertexSize) {
     TopoDS_Vertex vertex;
     BRep_Builder().MakeVertex(vertex, point, size);
     return vertex;
@@ -273,7 +273,7 @@ class SkinExtension {
 
   // As large as two curves miss it that run on smoothly there.
   TopoDS_Vertex VertexBetween(const gp_Pnt& point, int a, int b, const TopoDS_Vertex& old) {
-    double size = VERTEX_SIZE;
+    double size = VertexSize;
     for (const int link : {a, b}) {
       const Handle(Geom_Curve)& curve = CurveOf(link);
       size = std::max(size, 1.1 * curve->Value(*ParameterOn(curve, point, 1e100)).Distance(point));
@@ -319,7 +319,7 @@ class SkinExtension {
   }
 
   // How far an edge may lie off its surfaces, as imported ones do.
-  double SizeOf(int link) const { return std::max(VERTEX_SIZE, BRep_Tool::Tolerance(_Graph.Links()[link].edge)); }
+  double SizeOf(int link) const { return std::max(VertexSize, BRep_Tool::Tolerance(_Graph.Links()[link].edge)); }
 
   // Where a free edge, moved or not, meets the neighbour that it had a corner with.
   std::optional<gp_Pnt> Crossing(int link, int neighbour, const TopoDS_Vertex& vertex) {
@@ -358,7 +358,7 @@ class SkinExtension {
          CrossingsOf(surface, new Geom_Plane(old, along), RegionAround({old, reached}))) {
       if (!ParameterOn(way, old, LengthTolerance)) continue;
       const CurvePiece side = PieceNear(way, reached);
-      const auto tip = MeetingPoint(reached, {}, {&moved, &side}, VERTEX_SIZE);
+      const auto tip = MeetingPoint(reached, {}, {&moved, &side}, VertexSize);
       if (!tip || !ParameterOn(moved.curve, *tip, 1e-5) || !ParameterOn(way, *tip, 1e-5)) continue;
       const std::pair end{link, IndexOf(link, vertex)};
       _Ends[end] = VertexAt(*tip);
@@ -411,7 +411,7 @@ class SkinExtension {
     const bool firstIsFarther = (first->Distance(old) > second->Distance(old)) == (_Length > 0);
     const gp_Pnt &near = firstIsFarther ? *second : *first, &far = firstIsFarther ? *first : *second;
     const double apart = near.Distance(far),
-                 size = apart < LengthTolerance ? std::max(VERTEX_SIZE, 1.1 * apart) : VERTEX_SIZE;
+                 size = apart < LengthTolerance ? std::max(VertexSize, 1.1 * apart) : VertexSize;
     const auto vertexAt = [&](const gp_Pnt& point) {
       return point.Distance(old) < LengthTolerance ? vertex : VertexAt(point, size);
     };
@@ -457,7 +457,7 @@ class SkinExtension {
     }
     const BRep_Builder builder;
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, curve, VERTEX_SIZE);
+    builder.MakeEdge(edge, curve, VertexSize);
     builder.Add(edge, (forward ? from : to).Oriented(TopAbs_FORWARD));
     builder.Add(edge, (forward ? to : from).Oriented(TopAbs_REVERSED));
     builder.Range(edge, std::min(a, b), std::max(a, b));

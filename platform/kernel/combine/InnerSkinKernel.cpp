@@ -12,6 +12,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"

@@ -19,10 +19,11 @@
 #include <vector>
 
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
-#include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

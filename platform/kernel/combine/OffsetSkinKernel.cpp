@@ -9,12 +9,14 @@
 #include <cmath>
 
 #include "CrashGuard.h"
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

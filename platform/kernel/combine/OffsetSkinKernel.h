@@ -2,12 +2,13 @@
 // Skins at a distance from others, and the solids in between.
 
 #include "ResultKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
 // What the kernel's own offsets are made with.
-constexpr double OffsetTolerance = 1e-3;  // mm
-constexpr double OffsetPatience = 60;     // seconds
+constexpr double OffsetTolerance = LengthTolerance;
+constexpr double OffsetPatience = 60;  // seconds
 
 // The skin at a distance along its normals. Its faces grow out of the old ones, which stay.
 KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance);

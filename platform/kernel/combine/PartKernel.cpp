@@ -11,6 +11,8 @@
 #include <map>
 #include <set>
 
+#include "ShapeQueriesKernel.h"
+
 inline namespace kernel {
 
 namespace {

@@ -6,8 +6,8 @@
 #include <functional>
 #include <optional>
 
+#include "FaceGraph.h"
 #include "ResultKernel.h"
-#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

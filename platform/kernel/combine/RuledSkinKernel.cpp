@@ -24,6 +24,7 @@
 #include "NormalFormKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -19,10 +19,12 @@
 #include <utility>
 
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WallKernel.h"
 
 inline namespace kernel {

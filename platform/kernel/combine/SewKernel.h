@@ -2,11 +2,12 @@
 // Joins faces along their borders, and closes what is open.
 
 #include "ResultKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
 // Joins faces and skins along coincident borders; a closed outcome becomes a solid.
-KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = 1e-3);
+KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = LengthTolerance);
 
 // Shells of faces that share their edges already, as skins or as the borders of one solid. The faces stay the same
 // objects.

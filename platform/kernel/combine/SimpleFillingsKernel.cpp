@@ -20,6 +20,7 @@
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

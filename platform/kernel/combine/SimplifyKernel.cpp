@@ -7,10 +7,11 @@
 #include <TopTools_MapOfShape.hxx>
 #include <algorithm>
 
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "InputGuard.h"
 #include "OutcomeKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

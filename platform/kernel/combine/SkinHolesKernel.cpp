@@ -14,9 +14,11 @@
 #include <algorithm>
 #include <cmath>
 
+#include "FaceGraph.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -26,6 +26,7 @@
 #include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"

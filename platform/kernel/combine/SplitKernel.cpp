@@ -11,7 +11,6 @@
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
-#include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
 
 inline namespace kernel {

@@ -7,6 +7,7 @@
 #include <set>
 
 #include "BevelSurfaceKernel.h"
+#include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
 
 inline namespace kernel {

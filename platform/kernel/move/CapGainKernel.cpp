@@ -14,6 +14,7 @@
 #include <numbers>
 
 #include "CollisionKernel.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "Quadrature.h"
 #include "ShapeQueriesKernel.h"

@@ -10,6 +10,7 @@
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
+#include "SurfaceFormKernel.h"
 #include "WallKernel.h"
 
 inline namespace kernel {

@@ -9,6 +9,7 @@
 #include <memory>
 #include <set>
 
+#include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 

@@ -27,6 +27,7 @@
 #include <algorithm>
 #include <set>
 
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "PlainFormsKernel.h"
 #include "ShapeQueriesKernel.h"

@@ -7,6 +7,7 @@
 #include <algorithm>
 
 #include "NormalFormKernel.h"
+#include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
 
 inline namespace kernel {

@@ -9,6 +9,7 @@
 #include <algorithm>
 #include <set>
 
+#include "FaceGraph.h"
 #include "InputGuard.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"

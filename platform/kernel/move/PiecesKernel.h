@@ -7,6 +7,7 @@
 #include <gp_Pnt.hxx>
 #include <vector>
 
+#include "FaceGraph.h"
 #include "ResultKernel.h"
 
 inline namespace kernel {

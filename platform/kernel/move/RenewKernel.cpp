@@ -10,6 +10,7 @@
 #include <map>
 #include <set>
 
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "ResurfaceKernel.h"
 #include "ShapeQueriesKernel.h"

@@ -20,6 +20,7 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -1,6 +1,6 @@
 #pragma once
 #include "ReintersectKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

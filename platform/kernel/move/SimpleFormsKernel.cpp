@@ -9,10 +9,11 @@
 #include <map>
 #include <set>
 
+#include "FaceGraph.h"
 #include "PlainFormsKernel.h"
 #include "ResurfaceKernel.h"
-#include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -10,6 +10,7 @@
 #include <cmath>
 
 #include "ExtendKernel.h"
+#include "FaceGraph.h"
 #include "LeadFacesKernel.h"
 #include "OffsetSkinKernel.h"
 #include "ReintersectKernel.h"

@@ -25,6 +25,7 @@
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

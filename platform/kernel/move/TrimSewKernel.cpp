@@ -14,9 +14,11 @@
 
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -10,13 +10,15 @@
 #include <optional>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
 constexpr double Pi = std::numbers::pi;
-constexpr double Degree = Pi / 180;
+constexpr double Degree = ZavDegreeToRadian;
 
 struct Border {
   int link, support;  // -1: free, which an end may be

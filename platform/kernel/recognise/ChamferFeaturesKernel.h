@@ -1,7 +1,7 @@
 #pragma once
 // Recognises the chamfers of a plain solid.
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

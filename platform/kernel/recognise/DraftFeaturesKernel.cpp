@@ -9,6 +9,8 @@
 #include <numbers>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

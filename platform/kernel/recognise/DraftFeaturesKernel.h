@@ -3,7 +3,7 @@
 
 #include <optional>
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

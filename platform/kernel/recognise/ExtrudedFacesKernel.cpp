@@ -13,6 +13,8 @@
 #include <cmath>
 #include <gp_Circ.hxx>
 
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
 #include "WiresKernel.h"
 

@@ -16,6 +16,8 @@
 #include <optional>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

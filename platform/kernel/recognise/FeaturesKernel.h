@@ -1,7 +1,7 @@
 #pragma once
 // Recognises what a plain solid is made of: the fillets that were put on its edges, and in which order.
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

@@ -8,6 +8,8 @@
 #include <unordered_map>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -3,7 +3,7 @@
 
 #include <gp_Ax1.hxx>
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

@@ -11,6 +11,8 @@
 #include <numbers>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

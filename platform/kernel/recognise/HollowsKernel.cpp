@@ -4,6 +4,7 @@
 #include <set>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

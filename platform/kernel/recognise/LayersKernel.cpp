@@ -15,6 +15,8 @@
 #include "OrNoneKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

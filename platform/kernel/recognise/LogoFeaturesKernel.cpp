@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
 
 inline namespace kernel {

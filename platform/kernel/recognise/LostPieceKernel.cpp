@@ -22,12 +22,12 @@
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "SilhouetteKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
-constexpr double Exact = 1e-6;  // part of a volume that does not count
 // Parts of the solid's volume: what is worth a further prism when all faces are explained, and when some cannot be.
 constexpr double Visible = 1e-4, Worth = 0.01;
 constexpr double Doubt = 1.2, EnoughSamples = 20;  // how far samples may be wrong: a factor, and a number of them
@@ -102,20 +102,20 @@ class Piece {
         return {};
       depth = Along(form.frame.Location(), along) - Along(FormOf(face).frame.Location(), along);
     }
-    if (across != 1 || std::abs(MeasureArea(face).amount * depth - _Volume) > Exact * _Volume) return {};
+    if (across != 1 || std::abs(MeasureArea(face).amount * depth - _Volume) > ExactVolume * _Volume) return {};
     return Prism{face, along, depth};
   }
 
   // Of two that gain the same the one that cuts less twice is better, unless the other one cuts right through.
   static bool IsWorse(const Offer& a, const Offer& b) {
-    if (std::abs(a.gain - b.gain) > Exact * std::max(a.gain, b.gain)) return a.gain < b.gain;
-    return !a.isFree && !b.isFree && a.prism.Volume() > b.prism.Volume() * (1 + Exact);
+    if (std::abs(a.gain - b.gain) > ExactVolume * std::max(a.gain, b.gain)) return a.gain < b.gain;
+    return !a.isFree && !b.isFree && a.prism.Volume() > b.prism.Volume() * (1 + ExactVolume);
   }
 
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
   // others for the rest. Samples tell what each can gain at most: booleans are left to the best ones.
   CutPrisms PutTogether() const {
-    const double least = 10 * Exact * _Volume;
+    const double least = 10 * ExactVolume * _Volume;
     const std::vector<gp_Pnt> samples = SamplesOf(_Shape);
     std::vector<bool> isTaken(samples.size());
     std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>(), others;

@@ -2,6 +2,7 @@
 #include <memory>
 
 #include "RaysKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "StockKernel.h"
 
 inline namespace kernel {

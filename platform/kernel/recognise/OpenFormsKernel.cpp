@@ -16,12 +16,12 @@
 #include "ProfilesKernel.h"
 #include "SimplifyKernel.h"
 #include "StockKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
-constexpr double Exact = 1e-6;  // part of a volume that does not count
 constexpr std::size_t MostViews = 3;
 constexpr double MostSeconds = 5;  // what was found until then is kept
 
@@ -196,7 +196,7 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
   if (!cutter.OpenSides().empty()) {
     const KernelResult rest = OrNone([&] { return Boolean(BooleanKind::Difference, stock.solid, solid, false); });
     if (rest.shape.IsNull()) return found;
-    const double least = Exact * MeasureVolume(stock.solid).amount;
+    const double least = ExactVolume * MeasureVolume(stock.solid).amount;
     for (TopExp_Explorer it(rest.shape, TopAbs_SOLID); it.More(); it.Next()) {
       const std::vector<gp_Pnt> sides = cutter.OpenSides(it.Current(), *rest.history);
       const double volume = MeasureVolume(it.Current()).amount;

@@ -7,6 +7,8 @@
 #include <cmath>
 
 #include "Patience.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

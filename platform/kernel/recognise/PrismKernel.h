@@ -1,7 +1,10 @@
 #pragma once
+#include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
+
+constexpr double ExactVolume = 1e-6;  // part of a volume that does not count
 
 // A flat face swept along a direction across it.
 struct Prism {

@@ -27,6 +27,8 @@
 
 #include "OrNoneKernel.h"
 #include "Patience.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

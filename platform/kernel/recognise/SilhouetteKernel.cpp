@@ -23,6 +23,7 @@
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

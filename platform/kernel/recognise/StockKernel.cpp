@@ -10,13 +10,13 @@
 
 #include "ProfilesKernel.h"
 #include "SilhouetteKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WallRingsKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
-constexpr double Exact = 1e-6;  // part of a volume that does not count
 constexpr int MostViews = 3;
 
 struct Block {
@@ -119,7 +119,7 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
       if (locate(points[face]) == 0) area += areas[face];
     return area;
   };
-  const double least = areaOn(LocateIn(block->prism)) * (1 - Exact);
+  const double least = areaOn(LocateIn(block->prism)) * (1 - ExactVolume);
   std::vector<Offer> offers;
   const auto offer = [&](const auto& locate, const auto& makeSolid) {
     const double area = areaOn(locate);
@@ -133,7 +133,7 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
     for (const Extrusion& pad : pads) {
       const Prism prism{FlatFaceIn(ProfileOf(pad)), pad.direction, pad.depth};
       if (prism.profile.IsNull()) continue;
-      const bool isBlock = std::abs(prism.Volume() - block->prism.Volume()) <= Exact * block->prism.Volume();
+      const bool isBlock = std::abs(prism.Volume() - block->prism.Volume()) <= ExactVolume * block->prism.Volume();
       if (isBlock || !block->isTight) offer(LocateIn(prism), [&] { return prism.Solid(); });
     }
   }
@@ -149,9 +149,9 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
   // The last of the best ones in which all of the solid lies.
   std::reverse(offers.begin(), offers.end());
   std::stable_sort(offers.begin(), offers.end(),
-                   [](const Offer& a, const Offer& b) { return a.area * (1 - Exact) > b.area; });
+                   [](const Offer& a, const Offer& b) { return a.area * (1 - ExactVolume) > b.area; });
   for (const Offer& stock : offers)
-    if (MeasureVolume(Minus(solid, stock.solid)).amount <= Exact * MeasureVolume(stock.solid).amount)
+    if (MeasureVolume(Minus(solid, stock.solid)).amount <= ExactVolume * MeasureVolume(stock.solid).amount)
       return Stock{stock.solid, {}};
   return Stock{block->prism.Solid(), block->prism};
 }
@@ -166,7 +166,7 @@ std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& 
   }
   if (!smallest || smallest->Volume() > largest) return {};
   const TopoDS_Shape stock = smallest->Solid();
-  if (MeasureVolume(Minus(solid, stock)).amount > Exact * MeasureVolume(stock).amount) return {};
+  if (MeasureVolume(Minus(solid, stock)).amount > ExactVolume * MeasureVolume(stock).amount) return {};
   return Stock{stock, smallest};
 }
 

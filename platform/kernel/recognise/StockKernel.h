@@ -1,5 +1,6 @@
 #pragma once
 #include "PrismKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
 
 inline namespace kernel {

@@ -14,6 +14,8 @@
 #include "FreeBendsKernel.h"
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -8,6 +8,8 @@
 #include "GroupsKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

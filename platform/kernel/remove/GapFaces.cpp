@@ -29,7 +29,6 @@ using Link = GapPlan::Link;
 using Loop = GapRim::Loop;
 
 constexpr int NONE = GapPlan::NONE;
-constexpr double VERTEX_SIZE = 1e-7;
 
 class GapFaces {
  public:
@@ -128,7 +127,7 @@ class GapFaces {
 
   const TopoDS_Vertex& VertexOf(int node) {
     GapPlan::Node& it = _Plan.nodes[node];
-    if (it.old.IsNull()) BRep_Builder().MakeVertex(it.old, it.point, VERTEX_SIZE);
+    if (it.old.IsNull()) BRep_Builder().MakeVertex(it.old, it.point, VertexSize);
     return it.old;
   }
 
@@ -165,7 +164,7 @@ class GapFaces {
   TopoDS_Edge MakeEdge(const Bow& bow) {
     const BRep_Builder builder;
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, PartOf(bow.curve, bow.t[0], bow.t[1]), VERTEX_SIZE);
+    builder.MakeEdge(edge, PartOf(bow.curve, bow.t[0], bow.t[1]), VertexSize);
     for (int end : {0, 1}) {
       const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
       const double gap = bow.curve->Value(bow.t[end]).Distance(BRep_Tool::Pnt(vertex));

@@ -11,8 +11,10 @@
 #include <optional>
 
 #include "CheckLimits.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -7,6 +7,8 @@
 #include <gp_Pnt.hxx>
 #include <vector>
 
+#include "TolerancesKernel.h"
+
 inline namespace kernel {
 
 struct GapPlan {
@@ -50,6 +52,6 @@ struct GapPlan {
 };
 
 // Where two points count as one, here and in the search.
-constexpr double GapTolerance = 1e-3;
+constexpr double GapTolerance = LengthTolerance;
 
 }  // namespace kernel

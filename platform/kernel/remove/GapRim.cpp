@@ -10,6 +10,7 @@
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

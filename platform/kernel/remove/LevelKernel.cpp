@@ -5,11 +5,13 @@
 #include <algorithm>
 #include <set>
 
+#include "FaceGraph.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

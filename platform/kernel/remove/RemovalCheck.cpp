@@ -10,11 +10,13 @@
 #include <algorithm>
 
 #include "CheckLimits.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GapGain.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

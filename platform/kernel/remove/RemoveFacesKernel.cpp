@@ -33,6 +33,7 @@
 #include "RemovalCheck.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -18,6 +18,7 @@
 
 #include "CollisionKernel.h"
 #include "ResultKernel.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

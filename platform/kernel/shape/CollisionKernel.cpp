@@ -16,6 +16,7 @@
 
 #include "EditEffort.h"
 #include "FacePatches.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

@@ -5,7 +5,7 @@
 #include <map>
 #include <set>
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

@@ -23,6 +23,7 @@
 #include <utility>
 
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -15,7 +15,8 @@
 #include <functional>
 #include <optional>
 
-#include "ShapeQueriesKernel.h"
+#include "ResultKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

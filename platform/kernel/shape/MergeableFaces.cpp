@@ -15,8 +15,9 @@
 #include <vector>
 
 #include "CrossingKernel.h"
+#include "FaceGraph.h"
 #include "SelfIntersectionKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

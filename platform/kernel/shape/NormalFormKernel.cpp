@@ -38,6 +38,7 @@
 #include <set>
 #include <type_traits>
 
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "InputGuard.h"
 #include "MergeableFaces.h"
@@ -46,6 +47,7 @@
 #include "PlacementKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

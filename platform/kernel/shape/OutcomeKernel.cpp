@@ -17,7 +17,6 @@
 
 #include "CompoundKernel.h"
 #include "NormalFormKernel.h"
-#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 

@@ -16,7 +16,7 @@
 #include <vector>
 
 #include "Patience.h"
-#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

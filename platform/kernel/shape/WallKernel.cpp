@@ -16,7 +16,9 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

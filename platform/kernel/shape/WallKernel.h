@@ -4,7 +4,7 @@
 #include <Geom_Surface.hxx>
 #include <TopoDS_Wire.hxx>
 
-#include "ShapeQueriesKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 

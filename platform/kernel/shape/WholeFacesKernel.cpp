@@ -14,10 +14,12 @@
 #include <map>
 #include <numbers>
 
+#include "FaceGraph.h"
 #include "InputGuard.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 

@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavMathConstants.h"
 #include "ZavPersistentCell.h"
 #include "ZavfynSweepableElementSideStoppingZone.h"
 
@@ -20,7 +21,9 @@ class ZavfynAPUtilities {
   static double ComputeOrientedAngleInLoop(const ZavVertex* vertex, const ZavEdge* first, const ZavEdge* second,
                                            const ZavFace* face);
 
-  // The outer border between corners of more than 15 degrees, in running order. A face without corner has no sides.
+  static constexpr double Flat = 15.1 * ZavDegreeToRadian;  // a border that turns less has no corner there
+
+  // The outer border between such corners, in running order. A face without corner has no sides.
   static std::vector<ZavListPtrZavEdge> GetSidesOfFace(const ZavFace* face);
 
   // --- Faces ----------------------------------------------------------------------------------------------------

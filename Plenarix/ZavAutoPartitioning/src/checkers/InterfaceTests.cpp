@@ -8,7 +8,7 @@ using Side = ZavfynSweepableElementSide;
 using std::numbers::pi;
 
 bool IsQuadrangularFace(const ZavFace& face, const Side& side, const ZavfynSweepableElement& element) {
-  constexpr double Flat = 15.1 * ZavDegreeToRadian;
+  constexpr double Flat = ZavfynAPUtilities::Flat;
   if (face.GetNbLoops() != 1) return false;
   ZavListPtrZavEdge edges;
   face.GetLoopEdges(1, edges);

@@ -107,8 +107,7 @@ bool ZavfynSweepabilityCheckerImpl::LeaveNoRoom(const ZavListPtrZavFace& walls, 
     double bend = 0;
     TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend, body->GetShell(faces[1]));
     if (bend > MostBend) return true;
-    return bend >= TopologicalBasic::SmoothAngle &&
-           TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() == -1;
+    return bend >= ZavSmoothAngle && TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() == -1;
   });
 }
 

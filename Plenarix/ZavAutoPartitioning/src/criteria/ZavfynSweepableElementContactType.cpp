@@ -40,7 +40,7 @@ int Contact::ClassifyContactEdges(const ZavListPtrZavEdge& edges) {
     double bend;
     const bool isTangentInTheMiddle =
         TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend, shell) &&
-        bend < TopologicalBasic::SmoothAngle;
+        bend < ZavSmoothAngle;
     if (isTangentInTheMiddle && !sharpness.IsSmooth()) _PseudoSharp.Append(edge);
     const int kind = KindOf(sharpness.GetConvexity());
     if (kind != NoContact) _Cells[kind].Append(edge);

@@ -57,7 +57,6 @@ double Utilities::ComputeCornerAngleInFace(const ZavVertex* vertex, const ZavEdg
 }
 
 std::vector<ZavListPtrZavEdge> Utilities::GetSidesOfFace(const ZavFace* face) {
-  constexpr double Flat = 15.1 * ZavDegreeToRadian;
   ZavListPtrZavEdge loop;
   face->GetLoopEdges(1, loop);
   std::vector<ZavListPtrZavEdge> sides(1);

@@ -62,7 +62,7 @@ bool GetCornerAngles(const ZavEdge* edge, const ZavFace* face, double (&angles)[
 
 // Walls that run on into each other must not bend outwards where they meet.
 bool AreRibbonsStraight(const Direction& a, const Direction& b, const Faces& between) {
-  constexpr double Most = pi + 15.1 * ZavDegreeToRadian;
+  constexpr double Most = pi + ZavfynAPUtilities::Flat;
   const Faces ofA = a.GetRibbonFaces().Difference(between), ofB = b.GetRibbonFaces().Difference(between);
   ZavListPtrZavEdge edges;
   Faces onA, onB;

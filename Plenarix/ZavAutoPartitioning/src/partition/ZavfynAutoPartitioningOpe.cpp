@@ -223,7 +223,6 @@ void ZavfynAutoPartitioningImpl::ShowToDevelopers(const Tree& tree, const ZavLis
 
 // Shows the volumes that cannot be swept when they are half of the body or more.
 void ZavfynAutoPartitioningImpl::WarnOfUnsweepable(const Tree& tree) {
-  constexpr int Silent = 702;
   ZavListPtrZavCell cut, result, unsweepable;
   tree.GetLatestGlobalBody()->GetBody()->GetAllCells(3, cut);  // the result may be a copy of it, in the same order
   GetResult()->GetAllCells(3, result);
@@ -235,7 +234,7 @@ void ZavfynAutoPartitioningImpl::WarnOfUnsweepable(const Tree& tree) {
     left += volume;
     unsweepable.Append(result[cut.Locate(leaf->volume)]);
   }
-  if (2 * left < all || GetWarningMode() == Silent) return;
+  if (2 * left < all || GetWarningMode() == NoWarnings) return;
   const auto warning =
       SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpInAutoPartitioningMostlyUnsweepable"));
   warning->SetLocation({ZavfynBodyUtil::CreateBodyByExtract(unsweepable)});

@@ -21,7 +21,6 @@
 
 namespace {
 
-constexpr int NoWarnings = 702;
 // Of processor time. Sound solids need a tenth; free forms that nothing explains would take minutes.
 constexpr double MostSecondsForMore = 3;
 constexpr double MostSecondsToBuild = 2;  // a tree again, to compare it with the solid

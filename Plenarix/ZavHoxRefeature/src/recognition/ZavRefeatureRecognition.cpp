@@ -96,7 +96,7 @@ ZavListPtrZavFace Across(const ZavListPtrZavFace& faces, const ZavMathVector& di
   for (ZavFace* face : faces) {
     ZavMathVector normal;
     if (face->GetSurface()->IsPlane() && face->EvalNormal(face->GetInnerParam(), normal) &&
-        normal.IsParallel(direction, TopologicalBasic::SmoothAngle))
+        normal.IsParallel(direction, ZavSmoothAngle))
       across.Append(face);
     else
       ZavHoxOutput::GetOut() << face->GetTag() << otherwise << "\n";
@@ -378,7 +378,7 @@ ZavListPtrZavFace ZavRefeatureRecognition::GetWallsAround(const ZavFace* face, c
   face->GetLoopEdges(1, rim);
   for (const ZavEdge* edge : rim) {
     ZavFace* wall = _Body->GetAdjacentFace(face, edge);
-    if (wall && turnOf(wall) < TopologicalBasic::SmoothAngle &&
+    if (wall && turnOf(wall) < ZavSmoothAngle &&
         TopologicalBasic::GetGlobalSharpness(edge, _Body).GetConvexity() == convexity)
       walls.AppendIfAbsent(wall);
     else if (isClosed)

@@ -16,9 +16,8 @@
 
 namespace {
 
-constexpr double Resolution = 1e-3;
 constexpr std::size_t MostFlatCuts = 12;
-constexpr double Beyond = 10 * Resolution;  // by which every surface reaches through the border of the body
+constexpr double Beyond = 10 * ZavResolution;  // by which every surface reaches through the border of the body
 
 Eigen::Vector3d E(const ZavMathVector& vector) {
   return {vector.GetX(), vector.GetY(), vector.GetZ()};
@@ -30,7 +29,7 @@ bool AreFacesCoplanar(const ZavListPtrZavFace& faces) {
   return std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
     ZavMathPlane plane;
     return face->GetSurface()->GetPlane(plane) && plane.GetNormal().IsParallel(first.GetNormal()) &&
-           std::abs(first.SignedDistanceTo(plane.GetOrigin())) <= Resolution;
+           std::abs(first.SignedDistanceTo(plane.GetOrigin())) <= ZavResolution;
   });
 }
 
@@ -70,8 +69,7 @@ void ZavRefeatureSplits::AddPad(const ZavListPtrZavFace& walls, const ZavMathVec
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(around, ends);
   const auto isSquare = [&](const ZavFace* face) {
     ZavMathPlane plane;
-    return face->GetSurface()->GetPlane(plane) &&
-           plane.GetNormal().IsParallel(direction, TopologicalBasic::SmoothAngle);
+    return face->GetSurface()->GetPlane(plane) && plane.GetNormal().IsParallel(direction, ZavSmoothAngle);
   };
   for (const ZavListPtrZavFace& end : ends)
     if (!std::all_of(end.begin(), end.end(), isSquare) && IsValidSetForSplitCandidate(end, walls)) AddFaceSet(end);

@@ -168,7 +168,7 @@ QelCADSketch::SegmentList QelCADSketch::WireProfileOf(const SegmentList& segment
 
 ZavGeoFactory* QelCADSketch::CreateOrGetFactory() {
   if (!_Factory) {
-    _Factory = ZavCreateHoxContainer(0.001);
+    _Factory = ZavCreateHoxContainer();
     _OwnsFactory = true;
   }
   return _Factory;

@@ -137,8 +137,7 @@ ZavContextualRemoveOpe::Selection ZavContextualRemoveOpe::SelectFaces(const ZavB
 }
 
 void ZavContextualRemoveOpe::WarnOfKept(const ZavListPtrZavFace& faces) {
-  constexpr int Silent = 702;
-  if (GetWarningMode() == Silent) return;
+  if (GetWarningMode() == ZavExtTopOperator::NoWarnings) return;
   const auto warning = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpIntInvalidInput"));
   warning->SetLocation(
       {ZavPersistentUtilities(GetFactory(), GetSoftwareConfiguration()).CreateBodyFromCellPack(faces)});

@@ -4,6 +4,7 @@
 #include "ZavFaceFit.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
+#include "ZavMathConstants.h"
 #include "ZavOperatorRecord.h"
 #include "ZavRecordedTopoMap.h"
 #include "ZavRiloInfra.h"
@@ -168,7 +169,7 @@ int ZavDeformationFront<Base>::GetOpenEdges(ZavListPtrZavEdge& edges) const {
 template <class Base>
 int ZavDeformationFront<Base>::GetSharpEdges(ZavListPtrZavEdge& edges) const {
   Deformed(this->GetLiveImplementation())
-      .AppendSpoiltEdges([](double, double bend) { return bend <= ZavFaceFit::SmoothBend; }, edges);
+      .AppendSpoiltEdges([](double, double bend) { return bend <= ZavSmoothAngle; }, edges);
   return 0;
 }
 template <class Base>

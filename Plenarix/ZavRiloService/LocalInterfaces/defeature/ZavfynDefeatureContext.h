@@ -2,6 +2,7 @@
 #include <unordered_map>
 
 #include "ZavHoxDiagnosis.h"
+#include "ZavMathConstants.h"
 #include "ZavfynContext.h"
 #include "ZavfynDefeatureSettings.h"
 #include "ZavfynDftrDRepBehaviourManager.h"
@@ -35,7 +36,7 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
   void DeleteAllElements();
 
   // What counts as equal when features are measured: lengths in mm, angles in radians.
-  static constexpr double LengthTolerance = 1e-3, AngleTolerance = 1e-3;
+  static constexpr double LengthTolerance = ZavResolution, AngleTolerance = 1e-3;
 
   void CheckInterruption(int checkpoint);  // throws when the caller wants to stop
 

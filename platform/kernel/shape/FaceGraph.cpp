@@ -1,0 +1,259 @@
+#include "FaceGraph.h"
+
+#include <BRep_Tool.hxx>
+#include <Geom_Plane.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <cmath>
+
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+#include "ZavMathConstants.h"
+
+inline namespace kernel {
+
+namespace {
+
+gp_Dir NormalOnEdge(const TopoDS_Face& face, const TopoDS_Edge& edge, double parameter) {
+  TopLoc_Location location;
+  const Handle(Geom_Surface)& surface = BRep_Tool::Surface(face, location);
+  if (surface->DynamicType() == STANDARD_TYPE(Geom_Plane)) return OutwardNormal(face, gp_Pnt2d(0, 0));
+  return OutwardNormal(face, ParameterOn(face, edge, parameter));
+}
+
+// `edge` runs around the first face with the material on its left.
+double Bend(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double parameter) {
+  const gp_Dir n1 = NormalOnEdge(first, edge, parameter);
+  const gp_Dir n2 = NormalOnEdge(second, TopoDS::Edge(edge.Reversed()), parameter);
+  const double cosine = n1.Dot(n2), sine = gp_Vec(n1).Crossed(gp_Vec(n2)).Magnitude();
+  if (sine < 1e-9) return cosine > 0 ? 0 : ZavMathPI;
+  const gp_Vec inwards = gp_Vec(n1).Crossed(gp_Vec(TangentAt(edge, parameter)));
+  return inwards.Dot(gp_Vec(n2)) > 0 ? -std::atan2(sine, cosine) : std::atan2(sine, cosine);
+}
+
+// The edge as it runs around the first face. Both faces are searched in step: the smaller one answers soon.
+TopoDS_Edge RunningAround(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second) {
+  TopExp_Explorer one(first, TopAbs_EDGE), other(second, TopAbs_EDGE);
+  for (; one.More() || other.More(); one.More() ? one.Next() : void(), other.More() ? other.Next() : void()) {
+    if (one.More() && one.Current().IsSame(edge)) return TopoDS::Edge(one.Current());
+    if (other.More() && other.Current().IsSame(edge)) return TopoDS::Edge(other.Current().Reversed());
+  }
+  throw KernelFailure("the edge does not bound the faces", {edge, first, second});
+}
+
+EdgeKind KindOf(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double smoothAngle) {
+  bool convex = false, concave = false;
+  for (double fraction : {0.5, 0.04, 0.27, 0.73, 0.96}) {
+    const double bend = Bend(edge, first, second, ParameterAt(edge, fraction));
+    convex |= bend > smoothAngle;
+    concave |= bend < -smoothAngle;
+    if (convex && concave) return EdgeKind::Mixed;
+  }
+  return convex ? EdgeKind::Convex : concave ? EdgeKind::Concave : EdgeKind::Smooth;
+}
+
+}  // namespace
+
+FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    const int index = _Faces.Add(face.Current()) - 1;
+    if (index < NbFaces()) continue;  // inside a body of several cells a face is met from both sides
+    std::vector<int>& around = _Around.emplace_back();
+    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
+      const TopoDS_Edge& current = TopoDS::Edge(edge.Current());
+      if (BRep_Tool::Degenerated(current)) continue;
+      const int link = _Edges.Add(current) - 1;
+      if (link == static_cast<int>(_Links.size())) {
+        FaceGraph::Link& added = _Links.emplace_back();
+        added.edge = current;
+        added.first = index;
+        for (TopoDS_Iterator vertex(current, false); vertex.More(); vertex.Next()) {
+          const int at = _Vertices.Add(vertex.Value()) - 1;
+          if (at == static_cast<int>(_AtVertex.size())) {
+            _AtVertex.emplace_back();
+            _Points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value())));
+          }
+          if (_AtVertex[at].empty() || _AtVertex[at].back() != link) _AtVertex[at].push_back(link);
+          if (vertex.Value().Orientation() == TopAbs_FORWARD) added.start = at;
+          if (vertex.Value().Orientation() == TopAbs_REVERSED) added.end = at;
+        }
+      } else if (_Links[link].second < 0) {
+        _Links[link].second = index;
+        if (_Links[link].first == index) continue;  // a seam is listed once
+      } else {
+        _Links[link].crowded = true;
+      }
+      around.push_back(link);
+    }
+  }
+}
+
+const TopoDS_Face& FaceGraph::Face(int face) const {
+  return TopoDS::Face(_Faces(face + 1));
+}
+
+int FaceGraph::Across(int link, int face) const {
+  const Link& at = _Links[link];
+  return at.first == face ? at.second : at.first;
+}
+
+TopoDS_Edge FaceGraph::EdgeOn(int link, int face) const {
+  const Link& at = _Links[link];
+  return at.first == face ? at.edge : TopoDS::Edge(at.edge.Reversed());
+}
+
+std::vector<int> FaceGraph::LinksAt(const TopoDS_Vertex& vertex) const {
+  const int index = _Vertices.FindIndex(vertex);
+  return index ? _AtVertex[index - 1] : std::vector<int>();
+}
+
+double BendAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double parameter) {
+  return Bend(RunningAround(edge, first, second), first, second, parameter);
+}
+
+double BendAt(const FaceGraph& graph, int link, double fraction) {
+  const FaceGraph::Link& at = graph.Links()[link];
+  if (at.second < 0) throw KernelFailure("the edge bounds one face only", {at.edge});
+  return Bend(at.edge, graph.Face(at.first), graph.Face(at.second), ParameterAt(at.edge, fraction));
+}
+
+EdgeKind KindOfEdge(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double smoothAngle) {
+  return KindOf(RunningAround(edge, first, second), first, second, smoothAngle);
+}
+
+EdgeKind KindOfEdge(const FaceGraph& graph, int link, double smoothAngle) {
+  const FaceGraph::Link& at = graph.Links()[link];
+  if (at.second < 0) throw KernelFailure("the edge bounds one face only", {at.edge});
+  return KindOf(at.edge, graph.Face(at.first), graph.Face(at.second), smoothAngle);
+}
+
+int ContinuityAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double smoothAngle) {
+  if (KindOfEdge(edge, first, second, smoothAngle) != EdgeKind::Smooth) return 0;
+  for (double fraction : {0.1, 0.5, 0.9}) {
+    const double parameter = ParameterAt(edge, fraction);
+    const SurfacePoint one = EvaluateFace(first, ParameterOn(first, edge, parameter));
+    const SurfacePoint other = EvaluateFace(second, ParameterOn(second, TopoDS::Edge(edge.Reversed()), parameter));
+    const gp_Dir across(gp_Vec(one.normal).Crossed(gp_Vec(TangentAt(edge, parameter))));
+    const double a = one.CurvatureAlong(across), b = other.CurvatureAlong(across);
+    if (std::abs(a - b) > 0.01 * std::max(std::abs(a), std::abs(b)) + 1e-5) return 1;
+  }
+  return 2;
+}
+
+std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges) {
+  std::vector<std::vector<int>> pieces;
+  std::vector<bool> seen(graph.NbFaces());
+  for (int first = 0; first < graph.NbFaces(); first++) {
+    if (seen[first]) continue;
+    std::vector<int> piece = {first};
+    seen[first] = true;
+    for (size_t i = 0; i < piece.size(); i++)
+      for (const int link : graph.LinksOf(piece[i])) {
+        const int next = edges.Contains(graph.Links()[link].edge) ? -1 : graph.Across(link, piece[i]);
+        if (next < 0 || seen[next]) continue;
+        seen[next] = true;
+        piece.push_back(next);
+      }
+    pieces.push_back(piece);
+  }
+  return pieces;
+}
+
+std::vector<TopoDS_Face> SmoothFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& from) {
+  std::vector<TopoDS_Face> faces;
+  std::vector<bool> seen(graph.NbFaces(), false);
+  const auto add = [&](int face) {
+    if (face < 0 || seen[face]) return;
+    seen[face] = true;
+    faces.push_back(graph.Face(face));
+  };
+  for (const TopoDS_Face& face : from) {
+    if (graph.FindFace(face) < 0) throw KernelFailure("the face is not part of the shape", {face});
+    add(graph.FindFace(face));
+  }
+  for (size_t i = 0; i < faces.size(); ++i) {
+    const int face = graph.FindFace(faces[i]);
+    for (int link : graph.LinksOf(face)) {
+      const int next = graph.Across(link, face);
+      if (next >= 0 && !seen[next] && KindOfEdge(graph, link) == EdgeKind::Smooth) add(next);
+    }
+  }
+  return faces;
+}
+
+std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& from) {
+  const int start = graph.FindLink(from);
+  if (start < 0) throw KernelFailure("the edge is not part of the shape", {from});
+  const auto directionAt = [](const TopoDS_Edge& edge, bool end) {  // `edge` taken forward
+    return TangentAt(edge, ParameterAt(edge, (edge.Orientation() == TopAbs_REVERSED) != end ? 1 : 0));
+  };
+  std::vector<TopoDS_Edge> chain{from};
+  std::vector<bool> used(graph.Links().size(), false);
+  used[start] = true;
+  // Walks from the end of the last edge, and returns what follows it.
+  const auto next = [&](const TopoDS_Edge& edge) -> TopoDS_Edge {
+    const TopoDS_Vertex corner = TopExp::LastVertex(edge, true);
+    const gp_Dir direction = directionAt(edge, true);
+    for (int link : graph.LinksAt(corner)) {
+      if (used[link] || graph.Links()[link].second < 0) continue;
+      for (TopAbs_Orientation way : {TopAbs_FORWARD, TopAbs_REVERSED}) {
+        const TopoDS_Edge candidate = TopoDS::Edge(graph.Links()[link].edge.Oriented(way));
+        if (!TopExp::FirstVertex(candidate, true).IsSame(corner) ||
+            !direction.IsEqual(directionAt(candidate, false), SmoothAngle) ||
+            KindOfEdge(graph, link) == EdgeKind::Smooth)
+          continue;
+        used[link] = true;
+        return candidate;
+      }
+    }
+    return {};
+  };
+  for (TopoDS_Edge edge = next(chain.back()); !edge.IsNull(); edge = next(chain.back())) chain.push_back(edge);
+  std::vector<TopoDS_Edge> before{TopoDS::Edge(from.Reversed())};
+  for (TopoDS_Edge edge = next(before.back()); !edge.IsNull(); edge = next(before.back())) before.push_back(edge);
+  std::vector<TopoDS_Edge> result;
+  for (size_t i = before.size() - 1; i > 0; --i) result.push_back(TopoDS::Edge(before[i].Reversed()));
+  result.insert(result.end(), chain.begin(), chain.end());
+  return result;
+}
+
+std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face& face) {
+  const int start = graph.FindFace(face);
+  if (start < 0) throw KernelFailure("the face is not part of the shape", {face});
+  const SurfaceForm form = FormOf(face);
+  std::vector<int> found{start};
+  for (size_t i = 0; i < found.size(); ++i)
+    for (int link : graph.LinksOf(found[i])) {
+      const int next = graph.Across(link, found[i]);
+      if (next < 0 || std::find(found.begin(), found.end(), next) != found.end()) continue;
+      TopLoc_Location one, other;
+      const bool sameObject =
+          BRep_Tool::Surface(face, one) == BRep_Tool::Surface(graph.Face(next), other) && one == other;
+      if (sameObject || SameSurface(form, FormOf(graph.Face(next)))) found.push_back(next);
+    }
+  std::vector<TopoDS_Face> faces;
+  for (int index : found) faces.push_back(graph.Face(index));
+  return faces;
+}
+
+std::vector<TopoDS_Edge> FreeEdges(const TopoDS_Shape& shape) {
+  const FaceGraph graph(shape);
+  std::vector<TopoDS_Edge> edges;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second < 0) edges.push_back(link.edge);
+  return edges;
+}
+
+std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape) {
+  std::vector<TopoDS_Shape> lumps;
+  for (TopAbs_ShapeEnum kind : {TopAbs_SOLID, TopAbs_SHELL, TopAbs_FACE, TopAbs_WIRE, TopAbs_EDGE}) {
+    for (TopExp_Explorer part(shape, kind); part.More(); part.Next()) lumps.push_back(part.Current());
+    if (!lumps.empty()) break;
+  }
+  return lumps;
+}
+
+}  // namespace kernel

@@ -1,0 +1,75 @@
+#pragma once
+// How the faces of a shape meet, and what hangs together.
+
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <TopoDS_Vertex.hxx>
+#include <gp_Pnt.hxx>
+
+#include "ResultKernel.h"
+#include "TolerancesKernel.h"
+
+inline namespace kernel {
+
+// Faces and edges of a shape with their neighbours, gathered once in linear time; indices count from 0.
+class FaceGraph {
+ public:
+  // An edge between two faces. Its vertices are numbered along its curve; both are one on a closed edge. On a free
+  // border `second` is -1, on the seam of a closed face both are the same. Degenerate edges are left out. Where more
+  // than two faces meet, `crowded` is set and the first two are named.
+  struct Link {
+    TopoDS_Edge edge;  // as it runs around the first face
+    int first = -1, second = -1;
+    int start = -1, end = -1;  // numbers of its vertices
+    bool crowded = false;
+  };
+
+  explicit FaceGraph(const TopoDS_Shape& shape);
+
+  int NbFaces() const { return static_cast<int>(_Around.size()); }
+  const TopoDS_Face& Face(int face) const;
+  int FindFace(const TopoDS_Shape& face) const { return _Faces.FindIndex(face) - 1; }  // -1 when it is not there
+  int FindLink(const TopoDS_Shape& edge) const { return _Edges.FindIndex(edge) - 1; }
+  const std::vector<Link>& Links() const { return _Links; }
+  const std::vector<int>& LinksOf(int face) const { return _Around[face]; }
+  int Across(int link, int face) const;          // the face on the other side, -1 on a free border
+  TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
+  std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
+  const gp_Pnt& PointOf(int vertex) const { return _Points[vertex]; }  // by its number
+
+ private:
+  TopTools_IndexedMapOfShape _Faces, _Edges, _Vertices;
+  std::vector<gp_Pnt> _Points;  // of the vertices
+  std::vector<Link> _Links;
+  std::vector<std::vector<int>> _Around, _AtVertex;
+};
+
+// The turn of the outward normal from one face to the other at a parameter of their common edge, in radians: positive
+// on a convex edge, negative on a concave one. The material fills pi minus this angle.
+double BendAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double parameter);
+double BendAt(const FaceGraph& graph, int link, double fraction = 0.5);  // 0 and 1 are the edge's ends
+
+enum class EdgeKind { Smooth, Convex, Concave, Mixed };  // over the whole edge; mixed: convex here, concave there
+EdgeKind KindOfEdge(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second,
+                    double smoothAngle = SmoothAngle);
+EdgeKind KindOfEdge(const FaceGraph& graph, int link, double smoothAngle = SmoothAngle);
+
+// 0 when the faces only meet, 1 when they are tangent, 2 when their curvature runs on too.
+int ContinuityAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second,
+                 double smoothAngle = SmoothAngle);
+
+// Faces that hang together without crossing one of the edges.
+std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges = {});
+// Faces reached from the given ones across smooth edges; the given ones come first.
+std::vector<TopoDS_Face> SmoothFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& from);
+// Sharp edges that run on from the given one without a bend: what a fillet of it takes along. In running order.
+std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& from);
+// Neighbours that continue a face on its own surface, itself first: both halves of a hole.
+std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face& face);
+
+std::vector<TopoDS_Edge> FreeEdges(const TopoDS_Shape& shape);  // those that bound one face only
+std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape);     // its solids, or else its shells, faces, wires or edges
+
+}  // namespace kernel

@@ -1,0 +1,49 @@
+#pragma once
+// Where a face lies on its surface, and how the surface runs there.
+
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_Surface.hxx>
+#include <Precision.hxx>
+#include <TopoDS_Face.hxx>
+
+inline namespace kernel {
+
+struct SurfaceDerivatives {
+  gp_Pnt point;
+  gp_Vec u, v, uu, vv, uv;
+};
+
+inline void Move(const TopLoc_Location& location, SurfaceDerivatives& d) {
+  if (location.IsIdentity()) return;
+  const gp_Trsf& move = location.Transformation();
+  d.point.Transform(move);
+  for (gp_Vec* vector : {&d.u, &d.v, &d.uu, &d.vv, &d.uv}) vector->Transform(move);
+}
+
+inline SurfaceDerivatives FirstDerivatives(const TopoDS_Face& face, const gp_Pnt2d& at) {
+  TopLoc_Location location;
+  SurfaceDerivatives d;
+  BRep_Tool::Surface(face, location)->D1(at.X(), at.Y(), d.point, d.u, d.v);
+  Move(location, d);
+  return d;
+}
+
+struct FaceRange {
+  double u1, u2, v1, v2;
+  explicit FaceRange(const TopoDS_Face& face) {
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    Limit(u1, u2), Limit(v1, v2);
+  }
+  gp_Pnt2d At(double u, double v) const { return {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}; }
+
+ private:
+  // A part tells enough of a surface that goes on for ever, and beyond it there are no numbers for some.
+  static void Limit(double& low, double& high) {
+    constexpr double Part = 10;
+    if (Precision::IsInfinite(low)) low = Precision::IsInfinite(high) ? -Part : high - 2 * Part;
+    if (Precision::IsInfinite(high)) high = low + 2 * Part;
+  }
+};
+
+}  // namespace kernel

@@ -1,0 +1,12 @@
+#pragma once
+// Up to which things count as the same.
+
+#include "ZavMathConstants.h"
+
+inline namespace kernel {
+
+constexpr double LengthTolerance = ZavResolution;  // mm
+constexpr double SmoothAngle = ZavSmoothAngle;     // radians
+constexpr double VertexSize = 1e-7;                // mm: the tolerance of new corners and edges
+
+}  // namespace kernel
