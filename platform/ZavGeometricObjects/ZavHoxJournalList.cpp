@@ -145,6 +145,7 @@ void ZavHoxJournalList::RemoveAll() {
 }
 
 void ZavHoxJournalList::RemoveReports(const Span& span) {
+  if (span.until <= span.after) return;  // a session's journal may be long
   const bool tassed = _Tassed;
   for (auto item = _Items.end(); item != _Items.begin();) {
     --item;

@@ -12,7 +12,9 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <iterator>
 #include <vector>
 
 #include "Patience.h"
@@ -73,22 +75,42 @@ class Checker : public BOPAlgo_CheckerSI {
 
 }  // namespace
 
+// Where one side has borders that the other lacks: those that are wholly gone or new, each by itself, and what has
+// changed of all others, which only together runs around a place.
+static void AddChangesOf(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& others,
+                         std::vector<Bnd_Box>& changes, Bnd_Box& rest) {
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    Bnd_Box box;
+    bool isWhole = true;
+    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
+      if (others.Contains(edge.Value()))
+        isWhole = false;
+      else
+        BRepBndLib::Add(edge.Value(), box, Standard_False);
+    if (isWhole && !box.IsVoid())
+      changes.push_back(box);
+    else
+      rest.Add(box);
+  }
+}
+
 // What is new of a flat face that grew out of old ones lies within the borders that only one side has: a large face in
-// which a small hole was closed is not compared with all around it.
-static Bnd_Box ChangeOf(const TopoDS_Face& face, const Bnd_Box& whole, const std::vector<TopoDS_Face>& gone) {
-  if (BRepAdaptor_Surface(face, Standard_False).GetType() != GeomAbs_Plane) return whole;
+// which small holes were closed is not compared with all around it.
+static void AddChange(const TopoDS_Face& face, const Bnd_Box& whole, const std::vector<TopoDS_Face>& gone,
+                      std::vector<Bnd_Box>& changes) {
+  std::vector<TopoDS_Face> origins;
+  if (BRepAdaptor_Surface(face, Standard_False).GetType() == GeomAbs_Plane)
+    std::ranges::copy_if(gone, std::back_inserter(origins), [&](const auto& old) { return OnSameSurface(old, face); });
   TopTools_IndexedMapOfShape now, then;
   TopExp::MapShapes(face, TopAbs_EDGE, now);
-  for (const TopoDS_Face& old : gone)
-    if (OnSameSurface(old, face)) TopExp::MapShapes(old, TopAbs_EDGE, then);
-  if (then.IsEmpty()) return whole;
-  Bnd_Box change;
-  const auto addThoseOnlyIn = [&](const TopTools_IndexedMapOfShape& edges, const TopTools_IndexedMapOfShape& others) {
-    for (int i = 1; i <= edges.Extent(); i++)
-      if (!others.Contains(edges(i))) BRepBndLib::Add(edges(i), change, Standard_False);
-  };
-  addThoseOnlyIn(now, then), addThoseOnlyIn(then, now);
-  return change.IsVoid() ? whole : change;
+  for (const TopoDS_Face& old : origins) TopExp::MapShapes(old, TopAbs_EDGE, then);
+  if (then.IsEmpty()) return changes.push_back(whole);
+  const size_t before = changes.size();
+  Bnd_Box rest;
+  AddChangesOf(face, then, changes, rest);
+  for (const TopoDS_Face& old : origins) AddChangesOf(old, now, changes, rest);
+  if (!rest.IsVoid()) changes.push_back(rest);
+  if (changes.size() == before) changes.push_back(whole);
 }
 
 static std::vector<Bnd_Box> BoxesOf(const TopTools_IndexedMapOfShape& faces) {
@@ -125,7 +147,7 @@ bool IntersectsItself(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
   const std::vector<Bnd_Box> boxes = BoxesOf(faces);
   std::vector<Bnd_Box> changes;
   for (int i = 1; i <= faces.Extent(); i++)
-    if (!old.Contains(faces(i))) changes.push_back(ChangeOf(TopoDS::Face(faces(i)), boxes[i - 1], gone));
+    if (!old.Contains(faces(i))) AddChange(TopoDS::Face(faces(i)), boxes[i - 1], gone, changes);
   constexpr double Endless = 1e9;
   return CrossNear(changes, faces, boxes, known, Endless);
 }
