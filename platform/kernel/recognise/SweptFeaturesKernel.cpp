@@ -189,8 +189,10 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);
     if (form.kind == SurfaceKind::Cylinder) {
-      candidates.push_back(form.frame.Direction());
-      if (candidates[0].IsParallel(candidates.back(), SmoothAngle)) candidates[0] = candidates.back();
+      const gp_Dir& axis = form.frame.Direction();
+      if (candidates[0].IsParallel(axis, SmoothAngle)) candidates[0] = axis;
+      if (std::ranges::none_of(candidates, [&](const gp_Dir& one) { return one.IsParallel(axis, 1e-12); }))
+        candidates.push_back(axis);
     }
     if (form.kind == SurfaceKind::Plane) normals.push_back(form.frame.Direction());
   }
@@ -203,7 +205,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
                  [&](const TopoDS_Face& face) { return RunsAlong(face, candidate); });
     if (walls.size() > most) most = walls.size(), extrusion.direction = candidate;
     // More faces run along a slot whose floor or mouth is rounded than stand around it.
-    if (&candidate == &candidates[0] && GoAround(walls)) break;
+    if (candidates.size() > 1 && &candidate == &candidates[0] && GoAround(walls)) break;
   }
   if (most == 0) return {};
 

@@ -114,14 +114,13 @@ static ZavListPtrZavFace GetSupports(const ZavLiveBody& live, const ZavFace* fac
 // was there first that has the edge.
 ZavListPtrZavFace ZavfynDftrWorkBody::GetRibbonsOn(const ZavListPtrZavFace& erased,
                                                    const ZavListPtrZavFace& faces) const {
-  const auto leansOn = [&](const ZavFace* face, const ZavFace* support) {
-    return GetSupports(*GetLiveBody(), face).Contains(support);
-  };
   ZavListPtrZavFace ribbons;
   for (ZavFace* face : faces) {
-    const ZavListPtrZavFace beside = GetFacesAround({face}, GetBody()).Intersection(erased);
+    const ZavListPtrZavFace supports = GetSupports(*GetLiveBody(), face).Intersection(erased);
+    if (supports.IsEmpty()) continue;  // a plate with very many neighbours, for one
+    const ZavListPtrZavFace beside = GetFacesAround({face}, GetBody()).Intersection(supports);
     if (std::any_of(beside.begin(), beside.end(),
-                    [&](const ZavFace* each) { return leansOn(face, each) && !leansOn(each, face); }))
+                    [&](const ZavFace* each) { return !GetSupports(*GetLiveBody(), each).Contains(face); }))
       ribbons.Append(face);
   }
   return ribbons;
