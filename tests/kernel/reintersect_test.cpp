@@ -11,6 +11,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
@@ -28,6 +29,7 @@
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
+#include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
@@ -398,6 +400,17 @@ TEST(MoveFaces, ALedgeLeavesABoreThatItTouched) {
   EXPECT_TRUE(IsSolid(result, Volume(withLedge(4.9)), FaceCount(withLedge(4.9))));
 }
 
+TEST(MoveFaces, AWallLeavesARibBehindThatItsBoreHadCut) {
+  const TopoDS_Shape rib = BRepPrimAPI_MakeWedge(gp_Ax2({9, 6.5, 0}, -gp::DY(), gp::DX()), 8, 8, 3, 0).Solid();
+  const auto withWallAt = [&](double x) {
+    const TopoDS_Shape whole = Boolean(BooleanKind::Union, Block(x, 10, 15), rib).shape;
+    return Boolean(BooleanKind::Difference, whole, Cylinder({-1, 5, 8.95}, 2, 12, gp::DX())).shape;
+  };
+  const TopoDS_Shape body = withWallAt(10), expected = withWallAt(10.1);
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 10, 1, 14)}, Shift(0.1, 0, 0), true).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(expected), FaceCount(expected)));
+}
+
 // The low end of a free-form hump goes under; the rest still leans.
 TEST(MoveFaces, APlateRisesAroundAHump) {
   const TopoDS_Shape round = Cylinder({-15, 0, -4.45}, 4.5, 30, gp_Dir(1, 0, 0.08));
@@ -755,6 +768,15 @@ TEST(Sheets, ImagesRunStraightIntoAPoleThatTheyMiss) {
   const Sheet ball(new Geom_SphericalSurface(gp_Ax3(), 0.3));
   const CurvePiece arc{new Geom_Circle(gp_Ax2(gp::Origin(), -gp::DY(), gp::DX()), 0.3), 0, std::numbers::pi / 2 + 5e-4};
   EXPECT_NEAR(ImageOn(ball, arc, {0, 0.8})->Value(arc.last).X(), 0, 1e-3);
+}
+
+// Both ends of a swept profile are one face of the kernel, in two places.
+TEST(Shares, AFaceThatStandsInTwoPlacesCanGoFromOne) {
+  const TopoDS_Shape face = FaceAt(Block(1, 1, 1), 0.5, 0.5, 0), other = face.Moved(Shift(0, 0, 2));
+  const FacesOfTwo exchanged = FacesExchanged(CompoundOf(std::vector{face, other}), face);
+  ASSERT_EQ(exchanged.gone.size(), 1);
+  EXPECT_TRUE(exchanged.gone.front().IsSame(other));
+  EXPECT_TRUE(exchanged.come.empty());
 }
 
 // Solids that are sound in themselves, but not what an edit should make of a block.

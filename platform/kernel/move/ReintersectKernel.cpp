@@ -62,6 +62,7 @@ class Reintersection {
  private:
   bool Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone, std::set<int>& touched);
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
+  bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenCorners();
   bool HoldNearlySmooth();
   bool RunsThroughItself();
@@ -145,6 +146,31 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
   return false;
 }
 
+// The end of a cut between two faces that stay, such as the notch that a bore leaves in a rib: it goes as a whole, from
+// one lost corner over the seam of the bore to the other.
+bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+  const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
+  const auto otherEnd = [&](int link, const TopoDS_Vertex& from) {
+    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+    return ends[ends[0].IsSame(from) ? 1 : 0];
+  };
+  const auto stays = [&](int link) {
+    return !changes.Of(changes.Link(link).first) && !changes.Of(changes.Link(link).second);
+  };
+  for (int first : changes.graph.LinksAt(vertex)) {
+    const TopoDS_Vertex seam = otherEnd(first, vertex);
+    for (int second : changes.graph.LinksAt(seam)) {
+      const FaceGraph::Link& half = changes.Link(first);
+      if (second == first || !stays(first) || !stays(second)) continue;
+      if (!changes.Bounds(second, half.first) && !changes.Bounds(second, half.second)) continue;
+      const TopoDS_Vertex end = otherEnd(second, seam);
+      const bool isLost = std::ranges::any_of(lost, [&](const auto& other) { return other.IsSame(end); });
+      if (isLost && Open({vertex, seam, end}, {first, second}, touched)) return true;
+    }
+  }
+  return false;
+}
+
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
@@ -153,6 +179,8 @@ bool Reintersection::OpenCorners() {
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
+  if (opened) return true;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
   for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;

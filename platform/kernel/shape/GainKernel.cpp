@@ -151,20 +151,25 @@ static void VisitFaces(const TopoDS_Shape& shape, const Visit& visit) {
 }
 
 FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  const auto facesOf = [](const TopoDS_Shape& shape) {
-    std::vector<const TopoDS_TShape*> faces;
-    VisitFaces(shape, [&](const TopoDS_Shape& face) { faces.push_back(face.TShape().get()); });
+  // One face can stand in several places, such as both ends of a swept profile.
+  using Stand = std::pair<const TopoDS_TShape*, int>;
+  const auto standOf = [](const TopoDS_Shape& face) {
+    return Stand(face.TShape().get(), face.Location().IsIdentity() ? 0 : face.Location().HashCode(IntegerLast()));
+  };
+  const auto standsIn = [&](const TopoDS_Shape& shape) {
+    std::vector<Stand> faces;
+    VisitFaces(shape, [&](const TopoDS_Shape& face) { faces.push_back(standOf(face)); });
     std::sort(faces.begin(), faces.end());
     return faces;
   };
-  const auto onlyIn = [](const TopoDS_Shape& shape, const std::vector<const TopoDS_TShape*>& others) {
+  const auto onlyIn = [&](const TopoDS_Shape& shape, const std::vector<Stand>& others) {
     std::vector<TopoDS_Face> faces;
     VisitFaces(shape, [&](const TopoDS_Shape& face) {
-      if (!std::binary_search(others.begin(), others.end(), face.TShape().get())) faces.push_back(TopoDS::Face(face));
+      if (!std::binary_search(others.begin(), others.end(), standOf(face))) faces.push_back(TopoDS::Face(face));
     });
     return faces;
   };
-  return {onlyIn(before, facesOf(after)), onlyIn(after, facesOf(before))};
+  return {onlyIn(before, standsIn(after)), onlyIn(after, standsIn(before))};
 }
 
 SolidChange::SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after)
