@@ -23,6 +23,7 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom_Line.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
@@ -37,6 +38,7 @@
 #include <numbers>
 #include <vector>
 
+#include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "WholeFacesKernel.h"
 
@@ -259,3 +261,38 @@ TEST(NormalForm, RingsOfEdgesWithoutALengthAreTakenOut) {
 }
 
 }  // namespace
+
+// As some files have it: a face between two meridians has its border led the long way round the poles.
+TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
+  constexpr double Quarter = std::numbers::pi / 2, Turn = 4 * Quarter, Radius = 10;
+  const BRep_Builder builder;
+  const TopoDS_Shape first = BRepPrimAPI_MakeSphere(Radius, Quarter).Solid();
+  const TopoDS_Shape second = BRepPrimAPI_MakeSphere(gp_Ax2({}, gp::DZ(), gp::DY()), Radius, Quarter).Solid();
+  const TopoDS_Shape half = BRepAlgoAPI_Fuse(first, second);
+  const TopoDS_Face face = kernel_test::FaceAt(half, 7, 7, 0), forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  TopoDS_Shape astray = forward.EmptyCopied();
+  for (TopoDS_Iterator wire(forward); wire.More(); wire.Next()) {
+    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
+      const TopoDS_Edge edge = TopoDS::Edge(it.Value().Oriented(TopAbs_FORWARD));
+      double from = 0, to = 0;
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, forward, from, to);
+      gp_Pnt2d ends[] = {image->Value(from), image->Value(to)};
+      for (gp_Pnt2d& end : ends)
+        if (std::abs(end.X()) < 1e-6) end.SetX(Turn);
+      const double length = ends[0].Distance(ends[1]);
+      if (BRep_Tool::Degenerated(edge)) builder.Range(edge, 0, length);
+      const Handle(Geom2d_Line) line = new Geom2d_Line(ends[0], gp_Vec2d(ends[0], ends[1]));
+      line->Translate(gp_Vec2d(line->Direction()) * (BRep_Tool::Degenerated(edge) ? 0 : -from));
+      builder.UpdateEdge(edge, line, forward, BRep_Tool::Tolerance(edge));
+    }
+    builder.Add(astray, wire.Value().Reversed());
+  }
+  BRepTools_ReShape exchange;
+  exchange.Replace(face, astray.Oriented(TopAbs::Reverse(face.Orientation())));
+  const TopoDS_Shape given = exchange.Apply(half);
+  const double right = 2. / 3 * std::numbers::pi * std::pow(Radius, 3);
+  ASSERT_GT(std::abs(Volume(given) - right), 1);
+
+  const TopoDS_Shape solid = ToSolid(given).shape;
+  EXPECT_TRUE(kernel_test::IsSolid(solid, right, kernel_test::FaceCount(half)));
+}

@@ -7,6 +7,8 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -541,6 +543,28 @@ TopoDS_Shape WithCornerPost(double x, double y) {
   }
   const TopoDS_Shape post = BRepPrimAPI_MakeCone(gp_Ax2({3, 3, 0}, gp::DZ()), 3, 3 - 20 * slope, 20);
   return Boolean(BooleanKind::Union, ToNormalForm(sides.Shape()).shape, ToNormalForm(post).shape).shape;
+}
+
+// The kernel makes the rounds in the corners of a hollowed block as parallels to those outside, wider than their way.
+TEST(MoveFaces, AWallOfAHousingMovesWithItsRounds) {
+  constexpr double Wall = 1.5, Inside = 2.7 - Wall;
+  const TopoDS_Shape block = Block(50, 40, 20);
+  BRepFilletAPI_MakeFillet upright(block);
+  for (const double x : {0, 50})
+    for (const double y : {0, 40}) upright.Add(3, EdgeAt(block, x, y, 9));
+  BRepFilletAPI_MakeFillet below(upright.Shape());
+  below.Add(2.7, EdgeAt(upright.Shape(), 25, 0, 0));
+  TopTools_ListOfShape open;
+  open.Append(FaceAt(below.Shape(), 25, 20, 20));
+  BRepOffsetAPI_MakeThickSolid hollow;
+  hollow.MakeThickSolidByJoin(below.Shape(), open, -Wall, 1e-4, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+  const TopoDS_Shape housing = ToSolid(hollow.Shape()).shape;
+
+  const double section = (50 - 2 * Wall) * (20 - Wall) - 2 * (1 - std::numbers::pi / 4) * Inside * Inside;
+  for (double way : {0.5, -0.5}) {
+    const TopoDS_Shape result = MoveFaces(housing, {FaceAt(housing, 25, Wall, 10)}, Shift(0, way, 0), true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(housing) + way * section, FaceCount(housing)));
+  }
 }
 
 TEST(MoveFaces, RoundCornersOfLeaningWallsFollow) {

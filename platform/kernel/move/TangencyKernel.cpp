@@ -58,9 +58,15 @@ Tube TubeAt(const Sheet& sheet, const gp_Pnt& point) {
     return {ElCLib::Value(along, axis), axis.Direction(), std::abs(radius)};
   }
   if (sheet.Type() == GeomAbs_Sphere) return {surface.Sphere().Location(), {}, surface.Sphere().Radius()};
-  if (sheet.Type() == GeomAbs_Torus && surface.Torus().MinorRadius() < surface.Torus().MajorRadius() + 1e-9) {
+  if (sheet.Type() == GeomAbs_Torus) {
     const gp_Torus torus = surface.Torus();
-    const gp_Vec away = AwayFrom(torus.Axis(), point);
+    gp_Vec away = AwayFrom(torus.Axis(), point);
+    // Where a ball is larger than its way round, it reaches over the axis.
+    const auto off = [&](double side) {
+      const gp_Pnt centre = torus.Location().Translated(away * side * torus.MajorRadius());
+      return std::abs(centre.Distance(point) - torus.MinorRadius());
+    };
+    if (torus.MinorRadius() > torus.MajorRadius() && off(-1) < off(1)) away.Reverse();
     return {torus.Location().Translated(away * torus.MajorRadius()), gp_Vec(torus.Axis().Direction()).Crossed(away),
             torus.MinorRadius()};
   }
@@ -89,24 +95,24 @@ gp_Vec Across(const Sheet& sheet, const gp_Vec& shift) {
 }
 
 FaceChange Drifted(const Sheet& old, const Drift& drift) {
-  const Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
+  Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
   surface->Translate(drift.shift);
-  const auto thicker = [&](double radius) {
-    if (radius + drift.thickening < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
-    return radius + drift.thickening;
+  const auto changed = [&](double radius, double change) {
+    if (change && radius + change < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
+    return radius + change;
   };
+  const auto thicker = [&](double radius) { return changed(radius, drift.thickening); };
   if (drift.thickening) {
     if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface))
       cylinder->SetRadius(thicker(cylinder->Radius()));
     if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface))
       cone->SetRadius(std::max(0., cone->RefRadius() + drift.thickening / std::cos(cone->SemiAngle())));
     if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) sphere->SetRadius(thicker(sphere->Radius()));
-    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))
-      torus->SetMinorRadius(thicker(torus->MinorRadius()));
   }
-  if (drift.widening)
-    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))
-      torus->SetMajorRadius(torus->MajorRadius() + drift.widening);
+  if (drift.thickening || drift.widening)
+    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))  // its setters know only rings
+      surface = new Geom_ToroidalSurface(torus->Position(), changed(torus->MajorRadius(), drift.widening),
+                                         thicker(torus->MinorRadius()));
   const auto carry = [old, drift](const gp_Pnt& point) {
     gp_Vec move = drift.shift;
     if (drift.widening) move += AwayFrom(old.Adaptor().Torus().Axis(), point) * drift.widening;

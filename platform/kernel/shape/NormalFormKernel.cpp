@@ -45,6 +45,7 @@
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "PlacementKernel.h"
+#include "PoleBordersKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -571,6 +572,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   // The kernel's classifier is mistaken about some solids.
   const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
   KernelResult result = WithoutLocations(TheSolid(shape));
+  result.Then(WithBordersRoundPoles(result.shape));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
   const TopoDS_Shape before = result.shape;
   result.Then(ToNormalForm(before));

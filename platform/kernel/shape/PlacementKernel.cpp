@@ -4,6 +4,8 @@
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Curve.hxx>
+#include <Geom_ElementarySurface.hxx>
+#include <Geom_OffsetSurface.hxx>
 #include <Geom_Surface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
@@ -17,15 +19,40 @@
 #include <cmath>
 #include <vector>
 
+#include "SheetKernel.h"
+
 inline namespace kernel {
 
 namespace {
+
+// Walls of hollowed solids may come as parallels to round surfaces, which are round themselves, with the same
+// parameters. Null for all others.
+Handle(Geom_Surface) RoundParallel(const Handle(Geom_Surface) & surface) {
+  const auto parallel = Handle(Geom_OffsetSurface)::DownCast(surface);
+  if (parallel.IsNull() || !parallel->BasisSurface()->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
+  try {
+    return GrownSurface(parallel->BasisSurface(), parallel->Offset());
+  } catch (const KernelFailure&) {  // it turns over
+    return {};
+  }
+}
 
 bool HasLocation(const TopoDS_Shape& shape) {
   if (!shape.Location().IsIdentity()) return true;
   for (TopoDS_Iterator child(shape, false, false); child.More(); child.Next())
     if (HasLocation(child.Value())) return true;
   return false;
+}
+
+bool NeedsOrder(const TopoDS_Shape& face) {
+  TopLoc_Location location;
+  return HasLocation(face) || !RoundParallel(BRep_Tool::Surface(TopoDS::Face(face), location)).IsNull();
+}
+
+bool HasFaceToOrder(const TopoDS_Shape& shape) {
+  TopExp_Explorer face(shape, TopAbs_FACE);
+  while (face.More() && !NeedsOrder(face.Current())) face.Next();
+  return face.More();
 }
 
 template <class Geometry>
@@ -41,7 +68,7 @@ class Settlement {
  public:
   explicit Settlement(const TopoDS_Shape& shape) {
     for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-      if (HasLocation(face.Current()))
+      if (NeedsOrder(face.Current()))
         for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) _Renewed.Add(edge.Current());
   }
 
@@ -79,7 +106,7 @@ TopoDS_Shape Settlement::Make(const TopoDS_Shape& old) {
   }
   if (old.ShapeType() == TopAbs_EDGE)
     return _Renewed.Contains(old) || HasLocation(old) ? MakeEdge(TopoDS::Edge(old)) : old;
-  bool changed = !old.Location().IsIdentity();
+  bool changed = !old.Location().IsIdentity() || (old.ShapeType() == TopAbs_FACE && NeedsOrder(old));
   std::vector<TopoDS_Shape> children;
   for (TopoDS_Iterator child(old); child.More(); child.Next()) {
     children.push_back(Settled(child.Value()));
@@ -118,12 +145,13 @@ Handle(Geom_Surface) Settlement::SettledSurface(const Handle(Geom_Surface) & old
     return surface.old == old && surface.location == location;
   });
   if (known != _Surfaces.end()) return known->settled;
-  return _Surfaces.emplace_back(Surface{old, location, InPlace(old, location)}).settled;
+  const Handle(Geom_Surface) parallel = RoundParallel(old);
+  return _Surfaces.emplace_back(Surface{old, location, InPlace(parallel.IsNull() ? old : parallel, location)}).settled;
 }
 
 // A face without a location keeps its surface: its other edges know that one.
 TopoDS_Shape Settlement::MakeEmptyFace(const TopoDS_Face& old) {
-  if (!HasLocation(old)) return old.EmptyCopied();
+  if (!NeedsOrder(old)) return old.EmptyCopied();
   TopLoc_Location location;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(old, location);
   TopoDS_Face face;
@@ -158,7 +186,7 @@ void Settlement::AddImages(const TopoDS_Face& old, const TopoDS_Face& now) {
 KernelResult WithoutLocations(const TopoDS_Shape& shape) {
   KernelResult result;
   result.shape = shape;
-  if (!HasLocation(shape)) return result;
+  if (!HasLocation(shape) && !HasFaceToOrder(shape)) return result;
   Settlement settlement(shape);
   result.shape = settlement.Settled(shape);
   for (TopTools_DataMapOfShapeShape::Iterator each(settlement.All()); each.More(); each.Next())

@@ -453,8 +453,9 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
     sphere->SetRadius(positive(sphere->Radius() + outwards));
   } else if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface)) {
     const double radius = positive(torus->MinorRadius() + outwards);
-    if (torus->MajorRadius() - radius < 1e-6) throw KernelFailure("A round face would run into itself.");
-    torus->SetMinorRadius(radius);
+    const bool wasRing = torus->MinorRadius() < torus->MajorRadius();  // else its outer side alone is in use
+    if (wasRing && torus->MajorRadius() - radius < 1e-6) throw KernelFailure("A round face would run into itself.");
+    return new Geom_ToroidalSurface(torus->Position(), torus->MajorRadius(), radius);  // the setter knows only rings
   }
   return surface;
 }
