@@ -5,6 +5,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -30,20 +31,25 @@ bool IsSmooth(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
 }
 
 // The room between a rounded edge and its two sides, made longer until they meet. Nothing for a face that is no such
-// round.
-std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, const Neighbours& around) {
+// round, as a bevel, which is smooth only where it goes on.
+std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, const Neighbours& around,
+                                      const TopTools_MapOfShape& removed) {
   std::vector<SurfacePoint> places;
   int smooth = 0;
+  bool goesOn = true;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
     const TopTools_ListOfShape& beside = around.FindFromKey(edge);
     if (BRep_Tool::Degenerated(edge)) continue;
-    smooth += IsSmooth(edge, beside);
+    if (IsSmooth(edge, beside)) {
+      smooth++;
+      goesOn = goesOn && removed.Contains(beside.First()) && removed.Contains(beside.Last());
+    }
     // Where the round goes on in a ring, its ends say nothing about its sides.
     if (beside.Extent() == 2 && OnSameSurface(TopoDS::Face(beside.First()), TopoDS::Face(beside.Last()))) continue;
     places.push_back(EvaluateFace(face, ParameterOn(face, edge, ParameterAt(edge, 0.5))));
   }
-  if (smooth < 2) return {};
+  if (smooth < 2 || (smooth == 2 && goesOn)) return {};
   double radius = 0, turn = 0;
   for (const SurfacePoint& place : places) {
     const double bend = std::max(std::abs(place.curvature[0]), std::abs(place.curvature[1]));
@@ -66,11 +72,13 @@ bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vect
 
   Neighbours neighbours;
   for (const TopoDS_Face& face : gone) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
+  TopTools_MapOfShape all;
+  for (const TopoDS_Face& face : removed) all.Add(face);
   Bnd_Box others;  // walls of pockets and the like: there is no more room than around them all
   double room = 0, width = 0;
   for (const TopoDS_Face& face : removed) {
     const double area = ShareOf(face, from).area;
-    if (const std::optional<double> behind = RoomBehindRound(face, area, neighbours)) {
+    if (const std::optional<double> behind = RoomBehindRound(face, area, neighbours, all)) {
       room += *behind;
       continue;
     }
