@@ -2,13 +2,17 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
+#include <gp_Elips.hxx>
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
@@ -261,6 +265,26 @@ TEST(Chamfers, RunOnOverTheEndsOfFillets) {
   EXPECT_EQ(found.chamfers[0].ends.size(), 2u);
 }
 
+// Around a mouth that is no circle they are free forms, as are countersinks that only look like them.
+TEST(Chamfers, GoAroundTheMouthOfAHoleInALeaningSide) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(80, 0, 0), gp_Pnt(75, 60, 0), gp_Pnt(0, 60, 0), true);
+  const TopoDS_Shape leaning =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 40)).Shape();
+  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, leaning, Cylinder({-1, 30, 20}, 5, 90, gp::DX())).shape;
+  const std::vector<TopoDS_Edge> mouth{EdgeAt(drilled, 77.5, 30, 25), EdgeAt(drilled, 77.5, 30, 15)};
+  const Chamfers rim = ChamfersOf(Chamfer(drilled, {{mouth, 1.5}}).shape);
+  ASSERT_EQ(rim.chamfers.size(), 1u);
+  EXPECT_EQ(rim.chamfers[0].faces.size(), 2u);
+  for (const double length : rim.chamfers[0].lengths) EXPECT_NEAR(length, 1.5, 1e-4);
+
+  BRepOffsetAPI_ThruSections funnel(true, true);
+  for (const auto& [x, wide, high] : {std::tuple{72., 5., 5.}, std::tuple{82., 15., 11.}})
+    funnel.AddWire(BRepBuilderAPI_MakeWire(
+        BRepBuilderAPI_MakeEdge(gp_Elips(gp_Ax2({x, 30, 20}, gp::DX(), gp::DY()), wide, high)).Edge()));
+  const TopoDS_Shape sunk = Boolean(BooleanKind::Difference, drilled, ToNormalForm(funnel.Shape()).shape).shape;
+  EXPECT_TRUE(ChamfersOf(sunk).chamfers.empty());
+}
+
 TEST(Chamfers, LeaveALandThatIsNone) {
   const TopoDS_Shape plate = Block(100, 60, 10);
   const TopoDS_Shape bevelled = Chamfer(plate, {{{EdgeAt(plate, 50, 0, 0), EdgeAt(plate, 50, 0, 10)}, 4}}).shape;
@@ -294,7 +318,7 @@ TEST(Chamfers, RunAlongTheirOwnEdge) {
 
 // Large ones on a small block, whose walls are cut short.
 TEST(Chamfers, StayChamfersWhereWallsAreCut) {
-  const TopoDS_Shape cube = Block(10, 10, 10);
+  const TopoDS_Shape cube = Block(10, 10, 10), wall = Block(4.7, 40, 10.8);
   const TopoDS_Shape bevelled = Chamfer(cube, {{{EdgeAt(cube, 5, 10, 10)}, 3.5}}).shape;
   const auto cut = [](const TopoDS_Shape& body, const gp_Pnt& from, const gp_Pnt& to) {
     return Boolean(BooleanKind::Difference, body, BRepPrimAPI_MakeBox(from, to).Solid()).shape;
@@ -307,6 +331,7 @@ TEST(Chamfers, StayChamfersWhereWallsAreCut) {
     size_t chamfers;
   } cases[] = {
       {"beside another one", Chamfer(cube, {{{EdgeAt(cube, 5, 10, 10)}, 4}, {{EdgeAt(cube, 5, 10, 0)}, 3}}).shape, 2},
+      {"on a narrow land", Chamfer(wall, {{{EdgeAt(wall, 4.7, 20, 10.8)}, 2.2}}).shape, 1},
       {"with a passage in it", cut(bevelled, {4, 7.5, 0}, {6, 8.5, 10}), 1},
       {"above a groove", cut(bevelled, {0, 8, 4}, {10, 10, 6}), 1},
       {"a step that ends inside is none", Boolean(BooleanKind::Difference, cube, wedge).shape, 0},

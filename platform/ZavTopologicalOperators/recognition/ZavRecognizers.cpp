@@ -210,7 +210,7 @@ HRESULT ZavFilletRecognizer::CreateImageManifolds() {
 HRESULT ZavChamferRecognizer::CreateImageManifolds() {
   const auto isStrip = [](const ZavFace& face) {
     const int type = face.GetSurface()->GetCanonicalType();
-    return type == ZavTypeId_Plane || type == ZavTypeId_Cone;
+    return type == ZavTypeId_Plane || type == ZavTypeId_Cone || type == 0;  // a free form
   };
   if (AnyToRecognize(*this, isStrip)) ChamferDeclarer(*this).Declare();
   return S_OK;

@@ -27,6 +27,7 @@
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SmoothGuideKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 
@@ -363,7 +364,10 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
       OCC_CATCH_SIGNALS
       InputGuard guard(part.solid);
       const std::lock_guard alone(BlendBuilders());
-      BRepFilletAPI_MakeChamfer maker(WithCurvesOnPlanes(part.solid));
+      WithCurvesOnPlanes(part.solid);
+      for (const ChamferRibbon& ribbon : ribbons)
+        for (const TopoDS_Edge& edge : ribbon.edges) MakeGuideSmooth(SmoothChain(graph, edge));
+      BRepFilletAPI_MakeChamfer maker(part.solid);
       Load(maker, ribbons, graph, part);
       const auto result = Built(maker, part.solid);
       if (!result || (!evenWithLedge && LeavesLedge(part.solid, *result, ribbons))) return {};

@@ -6,6 +6,7 @@
 #include <Eigen/Sparse>
 #include <GeomConvert.hxx>
 #include <GeomConvert_ApproxSurface.hxx>
+#include <GeomLProp_SLProps.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <TColStd_Array1OfInteger.hxx>
@@ -14,6 +15,7 @@
 #include <cmath>
 #include <math_Matrix.hxx>
 #include <numbers>
+#include <optional>
 
 #include "TangencyKernel.h"
 
@@ -456,11 +458,46 @@ bool Shaping::Run() {
   return excess < LengthTolerance / 3;
 }
 
+// Places all over a face, in the parameters of its surface.
+std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  std::vector<gp_Pnt2d> places;
+  for (double u : {0.1, 0.3, 0.5, 0.7, 0.9})
+    for (double v : {0.1, 0.3, 0.5, 0.7, 0.9}) places.emplace_back(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
+  return places;
+}
+
+// The radius of the ball that made a face, when it has the same one everywhere within a share.
+std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::vector<gp_Pnt2d>& places, double off) {
+  double least = RealLast(), most = 0;
+  for (const gp_Pnt2d& at : places) {
+    GeomLProp_SLProps bend(surface, at.X(), at.Y(), 2, Precision::Confusion());
+    if (!bend.IsCurvatureDefined()) return {};
+    const double sharpest = std::max(std::abs(bend.MaxCurvature()), std::abs(bend.MinCurvature()));
+    least = std::min(least, sharpest), most = std::max(most, sharpest);
+    if (most > (1 + off) * least) return {};
+  }
+  return 2 / (least + most);
+}
+
+// The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
+bool KeepsRadius(FaceChanges& changes, int face, const Handle(Geom_Surface) & next) {
+  constexpr double Constant = 0.01, Same = 0.08;
+  const std::vector<gp_Pnt2d> places = PlacesOn(changes.graph.Face(face));
+  const std::optional<double> before = RadiusOf(changes.OldSheetOf(face).Surface(), places, Constant);
+  if (!before) return true;
+  const std::optional<double> after = RadiusOf(next, places, Same);
+  return after && std::abs(*after - *before) < Same * *before;
+}
+
 }  // namespace
 
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
   Shaping shaping(changes, patches);
-  if (!shaping.Run()) return false;
+  if (!shaping.Run() ||
+      std::ranges::any_of(patches, [&](int face) { return !KeepsRadius(changes, face, shaping.ShapeOf(face)); }))
+    return false;
   for (int face : patches) {
     const Handle(Geom_Surface) next = shaping.ShapeOf(face);
     const Sheet old = changes.OldSheetOf(face);

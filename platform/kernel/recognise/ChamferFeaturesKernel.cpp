@@ -9,6 +9,7 @@
 #include <cmath>
 #include <optional>
 
+#include "FreeBevelsKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -74,6 +75,8 @@ class ChamferRecogniser {
     }
     CompleteRims();
     ContinueStrips();
+    AddFreeStrips();
+    CompleteRims();
     JoinChains();
     FindCorners();
     return std::move(_Found);
@@ -89,6 +92,7 @@ class ChamferRecogniser {
   bool GoesOnAround(const Bevel& strip) const;
   void CompleteRims();
   void ContinueStrips();
+  void AddFreeStrips();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
   bool StopsInside(const Border& end, const Bevel& strip) const;
@@ -222,11 +226,18 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     return ReachesFurther(first[side]->support, *first[side], times * chamfer.lengths[side]);
   };
   const bool even = std::abs(angles[0] - angles[1]) < 0.1 * Degree;
-  const bool isSquare = even && std::abs(angles[0] - 45 * Degree) < 0.1 * Degree;
+  const auto isSquareWithin = [&](double off) { return even && std::abs(angles[0] - 45 * Degree) < off; };
+  const bool isSquare = isSquareWithin(0.1 * Degree);
   const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
-  if (!fits[0] && !(isSquare && leaves(0, 0.5) && leaves(1, 4))) return {};
-  if (!fits[1] && !(isSquare && leaves(1, 0.5) && leaves(0, 4))) return {};
+  // The less there is on one side, the more on the other. Sides may lean.
+  const auto fitsBeside = [&](int side) {
+    constexpr double Rests[][2] = {{0.5, 4}, {0.7, 3.2}, {1, 2.4}};
+    return isSquareWithin(5 * Degree) && std::any_of(std::begin(Rests), std::end(Rests), [&](const auto& rest) {
+             return leaves(side, rest[0]) && leaves(1 - side, rest[1]);
+           });
+  };
+  if ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1))) return {};
   return chamfer;
 }
 
@@ -286,6 +297,16 @@ void ChamferRecogniser::ContinueStrips() {
       _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(std::move(*strip));
     }
+  }
+}
+
+void ChamferRecogniser::AddFreeStrips() {
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    if (_ChamferOf[face] >= 0) continue;
+    std::optional<Bevel> strip = FindFreeBevel(_Graph, face);
+    if (!strip || !FindStrips(face, true).empty()) continue;  // those were judged before
+    _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+    _Found.chamfers.push_back(std::move(*strip));
   }
 }
 

@@ -1,0 +1,139 @@
+#include "FreeBevelsKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+#include "BevelSurfaceKernel.h"
+#include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double Degree = ZavDegreeToRadian;
+// What the kernel's builder makes of one width where an arc begins: a share of it.
+constexpr double Unsteady = 0.01;
+constexpr std::array Places{0.5, 0.1, 0.3, 0.7, 0.9};  // along a border; the middle tells most
+
+struct Side {
+  int support;  // one face of it
+  std::vector<int> links;
+};
+
+// Sharp borders by the surfaces that lie behind them, when all bend the same way.
+std::vector<Side> SidesOf(const FaceGraph& graph, int face) {
+  std::vector<Side> sides;
+  double bends = 0;
+  for (int link : graph.LinksOf(face)) {
+    const int support = graph.Across(link, face);
+    if (support < 0 || support == face || graph.Links()[link].crowded) return {};
+    const double bend = BendAt(graph, link);
+    if (std::abs(bend) < SmoothAngle) continue;  // it goes on there
+    if (std::abs(bend) < 10 * Degree || std::abs(bend) > 75 * Degree) continue;
+    if (bend * bends < 0 || FormOf(graph.Face(support)).kind == SurfaceKind::Free) return {};
+    bends = bend;
+    const auto same = std::find_if(sides.begin(), sides.end(), [&](const Side& side) {
+      return OnSameSurface(graph.Face(side.support), graph.Face(support));
+    });
+    if (same == sides.end())
+      sides.push_back({support, {link}});
+    else
+      same->links.push_back(link);
+  }
+  return sides;
+}
+
+class Strip {
+ public:
+  Strip(const FaceGraph& graph, int face, const Side& one, const Side& other)
+      : _Graph(graph),
+        _Face(graph.Face(face)),
+        _Sheet(SheetOf(face)),
+        _Sides{&one, &other},
+        _Sheets{SheetOf(one.support), SheetOf(other.support)} {}
+
+  // From the lost edge to the strip, on each side. Nothing when that differs.
+  std::optional<std::array<double, 2>> Widths() const {
+    std::vector<double> widths[2];
+    double spreads[2] = {0, 0};
+    for (double place : Places)
+      for (const Side* side : _Sides)
+        for (int link : side->links) {
+          const auto here = WidthsAt(link, place);
+          if (!here) return {};
+          for (int i : {0, 1}) {
+            widths[i].push_back((*here)[i]);
+            const auto [least, most] = std::ranges::minmax(widths[i]);
+            spreads[i] = most - least;
+            if (spreads[i] > std::max(LengthTolerance, Unsteady * most)) return {};
+          }
+        }
+    for (std::vector<double>& each : widths) std::ranges::nth_element(each, each.begin() + each.size() / 2);
+    const double middles[2] = {widths[0][widths[0].size() / 2], widths[1][widths[1].size() / 2]};
+    if (std::abs(middles[0] - middles[1]) > std::max(LengthTolerance, Unsteady * middles[0]))
+      return std::array{middles[0], middles[1]};
+    const double steadier = middles[spreads[1] < spreads[0]];
+    return std::array{steadier, steadier};
+  }
+
+ private:
+  Sheet SheetOf(int face) const { return Sheet(BRep_Tool::Surface(_Graph.Face(face))); }
+
+  std::optional<std::array<double, 2>> WidthsAt(int link, double place) const {
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    const double t = ParameterAt(edge, place);
+    const gp_Pnt2d at = ParameterOn(_Face, edge, t);
+    const SheetNear strip{&_Sheet, at}, sides[2] = {{&_Sheets[0], {}}, {&_Sheets[1], {}}};
+    const auto section = SectionOf(strip, sides, PointAt(_Face, at));
+    if (!section) return {};
+    const gp_Vec across(section->ends[0], section->ends[1]);
+    const gp_Pnt middle = section->ends[0].Translated(across / 2);
+    if (std::abs(_Sheet.FootOf(middle, at).distance) > LengthTolerance) return {};
+    return std::array{section->ridge.Distance(section->ends[0]), section->ridge.Distance(section->ends[1])};
+  }
+
+  const FaceGraph& _Graph;
+  const TopoDS_Face& _Face;
+  const Sheet _Sheet;
+  const Side* const _Sides[2];
+  const Sheet _Sheets[2];
+};
+
+Bevel Describe(const FaceGraph& graph, int face, const Side (&sides)[2], const std::array<double, 2>& widths) {
+  Bevel bevel;
+  bevel.faces.push_back(graph.Face(face));
+  bevel.convex = BendAt(graph, sides[0].links[0]) > 0;
+  for (int i : {0, 1}) {
+    bevel.lengths[i] = widths[i];
+    bevel.angles[i] = std::abs(BendAt(graph, sides[i].links[0]));
+    for (int link : sides[i].links) {
+      bevel.tracks[i].push_back(graph.Links()[link].edge);
+      AddOnce(bevel.supports[i], graph.Face(graph.Across(link, face)));
+    }
+  }
+  for (int link : graph.LinksOf(face))
+    if (std::none_of(std::begin(sides), std::end(sides), [&](const Side& side) {
+          return std::find(side.links.begin(), side.links.end(), link) != side.links.end();
+        }))
+      bevel.ends.push_back(graph.Links()[link].edge);
+  return bevel;
+}
+
+}  // namespace
+
+std::optional<Bevel> FindFreeBevel(const FaceGraph& graph, int face) {
+  const auto surface = GeomAdaptor_Surface(BRep_Tool::Surface(graph.Face(face))).GetType();
+  if (surface <= GeomAbs_Torus || FormOf(graph.Face(face)).kind == SurfaceKind::Plane) return {};
+  const std::vector<Side> sides = SidesOf(graph, face);
+  for (size_t i = 0; i < sides.size(); ++i)
+    for (size_t k = i + 1; k < sides.size(); ++k)
+      if (const auto widths = Strip(graph, face, sides[i], sides[k]).Widths())
+        return Describe(graph, face, {sides[i], sides[k]}, *widths);
+  return {};
+}
+
+}  // namespace kernel
