@@ -238,6 +238,20 @@ TEST_F(FeatureValues, OfAFilletSayWhetherItIsRound) {
   }
 }
 
+// A shallow groove runs across the round, so that this lies below it, too.
+TEST_F(FeatureValues, OfARoundBelowAGrooveLeaveTheGroove) {
+  const auto grooved = [&](double radius) {
+    return scene.Cut(scene.Filleted(scene.Block(60, 20, 10), {{30, 0, 10}}, radius),
+                     scene.Block({27, -1, 9.5}, {33, 21, 11}));
+  };
+  for (const double radius : {1.2, 3.}) {
+    const auto editor = Edit(Recognised(grooved(2)), {10, 0.5858, 9.4142});
+    Value<ZavManifoldValue>(*editor, Key::FilletRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(grooved(radius)), 1e-3);
+  }
+}
+
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);

@@ -33,7 +33,7 @@ class Bevels {
   struct Strip {  // one face of a bevel
     int face, bevel;
     std::set<int> sides[2];
-    bool keepsAngle;
+    const BevelToKeep& as;
     int leader = -1;           // the strip that it continues on the same plane
     bool hasFollowed = false;  // what is found once, then
     std::vector<Place> places = {};
@@ -44,7 +44,7 @@ class Bevels {
   bool IsGiven(int face) const;
   SheetNear Before(int face, int link);
   SheetNear After(int face, int link);
-  bool RestsOnChange(const Strip& strip) const;
+  bool HasToChange(const Strip& strip) const;
   struct Border {
     int link, side, face;  // side 0 or 1, and what lies there
   };
@@ -76,7 +76,7 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
       if (index < 0 || IsGiven(index)) continue;
       // A cone up to its tip, in an inner corner: it goes with the strips that it joins, as rounds do.
       if (graph.LinksOf(index).size() < 4) continue;
-      Strip strip{index, int(i), {}, bevels[i].keepsAngle};
+      Strip strip{index, int(i), {}, bevels[i]};
       for (int side : {0, 1})
         for (const TopoDS_Face& support : bevels[i].sides[side])
           if (const int found = graph.FindFace(support); found >= 0) strip.sides[side].insert(found);
@@ -104,9 +104,10 @@ SheetNear Bevels::After(int face, int link) {
   return {&_Changes.SheetOf(face), _Changes.Bounds(link, face) ? _Changes.HintFor(link, face, 0.5) : gp_Pnt2d()};
 }
 
-bool Bevels::RestsOnChange(const Strip& strip) const {
+bool Bevels::HasToChange(const Strip& strip) const {
   const auto changes = [&](int face) { return _Changes.Of(face) != nullptr; };
   if (strip.leader >= 0) return changes(_Strips[strip.leader].face);
+  if (strip.as.growth[0] != 1 || strip.as.growth[1] != 1) return true;
   return std::any_of(strip.sides[0].begin(), strip.sides[0].end(), changes) ||
          std::any_of(strip.sides[1].begin(), strip.sides[1].end(), changes);
 }
@@ -181,7 +182,10 @@ std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place
   gp_Pnt near = was->ridge;  // what is round says where it went along the ridge
   for (int side : {0, 1})
     if (before[side].sheet->Type() != GeomAbs_Plane) near = _Changes.Carry(place.sides[side], was->ridge);
-  const auto now = SectionBetween(after, near, *was, strip.keepsAngle);
+  BevelSection wanted = *was;
+  for (int side : {0, 1})
+    wanted.ends[side] = was->ridge.Translated(gp_Vec(was->ridge, was->ends[side]) * strip.as.growth[side]);
+  const auto now = SectionBetween(after, near, wanted, strip.as.keepsAngle);
   if (!now) throw refusal;
 
   FaceChange change;
@@ -235,7 +239,7 @@ void Bevels::FindContinuations(int leader) {
   for (int link : _Changes.graph.LinksOf(face)) {
     const int next = _Changes.graph.Across(link, face);
     if (next < 0 || IsGiven(next) || _StripOf.contains(next) || !IsContinued(link, face, next)) continue;
-    Add({next, _Strips[leader].bevel, {}, false, leader});
+    Add({next, _Strips[leader].bevel, {}, _Strips[leader].as, leader});
   }
 }
 
@@ -374,7 +378,7 @@ bool Bevels::Settle() {
   for (int step = 0; step < MOST_STEPS; step++) {
     bool moved = false;
     for (size_t i = 0; i < _Strips.size(); i++)  // it may grow meanwhile
-      if (RestsOnChange(_Strips[i])) {
+      if (HasToChange(_Strips[i])) {
         moved |= Follow(int(i));
       } else if (_Changes.Of(_Strips[i].face)) {
         _Changes.Drop(_Strips[i].face);

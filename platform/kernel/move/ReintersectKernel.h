@@ -14,6 +14,7 @@ inline namespace kernel {
 struct BevelToKeep {
   std::vector<TopoDS_Face> faces, sides[2];
   bool keepsAngle = false;
+  double growth[2] = {1, 1};  // of its widths: how many times as wide it gets
 };
 std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps);
 

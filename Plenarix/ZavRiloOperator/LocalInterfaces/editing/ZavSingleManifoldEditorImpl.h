@@ -59,6 +59,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   void CleanAfterRedoFeature() override;
   void RunOnlyMovingFacesForBestResult() override;
   bool MayLeaveFeaturesInPlace() const override;
+  std::vector<EditWay> GetWays() const override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
 

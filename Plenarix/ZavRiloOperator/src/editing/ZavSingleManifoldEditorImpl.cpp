@@ -4,7 +4,9 @@
 #include <cmath>
 #include <map>
 
+#include "EditWays.h"
 #include "OperatorIdentifiers.h"
+#include "RibbonsInPlace.h"
 #include "ZavButtonManifoldUpdater.h"
 #include "ZavCanonicUpdater.h"
 #include "ZavDRepNavigator.h"
@@ -288,6 +290,7 @@ void Impl::TreatmentAfterRemoveFeature() {
 
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetBodyToEdit();
+  if (body && FollowsInPlace()) body = RibbonsInPlace::Resize(body, GetChangedParameters(), GetPersistentContext());
   for (const auto& updater : _Updaters)
     if (body) body = updater->ModifyBRep(body, GetPersistentContext());
   SetResultBeforeRedoFeature(body);
@@ -310,19 +313,38 @@ void Impl::RunOnlyMovingFacesForBestResult() {
   SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
 }
 
-// Planes and holes take what stands on them along; a fillet that gets another radius has to be built again.
+static bool IsRadiusOfRoundFace(const ZavManifoldParameter& parameter) {
+  return parameter.GetKey() == ZavManifoldParameter::CylinderRadius ||
+         parameter.GetKey() == ZavManifoldParameter::SphereRadius;
+}
+
+// Planes and holes take what stands on them along. Fillets and chamfers of a wall do not stay: its other side has to
+// follow.
 bool Impl::MayLeaveFeaturesInPlace() const {
   const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
-  return std::all_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
-    const int key = parameter->GetKey();
-    return key == ZavManifoldParameter::PlaneOffset || key == ZavManifoldParameter::CylinderRadius ||
-           key == ZavManifoldParameter::SphereRadius;
+  return std::all_of(changed.begin(), changed.end(), [&](const ZavManifoldParameter* parameter) {
+    return parameter->GetKey() == ZavManifoldParameter::PlaneOffset || IsRadiusOfRoundFace(*parameter) ||
+           (!HasDRepOffset() && RibbonsInPlace::CanTake(*parameter, *GetInputBody()));
   });
+}
+
+// Ribbons that come off return on edges that grooves across them may have divided: better they stay.
+std::vector<EditWay> Impl::GetWays() const {
+  std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  const auto inPlace = std::find(ways.begin(), ways.end(), &EditWays::FollowInPlace);
+  if (inPlace != ways.end() && std::any_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
+        return ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration());
+      }))
+    std::rotate(ways.begin(), inPlace, inPlace + 1);
+  return ways;
 }
 
 void Impl::CleanAfterRedoFeature() {
   if (!GetResultPersistentBody() || !GetResultPersistentBody()->GetBody()) return;
   if (!GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
+  if (FollowsInPlace())
+    RibbonsInPlace::Declare(GetChangedParameters(), GetInputPersistentBody(), GetResultPersistentBody());
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
 
@@ -352,20 +374,15 @@ static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody
   });
 }
 
-// Where a hole, shaft or ball is not as large as asked, or no longer round.
-static ZavListPtrZavFace GetMisshapen(const ZavManifoldParameter& wanted, const ZavLiveBody& live,
-                                      const ZavListPtrZavFace& now) {
-  ZavListPtrZavFace misshapen;
-  const int key = wanted.GetKey();
-  if (key != ZavManifoldParameter::CylinderRadius && key != ZavManifoldParameter::SphereRadius) return misshapen;
+// Whether a hole, shaft or ball is still there, round, and as large as asked.
+static bool HasItsRadius(const ZavManifoldParameter& wanted, const ZavLiveBody& live, const ZavListPtrZavFace& now) {
   const double asked = wanted.GetAs<ZavManifoldValue>()->GetValue();
-  for (ZavFace* face : now) {
+  return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
     const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
     const auto* round = ZavCast<ZavCanonicManifold>(feature);
     const bool isOther = feature && !round;  // a fillet, as the end of a slot is
-    if (!isOther && (!round || std::abs(round->GetRadius() - asked) > 1e-2 * asked)) misshapen.Append(face);
-  }
-  return misshapen;
+    return isOther || (round && std::abs(round->GetRadius() - asked) <= 1e-2 * asked);
+  });
 }
 
 // Some are built again as faces that nobody takes for the old ones: then there are as many as before.
@@ -374,10 +391,11 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   const ZavLiveBody* live = after->GetBody()->GetLiveBody();
   if (!live) return;
   for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
+    if (!IsRadiusOfRoundFace(*parameter)) continue;
     ZavListPtrZavFace faces, now;
-    if (parameter->GetDeclaration()) parameter->GetDeclaration()->GetFaces(faces);
+    parameter->GetDeclaration()->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    if (GetMisshapen(*parameter, *live, now).IsEmpty()) continue;
+    if (HasItsRadius(*parameter, *live, now)) continue;
     faults.wrong = "A round face would not get the size that it should.";
     faults.culprits = ZavListPtrZavCell(faces);
     return;

@@ -1,0 +1,147 @@
+#include "RibbonsInPlace.h"
+
+#include <algorithm>
+#include <map>
+
+#include "ZavBody.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopResizeRibbons.h"
+
+using Key = ZavManifoldParameter::Key;
+
+// Whether no other ribbon runs on from it, or into it. A larger or smaller one would leave a piece of the side between
+// them, or take it away.
+static bool StandsAlone(const ZavDeclarativeManifold* ribbon, const ZavBody& body) {
+  ZavListPtrZavFace own, beside;
+  ribbon->GetFaces(own);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
+  return std::none_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
+    return ZavRiloBoneUtilities::IsRibbon(body.GetLiveBody()->GetDeclarativeManifold(face));
+  });
+}
+
+bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavBody& body) {
+  const ZavManifoldValue* size = changed.GetAs<ZavManifoldValue>();
+  const int key = changed.GetKey();
+  if (!size || !size->IsLength() || !changed.GetActive() || size->GetValue() <= 0) return false;
+  constexpr int TwoLengths = 0, LengthAndAngle = 2;
+  const ZavBoneChamfer* chamfer =
+      key == Key::ChamferFirst || key == Key::ChamferSecond ? changed.GetDeclaration()->GetAsBoneChamfer() : nullptr;
+  const bool isKnown =
+      chamfer && (chamfer->GetDefinition().type == TwoLengths || chamfer->GetDefinition().type == LengthAndAngle);
+  return (key == Key::FilletRadius || isKnown) && StandsAlone(changed.GetDeclaration(), body);
+}
+
+ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,
+                                          ZavfynPersistentContext* context) {
+  ZavRiloInfra& infra = *body->GetInfra()->GetAsRiloInfra();
+  ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
+  const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
+  ZavTopResizeRibbons resize(infra.GetFactory(), &data, body->GetBody());
+  std::map<const ZavBoneChamfer*, std::pair<double, double>> widths;
+  bool isNeeded = false;
+  for (ZavManifoldParameter* parameter : changed) {
+    const ZavManifoldValue* size = parameter->GetAsValue();
+    if (!size || size->GetValue() == size->GetInitialValue()) continue;
+    const double growth = size->GetValue() / size->GetInitialValue();
+    if (parameter->GetKey() == Key::FilletRadius) {
+      ZavListPtrZavFace faces;
+      parameter->GetDeclaration()->GetFaces(faces);
+      resize.AppendFillet(faces, size->GetValue());
+      isNeeded = true;
+    } else if (parameter->GetKey() == Key::ChamferFirst || parameter->GetKey() == Key::ChamferSecond) {
+      const ZavBoneChamfer* chamfer = parameter->GetDeclaration()->GetAsBoneChamfer();
+      auto& [first, second] = widths.try_emplace(chamfer, 1, 1).first->second;
+      constexpr int TwoLengths = 0;
+      if (chamfer->GetDefinition().type != TwoLengths)
+        first = second = growth;  // the angle stays
+      else
+        (parameter->GetKey() == Key::ChamferFirst ? first : second) = growth;
+    }
+  }
+  for (const auto& [chamfer, growth] : widths) {
+    ZavListPtrZavFace faces;
+    chamfer->GetFaces(faces);
+    resize.AppendChamfer(faces, growth.first, growth.second);
+    isNeeded = true;
+  }
+  return isNeeded ? infra.RunTopOperator(&resize, {body}, context) : body;
+}
+
+namespace {
+
+// Follows a ribbon into the result of an edit.
+class Declaration {
+ public:
+  Declaration(ZavPersistentBody* before, ZavPersistentBody* result)
+      : _Before(before), _Result(result), _Live(*result->GetBody()->GetLiveBody()) {}
+
+  void Write(ZavDeclarativeManifold& ribbon, const std::map<int, double>& values) {
+    const ZavListPtrZavCellManifold own = ImagesOf(ribbon.GetCellManifolds());
+    std::shared_ptr<ZavDeclarativeManifold> now = ribbon.GetAsBoneChamfer()
+                                                      ? CreateChamfer(*ribbon.GetAsBoneChamfer(), own, values)
+                                                      : CreateFillet(*ribbon.GetAsBoneFillet(), own, values);
+    for (const ZavCellManifold* manifold : own) {
+      ZavDeclarativeManifold* found = manifold->GetDeclarativeManifold();
+      if (!found) continue;
+      if (!found->GetCellManifolds().Difference(own).IsEmpty()) return;  // it is part of something larger now
+      for (ZavLiveBody::Label& label : _Live.GetLabels())
+        if (label.manifold == found) label.manifold = now.get();
+      _Live.RemoveDeclarativeManifold(found);
+    }
+    _Live.AddDeclarativeManifold(std::move(now));
+  }
+
+ private:
+  ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manifolds) const {
+    ZavListPtrZavFace faces, now;
+    for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, _Before, _Result, now);
+    ZavListPtrZavCellManifold images;
+    _Live.GetCellManifolds(ZavListPtrZavCell(now), images);
+    return images;
+  }
+  template <class Definition>
+  void MoveSides(Definition& definition) const {
+    definition.firstSupports = ImagesOf(definition.firstSupports);
+    definition.secondSupports = ImagesOf(definition.secondSupports);
+  }
+  std::shared_ptr<ZavDeclarativeManifold> CreateChamfer(const ZavBoneChamfer& chamfer,
+                                                        const ZavListPtrZavCellManifold& own,
+                                                        const std::map<int, double>& values) const {
+    ZavBoneChamfer::Definition definition = chamfer.GetDefinition();
+    MoveSides(definition);
+    if (const auto first = values.find(Key::ChamferFirst); first != values.end()) definition.firstValue = first->second;
+    if (const auto other = values.find(Key::ChamferSecond); other != values.end())
+      definition.secondValue = other->second;
+    return std::make_shared<ZavBoneChamfer>(_Result->GetBody()->GetFactory(), 0, own, std::move(definition));
+  }
+  std::shared_ptr<ZavDeclarativeManifold> CreateFillet(const ZavBoneFillet& fillet,
+                                                       const ZavListPtrZavCellManifold& own,
+                                                       const std::map<int, double>& values) const {
+    ZavBoneFillet::Definition definition = fillet.GetDefinition();
+    MoveSides(definition);
+    definition.over = ImagesOf(definition.over);
+    definition.radius = values.at(Key::FilletRadius);
+    return std::make_shared<ZavBoneFillet>(_Result->GetBody()->GetFactory(), 0, own, std::move(definition));
+  }
+
+  ZavPersistentBody *_Before, *_Result;
+  ZavLiveBody& _Live;
+};
+
+}  // namespace
+
+void RibbonsInPlace::Declare(const ZavListPtrZavManifoldParameter& changed, ZavPersistentBody* before,
+                             ZavPersistentBody* result) {
+  std::map<ZavDeclarativeManifold*, std::map<int, double>> values;
+  for (ZavManifoldParameter* parameter : changed)
+    if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()) && parameter->GetAsValue())
+      values[parameter->GetDeclaration()][parameter->GetKey()] = parameter->GetAsValue()->GetValue();
+  Declaration declaration(before, result);
+  for (const auto& [ribbon, sizes] : values) declaration.Write(*ribbon, sizes);
+}

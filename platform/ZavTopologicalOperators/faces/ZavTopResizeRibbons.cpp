@@ -1,0 +1,24 @@
+#include "ZavTopResizeRibbons.h"
+
+#include <algorithm>
+
+#include "OperatorKernel.h"
+#include "ResizeKernel.h"
+#include "ZavBevelsToKeep.h"
+
+ZavBody* ZavTopResizeRibbons::Compute() {
+  return ZavRunAlgorithm(*this, {_Body}, "ResizeRibbons", "TopOpIntBadTopology", [&] {
+    std::vector<RoundToResize> rounds;
+    for (const Fillet& fillet : _Fillets) rounds.push_back({ZavFacesOf(*_Body, fillet.faces), fillet.radius});
+    std::vector<BevelToKeep> bevels = ZavBevelsToKeep(*_Body);
+    for (const Chamfer& chamfer : _Chamfers) {
+      const TopoDS_Face face = ZavFacesOf(*_Body, chamfer.faces).front();
+      const auto bevel = std::find_if(bevels.begin(), bevels.end(), [&](const BevelToKeep& each) {
+        return std::any_of(each.faces.begin(), each.faces.end(), [&](const auto& own) { return own.IsSame(face); });
+      });
+      if (bevel == bevels.end()) ZAV_THROW(InvalidInternalData);
+      std::copy_n(chamfer.growth, 2, bevel->growth);
+    }
+    return ResizeRibbons(ZavShapeOf(*_Body), rounds, bevels);
+  });
+}

@@ -1,0 +1,153 @@
+#include "ResizeKernel.h"
+
+#include <Eigen/Dense>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "ChangeKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double TOUCHES = 1e-6;
+
+// A round as a ball that rolls along: where it is beside a place, and the two directions across its way.
+struct Ball {
+  gp_Pnt centre;
+  gp_Dir across[2], along;
+  gp_Pnt Shifted(const Eigen::Vector2d& by) const {
+    return centre.Translated(gp_Vec(across[0]) * by(0) + gp_Vec(across[1]) * by(1));
+  }
+};
+
+std::optional<Ball> BallAt(const Sheet& round, const gp_Pnt& place) {
+  if (round.Type() == GeomAbs_Cylinder) {
+    const gp_Ax3 frame = round.Adaptor().Cylinder().Position();
+    const gp_Vec way = gp_Vec(frame.Direction()) * gp_Vec(frame.Location(), place).Dot(frame.Direction());
+    return Ball{frame.Location().Translated(way), {frame.XDirection(), frame.YDirection()}, frame.Direction()};
+  }
+  if (round.Type() != GeomAbs_Torus) return {};
+  const gp_Torus torus = round.Adaptor().Torus();
+  const gp_Vec to(torus.Location(), place), axis(torus.Axis().Direction());
+  const gp_Vec out = to - axis * to.Dot(axis);
+  if (out.Magnitude() < TOUCHES) return {};
+  const gp_Dir away(out);
+  return Ball{torus.Location().Translated(gp_Vec(away) * torus.MajorRadius()), {away, axis}, axis.Crossed(away)};
+}
+
+// Null where the ball would roll over its own way.
+Handle(Geom_Surface) Resized(const Sheet& old, const Eigen::Vector2d& shift, double radius) {
+  const Handle(Geom_Surface) next = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
+  if (const auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(next)) {
+    const gp_Ax3 frame = cylinder->Position();
+    cylinder->Translate(gp_Vec(frame.XDirection()) * shift(0) + gp_Vec(frame.YDirection()) * shift(1));
+    cylinder->SetRadius(radius);
+    return next;
+  }
+  const auto torus = Handle(Geom_ToroidalSurface)::DownCast(next);
+  if (torus.IsNull() || torus->MajorRadius() + shift(0) <= radius) return {};
+  torus->Translate(gp_Vec(torus->Axis().Direction()) * shift(1));
+  torus->SetMajorRadius(torus->MajorRadius() + shift(0));
+  torus->SetMinorRadius(radius);
+  return next;
+}
+
+class Resizing {
+ public:
+  Resizing(const TopoDS_Shape& solid, const RoundToResize& round) : _Changes(solid), _Radius(round.radius) {
+    for (const TopoDS_Face& face : round.faces) _Own.push_back(_Changes.graph.FindFace(face));
+  }
+
+  void AppendTo(std::vector<SurfaceChange>& changes) {
+    std::map<const Geom_Surface*, Handle(Geom_Surface)> resized;  // halves of one surface stay on one
+    for (const int face : _Own) {
+      if (face < 0) throw KernelFailure("The round is no face of the solid.");
+      Handle(Geom_Surface)& next = resized[_Changes.SupportOf(face).surface.get()];
+      if (next.IsNull()) next = SurfaceFor(face);
+      changes.push_back({_Changes.graph.Face(face), next});
+    }
+  }
+
+ private:
+  // Where the round touches one of its two sides, and on which side of that surface its ball lies: 1 or -1.
+  struct Contact {
+    const Sheet* side;
+    gp_Pnt2d hint;
+    Ball ball;
+    double facing;
+  };
+
+  KernelFailure Refusal(int face) const {
+    return KernelFailure("The round depends on others beside it and cannot get another radius alone.",
+                         {_Changes.graph.Face(face)});
+  }
+  std::vector<Contact> ContactsOf(int face);
+  Handle(Geom_Surface) SurfaceFor(int face);
+
+  FaceChanges _Changes;
+  double _Radius;
+  std::vector<int> _Own;
+};
+
+std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
+  std::vector<Contact> contacts;
+  for (const int link : _Changes.graph.LinksOf(face)) {
+    const int other = _Changes.graph.Across(link, face);
+    if (other < 0) throw Refusal(face);
+    if (std::find(_Own.begin(), _Own.end(), other) != _Own.end() || !_Changes.IsNearlySmooth(link)) continue;
+    const CurvePiece& edge = _Changes.OldCurve(link);
+    for (const double fraction : {0.01, 0.5, 0.99}) {
+      gp_Pnt place;
+      gp_Vec tangent;
+      edge.curve->D1(edge.first + fraction * (edge.last - edge.first), place, tangent);
+      const std::optional<Ball> ball = BallAt(_Changes.OldSheetOf(face), place);
+      // Another round runs on from it, or into it.
+      if (!ball || tangent.Magnitude() < gp::Resolution() || !ball->along.IsParallel(gp_Dir(tangent), 0.1))
+        throw Refusal(face);
+      const Sheet& side = _Changes.OldSheetOf(other);
+      const gp_Pnt2d hint = _Changes.OldParameter(link, other, fraction);
+      contacts.push_back({&side, hint, *ball, side.FootNear(ball->centre, hint).distance < 0 ? -1. : 1.});
+    }
+  }
+  return contacts;
+}
+
+// Shifted across its way until it touches both sides all along.
+Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
+  const std::vector<Contact> contacts = ContactsOf(face);
+  const Eigen::Index count = static_cast<Eigen::Index>(contacts.size());
+  Eigen::Vector2d shift(0, 0);
+  Eigen::MatrixX2d slopes(count, 2);
+  Eigen::VectorXd gaps(count);
+  const auto measure = [&] {
+    for (Eigen::Index i = 0; i < count; i++) {
+      const Contact& at = contacts[static_cast<size_t>(i)];
+      const Sheet::Foot foot = at.side->FootNear(at.ball.Shifted(shift), at.hint);
+      gaps(i) = at.facing * foot.distance - _Radius;
+      for (const int way : {0, 1}) slopes(i, way) = at.facing * foot.normal.Dot(at.ball.across[way]);
+    }
+    return count > 0 ? gaps.cwiseAbs().maxCoeff() : 1;
+  };
+  for (int step = 0; step < 10 && measure() > TOUCHES / 100 && count > 0; step++)
+    shift -= slopes.colPivHouseholderQr().solve(gaps);
+  if (measure() > TOUCHES) throw Refusal(face);
+  const Handle(Geom_Surface) next = Resized(_Changes.OldSheetOf(face), shift, _Radius);
+  if (next.IsNull()) throw Refusal(face);
+  return next;
+}
+
+}  // namespace
+
+KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToResize>& rounds,
+                           const std::vector<BevelToKeep>& bevels) {
+  std::vector<SurfaceChange> changes;
+  for (const RoundToResize& round : rounds) Resizing(solid, round).AppendTo(changes);
+  return ReplaceSurfaces(solid, changes, false, true, bevels);
+}
+
+}  // namespace kernel
