@@ -411,6 +411,21 @@ TEST(MoveFaces, AWallLeavesARibBehindThatItsBoreHadCut) {
   const TopoDS_Shape body = withWallAt(10), expected = withWallAt(10.1);
   const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 10, 1, 14)}, Shift(0.1, 0, 0), true).shape;
   EXPECT_TRUE(IsSolid(result, Volume(expected), FaceCount(expected)));
+  EXPECT_EQ(CellsOf(result, TopAbs_EDGE).size(), CellsOf(expected, TopAbs_EDGE).size());
+}
+
+TEST(MoveFaces, ARoundBelowABoreGetsIntoItAndOut) {
+  const auto withFloorAt = [](double z) {
+    const TopoDS_Shape block = Block(30, 20, 20 - z).Moved(Shift(0, 0, z));
+    const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 15, 0, z)}, 3}}).shape;
+    return Boolean(BooleanKind::Difference, rounded, Cylinder({14, -1, 6}, 2.9, 22, gp::DY())).shape;
+  };
+  for (const auto& [from, to] : {std::pair{0., 0.3}, {0.3, 0.}}) {
+    const TopoDS_Shape body = withFloorAt(from), expected = withFloorAt(to);
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 15, 15, from)}, Shift(0, 0, to - from), true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(expected), FaceCount(expected)));
+    EXPECT_EQ(CellsOf(result, TopAbs_EDGE).size(), CellsOf(expected, TopAbs_EDGE).size());
+  }
 }
 
 // The low end of a free-form hump goes under; the rest still leans.

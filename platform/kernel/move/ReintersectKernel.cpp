@@ -53,6 +53,9 @@ class Reintersection {
   std::optional<KernelResult> SweptInPrisms();
   // After all others have found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
+  // The same where just borders cross, as those of a hole that gets into the round beside its wall: no face is
+  // gone, and none is new.
+  std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
@@ -146,29 +149,30 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
   return false;
 }
 
-// The end of a cut between two faces that stay, such as the notch that a bore leaves in a rib: it goes as a whole, from
-// one lost corner over the seam of the bore to the other.
+// A cut that a bore had left goes as a whole, such as the notch in a rib beside its wall: from one lost corner over the
+// seam of the bore to the other, the short way.
 bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
   const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
   const auto otherEnd = [&](int link, const TopoDS_Vertex& from) {
     const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
     return ends[ends[0].IsSame(from) ? 1 : 0];
   };
-  const auto stays = [&](int link) {
-    return !changes.Of(changes.Link(link).first) && !changes.Of(changes.Link(link).second);
-  };
+  const auto length = [&](int link) { return MeasureLength(changes.Link(link).edge).amount; };
+  std::map<double, std::pair<int, int>> ways;
   for (int first : changes.graph.LinksAt(vertex)) {
     const TopoDS_Vertex seam = otherEnd(first, vertex);
     for (int second : changes.graph.LinksAt(seam)) {
       const FaceGraph::Link& half = changes.Link(first);
-      if (second == first || !stays(first) || !stays(second)) continue;
-      if (!changes.Bounds(second, half.first) && !changes.Bounds(second, half.second)) continue;
+      if (second == first || !(changes.Bounds(second, half.first) || changes.Bounds(second, half.second))) continue;
       const TopoDS_Vertex end = otherEnd(second, seam);
-      const bool isLost = std::ranges::any_of(lost, [&](const auto& other) { return other.IsSame(end); });
-      if (isLost && Open({vertex, seam, end}, {first, second}, touched)) return true;
+      if (!end.IsSame(vertex) && std::ranges::any_of(lost, [&](const auto& other) { return other.IsSame(end); }))
+        ways.try_emplace(length(first) + length(second), first, second);
     }
   }
-  return false;
+  if (ways.empty()) return false;
+  const auto [first, second] = ways.begin()->second;
+  const TopoDS_Vertex seam = otherEnd(first, vertex);
+  return Open({vertex, seam, otherEnd(second, seam)}, {first, second}, touched);
 }
 
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
@@ -361,6 +365,28 @@ KernelResult Reintersection::Rearranged() {
   }
 }
 
+std::optional<KernelResult> Reintersection::RearrangedOrderly() {
+  if (_Work.crossed.empty() || !_Gone.empty() || !_Work.LostCorners().empty()) return {};
+  for (int face : _Work.crossed) {  // else they are not worth the time
+    int borders = 0;
+    for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next()) borders++;
+    if (changes.Of(face) || borders < 2) return {};
+  }
+  try {
+    KernelResult result = Rearranged();
+    const int count = changes.graph.NbFaces();
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
+    if (faces.Extent() != count) return {};
+    for (int face = 0; face < count; face++)
+      if (ImagesOf(std::vector{changes.graph.Face(face)}, *result.history).empty()) return {};
+    return result;
+  } catch (const KernelFailure& failure) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
 void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
@@ -493,7 +519,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   }
-  if (onlyOrderly) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
+  if (onlyOrderly) {
+    if (!refusal)
+      if (auto result = work.RearrangedOrderly()) return *result;
+    throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
+  }
   isOrderly = false;
   if (!refusal)
     if (auto result = work.Swept()) return *result;

@@ -521,6 +521,39 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
   return result;
 }
 
+// The border of a face without slits: what these joined are borders of their own.
+static TopoDS_Shape WithoutSlits(const TopoDS_Shape& face, const TopTools_MapOfShape& slits) {
+  const BRep_Builder builder;
+  TopoDS_Shape next = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+    std::vector<TopoDS_Shape> left;
+    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
+      if (!slits.Contains(edge.Value())) left.push_back(edge.Value());
+    while (!left.empty()) {
+      TopoDS_Wire border;
+      builder.MakeWire(border);
+      TopTools_MapOfShape ends;
+      TopExp::MapShapes(left.front(), ends);
+      for (bool grows = true; grows;) {
+        const auto leads = [&](const TopoDS_Shape& edge) {
+          TopoDS_Iterator end(edge);
+          while (end.More() && !ends.Contains(end.Value())) end.Next();
+          return end.More();
+        };
+        const auto next = std::find_if(left.begin(), left.end(), leads);
+        grows = next != left.end();
+        if (!grows) continue;
+        TopExp::MapShapes(*next, ends);
+        builder.Add(border, *next);
+        left.erase(next);
+      }
+      border.Closed(true);
+      builder.Add(next, border);
+    }
+  }
+  return next.Oriented(face.Orientation());
+}
+
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams, double farthest) {
   const FaceGraph graph(shape);
   std::vector<std::pair<int, double>> pieces;  // by face: which one it joined, and how far round that reaches
@@ -542,8 +575,16 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
     }
   std::sort(around.begin(), around.end());
   std::vector<TopoDS_Edge> needless;
+  TopTools_MapOfShape slits;
+  std::set<int> slit;
   for (const auto& [turn, link] : around) {
-    const int first = pieceOf(graph.Links()[link].first), second = pieceOf(graph.Links()[link].second);
+    const FaceGraph::Link& seam = graph.Links()[link];
+    const int first = pieceOf(seam.first), second = pieceOf(seam.second);
+    if (seam.first == seam.second && pieces[first].second <= farthest) {
+      slits.Add(seam.edge), slit.insert(seam.first);
+      needless.push_back(seam.edge);
+      continue;
+    }
     const double together = pieces[first].second + pieces[second].second;
     if (first == second || together > farthest + NARROW_SLIT) continue;  // a ring stays in two halves
     pieces[second].first = first, pieces[first].second = together;
@@ -551,6 +592,11 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
   }
   KernelResult result;
   result.shape = shape;
+  if (!slit.empty()) {
+    BRepTools_ReShape exchanged;
+    for (int face : slit) exchanged.Replace(graph.Face(face), WithoutSlits(graph.Face(face), slits));
+    result = StepOf(shape, exchanged);
+  }
   Merge(result, needless);
   return result;
 }
