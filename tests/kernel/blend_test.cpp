@@ -1,8 +1,12 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 #include <tuple>
 
@@ -53,6 +57,17 @@ TEST(Blend, RoundsEdges) {
   for (const auto& it : cases) {
     EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
+}
+
+// The kernel makes it a free form where a piece of the side is narrower than the round.
+TEST(Blend, ARoundBesideASideInPiecesIsACylinder) {
+  BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {9.9, 0, 0}, {10, 0, 0}, {10, 10, 0});
+  outline.Add(gp_Pnt(0, 10, 0));
+  outline.Close();
+  const TopoDS_Shape solid = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 1));
+  const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 10, 0, 0.5)}, 0.3}}).shape;
+  EXPECT_TRUE(IsSolid(round, 100 - 0.09 * (1 - M_PI / 4), 7, 1e-5));
+  EXPECT_EQ(BRepAdaptor_Surface(FaceAt(round, 9.912, 0.088, 0.5)).GetType(), GeomAbs_Cylinder);
 }
 
 // A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.

@@ -22,10 +22,12 @@
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
+#include "GainKernel.h"
 #include "InputGuard.h"
 #include "PartKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SmoothGuideKernel.h"
 #include "SurfaceFormKernel.h"
@@ -257,6 +259,15 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
     return {};
   };
   return NearOrWhole<FilletRibbon>(solid, graph, ribbons, ReachOf(ribbons), work);
+}
+
+// The kernel makes some plain rounds free forms, as where a side is in pieces.
+KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result) {
+  std::vector<TopoDS_Face> free;
+  for (const TopoDS_Face& face : FacesExchanged(solid, result.shape).come)
+    if (BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface) free.push_back(face);
+  if (!free.empty()) result.Then(WithSimpleForms(result.shape, free, 0));
+  return result;
 }
 
 void Follow(FilletRibbon&, const BRepTools_History&) {}
@@ -635,10 +646,10 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
     return KindOfEdge(graph, graph.FindLink(ribbon.edges[0])) == EdgeKind::Concave;
   };
   const auto outer = std::stable_partition(sorted.begin(), sorted.end(), isInner);
-  if (auto result = TryFillet(solid, graph, sorted, faulty)) return *result;
+  if (const auto result = TryFillet(solid, graph, sorted, faulty)) return AsSimpleForms(solid, *result);
   if (outer != sorted.begin() && outer != sorted.end()) {
     std::rotate(sorted.begin(), outer, sorted.end());
-    if (auto result = TryFillet(solid, graph, sorted, faulty)) return *result;
+    if (const auto result = TryFillet(solid, graph, sorted, faulty)) return AsSimpleForms(solid, *result);
   }
   if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
   if (ribbons.size() > 1 && safe) {

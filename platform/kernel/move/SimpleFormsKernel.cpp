@@ -35,11 +35,10 @@ bool HasPole(const TopoDS_Face& face) {
 }
 
 // The faces, their neighbours, and what these run into.
-std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
-  constexpr int Rings = 2;
+std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, int rings) {
   std::set<int> all;
   for (const TopoDS_Face& face : faces) all.insert(graph.FindFace(face));
-  for (int ring = 0; ring < Rings; ring++)
+  for (int ring = 0; ring < rings; ring++)
     for (const int face : std::set<int>(all))
       for (const int link : graph.LinksOf(face))
         if (const int other = graph.Across(link, face); other >= 0) all.insert(other);
@@ -48,7 +47,7 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
 
 }  // namespace
 
-KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   KernelResult same;
   same.shape = solid;
   bool anyFree = false;
@@ -59,7 +58,7 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
   const FaceGraph graph(solid);
   std::vector<std::pair<SurfaceForm, Handle(Geom_Surface)>> forms;  // halves of one surface stay on one
   std::map<int, Handle(Geom_Surface)> surfaces;
-  for (const int index : Around(graph, faces)) {
+  for (const int index : Around(graph, faces, rings)) {
     const TopoDS_Face& face = graph.Face(index);
     if (!IsFree(face) || HasPole(face)) continue;
     const SurfaceForm form = FormOf(face, EXACT);

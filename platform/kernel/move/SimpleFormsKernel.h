@@ -7,8 +7,8 @@
 inline namespace kernel {
 
 // Free forms that are planes, cylinders and so on in truth end where their faces do, and bevels and rounds beside them
-// follow badly. Describes these faces and those around them as what they are; all others stay the same objects. Where
-// the solid does not bear it, it stays as it is.
-KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+// follow badly. Describes these faces and as many rings around them as what they are; all others stay the same objects.
+// Where the solid does not bear it, it stays as it is.
+KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings = 2);
 
 }  // namespace kernel

@@ -19,6 +19,7 @@ struct EditFaults {
 
   ZavListPtrZavFace roundedEdges;  // of the result: ribbons where an edge was sharp
   ZavListPtrZavFace resized;       // ribbons that have another size than they should
+  ZavListPtrZavFace altered;       // ribbons that the edit does not reach, and that have another border
   ZavListPtrZavFace lost;          // ribbons that are missing although their edge is there
   ZavListPtrZavFace displaced;     // faces that nobody touched and that lie elsewhere
   ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
@@ -26,10 +27,12 @@ struct EditFaults {
   bool isIncomplete = false;  // features did not all return, as a warning says
 
   bool IsWrong() const { return !wrong.empty(); }
-  bool AreNone() const {
-    return !IsWrong() && !isIncomplete && roundedEdges.IsEmpty() && resized.IsEmpty() && lost.IsEmpty() &&
-           displaced.IsEmpty() && gone.IsEmpty();
+  // Faces may have gone or followed because there is no other way.
+  bool MayBeMeant() const {
+    return !IsWrong() && !isIncomplete && roundedEdges.IsEmpty() && resized.IsEmpty() && altered.IsEmpty() &&
+           lost.IsEmpty();
   }
+  bool AreNone() const { return MayBeMeant() && displaced.IsEmpty() && gone.IsEmpty(); }
   // Whether a result with these faults is the better one.
   bool AreLessThan(const EditFaults& other) const;
 };

@@ -1,6 +1,7 @@
 #include "EditChoice.h"
 
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
 #include "EditEffort.h"
@@ -27,6 +28,14 @@ void EditChoice::Judge(EditTry& now, bool hasOthers) const {
 static bool IsBetter(const EditTry& one, const EditTry& other) {
   if (one.status != 0 || other.status != 0) return one.status == 0 && other.status != 0;
   return one.faults.AreLessThan(other.faults);
+}
+
+// Two ways that come to the same solid leave little doubt.
+static bool Agree(const EditTry& one, const EditTry& other) {
+  if (one.status != 0 || other.status != 0 || !one.faults.MayBeMeant() || !other.faults.MayBeMeant()) return false;
+  const ZavBody &first = *one.result->GetBody(), &second = *other.result->GetBody();
+  return std::abs(first.GetVolume() - second.GetVolume()) < 1e-9 * std::abs(first.GetVolume()) &&
+         std::abs(first.GetArea() - second.GetArea()) < 1e-9 * first.GetArea();
 }
 
 // Where features cannot come off and return, it helps little to take more of them.
@@ -63,6 +72,7 @@ int EditChoice::Run() {
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
     cannotComeOff |= CannotComeOff(tried);
+    if (best && Agree(tried, *best)) break;
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
   }
   if (best) _Ways.PutBack(std::move(*best), bestWay);
@@ -75,6 +85,7 @@ int EditChoice::Run() {
 void EditChoice::WarnOf(const EditFaults& faults) const {
   ZavListPtrZavCell named(faults.lost);
   named.AppendIfAbsent(ZavListPtrZavCell(faults.resized));
+  named.AppendIfAbsent(ZavListPtrZavCell(faults.altered));
   if (!named.IsEmpty() && !_Op.GetLiveInfra().GetLastWarning())
     _Op.GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", named);
 }

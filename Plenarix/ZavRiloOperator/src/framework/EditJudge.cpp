@@ -94,6 +94,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   result.GetBody()->GetAllFaces(after);
   const ZavFaceHashTable here(after);
   ZavListPtrZavDeclarativeManifold ribbons, meant;
+  Faces changed;  // of ribbons
   for (ZavFace* face : before) {
     ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
     if (_Meant.Contains(face)) {
@@ -102,6 +103,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     }
     if (here.Contains(face)) continue;
     if (ZavRiloBoneUtilities::IsRibbon(feature)) {
+      changed.Append(face);
       if (!feature->GetAsJointFillet()) ribbons.AppendIfAbsent(feature);  // corners go where their ribbons go
       continue;
     }
@@ -120,12 +122,45 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     faults.wrong = "The face would go through the whole wall behind it.";
   if (AreFarOff(faults.gone, result)) faults.wrong = "Something would vanish that the edit does not reach.";
   for (ZavDeclarativeManifold* ribbon : ribbons) CompareRibbon(*ribbon, result, faults);
+  faults.altered = FindAltered(changed, result);
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
     if (!_Op.CastSingleEraseFaceImpl() && !HasItsSize(*ribbon, ImagesIn(result, own, _Input)))
       faults.resized.Append(own);
   }
+}
+
+// Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
+// and one ribbon further, they may get longer or shorter.
+EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody& result) const {
+  if (ribbons.IsEmpty()) return {};
+  const auto areaOf = [](const Faces& faces) {
+    double area = 0;
+    for (const ZavFace* face : faces) area += face->GetArea();
+    return area;
+  };
+  const auto around = [](const Faces& faces, const ZavBody* body) {
+    Faces beside, further;
+    ZavRiloShapeUtilities::GetConnectedFaces(faces, body, beside);
+    Faces patches;
+    for (ZavFace* face : beside)
+      if (ZavRiloBoneUtilities::IsRibbon(body->GetLiveBody()->GetDeclarativeManifold(face))) patches.Append(face);
+    ZavRiloShapeUtilities::GetConnectedFaces(patches, body, further);
+    beside.AppendIfAbsent(further);
+    return beside;
+  };
+  const Faces near = around(_Meant, _Input.GetBody());
+  const Faces nearThen =
+      result.GetBody()->GetLiveBody() ? around(ImagesIn(result, _Meant, _Input), result.GetBody()) : Faces();
+  Faces altered;
+  for (ZavFace* face : ribbons) {
+    const Faces images = ImagesIn(result, {face}, _Input);
+    if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearThen).IsEmpty()) continue;
+    constexpr double Same = 1e-3;
+    if (std::abs(areaOf(images) - face->GetArea()) > Same * face->GetArea()) altered.Append(face);
+  }
+  return altered;
 }
 
 static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
@@ -428,7 +463,7 @@ bool EditFaults::AreLessThan(const EditFaults& other) const {
   if (changed(*this) != changed(other)) return changed(*this) < changed(other);
   if (isIncomplete != other.isIncomplete) return !isIncomplete;
   const auto missing = [](const EditFaults& faults) {
-    return faults.lost.Size() + faults.gone.Size() + faults.displaced.Size();
+    return faults.lost.Size() + faults.gone.Size() + faults.displaced.Size() + faults.altered.Size();
   };
   return missing(*this) < missing(other);
 }
