@@ -224,16 +224,19 @@ TEST(RemoveFaces, FollowsRimsIntoAWall) {
   }
 }
 
-TEST(RemoveFaces, TakesTheRimOfAHoleOffALeaningSide) {
+// The mouth is an ellipse there, or a curve that bends with the shaft.
+TEST(RemoveFaces, TakesTheRimOfAHoleOffALeaningSideOrAShaft) {
   const TopoDS_Shape leaning = Prism({{0, 0, 0}, {80, 0, 0}, {78, 60, 0}, {0, 60, 0}}, 40);
-  const TopoDS_Shape drilled =
-      Boolean(BooleanKind::Difference, leaning, Cylinder({-10, 30, 20}, 5, 100, gp::DX())).shape;
-  const KernelResult rounded = Fillet(drilled, {{{EdgeAt(drilled, 79, 30, 25), EdgeAt(drilled, 79, 30, 15)}, 2}});
-  std::vector<TopoDS_Face> rim;
-  for (const TopoDS_Shape& edge : CellsOf(drilled, TopAbs_EDGE))
-    for (const TopoDS_Shape& face : rounded.history->Generated(edge)) rim.push_back(TopoDS::Face(face));
-  ASSERT_FALSE(rim.empty());
-  EXPECT_TRUE(IsSolid(RemoveFaces(rounded.shape, rim).shape, Volume(drilled), 8, 0.001));
+  const TopoDS_Shape shaft = Cylinder({59, 30, 0}, 20, 40);
+  for (const TopoDS_Shape& body : {leaning, shaft}) {
+    const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, body, Cylinder({55, 34, 20}, 5, 50, gp::DX())).shape;
+    const KernelResult rounded = Fillet(drilled, {{{EdgeAt(drilled, 78, 37, 24), EdgeAt(drilled, 78, 31, 16)}, 1}});
+    std::vector<TopoDS_Face> rim;
+    for (const TopoDS_Shape& edge : CellsOf(drilled, TopAbs_EDGE))
+      for (const TopoDS_Shape& face : rounded.history->Generated(edge)) rim.push_back(TopoDS::Face(face));
+    ASSERT_FALSE(rim.empty());
+    EXPECT_TRUE(IsSolid(RemoveFaces(rounded.shape, rim).shape, Volume(drilled), FaceCount(drilled), 0.001));
+  }
 }
 
 TEST(RemoveFaces, AClosedNeckLeavesAVoid) {

@@ -157,7 +157,7 @@ class GapFaces {
   static void BeginInFirstTurn(Bow& bow) {
     const double period = PeriodOf(bow.curve);
     if (period <= 0) return;
-    const double turns = std::floor(bow.t[0] / period + 1e-9);
+    const double turns = std::floor((bow.t[0] - bow.curve->FirstParameter()) / period + 1e-9);
     for (double& t : bow.t) t -= turns * period;
   }
 

@@ -116,8 +116,10 @@ bool GapRim::Follow(int start, std::set<int>& seen) {
 const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
   const auto key = std::minmax(a, b);
   auto found = _Crossings.find(key);
-  if (found == _Crossings.end())
+  if (found == _Crossings.end()) {
     found = _Crossings.emplace(key, CrossingsOf(SurfaceOf(a), SurfaceOf(b), Region())).first;
+    for (Handle(Geom_Curve) & curve : found->second) curve = GoingRound(curve);
+  }
   return found->second;
 }
 

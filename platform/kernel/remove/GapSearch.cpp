@@ -494,14 +494,27 @@ bool GapSearch::Search(const std::vector<Cycle>& cycles) {
 }
 
 bool GapSearch::TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next) {
-  if (next == cycles.size()) {
-    _Offers++;
-    return _Accept(state.plan);
-  }
+  if (next == cycles.size()) return Offer(state.plan);
   static_cast<Cycle&>(state) = cycles[next];
   if (!state.fronts.empty()) return Advance(state, cycles, next);
   // A whole loop goes: the face closes over a hole.
   return _Rim.Face(state.regions[0].face).NbChildren() > 1 && TakeUp(state, cycles, next + 1);
+}
+
+// Regions can be closed in many orders, which all lead to the same plan.
+bool GapSearch::Offer(const GapPlan& plan) {
+  std::vector<std::array<long, 5>> looks;
+  for (const Bow& bow : plan.bows) {
+    const auto [least, most] = std::minmax(bow.faces[0], bow.faces[1]);
+    const gp_Pnt middle = bow.curve->Value((bow.t[0] + bow.t[1]) / 2);
+    std::array<long, 5> look{least, most};
+    for (int axis : {0, 1, 2}) look[2 + axis] = std::lround(middle.Coord(axis + 1) / GapTolerance);
+    looks.push_back(look);
+  }
+  std::sort(looks.begin(), looks.end());
+  if (!_Offered.insert(looks).second) return false;
+  _Offers++;
+  return _Accept(plan);
 }
 
 bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, size_t current) {

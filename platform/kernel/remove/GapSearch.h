@@ -9,8 +9,10 @@
 // A ring of removed faces has a cycle on either side. It is cut across one of its faces into a single cycle; the cut
 // lies on the curve where the regions on its two sides meet, and its vertex disappears again in the end.
 
+#include <array>
 #include <functional>
 #include <optional>
+#include <set>
 
 #include "GapPlan.h"
 #include "GapRim.h"
@@ -79,6 +81,7 @@ class GapSearch {
 
   bool Search(const std::vector<Cycle>& cycles);
   bool TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next);
+  bool Offer(const GapPlan& plan);
   bool Advance(const State& state, const std::vector<Cycle>& cycles, size_t current);
   bool Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles, size_t current);
 
@@ -88,6 +91,7 @@ class GapSearch {
   std::vector<Cycle> _Cycles;
   std::function<bool(const GapPlan&)> _Accept;
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
+  std::set<std::vector<std::array<long, 5>>> _Offered;            // bows by their faces and middles
   bool _FacesGrow = true;
   int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
 };

@@ -180,17 +180,33 @@ std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt
   return t;
 }
 
-Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t) {
+Handle(Geom_Curve) GoingRound(const Handle(Geom_Curve) & curve) {
   const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
   if (spline.IsNull() || spline->IsPeriodic() || !ComesBack(spline)) return curve;
-  const double first = spline->FirstParameter(), half = (spline->LastParameter() - first) / 2;
-  const auto turned = Handle(Geom_BSplineCurve)::DownCast(spline->Copy());
-  turned->SetPole(turned->NbPoles(), turned->Pole(1));
-  turned->SetPeriodic();
-  turned->SetOrigin(t < first + half ? t + half : t - half, CROSSING_TOLERANCE);
+  const auto round = Handle(Geom_BSplineCurve)::DownCast(spline->Copy());
+  round->SetPole(round->NbPoles(), round->Pole(1));
+  round->SetPeriodic();
+  return Handle(Geom_Curve)(round);
+}
+
+namespace {
+
+// Cut open at a parameter, where it begins from now on.
+Handle(Geom_BSplineCurve) BegunAt(const Handle(Geom_Curve) & round, double t) {
+  const auto turned = Handle(Geom_BSplineCurve)::DownCast(round->Copy());
+  turned->SetOrigin(t, CROSSING_TOLERANCE);
   turned->SetNotPeriodic();
   turned->Segment(turned->FirstParameter(), turned->LastParameter());  // else it cannot be reversed
-  return Handle(Geom_Curve)(turned);
+  return turned;
+}
+
+}  // namespace
+
+Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t) {
+  const Handle(Geom_Curve) round = GoingRound(curve);
+  if (round == curve) return curve;
+  const double first = round->FirstParameter(), half = round->Period() / 2;
+  return BegunAt(round, t < first + half ? t + half : t - half);
 }
 
 Handle(Geom_Surface) BegunOpposite(const Handle(Geom_Surface) & surface, const gp_Pnt& point) {
@@ -208,11 +224,12 @@ Handle(Geom_Surface) BegunOpposite(const Handle(Geom_Surface) & surface, const g
 }
 
 Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double to) {
-  const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve);
-  if (spline.IsNull() || spline->IsPeriodic() || from < spline->FirstParameter() || to > spline->LastParameter())
-    return curve;
-  const auto part = Handle(Geom_BSplineCurve)::DownCast(spline->Copy());
-  part->Segment(from, to);
+  const auto whole = Handle(Geom_BSplineCurve)::DownCast(curve);
+  if (whole.IsNull()) return curve;
+  const auto part = whole->IsPeriodic() ? BegunAt(whole, from) : Handle(Geom_BSplineCurve)::DownCast(whole->Copy());
+  const double first = part->FirstParameter(), last = part->LastParameter();
+  if (from < first - CROSSING_TOLERANCE || to > last + CROSSING_TOLERANCE) return curve;
+  part->Segment(std::max(from, first), std::min(to, last));
   return Handle(Geom_Curve)(part);
 }
 

@@ -32,6 +32,8 @@ std::optional<double> ParameterOn(const Handle(Geom_Curve) & curve, const gp_Pnt
 Handle(Geom_Curve) BegunOpposite(const Handle(Geom_Curve) & curve, double t);
 // A round surface begins somewhere, and a ball has poles: the same one with these far from a point. Others stay.
 Handle(Geom_Surface) BegunOpposite(const Handle(Geom_Surface) & surface, const gp_Pnt& point);
+// A closed free-form curve that goes on round and round, with the same parameters. Others stay.
+Handle(Geom_Curve) GoingRound(const Handle(Geom_Curve) & curve);
 // A free-form curve without what lies beyond two parameters, which can spoil the measures of faces. Others stay whole.
 Handle(Geom_Curve) PartOf(const Handle(Geom_Curve) & curve, double from, double to);
 
