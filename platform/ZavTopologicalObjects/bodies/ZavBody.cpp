@@ -41,7 +41,7 @@ void CollectCells(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape, uns
   if (ZavCell* cell = factory.CellOf(shape)) {
     if (inSolid && shape.ShapeType() == TopAbs_FACE) cell->GetKernel().side = ZavSideOf(shape.Orientation());
     if (cell->GetKernel().mark == mark) return;
-    cell->GetKernel().mark = mark;
+    cell->GetKernel().mark = cell->GetKernel().taken = mark;
     cells[cell->GetDimension()].push_back(cell);
   }
   if (shape.ShapeType() == TopAbs_VERTEX) return;
@@ -121,7 +121,8 @@ void ZavBody::TakeCells() {
   auto& factory = GetFactory()->GetKernel();
   for (auto& cells : _Kernel->cells) cells.clear();
   _Kernel->neighbourhood.reset();
-  if (!_Kernel->shape.IsNull()) CollectCells(factory, _Kernel->shape, factory.NextMark(), false, _Kernel->cells);
+  _Kernel->taken = factory.NextMark();
+  if (!_Kernel->shape.IsNull()) CollectCells(factory, _Kernel->shape, _Kernel->taken, false, _Kernel->cells);
   for (const auto& cells : _Kernel->cells)
     for (ZavCell* cell : cells) factory.Use(*cell);
 }
@@ -188,8 +189,11 @@ void ZavBody::AppendAround(const ZavCell* cell, ZavListPtr<T>& cells) const {
     cells.Append(static_cast<T*>(neighbourhood.around[i]));
 }
 
+// Most questions are about the newest body that has the cell.
 bool ZavBody::Contains(const ZavCell* cell) const {
-  return GetNeighbourhood().places.count(cell) != 0;
+  if (!cell) return false;
+  const unsigned long taken = cell->GetKernel().taken;
+  return taken > _Kernel->taken ? GetNeighbourhood().places.contains(cell) : taken == _Kernel->taken && taken != 0;
 }
 void ZavBody::GetBoundedCells(const ZavCell* cell, ZavListPtrZavCell& cells) const {
   AppendAround(cell, cells);

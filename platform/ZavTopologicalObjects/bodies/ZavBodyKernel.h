@@ -22,6 +22,7 @@ struct ZavBody::Kernel {
   TopoDS_Shape shape;
   bool completed = false, discarded = false;
   std::vector<ZavCell*> cells[4];                // by dimension
+  unsigned long taken = 0;                       // the mark of the walk that gathered them
   std::unique_ptr<Neighbourhood> neighbourhood;  // made by the first question
 };
 

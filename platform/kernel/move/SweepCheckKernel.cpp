@@ -10,9 +10,7 @@
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Precision.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
@@ -67,8 +65,7 @@ bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, 
 }
 
 // Whether a flat face slides along all its neighbours, which stay: it sweeps over a prism then.
-bool SweepsPrism(const TopTools_IndexedDataMapOfShapeListOfShape& facesOfEdge, const std::vector<Sweep>& sweeps,
-                 const Sweep& sweep) {
+bool SweepsPrism(const std::vector<TopoDS_Face>& gone, const std::vector<Sweep>& sweeps, const Sweep& sweep) {
   if (sweep.way.Form() != gp_Translation || BRepAdaptor_Surface(sweep.face, false).GetType() != GeomAbs_Plane)
     return false;
   const gp_Dir along(sweep.way.TranslationPart());
@@ -79,10 +76,14 @@ bool SweepsPrism(const TopTools_IndexedDataMapOfShapeListOfShape& facesOfEdge, c
     if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, Straight);
     return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(along, Straight);
   };
-  for (TopExp_Explorer edge(sweep.face, TopAbs_EDGE); edge.More(); edge.Next())
-    for (const TopoDS_Shape& face : facesOfEdge.FindFromKey(edge.Current()))
-      if (!face.IsSame(sweep.face) && !isWall(face)) return false;
-  return true;
+  TopTools_MapOfShape borders;
+  for (TopExp_Explorer edge(sweep.face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());
+  return std::ranges::all_of(gone, [&](const TopoDS_Face& face) {  // no neighbour is as before
+    if (face.IsSame(sweep.face) || isWall(face)) return true;
+    TopExp_Explorer edge(face, TopAbs_EDGE);
+    while (edge.More() && !borders.Contains(edge.Current())) edge.Next();
+    return !edge.More();
+  });
 }
 
 // What rounds of upright edges take off the corners of a flat face. They are lost when it passes their other end.
@@ -101,7 +102,7 @@ double RoundedOff(const TopoDS_Face& face) {
 
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
-bool ExceedsPrisms(const TopoDS_Shape& before, const Gain& gain, const std::vector<Sweep>& sweeps) {
+bool ExceedsPrisms(const std::vector<TopoDS_Face>& gone, const Gain& gain, const std::vector<Sweep>& sweeps) {
   double most = gain.uncertain;
   const auto hold = [&](const auto& areaOf) {
     for (const auto& [face, way] : sweeps)
@@ -110,9 +111,7 @@ bool ExceedsPrisms(const TopoDS_Shape& before, const Gain& gain, const std::vect
     return std::abs(gain.amount) <= most;
   };
   if (hold(AreaOf) || hold(RoundedOff)) return false;
-  TopTools_IndexedDataMapOfShapeListOfShape facesOfEdge;
-  TopExp::MapShapesAndAncestors(before, TopAbs_EDGE, TopAbs_FACE, facesOfEdge);
-  return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(facesOfEdge, sweeps, sweep); });
+  return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(gone, sweeps, sweep); });
 }
 
 // Whether a flat face is where its way leads, with the material on the same side. `old` as the solid had it.
@@ -226,7 +225,7 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
   if (!sweeps.empty()) {
     const gp_Pln from = PlaneNear(sweeps.front().face);
     const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
-    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(before, gain, sweeps)) return WRONG_SIDE;
+    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps)) return WRONG_SIDE;
   }
   for (const auto& [face, way] : sweeps) {
     if (!IsFlat(face)) {

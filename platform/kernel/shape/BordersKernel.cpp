@@ -14,7 +14,6 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "CollisionKernel.h"
 #include "ResultKernel.h"
@@ -87,13 +86,15 @@ Border::Border(const TopoDS_Face& face, const TopoDS_Wire& wire) {
 
 int Border::TurnsAround(const gp_Pnt2d& point) const {
   if (_Box.IsOut(point)) return 0;
-  double angle = 0;
+  int turns = 0;  // counted where it passes beside the point
   for (const Piece& piece : _Pieces)
     for (size_t i = 1; i < piece.line.size(); i++) {
       const gp_Vec2d from(point, piece.line[i - 1]), to(point, piece.line[i]);
-      angle += std::atan2(from.Crossed(to), from.Dot(to));
+      const bool rises = from.Y() <= 0 && to.Y() > 0, falls = from.Y() > 0 && to.Y() <= 0;
+      if (rises && from.Crossed(to) > 0) turns++;
+      if (falls && from.Crossed(to) < 0) turns--;
     }
-  return int(std::lround(angle / (2 * std::numbers::pi)));
+  return turns;
 }
 
 std::vector<Border> BordersOf(const TopoDS_Face& face) {

@@ -61,6 +61,21 @@ void AddChange(const TopoDS_Edge& old, const TopoDS_Shape& next, Bnd_Box& region
   AddEdge(next, region);
 }
 
+// Of a flat face whose holes lie within its outline.
+Bnd_Box BoxOfOutline(const TopoDS_Face& flat) {
+  std::vector<std::pair<TopoDS_Shape, double>> borders;
+  double widest = 0;
+  for (TopoDS_Iterator wire(flat); wire.More(); wire.Next()) {
+    const Bnd_Box roughly = RoughBox(wire.Value());
+    borders.emplace_back(wire.Value(), roughly.SquareExtent());
+    widest = std::max(widest, roughly.SquareExtent());
+  }
+  Bnd_Box box;
+  for (const auto& [wire, extent] : borders)
+    for (TopoDS_Iterator edge(wire); edge.More() && extent > widest / 4; edge.Next()) AddEdge(edge.Value(), box);
+  return box;
+}
+
 // Exact enough for faces that do not bulge beyond their borders.
 Bnd_Box BoxOfFace(const TopoDS_Face& face) {
   Bnd_Box box;
@@ -69,6 +84,7 @@ Bnd_Box BoxOfFace(const TopoDS_Face& face) {
     BRepBndLib::Add(face, box, false);
     return box;
   }
+  if (type == GeomAbs_Plane) return BoxOfOutline(face);
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
     if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) AddEdge(edge.Current(), box);
   return box;

@@ -57,14 +57,23 @@ EdgeKind KindOf(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_
 
 }  // namespace
 
+// An explorer would take several times as long.
+template <class Visit>
+static void VisitEdges(const TopoDS_Shape& shape, const Visit& visit) {
+  for (TopoDS_Iterator child(shape); child.More(); child.Next())
+    if (child.Value().ShapeType() == TopAbs_EDGE)
+      visit(TopoDS::Edge(child.Value()));
+    else if (child.Value().ShapeType() < TopAbs_EDGE)
+      VisitEdges(child.Value(), visit);
+}
+
 FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
     const int index = _Faces.Add(face.Current()) - 1;
     if (index < NbFaces()) continue;  // inside a body of several cells a face is met from both sides
     std::vector<int>& around = _Around.emplace_back();
-    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next()) {
-      const TopoDS_Edge& current = TopoDS::Edge(edge.Current());
-      if (BRep_Tool::Degenerated(current)) continue;
+    VisitEdges(face.Current(), [&](const TopoDS_Edge& current) {
+      if (BRep_Tool::Degenerated(current)) return;
       const int link = _Edges.Add(current) - 1;
       if (link == static_cast<int>(_Links.size())) {
         FaceGraph::Link& added = _Links.emplace_back();
@@ -82,12 +91,12 @@ FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
         }
       } else if (_Links[link].second < 0) {
         _Links[link].second = index;
-        if (_Links[link].first == index) continue;  // a seam is listed once
+        if (_Links[link].first == index) return;  // a seam is listed once
       } else {
         _Links[link].crowded = true;
       }
       around.push_back(link);
-    }
+    });
   }
 }
 

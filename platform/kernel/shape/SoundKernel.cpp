@@ -3,6 +3,9 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepCheck_Edge.hxx>
+#include <BRepCheck_Vertex.hxx>
+#include <BRepCheck_Wire.hxx>
 #include <BRepTools.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Builder.hxx>
@@ -19,6 +22,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 
+#include "BordersKernel.h"
 #include "CheckLimits.h"
 #include "CollisionKernel.h"
 #include "GainKernel.h"
@@ -80,6 +84,33 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   });
 }
 
+static bool HasFault(const Handle(BRepCheck_Result) & check, const TopoDS_Shape& shape, const TopoDS_Shape& context) {
+  check->InContext(context);
+  const auto fails = [&](const TopoDS_Shape& on) {
+    const BRepCheck_ListOfStatus& found = check->StatusOnShape(on);
+    return std::any_of(found.begin(), found.end(), [](BRepCheck_Status status) { return status != BRepCheck_NoError; });
+  };
+  return fails(shape) || fails(context);
+}
+
+// The kernel's check of a flat face, but for what is told sooner from its borders: whether they close, run the right
+// way round and keep clear of each other. True: it is sound.
+static bool IsSoundFlat(const TopoDS_Face& face) {
+  std::vector<TopoDS_Edge> edges;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    TopoDS_Edge one, other;
+    const Handle(BRepCheck_Wire) check = new BRepCheck_Wire(TopoDS::Wire(wire.Value()));
+    if (check->SelfIntersect(face, one, other) != BRepCheck_NoError) return false;
+    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = edges.emplace_back(TopoDS::Edge(it.Value()));
+      if (HasFault(new BRepCheck_Edge(edge), edge, face)) return false;
+      for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
+        if (HasFault(new BRepCheck_Vertex(TopoDS::Vertex(vertex.Value())), vertex.Value(), edge)) return false;
+    }
+  }
+  return !BordersCross(face, edges, RoughBox(face));
+}
+
 // Borders inside a flat face that are as before, and so far from new ones that only their place matters.
 class OldHoles {
  public:
@@ -113,13 +144,15 @@ class OldHoles {
   const TopoDS_Face& Rest() const { return _Rest; }
   bool AreInside() const {
     if (_Holes.empty()) return true;
-    BRepTopAdaptor_FClass2d inside(_Rest, Precision::Confusion());
+    const std::vector<Border> borders = BordersOf(_Rest);
     const gp_Pln plane = BRepAdaptor_Surface(_Rest, false).Plane();
     return std::ranges::all_of(_Holes, [&](const TopoDS_Shape& wire) {
       double u = 0, v = 0;
       const TopExp_Explorer corner(wire, TopAbs_VERTEX);
       ElSLib::Parameters(plane, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), u, v);
-      return inside.Perform({u, v}) == TopAbs_IN;
+      int turns = 0;
+      for (const Border& border : borders) turns += border.TurnsAround({u, v});
+      return turns == 1;
     });
   }
 
@@ -150,9 +183,9 @@ class OldHoles {
 
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   if (HasSwallowedEdge(face)) return false;
-  if (face.NbChildren() > 1 && BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
+  if (BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
     const OldHoles holes(face, isOldWire);
-    return BRepCheck_Analyzer(holes.Rest()).IsValid() && holes.AreInside();
+    return (IsSoundFlat(holes.Rest()) || BRepCheck_Analyzer(holes.Rest()).IsValid()) && holes.AreInside();
   }
   if (face.NbChildren() <= CheckLimits::ManyBorders) return BRepCheck_Analyzer(face).IsValid();
   TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);
