@@ -267,7 +267,8 @@ std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
   if (ways.front() == &EditWays::EditInZone || options.straightRemoval || !GetInputBody()->GetLiveBody() ||
       SomePatternToRedo() || options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
     return ways;
-  return {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace};
+  return {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace,
+          &EditWays::TakeNeighboursOff};
 }
 
 // Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere; what hangs on
