@@ -649,6 +649,17 @@ TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
     for (const double x : {20, 50, 80}) EXPECT_LE(FaceAt(result, {x, y, 5})->Locate({x, y, 5}), 0) << x << ", " << y;
 }
 
+// Its holes lie on either side of a groove, in faces of their own.
+TEST_F(FeatureValues, OfAPatternReachOtherFaces) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({40, -1, 6}, {60, 61, 11}));
+  ZavBody* body = Recognised(scene.Drilled(plate, {{20, 30, 5}, {80, 30, 5}}), ZavDRepBehavior::Patterns);
+  const auto editor = Edit(body, {25, 30, 5});
+  SetSpacing(*editor, 55);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_EQ(editor->GetLastWarning(), nullptr);
+  EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 4800 - 500 * pi, 0.01);
+}
+
 TEST_F(FeatureValues, AlongAFilletReachItsMirrorImage) {
   ZavBody* body = Recognised(scene.Filleted(Block(scene), {{50, 0, 40}, {50, 60, 40}}, 5));
   ZavWumBaseServices services;

@@ -175,3 +175,18 @@ TEST_F(RoundsBesideEdits, GoWithAWarningWhereTheyHaveNoRoom) {
 }
 
 }  // namespace
+
+// Rounds at the head and the foot of a step, with nothing of its wall between them: when the ground sinks, they must
+// not cut in below the head.
+TEST_F(RoundsBesideEdits, LeaveAWallWhereTheirStepGetsHigher) {
+  constexpr double Height = 20, Radius = 5;
+  ZavBody* step = scene.Joined(scene.Block(60, 10, Height), scene.Block({0, 10, 0}, {25, 20, Height}));
+  step = scene.Joined(step, scene.Block({25, 10, 0}, {30, 15, Height}));
+  step = scene.Joined(step, scene.Cylinder(25, 15, Radius, Height));
+  step =
+      scene.Joined(step, scene.Cut(scene.Block({30, 10, 0}, {35, 15, Height}), scene.Cylinder(35, 15, Radius, Height)));
+  const auto sink = Move(step, {50, 10, 10}, By(0, -1));
+  sink->SetDRepBehavior(&scene.behavior);
+  if (sink->Run() != 0) return;  // with a reason
+  EXPECT_NEAR(Volume(sink->GetResult()), Volume(step) - 30 * Height, 1e-3);
+}

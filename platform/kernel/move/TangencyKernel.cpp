@@ -195,6 +195,7 @@ class Followers {
 
   bool IsPatch(int face);
   bool FitPatches();
+  bool PartFromRounds();
   bool Finish(double misfit);
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
@@ -427,7 +428,37 @@ bool Followers::FitPatches() {
   return false;
 }
 
+// A round at the foot of a step may run on into the one at its head, with nothing of the wall left between them. When
+// the foot moves away from the head, the wall has to come back: the rounds alone would cut in below it.
+bool Followers::PartFromRounds() {
+  const auto leavesWall = [&](int round, int link, const gp_Dir& out, double way) {
+    const int head = _Changes.graph.Across(link, round);
+    if (head < 0 || _Changes.Of(head) || !_Changes.IsSmooth(link)) return false;
+    const gp_Pnt point = _Changes.OldPoint(link, 0.5);
+    const Tube below = TubeAt(_Changes.OldSheetOf(round), point), above = TubeAt(_Changes.OldSheetOf(head), point);
+    const gp_Vec toBelow(point, below.centre), toAbove(point, above.centre);
+    if (!below.radius || !above.radius || toBelow.Dot(toAbove) > -0.99 * below.radius * above.radius) return false;
+    const bool isUpright = std::abs(toBelow.Dot(out)) < 1e-3 * below.radius;
+    const TopoDS_Face& face = _Changes.graph.Face(round);
+    return isUpright && way * gp_Vec(point, PointAt(face, InnerParameter(face))).Dot(out) > 0;
+  };
+  for (const auto& [round, drift] : _Drifts)
+    for (int foot : _Changes.graph.LinksOf(round)) {
+      const int ground = _Changes.graph.Across(foot, round);
+      if (ground < 0 || _Drifts.contains(ground) || !_Changes.Of(ground) || !_Changes.IsSmooth(foot) ||
+          _Changes.OldSheetOf(ground).Type() != GeomAbs_Plane)
+        continue;
+      const gp_Pnt point = _Changes.OldPoint(foot, 0.5);
+      const gp_Dir out = OutwardNormal(_Changes.graph.Face(ground), point);
+      const double way = gp_Vec(point, _Changes.Carry(ground, point)).Dot(out);
+      for (int link : _Changes.graph.LinksOf(round))
+        if (std::abs(way) > TOUCHES && leavesWall(round, link, out, way)) return true;
+    }
+  return false;
+}
+
 bool Followers::Finish(double misfit) {
+  if (PartFromRounds()) return false;
   // Both ends of a slot touch its sides, which now lean a little, where these are as far apart as before: in one place.
   const auto ranOff = [&](const auto& each) { return each.second.shift.Magnitude() > FARTHEST * misfit + TOUCHES; };
   if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;

@@ -204,6 +204,7 @@ void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
         side.surface = BRep_Tool::Surface(TopoDS::Face(face), side.place);
         if (!side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !side.place.IsIdentity()) continue;
         const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(side.edge, side.surface, side.place, first, last);
+        if (image.IsNull()) continue;  // the division may lose one at a pole
         side.middle = image->Value((first + last) / 2);
         sides.push_back(side);
         if (!piece.curve.IsNull()) continue;

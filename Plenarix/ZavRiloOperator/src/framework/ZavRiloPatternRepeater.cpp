@@ -2,7 +2,9 @@
 
 #include <algorithm>
 
+#include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
@@ -68,25 +70,29 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   return !_ModelFaces.IsEmpty();
 }
 
+// Its borders have to lie on the body, on whichever faces.
 bool Repeater::HasPlace(const ZavMathTransformation& way) const {
   const ZavBody& body = *_Alone->GetBody();
-  ZavListPtrZavFace supports, model = _ModelFaces;
+  ZavListPtrZavFace model = _ModelFaces, all, near;
   model.AppendIfAbsent(_OtherSides);
   if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(model), &body, supports);
-  supports.Remove(model);
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetBorders(model, borders);
   constexpr int Samples = 8;
-  return std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+  std::vector<ZavMathPoint> places;
+  ZavMathBox around;
+  for (const ZavEdge* border : borders) {
     const ZavCrvLimits limits = border->GetLimits();
-    for (int i = 0; i < Samples; ++i) {
-      const double at = limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples;
-      const ZavMathPoint there = way * border->GetPointAt(at);
-      if (std::none_of(supports.begin(), supports.end(), [&](const ZavFace* face) { return face->Locate(there) <= 0; }))
-        return false;
-    }
-    return true;
+    for (int i = 0; i < Samples; ++i)
+      places.push_back(way * border->GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));
+  }
+  for (const ZavMathPoint& place : places) around.AddInside(place);
+  around.Inflate(GetInfra().GetFactory()->GetResolution());
+  body.GetAllFaces(all);
+  for (ZavFace* face : all.Difference(model))
+    if (face->GetBoundingBox().IsIntersecting(around)) near.Append(face);
+  return std::all_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
+    return std::any_of(near.begin(), near.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
   });
 }
 
