@@ -1,4 +1,6 @@
 #pragma once
+#include "ZavHashTable.h"
+#include "ZavHoxHashTableWithAssoc.h"
 #include "ZavRiloShapeUtilities.h"
 
 // Questions about tables of faces and edges, beside those of ZavRiloShapeUtilities. Results are appended, each object

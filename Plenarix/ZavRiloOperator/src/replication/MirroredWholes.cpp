@@ -4,6 +4,7 @@
 #include <cmath>
 #include <map>
 
+#include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavRiloShapeUtilities.h"
