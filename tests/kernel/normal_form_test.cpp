@@ -24,8 +24,10 @@
 #include <BRep_Builder.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <Geom_Line.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -33,6 +35,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <array>
 #include <cmath>
 #include <gp_Elips.hxx>
 #include <numbers>
@@ -295,4 +298,18 @@ TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
 
   const TopoDS_Shape solid = ToSolid(given).shape;
   EXPECT_TRUE(kernel_test::IsSolid(solid, right, kernel_test::FaceCount(half)));
+}
+
+// The curve that leaves the corner at (5, 10) first turns back and crosses the edge that leads there.
+TEST(NormalForm, BordersThatCrossByALittleAreMended) {
+  const std::array corners = {gp_Pnt(0, 11, 0), gp_Pnt(0, 0, 0), gp_Pnt(10, 0, 0), gp_Pnt(10, 10, 0), gp_Pnt(5, 10, 0)};
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = corners.back(), poles(2) = gp_Pnt(7, 9.97, 0), poles(3) = corners.front();
+  BRepBuilderAPI_MakeWire border;
+  for (size_t i = 0; i + 1 < corners.size(); i++) border.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  border.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  const TopoDS_Shape given = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()).Face(), gp_Vec(0, 0, 5));
+  ASSERT_FALSE(BRepCheck_Analyzer(given).IsValid());
+  EXPECT_TRUE(kernel_test::IsSolid(ToSolid(given).shape, std::abs(Volume(given)), 7));
+  EXPECT_FALSE(BRepCheck_Analyzer(given).IsValid());  // it stays as it was
 }

@@ -41,6 +41,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "InputGuard.h"
+#include "MendBordersKernel.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
@@ -620,6 +621,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
   KernelResult result = WithoutLocations(TheSolid(shape));
   result.Then(WithBordersRoundPoles(result.shape));
+  result.Then(WithBordersMended(result.shape));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
   const TopoDS_Shape before = result.shape;
   result.Then(ToNormalForm(before));

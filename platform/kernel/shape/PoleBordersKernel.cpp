@@ -130,7 +130,7 @@ KernelResult WithBordersRoundPoles(const TopoDS_Shape& shape) {
     }
     exchanged.Replace(face, turned.Oriented(TopAbs::Reverse(face.Orientation())));
   }
-  result = OutcomeOf({shape}, copy);
+  result = StepOf({shape}, copy.Shape(), ImagesOf(copy));
   result.Then(StepOf(result.shape, exchanged));
   return result;
 }

@@ -1,0 +1,55 @@
+#include "MendBordersKernel.h"
+
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepCheck_Analyzer.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_Face.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <vector>
+
+#include "CheckLimits.h"
+#include "OutcomeKernel.h"
+#include "TolerancesKernel.h"
+
+inline namespace kernel {
+
+static TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, TopAbs_ShapeEnum kind) {
+  TopTools_IndexedMapOfShape parts;
+  TopExp::MapShapes(shape, kind, parts);
+  return parts;
+}
+
+KernelResult WithBordersMended(const TopoDS_Shape& shape) {
+  constexpr int MostFaces = 1000;  // a fifth of a millisecond each
+  KernelResult same;
+  same.shape = shape;
+  const TopTools_IndexedMapOfShape faces = PartsOf(shape, TopAbs_FACE);
+  if (faces.Extent() > MostFaces) return same;
+  const auto isSound = [](const TopoDS_Shape& face) {
+    return face.NbChildren() > CheckLimits::ManyBorders || BRepCheck_Analyzer(face).IsValid();
+  };
+  std::vector<TopoDS_Shape> wrong;
+  std::copy_if(faces.cbegin(), faces.cend(), std::back_inserter(wrong), [&](const auto& face) { return !isSound(face); });
+  if (wrong.empty()) return same;
+
+  BRepBuilderAPI_Copy copy(shape);  // the given edges keep their tolerances
+  const Handle(ShapeBuild_ReShape) exchanged = new ShapeBuild_ReShape;
+  for (const TopoDS_Shape& face : wrong) {
+    const Handle(ShapeFix_Face) repair = new ShapeFix_Face(TopoDS::Face(copy.ModifiedShape(face)));
+    repair->SetContext(exchanged);
+    repair->SetPrecision(LengthTolerance / 100);
+    repair->SetMaxTolerance(LengthTolerance);
+    repair->Perform();
+  }
+  KernelResult result = StepOf({shape}, copy.Shape(), ImagesOf(copy));
+  result.Then(StepOf(result.shape, *exchanged));
+  for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE})
+    if (PartsOf(result.shape, kind).Extent() != PartsOf(shape, kind).Extent()) return same;
+  const TopTools_IndexedMapOfShape mended = PartsOf(result.shape, TopAbs_FACE);
+  return std::all_of(mended.cbegin(), mended.cend(), isSound) ? result : same;
+}
+
+}  // namespace kernel
