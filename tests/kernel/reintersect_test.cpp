@@ -582,6 +582,29 @@ TEST(MoveFaces, AWallOfAHousingMovesWithItsRounds) {
   }
 }
 
+// With leaning walls, these corners are parallels to free forms.
+TEST(MoveFaces, TheFloorOfAMouldedHousingMovesWithItsRounds) {
+  const TopoDS_Shape block = BRepPrimAPI_MakeWedge(50, 20, 40, 1, 1, 49, 39).Solid();  // open at y = 0
+  BRepFilletAPI_MakeFillet upright(block);
+  for (const double x : {0.5, 49.5})
+    for (const double z : {0.5, 39.5}) upright.Add(4, EdgeAt(block, x, 10, z));
+  BRepFilletAPI_MakeFillet below(upright.Shape());
+  below.Add(2.7, EdgeAt(upright.Shape(), 25, 20, 1));
+  TopTools_ListOfShape open;
+  open.Append(FaceAt(below.Shape(), 25, 0, 20));
+  BRepOffsetAPI_MakeThickSolid hollow;
+  hollow.MakeThickSolidByJoin(below.Shape(), open, -2, 1e-4, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+  const TopoDS_Shape housing = ToSolid(hollow.Shape()).shape;
+  const TopoDS_Face floor = FaceAt(housing, 25, 18, 20);
+
+  const TopoDS_Shape result = MoveFaces(housing, {floor}, Shift(0, -0.5, 0), true).shape;
+  EXPECT_TRUE(IsValid(result));
+  EXPECT_EQ(FaceCount(result), FaceCount(housing));
+  const double gain = Volume(result) - Volume(housing);
+  EXPECT_GT(gain, 0.5 * MeasureArea(floor).amount);
+  EXPECT_LT(gain, 0.5 * 46 * 36);  // the opening
+}
+
 TEST(MoveFaces, RoundCornersOfLeaningWallsFollow) {
   const TopoDS_Shape block = WithCornerPost(40, 30);
   for (const double by : {0.5, -0.5}) {

@@ -400,7 +400,9 @@ bool Followers::IsPatch(int face) {
   const Sheet& sheet = _Changes.OldSheetOf(face);
   const bool isTorus =
       sheet.Type() == GeomAbs_Torus && !TubeAt(sheet, _Changes.OldPoint(_Changes.graph.LinksOf(face)[0], 0)).radius;
-  if (!isTorus && sheet.Type() != GeomAbs_BSplineSurface && sheet.Type() != GeomAbs_BezierSurface) return false;
+  if (!isTorus && sheet.Type() != GeomAbs_BSplineSurface && sheet.Type() != GeomAbs_BezierSurface &&
+      sheet.Type() != GeomAbs_OffsetSurface)
+    return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
     if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
