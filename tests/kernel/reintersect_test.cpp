@@ -442,8 +442,9 @@ TEST(MoveFaces, APlateRisesAroundAHump) {
   EXPECT_TRUE(IsSolid(result, Volume(plate(0.5)), FaceCount(plate(0.5))));
 }
 
-// The skirt runs on smoothly from the middle of a block's side only: it can neither follow nor stay in touch.
-TEST(MoveFaces, ASkirtThatTouchesInTheMiddleIsLeftBehind) {
+// The skirt runs on smoothly from the middle of a block's side only, and ends there: its upper border goes along, the
+// lower one stays.
+TEST(MoveFaces, ASkirtThatTouchesInTheMiddleIsStretched) {
   BRepOffsetAPI_ThruSections skirt(true, true);
   for (const double depth : {0., 3.}) {
     const gp_Pnt corners[] = {{20, 0, -4 * depth}, {20, 16, -4 * depth}, {0, 16, -4 * depth}, {0, 0, -4 * depth}};
@@ -459,7 +460,7 @@ TEST(MoveFaces, ASkirtThatTouchesInTheMiddleIsLeftBehind) {
   const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(20, 16, 10), ToSolid(skirt.Shape()).shape).shape;
   for (const double by : {0.1, -0.1}) {
     const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 10, 0, 5)}, Shift(0, -by, 0)).shape;
-    EXPECT_TRUE(IsSolid(result, Volume(body) + 200 * by, FaceCount(body) + 1));
+    EXPECT_TRUE(IsSolid(result, Volume(body) + (20 * 10 + 20 * 12 / 2) * by, FaceCount(body)));
   }
 }
 

@@ -483,7 +483,7 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
 
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
 bool KeepsRadius(FaceChanges& changes, int face, const Handle(Geom_Surface) & next) {
-  constexpr double Constant = 0.01, Same = 0.08;
+  constexpr double Constant = 0.01, Same = 0.2;  // what merely bulges evenly bends a little more or less
   const std::vector<gp_Pnt2d> places = PlacesOn(changes.graph.Face(face));
   const std::optional<double> before = RadiusOf(changes.OldSheetOf(face).Surface(), places, Constant);
   if (!before) return true;

@@ -19,6 +19,7 @@
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SkirtsKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "UntangleKernel.h"
@@ -462,13 +463,14 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
-// A second try where free-form faces run on almost smoothly from those that change: they are shaped anew.
-std::optional<KernelResult> WithPatchesHeld(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage,
-                                            double from, double to) {
+// A second try, with something more done to the free-form neighbours of the faces that change.
+std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersection&)>& prepare,
+                                           const TopoDS_Shape& solid, const Selection& faces, const Stage& stage,
+                                           double from, double to) {
   Reintersection work(solid);
   work.bevels = faces.bevels;
   stage(work, faces.groups, from, to);
-  if (!work.HoldNearlySmoothPatches()) return {};
+  if (!prepare(work)) return {};
   try {
     return work.Orderly();
   } catch (const KernelFailure&) {
@@ -504,7 +506,10 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   } catch (const KernelFailure& failure) {
     refusal = failure;
   }
-  if (auto result = WithPatchesHeld(solid, faces, stage, from, to)) return *result;
+  const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
+  if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
+  const auto stretch = [](Reintersection& other) { return !other.IsOpen() && StretchSkirts(other.changes); };
+  if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   std::optional<KernelResult> inSteps;
