@@ -323,6 +323,7 @@ TEST(Chamfers, StayChamfersWhereWallsAreCut) {
   const auto cut = [](const TopoDS_Shape& body, const gp_Pnt& from, const gp_Pnt& to) {
     return Boolean(BooleanKind::Difference, body, BRepPrimAPI_MakeBox(from, to).Solid()).shape;
   };
+  const TopoDS_Shape slot = cut(cube, {5, 0, 7}, {9, 10, 10});
   BRepBuilderAPI_MakePolygon corner(gp_Pnt(4, 10, 10), gp_Pnt(4, 7, 10), gp_Pnt(4, 10, 7), Standard_True);
   const TopoDS_Shape wedge = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(corner.Wire()).Face(), gp_Vec(6, 0, 0));
   const struct {
@@ -332,6 +333,8 @@ TEST(Chamfers, StayChamfersWhereWallsAreCut) {
   } cases[] = {
       {"beside another one", Chamfer(cube, {{{EdgeAt(cube, 5, 10, 10)}, 4}, {{EdgeAt(cube, 5, 10, 0)}, 3}}).shape, 2},
       {"on a narrow land", Chamfer(wall, {{{EdgeAt(wall, 4.7, 20, 10.8)}, 2.2}}).shape, 1},
+      {"on both sides of a slot",
+       Chamfer(slot, {{{EdgeAt(slot, 5, 5, 10)}, 0.7}, {{EdgeAt(slot, 9, 5, 10)}, 0.7}}).shape, 2},
       {"with a passage in it", cut(bevelled, {4, 7.5, 0}, {6, 8.5, 10}), 1},
       {"above a groove", cut(bevelled, {0, 8, 4}, {10, 10, 6}), 1},
       {"a step that ends inside is none", Boolean(BooleanKind::Difference, cube, wedge).shape, 0},

@@ -76,6 +76,7 @@ class ChamferRecogniser {
     CompleteRims();
     ContinueStrips();
     AddFreeStrips();
+    AddTwins();
     CompleteRims();
     JoinChains();
     FindCorners();
@@ -89,10 +90,12 @@ class ChamferRecogniser {
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
+  bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
   void CompleteRims();
   void ContinueStrips();
   void AddFreeStrips();
+  void AddTwins();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
   bool StopsInside(const Border& end, const Bevel& strip) const;
@@ -249,12 +252,15 @@ static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& c
   });
 }
 
+bool ChamferRecogniser::RestsOnBevels(const Bevel& strip) const {
+  const auto isBevel = [&](const TopoDS_Face& support) { return _ChamferOf[_Graph.FindFace(support)] >= 0; };
+  return std::ranges::any_of(strip.supports, [&](const auto& side) { return std::ranges::any_of(side, isBevel); });
+}
+
 // Whether a bevel beside its end runs along the same support, and is as wide there.
 bool ChamferRecogniser::GoesOnAround(const Bevel& strip) const {
   const int face = _Graph.FindFace(strip.faces[0]);
-  const auto isBevel = [&](const TopoDS_Face& support) { return _ChamferOf[_Graph.FindFace(support)] >= 0; };
-  for (const auto& supports : strip.supports)
-    if (std::any_of(supports.begin(), supports.end(), isBevel)) return false;
+  if (RestsOnBevels(strip)) return false;
   return std::any_of(strip.ends.begin(), strip.ends.end(), [&](const TopoDS_Edge& end) {
     const int next = _Graph.Across(_Graph.FindLink(end), face);
     if (next < 0 || _ChamferOf[next] < 0) return false;
@@ -281,6 +287,32 @@ void ChamferRecogniser::CompleteRims() {
         break;
       }
     }
+}
+
+// On the other side of a slot a bevel may leave less than it takes, too.
+void ChamferRecogniser::AddTwins() {
+  const auto isTwin = [](const Bevel& strip, const Bevel& other) {
+    for (int one : {0, 1})
+      for (int two : {0, 1})
+        if (strip.convex == other.convex && std::abs(strip.lengths[one] - other.lengths[two]) < LengthTolerance &&
+            std::abs(strip.lengths[1 - one] - other.lengths[1 - two]) < LengthTolerance &&
+            OnSameSurface(strip.supports[one].front(), other.supports[two].front()))
+          return true;
+    return false;
+  };
+  const size_t count = _Found.chamfers.size();
+  for (int face = 0; count > 0 && face < _Graph.NbFaces(); ++face) {
+    if (_ChamferOf[face] >= 0 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    for (Bevel& strip : FindStrips(face, true)) {
+      const auto known = _Found.chamfers.begin();
+      if (RestsOnBevels(strip) ||
+          std::none_of(known, known + count, [&](const Bevel& other) { return isTwin(strip, other); }))
+        continue;
+      _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+      _Found.chamfers.push_back(std::move(strip));
+      break;
+    }
+  }
 }
 
 // Over the end of a fillet a chamfer runs on as a free form.
