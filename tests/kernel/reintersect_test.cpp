@@ -35,6 +35,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
+#include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -503,6 +504,19 @@ TopoDS_Shape AskewCone(double height) {
   std::vector<TopoDS_Edge> rim;
   for (const TopoDS_Shape& edge : CellsOf(FaceAt(body, 3, 0, height), TopAbs_EDGE)) rim.push_back(TopoDS::Edge(edge));
   return Fillet(body, {{rim, 3}}).shape;
+}
+
+// In solids from outside its mouth is one closed spline, which begins somewhere.
+TEST(MoveFaces, ACrossHoleGoesAlongItsShaft) {
+  const auto drilled = [](double z) {
+    const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 0}, gp::DZ(), gp::DY()), 20, 100).Solid();
+    const TopoDS_Shape drill = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 4, z}, gp::DX()), 5, 50).Solid();
+    return OnlySolidOf(ToNormalForm(BRepAlgoAPI_Cut(shaft, drill)).shape);
+  };
+  const TopoDS_Shape shaft = drilled(50);
+  std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(shaft), FaceAt(shaft, 10, 9, 50));
+  hole.push_back(FaceAt(shaft, 0, 4, 50));
+  EXPECT_TRUE(IsSolid(MoveFaces(shaft, hole, Shift(0, 0, 7)).shape, Volume(drilled(57)), FaceCount(shaft)));
 }
 
 TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {

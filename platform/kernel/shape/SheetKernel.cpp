@@ -33,6 +33,7 @@
 #include <cmath>
 #include <gce_MakeCirc.hxx>
 
+#include "CrossingKernel.h"
 #include "GrowthKernel.h"
 #include "ResultKernel.h"
 
@@ -242,6 +243,9 @@ std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt
   };
   auto first = parameterOf(basis, from), middle = parameterOf(basis, over), last = parameterOf(basis, to);
   if (!first || !middle || !last) return {};
+  // The mouth of a hole in a shaft is one closed spline, which may begin on the way.
+  const bool isOutside = (*middle - *first) * (*last - *middle) < 0;
+  if (isOutside) basis = GoingRound(basis);
   if (basis->IsPeriodic()) {
     const double period = basis->Period();
     const auto after = [&](double value, double start) {
@@ -253,7 +257,7 @@ std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt
     }
     last = after(*last, *first);
     const double shift = after(*first, basis->FirstParameter()) - *first;
-    return CurvePiece{basis, *first + shift, *last + shift};
+    return CurvePiece{PartOf(basis, *first + shift, *last + shift), *first + shift, *last + shift};
   }
   if (*last < *first) {
     const Handle(Geom_Curve) forward = basis;
