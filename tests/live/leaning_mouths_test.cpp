@@ -40,7 +40,7 @@ TEST_F(MouthsInALeaningTop, KeepTheirRimEditAfterEditUntilItIsErased) {
     SCOPED_TRACE(isRound ? "round" : "bevel");
     ZavBody* body = WithRim(8, isRound);
     double radius = 8;
-    for (const double next : {7., 9.}) {
+    for (const double next : {8.1, 7.}) {
       const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body,
                                                              {FaceAt(body, {50, 30 + radius, 20})});
       offset->SetThicknessValue(radius - next);

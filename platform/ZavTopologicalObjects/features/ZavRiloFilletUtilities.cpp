@@ -1,5 +1,6 @@
 #include "ZavRiloFilletUtilities.h"
 
+#include <BRepTools.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -68,6 +69,20 @@ double ZavRiloFilletUtilities::GetTargetRadius(const ZavBoneFillet* bone, int nu
       specInfra ? specInfra->FindParameter(bone, ZavManifoldParameter::FilletRadius, numOperatorId) : nullptr;
   const auto* value = edited ? edited->GetAs<ZavManifoldValue>() : nullptr;
   return value ? value->GetValue() : bone->GetRadius();
+}
+
+bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius) {
+  constexpr double Off = 0.03;
+  const TopoDS_Face shape = ZavFaceOf(face);
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(shape, u1, u2, v1, v2);
+  for (double u : {0.1, 0.5, 0.9})
+    for (double v : {0.1, 0.5, 0.9}) {
+      const SurfacePoint place = EvaluateFace(shape, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)});
+      const double sharpest = std::max(std::abs(place.curvature[0]), std::abs(place.curvature[1]));
+      if (std::abs(sharpest * radius - 1) > Off) return false;
+    }
+  return true;
 }
 
 short ZavRiloFilletUtilities::GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* body) {

@@ -354,17 +354,23 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
   return false;
 }
 
-// Only what a surface tells by itself: cylinders and tori. The round back of a wall is as wide as that.
+// The round back of a wall is as wide as that.
 bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const {
   const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
   if (!fillet->IsConstant()) return !IsStretched(ribbon);  // it would end with another radius
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
+  Faces own;
+  ribbon.GetFaces(own);
+  const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
+    return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
+  });
   return std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
     double major = 0, radius = 0;
     const ZavSurface* surface = face->GetSurface();
-    if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius)) return true;
+    if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
+      return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted);
     return std::abs(radius - wanted) <= 1e-3 * std::max(1., wanted);
   });
 }
