@@ -233,12 +233,36 @@ TEST(Blend, ChamfersAreAsWideOnBothSidesOfARod) {
   }
 }
 
-// There the bevel would be a cone that ends in a point.
-TEST(Blend, ChamfersAsWideAsTheCornerIsRoundAreRefused) {
+// Around a flat on a shaft, from its sides over small rounds to its square ends: the kernel's builder gives up there.
+TEST(Blend, ChamfersFollowAnAngleThatChanges) {
+  const double radius = 20, flat = 17, width = 0.2, small = 0.3;
+  const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(flat, -30, 10), gp_Pnt(30, 30, 20)).Solid();
+  const TopoDS_Shape tool = Fillet(box, {{{EdgeAt(box, flat, 0, 10), EdgeAt(box, flat, 0, 20)}, small}}).shape;
+  const TopoDS_Shape shaft = Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, radius, 30), tool).shape;
+  const double angle = std::acos(flat / radius), sides = 2 * 10 * std::sin(angle), ends = 4 * radius * angle;
+  const TopoDS_Edge edge = EdgeAt(shaft, flat, radius * std::sin(angle), 15);
+  EXPECT_TRUE(IsSolid(Chamfer(shaft, {{{edge}, width}}).shape, Volume(shaft) - (sides + ends) * width * width / 2, 23,
+                      0.02 * (sides + ends) * width * width / 2));
+}
+
+// Around a corner that is rounded at 5 the bevel is a cone. It ends in its tip where the bevel is as wide, and a wider
+// one meets itself in a mitre.
+TEST(Blend, ChamfersAreWiderThanTheCornerIsRound) {
   const TopoDS_Shape block = Block(100, 60, 40);
-  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 0, 0, 20), EdgeAt(block, 100, 0, 20)}, 5}}).shape;
-  EXPECT_NEAR(Volume(round) - Volume(Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, 4}}).shape), 8 * 210, 60);
-  EXPECT_THROW(Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, 5}}), KernelFailure);
+  const std::vector<TopoDS_Edge> upright{EdgeAt(block, 0, 0, 20), EdgeAt(block, 100, 0, 20), EdgeAt(block, 0, 60, 20),
+                                         EdgeAt(block, 100, 60, 20)};
+  const double radius = 5;
+  const TopoDS_Shape round = Fillet(block, {{upright, radius}}).shape;
+  for (const double width : {4., 5., 8.}) {
+    const auto inset = [&](double by) {  // what is left of the top's outline
+      return (100 - 2 * by) * (60 - 2 * by) - (4 - M_PI) * std::pow(std::max(radius - by, 0.), 2);
+    };
+    double taken = 0;
+    constexpr int Steps = 8000;
+    for (int i = 0; i < Steps; i++) taken += (inset(0) - inset((i + 0.5) * width / Steps)) * width / Steps;
+    const KernelResult bevelled = Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, width}});
+    EXPECT_TRUE(IsSolid(bevelled.shape, Volume(round) - taken, 18)) << width;
+  }
 }
 
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {

@@ -17,8 +17,7 @@
 #include <optional>
 #include <set>
 
-#include "BevelBetweenKernel.h"
-#include "BevelFromRoundKernel.h"
+#include "BevelAlongKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
@@ -684,8 +683,7 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   const TopoDS_Edge& edge = each[0].edges[0];
   const auto otherwise = [&]() -> std::optional<KernelResult> {
     if (each.size() != 1 || !IsSymmetric(ribbons[0])) return {};
-    if (auto result = BevelBetween(solid, graph, edge, ribbons[0].length)) return result;
-    return BevelFromRound(solid, graph, edge, ribbons[0].length);
+    return BevelAlong(solid, graph, edge, ribbons[0].length);
   };
   const std::optional<KernelResult> built = build(false);
   if (built && KeepsWidths(graph, ribbons, *built)) return *built;

@@ -85,7 +85,7 @@ gp_Vec SlopeAt(const std::function<gp_Pnt(double)>& at, double s) {
   return (gp_Vec(here, at(s + step)) * 4 - gp_Vec(here, at(s + 2 * step))) / (2 * step);
 }
 
-CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at) {
+CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at, double within) {
   for (int count = 17;; count = 2 * count - 1) {
     Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, count);
     Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
@@ -103,7 +103,7 @@ CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at) {
       const double middle = (i + 0.5) / (count - 1);
       worst = std::max(worst, curve->Value(middle).Distance(at(middle)));
     }
-    if (worst < SPLINE || 2 * count - 1 > SPLINE_POINTS) return {curve, 0, 1};
+    if (worst < within || 2 * count - 1 > SPLINE_POINTS) return {curve, 0, 1};
   }
 }
 
@@ -267,7 +267,7 @@ std::optional<CurvePiece> PieceOf(const Handle(Geom_Curve) & curve, const gp_Pnt
   return CurvePiece{basis, *first, *last};
 }
 
-CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at) {
+CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at, double within) {
   std::vector<gp_Pnt> points;
   for (int i = 0; i <= 8; i++) points.push_back(at(i / 8.));
   const gp_Vec chord(points.front(), points.back());
@@ -275,7 +275,7 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at) {
     if (const auto line = Simple(points, gp_Lin(points.front(), chord)))
       return {new Geom_Line(*line), 0, chord.Magnitude()};
   if (auto arc = ArcThrough(points)) return *arc;
-  return SplineThrough(at);
+  return SplineThrough(at, within);
 }
 
 Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint) {

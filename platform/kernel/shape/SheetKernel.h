@@ -52,8 +52,8 @@ struct CurvePiece {
 double NearestParameter(const CurvePiece& piece, const gp_Pnt& point);
 
 // The simplest curve through the points that `at` gives for 0 to 1: a line, an arc, else a spline. Its parameters grow
-// with those of `at`.
-CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at);
+// with those of `at`. A spline strays no farther than `within` where it can.
+CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at, double within = 2e-7);
 
 // The piece of a known curve from one point over another to a third, turned round where needed. Null when the curve
 // is bounded and the points lie beyond its ends.

@@ -1,0 +1,120 @@
+#include "BevelSectionsKernel.h"
+
+#include <TopExp.hxx>
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "CrossingKernel.h"
+#include "SurfaceFormKernel.h"
+#include "TolerancesKernel.h"
+
+inline namespace kernel {
+
+Stretch::Stretch(const TopoDS_Edge& edge, const Sides& sides, double length, double from, double to)
+    : _Edge(edge), _Curve(edge), _Sides(sides), _Length(length), _From(from), _To(to) {
+  for (const TopoDS_Face& side : _Sides) _Sheets.emplace_back(WholeSurfaceOf(side));
+}
+
+double Stretch::Parameter(double at) const {
+  const double share = _From + at * (_To - _From);
+  return ParameterAt(_Edge, _Edge.Orientation() == TopAbs_REVERSED ? 1 - share : share);
+}
+
+gp_Pnt Stretch::RailAt(int side, double at) const {
+  const double parameter = Parameter(at);
+  const gp_Pnt point = _Curve.Value(parameter);
+  const gp_Vec along = Along(at);
+  const gp_Pnt2d hint = ParameterOn(_Sides[side], _Edge, Parameter(std::clamp(at, 0., 1.)));
+  Sheet::Foot foot = _Sheets[side].FootOf(point, hint);
+  gp_Vec normal = foot.normal;
+  if (normal.Dot(OutwardNormal(_Sides[side], hint)) < 0) normal.Reverse();
+  gp_Vec way = normal.Crossed(along) * (side == 0 ? 1 : -1);
+  constexpr int Most = 50;
+  for (int i = 0; i < Most; i++) {
+    foot = _Sheets[side].FootOf(point.Translated(way.Normalized() * _Length), foot.parameter);
+    gp_Vec next(point, foot.point);
+    next -= along * next.Dot(along);
+    const double change = (next.Normalized() - way.Normalized()).Magnitude();
+    way = next;
+    if (change < 1e-10) break;
+  }
+  return point.Translated(way.Normalized() * _Length);
+}
+
+Section Stretch::SectionAt(double at) const {
+  constexpr double Beyond = 0.03;  // of the bevel's width
+  const gp_Pnt one = RailAt(0, at), other = RailAt(1, at), point = _Curve.Value(Parameter(at));
+  const gp_Vec across(one, other);
+  gp_Vec up = across.Crossed(Along(at)).Normalized();
+  const gp_Vec height(one, point);
+  if (up.Dot(height) < 0) up.Reverse();
+  const gp_Pnt tip = one.Translated(across / 2 + up * (height.Dot(up) + 0.2 * _Length) * (1 + 2 * Beyond));
+  return {one.Translated(across * -Beyond), other.Translated(across * Beyond), tip};
+}
+
+std::optional<gp_Ax1> Stretch::AxisWithin() const {
+  const CurveForm form = FormOf(_Edge);
+  if (form.kind != CurveKind::Circle) return {};
+  const gp_Pnt& centre = form.frame.Location();
+  const auto across = [&](double at, int corner) {  // how far out, and how high
+    const gp_Vec out = gp_Vec(centre, PointAt(at)).Normalized(), way(centre, SectionAt(at)[corner]);
+    return gp_Pnt2d(way.Dot(out), way.Dot(form.frame.Direction()));
+  };
+  for (const int corner : {0, 1})
+    for (const double at : {0.5, 1.})
+      if (across(0, corner).Distance(across(at, corner)) > LengthTolerance / 10) return {};
+  return std::min(across(0, 0).X(), across(0, 1).X()) < LengthTolerance ? std::optional(form.frame.Axis())
+                                                                        : std::nullopt;
+}
+
+static Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge) {
+  const int at = graph.FindLink(edge);
+  const FaceGraph::Link& link = graph.Links()[at];
+  const bool isFirst = graph.EdgeOn(at, link.first).Orientation() == edge.Orientation();
+  return {graph.Face(isFirst ? link.first : link.second), graph.Face(isFirst ? link.second : link.first)};
+}
+
+bool IsRing(const std::vector<TopoDS_Edge>& chain) {
+  return TopExp::LastVertex(chain.back(), true).IsSame(TopExp::FirstVertex(chain.front(), true));
+}
+
+std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length) {
+  const int count = int(chain.size());
+  const bool isRing = IsRing(chain);
+  const auto isOn = [&](const Stretch& stretch, int side, double at) {
+    return LocateInFace(stretch.Beside()[side], stretch.RailAt(side, at), 1e-2 * LengthTolerance) <= 0;
+  };
+  std::vector<Stretch> stretches;
+  for (int i = 0; i < count; i++) {
+    const Stretch::Sides own = SidesOf(graph, chain[i]);
+    const Stretch whole(chain[i], own, length);
+    std::array<std::array<double, 2>, 2> limits{{{0, 1}, {0, 1}}};  // of the own side, left and right
+    std::array<Stretch::Sides, 2> others{own, own};                 // before and after those
+    std::set<double> cuts{0, 1};
+    for (const int end : {0, 1}) {
+      const int next = i + (end ? 1 : -1);
+      if (!isRing && (next < 0 || next == count)) continue;
+      others[end] = SidesOf(graph, chain[(next + count) % count]);
+      for (const int side : {0, 1}) {
+        if (others[end][side].IsSame(own[side]) || isOn(whole, side, end) || !isOn(whole, side, 0.5) ||
+            !isOn(Stretch(chain[i], others[end], length), side, end))
+          continue;
+        double off = end, on = 0.5;
+        while (std::abs(on - off) > 1e-9) (isOn(whole, side, (on + off) / 2) ? on : off) = (on + off) / 2;
+        cuts.insert(limits[side][end] = on);
+      }
+    }
+    for (auto to = std::next(cuts.begin()); to != cuts.end(); ++to) {
+      const double from = *std::prev(to), middle = (from + *to) / 2;
+      Stretch::Sides sides = own;
+      for (const int side : {0, 1})
+        for (const int end : {0, 1})
+          if (end ? middle > limits[side][1] : middle < limits[side][0]) sides[side] = others[end][side];
+      stretches.emplace_back(chain[i], sides, length, from, *to);
+    }
+  }
+  return stretches;
+}
+
+}  // namespace kernel

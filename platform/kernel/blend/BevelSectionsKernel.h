@@ -1,0 +1,56 @@
+#pragma once
+// Where a bevel along a chain of edges meets the faces beside it.
+
+#include <BRepAdaptor_Curve.hxx>
+#include <array>
+#include <optional>
+
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+
+inline namespace kernel {
+
+// A triangle across the edge: one side is the bevel, a little longer than between its sides, and the last corner lies
+// beyond the edge.
+using Section = std::array<gp_Pnt, 3>;
+
+// A piece of the chain that has one surface on each side all along. Runs from 0 to 1.
+class Stretch {
+ public:
+  using Sides = std::array<TopoDS_Face, 2>;  // left and right of the chain
+
+  Stretch(const TopoDS_Edge& edge, const Sides& sides, double length, double from = 0, double to = 1);
+
+  const TopoDS_Edge& Edge() const { return _Edge; }
+  const Sides& Beside() const { return _Sides; }
+  double Size() const { return MeasureLength(_Edge).amount * (_To - _From); }
+  // Whether it can be asked for what lies before 0 and after 1.
+  bool IsEndless() const { return _Curve.GetType() == GeomAbs_Line || _Curve.GetType() == GeomAbs_Circle; }
+
+  gp_Pnt PointAt(double at) const { return _Curve.Value(Parameter(at)); }
+  gp_Vec Along(double at) const { return TangentAt(_Edge, Parameter(at)); }
+  // Where the bevel meets a side: this far from the edge, square to it.
+  gp_Pnt RailAt(int side, double at) const;
+  Section SectionAt(double at) const;
+
+  // The axis of an arc that is bent tighter than the bevel is wide, so that this reaches beyond it.
+  std::optional<gp_Ax1> AxisWithin() const;
+
+ private:
+  double Parameter(double at) const;
+
+  TopoDS_Edge _Edge;
+  BRepAdaptor_Curve _Curve;
+  Sides _Sides;
+  double _Length, _From, _To;
+  std::vector<Sheet> _Sheets;
+};
+
+// The chain in stretches. Around a corner the bevel can still meet the side that the edge has left behind, or already
+// the next one.
+std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length);
+
+bool IsRing(const std::vector<TopoDS_Edge>& chain);  // comes back to its start
+
+}  // namespace kernel

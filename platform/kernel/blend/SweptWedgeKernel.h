@@ -1,0 +1,18 @@
+#pragma once
+// Solids to cut bevels with.
+
+#include "BevelSectionsKernel.h"
+#include "ResultKernel.h"
+
+inline namespace kernel {
+
+struct SweptWedge {
+  KernelResult whole;               // its history leads here from the bevels
+  std::vector<TopoDS_Face> bevels;  // one for each stretch
+};
+
+// What a bevel takes off, or fills: its sections all along the stretches, and a little beyond both ends where these are
+// open. Refused where an edge that is no arc is bent tighter than the bevel is wide.
+SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length);
+
+}  // namespace kernel
