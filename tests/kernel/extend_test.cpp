@@ -11,6 +11,7 @@
 
 #include "CombineKernel.h"
 #include "ExtendKernel.h"
+#include "ExtendWireKernel.h"
 #include "KernelSolids.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"

@@ -25,6 +25,7 @@
 #include "RepetitionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SymmetryKernel.h"
 
 using namespace kernel_test;
 

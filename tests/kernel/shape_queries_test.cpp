@@ -170,9 +170,7 @@ TEST(Edges, AreSmoothConvexOrConcave) {
     EXPECT_EQ(KindOfEdge(graph, link), kind);
     EXPECT_EQ(KindOfEdge(graph.Links()[link].edge, other, one), kind);
     EXPECT_NEAR(BendAt(graph, link), bend, 1e-6);
-    EXPECT_EQ(ContinuityAt(graph.Links()[link].edge, one, other), kind == EdgeKind::Smooth ? 1 : 0);
   }
-  EXPECT_EQ(SmoothFaces(graph, {FaceAt(body, 50, 55, 40)}).size(), 3u);  // top, round edge, side
   EXPECT_THROW(BendAt(EdgeAt(body, 50, 60, 40), FaceAt(body, 0, 30, 20), FaceAt(body, 100, 30, 20), 0), KernelFailure);
 }
 

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "RepetitionKernel.h"
+#include "SymmetryKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavFormRecognitionKernel.h"
 #include "ZavHoxnull.h"

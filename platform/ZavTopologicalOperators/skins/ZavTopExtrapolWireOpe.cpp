@@ -2,7 +2,7 @@
 
 #include <TopoDS.hxx>
 
-#include "ExtendKernel.h"
+#include "ExtendWireKernel.h"
 #include "OperatorKernel.h"
 #include "ZavCellKernel.h"
 

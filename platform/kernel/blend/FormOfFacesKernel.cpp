@@ -19,14 +19,6 @@
 
 inline namespace kernel {
 
-static std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape map;
-  TopExp::MapShapes(shape, TopAbs_FACE, map);
-  std::vector<TopoDS_Face> faces;
-  for (int i = 1; i <= map.Extent(); ++i) faces.push_back(TopoDS::Face(map(i)));
-  return faces;
-}
-
 // True when the closed body lies on the side of the skin that had no material.
 bool BoundedAPocket(const TopoDS_Shape& skin, const KernelResult& closed) {
   TopTools_MapOfOrientedShape used;

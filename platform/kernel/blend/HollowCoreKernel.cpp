@@ -183,10 +183,6 @@ KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 
 }  // namespace
 
-std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& solid) {
-  return AllBut({}, solid);
-}
-
 std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid) {
   TopTools_MapOfShape open;
   for (const TopoDS_Face& face : openings) open.Add(face);

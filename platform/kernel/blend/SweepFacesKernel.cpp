@@ -56,12 +56,6 @@ void Apply(Tool tool, KernelResult& result, std::vector<Trace>& traces, bool mer
   result.Then(step);
 }
 
-Cells FacesIn(const TopoDS_Shape& shape) {
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(shape, TopAbs_FACE, faces);
-  return {faces.cbegin(), faces.cend()};
-}
-
 // Leaves the images that made it into the shape.
 std::vector<Trace> Present(const std::vector<Trace>& traces, const TopoDS_Shape& shape) {
   TopTools_IndexedMapOfShape cells;

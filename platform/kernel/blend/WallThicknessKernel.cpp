@@ -4,6 +4,7 @@
 #include <algorithm>
 
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "HollowCoreKernel.h"
 #include "ShapeQueriesKernel.h"
 

@@ -1,21 +1,12 @@
 #include "ExtendKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <GCPnts_AbscissaPoint.hxx>
-#include <GeomLib.hxx>
-#include <Geom_BSplineSurface.hxx>
-#include <Geom_BezierSurface.hxx>
-#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
-#include <Geom_SurfaceOfLinearExtrusion.hxx>
-#include <Geom_TrimmedCurve.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -27,7 +18,9 @@
 #include <optional>
 #include <set>
 #include <tuple>
+#include <utility>
 
+#include "BorderGrowthKernel.h"
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
@@ -43,20 +36,14 @@ inline namespace kernel {
 
 namespace {
 
-// A free edge that moves outwards on its face.
-struct Advance {
-  gp_Pnt reached;             // where the edge's middle goes
-  Handle(Geom_Curve) border;  // the new edge lies on it
-};
-
 class SkinExtension {
  public:
   SkinExtension(const TopoDS_Shape& skin, const SkinGrowth& growth)
-      : _Skin(skin), _Graph(skin), _Growth(growth), _Length(growth.length) {}
+      : _Skin(skin), _Graph(skin), _Growth(growth), _Length(growth.length), _Border(_Graph, growth) {}
 
   KernelResult Run(const std::vector<TopoDS_Edge>& border) {
     for (const int link : MovingLinks(border))
-      _Advances[link] = AdvanceOf(_Graph.Links()[link].edge, _Graph.Links()[link].first);
+      _Advances[link] = _Border.AdvanceOf(_Graph.Links()[link].edge, _Graph.Links()[link].first);
     if (_Advances.empty()) throw KernelFailure("the skin has no free edge there", {_Skin});
     for (const auto& [link, advance] : _Advances)
       for (TopoDS_Iterator end(_Graph.Links()[link].edge); end.More(); end.Next())
@@ -107,162 +94,6 @@ class SkinExtension {
     return TangentAt(edge, last ? curve.LastParameter() : curve.FirstParameter());
   }
 
-  // ---- Surfaces
-
-  // Free-form surfaces end somewhere; they grow first.
-  const TopoDS_Face& GroundOf(int face) {
-    TopoDS_Face& ground = _Grounds[face];
-    if (!ground.IsNull()) return ground;
-    ground = _Graph.Face(face);
-    Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(WholeSurfaceOf(ground));
-    if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(WholeSurfaceOf(ground));
-    if (surface.IsNull()) return ground;
-    if (_Length < 0) return ground;
-    surface = Handle(Geom_BoundedSurface)::DownCast(surface->Copy());
-    for (bool inU : {true, false})
-      if (!(inU ? surface->IsUClosed() : surface->IsVClosed()))
-        for (bool after : {true, false})
-          GeomLib::ExtendSurfByLength(surface, 1.5 * _Length, _Growth.continuity, inU, after);
-    const TopAbs_Orientation orientation = ground.Orientation();
-    BRep_Builder().MakeFace(ground, surface, BRep_Tool::Tolerance(_Graph.Face(face)));
-    ground.Orientation(orientation);
-    return ground;
-  }
-
-  // A free-form curve that goes on straight beyond its ends, far enough for corners; others go on by themselves.
-  Handle(Geom_Curve) Lengthened(const Handle(Geom_Curve) & curve, double first, double last) const {
-    if (!IsFree(curve)) return curve;
-    Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, first, last);
-    for (const bool after : {false, true}) {
-      gp_Pnt end;
-      gp_Vec along;
-      longer->D1(after ? longer->LastParameter() : longer->FirstParameter(), end, along);
-      const double more = (after ? 4 : -4) * std::abs(_Length);
-      GeomLib::ExtendCurveToPoint(longer, end.Translated(along.Normalized() * more), 1, after);
-    }
-    return longer;
-  }
-
-  // A piece of a curve that goes on beyond its ends, on the surface of a face. Null where the surface bends away too
-  // far along it, or ends.
-  Handle(Geom_Curve) GoneOn(const CurvePiece& piece, const TopoDS_Face& ground) const {
-    constexpr double MostTurn = 1.2;
-    const Handle(Geom_Curve) longer = Lengthened(piece.curve, piece.first, piece.last);
-    const Handle(Geom_Surface) surface = WholeSurfaceOf(ground);
-    if (!Handle(Geom_Plane)::DownCast(surface).IsNull()) return longer;
-    const gp_Pnt start = piece.curve->Value(piece.first), end = piece.curve->Value(piece.last);
-    const gp_Pnt middle = piece.curve->Value((piece.first + piece.last) / 2);
-    const gp_Dir up = OutwardNormal(ground, middle);
-    if (up.Angle(OutwardNormal(ground, start)) > MostTurn || up.Angle(OutwardNormal(ground, end)) > MostTurn) return {};
-    return CurveOver({start, middle, end}, CrossingsOf(surface, new Geom_SurfaceOfLinearExtrusion(longer, up),
-                                                       RegionAround({start, middle, end})));
-  }
-
-  Bnd_Box RegionAround(const std::vector<gp_Pnt>& points) const {
-    Bnd_Box region;
-    for (const gp_Pnt& point : points) region.Add(point);
-    region.Enlarge(4 * std::abs(_Length));
-    return region;
-  }
-
-  // The curve that runs through all points; null without one.
-  static Handle(Geom_Curve)
-      CurveOver(const std::vector<gp_Pnt>& points, const std::vector<Handle(Geom_Curve)>& curves) {
-    for (const Handle(Geom_Curve) & curve : curves)
-      if (std::all_of(points.begin(), points.end(),
-                      [&](const gp_Pnt& point) { return ParameterOn(curve, point, LengthTolerance).has_value(); }))
-        return curve;
-    return {};
-  }
-
-  // All points of the edge go on by the length, each across the edge.
-  CurvePiece Beside(const TopoDS_Edge& edge, int face, const SurfaceForm& form) {
-    const TopoDS_Face& old = _Graph.Face(face);
-    const Sheet sheet(WholeSurfaceOf(GroundOf(face)));
-    return CurveThrough([&](double s) {
-      const double at = ParameterAt(edge, s);
-      const gp_Pnt point = BRepAdaptor_Curve(edge).Value(at);
-      return Walked(form, sheet, point,
-                    gp_Vec(TangentAt(edge, at)).Crossed(OutwardNormal(old, ParameterOn(old, edge, at))));
-    });
-  }
-
-  Advance AdvanceOf(const TopoDS_Edge& edge, int face) {
-    const Handle(Geom_Surface) surface = WholeSurfaceOf(GroundOf(face));
-    const SurfaceForm form = FormOf(_Graph.Face(face));
-    const CurveForm curve = FormOf(edge);
-    const BRepAdaptor_Curve adaptor(edge);
-    const gp_Pnt middle = MiddlePoint(edge);
-    const gp_Dir normal = OutwardNormal(_Graph.Face(face), middle);
-    const gp_Dir along = TangentAt(edge, (adaptor.FirstParameter() + adaptor.LastParameter()) / 2);
-    const gp_Vec out = along.Crossed(normal);
-    Advance advance;
-    advance.reached = Walked(form, Sheet(surface), middle, out);
-    Handle(Geom_Surface) limit;  // the face ends where its surface meets this
-    if (form.kind == SurfaceKind::Plane && curve.kind == CurveKind::Circle) {
-      const double radius = curve.frame.Location().Distance(advance.reached);
-      if (gp_Vec(curve.frame.Location(), middle).Dot(out) * _Length < 0 && std::abs(_Length) >= curve.radius)
-        throw KernelFailure("the border closes before that length", {edge});
-      limit = new Geom_CylindricalSurface(gp_Ax3(curve.frame), radius);
-    } else if (form.kind == SurfaceKind::Cylinder && curve.kind == CurveKind::Line) {
-      const gp_Vec radius(form.frame.Location(), advance.reached);
-      limit = new Geom_Plane(advance.reached, gp_Vec(form.frame.Direction()).Crossed(radius));
-    } else if (curve.kind == CurveKind::Circle && (form.kind == SurfaceKind::Sphere || IsAround(curve, form))) {
-      limit = new Geom_Plane(advance.reached, curve.frame.Direction());
-    } else {
-      advance.border = GoneOn(Beside(edge, face, form), GroundOf(face));
-      if (advance.border.IsNull()) throw KernelFailure("the surface does not go on like that", {edge});
-      return advance;
-    }
-    Bnd_Box region = BoxOf(edge);
-    region.Enlarge(2 * std::abs(_Length));
-    advance.border = NearestCurve(CrossingsOf(surface, limit, region), advance.reached, edge);
-    return advance;
-  }
-
-  // A circle across a cylinder, cone or torus: its own axis is theirs.
-  static bool IsAround(const CurveForm& curve, const SurfaceForm& form) {
-    return (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus) &&
-           curve.frame.Direction().IsParallel(form.frame.Direction(), 1e-6) &&
-           gp_Lin(form.frame.Location(), form.frame.Direction()).Distance(curve.frame.Location()) < LengthTolerance;
-  }
-
-  // The point at the full length from `from`, on the surface.
-  gp_Pnt Walked(const SurfaceForm& form, const Sheet& sheet, const gp_Pnt& from, const gp_Vec& out) const {
-    if (form.kind == SurfaceKind::Plane) return from.Translated(out * _Length);
-    if (form.kind == SurfaceKind::Cylinder) {
-      const gp_Dir axis = form.frame.Direction();
-      const gp_Vec rise = gp_Vec(axis) * out.Dot(axis);
-      const gp_Vec radius(form.frame.Location(), from);
-      const double turn =
-          (radius - gp_Vec(axis) * radius.Dot(axis)).Crossed(out).Dot(axis) / (form.radius * form.radius);
-      return from.Translated(rise * _Length).Rotated(form.frame.Axis(), turn * _Length);
-    }
-    Sheet::Foot at = sheet.FootOf(from, {});
-    gp_Vec way = _Length < 0 ? -out : out;
-    constexpr int Steps = 16;
-    for (int i = 0; i < Steps; i++) {
-      const Sheet::Foot next = sheet.FootOf(at.point.Translated(way * (std::abs(_Length) / Steps)), at.parameter);
-      if (next.point.Distance(at.point) < 1e-12) break;
-      way = gp_Vec(at.point, next.point).Normalized();
-      at = next;
-    }
-    return at.point;
-  }
-
-  static Handle(Geom_Curve)
-      NearestCurve(const std::vector<Handle(Geom_Curve)>& curves, const gp_Pnt& point, const TopoDS_Edge& culprit) {
-    Handle(Geom_Curve) nearest;
-    double least = 10 * LengthTolerance;
-    for (const Handle(Geom_Curve) & curve : curves)
-      if (const auto t = ParameterOn(curve, point, least)) {
-        least = curve->Value(*t).Distance(point);
-        nearest = curve;
-      }
-    if (nearest.IsNull()) throw KernelFailure("the surface does not go on that far", {culprit});
-    return nearest;
-  }
-
   // ---- Corners
 
   static TopoDS_Vertex VertexAt(const gp_Pnt& point, double size = VertexSize) {
@@ -297,12 +128,13 @@ class SkinExtension {
     const BRepAdaptor_Curve range(at.edge);
     Handle(Geom_Curve) longer;
     if (at.second < 0) {
-      longer = GoneOn({curve, range.FirstParameter(), range.LastParameter()}, GroundOf(at.first));
+      longer = _Border.GoneOn({curve, range.FirstParameter(), range.LastParameter()}, _Border.GroundOf(at.first));
     } else {
       const std::vector<gp_Pnt> through{range.Value(range.FirstParameter()), MiddlePoint(at.edge),
                                         range.Value(range.LastParameter())};
-      longer = CurveOver(through, CrossingsOf(WholeSurfaceOf(GroundOf(at.first)), WholeSurfaceOf(GroundOf(at.second)),
-                                              RegionAround(through)));
+      longer = _Border.CurveOver(
+          through, CrossingsOf(WholeSurfaceOf(_Border.GroundOf(at.first)), WholeSurfaceOf(_Border.GroundOf(at.second)),
+                               _Border.RegionAround(through)));
     }
     return longer.IsNull() ? curve : curve = longer;
   }
@@ -350,12 +182,12 @@ class SkinExtension {
     const int face = _Graph.Links()[link].first;
     const gp_Pnt old = BRep_Tool::Pnt(vertex);
     const gp_Dir along = TangentOf(link, vertex);
-    const Handle(Geom_Surface) surface = WholeSurfaceOf(GroundOf(face));
-    const gp_Pnt reached = Walked(FormOf(_Graph.Face(face)), Sheet(surface), old,
-                                  gp_Vec(along).Crossed(OutwardNormal(_Graph.Face(face), old)));
+    const Handle(Geom_Surface) surface = WholeSurfaceOf(_Border.GroundOf(face));
+    const gp_Pnt reached = _Border.Walked(FormOf(_Graph.Face(face)), Sheet(surface), old,
+                                          gp_Vec(along).Crossed(OutwardNormal(_Graph.Face(face), old)));
     const CurvePiece moved = PieceNear(_Advances.at(link).border, reached);
     for (const Handle(Geom_Curve) & way :
-         CrossingsOf(surface, new Geom_Plane(old, along), RegionAround({old, reached}))) {
+         CrossingsOf(surface, new Geom_Plane(old, along), _Border.RegionAround({old, reached}))) {
       if (!ParameterOn(way, old, LengthTolerance)) continue;
       const CurvePiece side = PieceNear(way, reached);
       const auto tip = MeetingPoint(reached, {}, {&moved, &side}, VertexSize);
@@ -573,7 +405,7 @@ class SkinExtension {
       }
       if (!changed) continue;
       const auto hint = [&](const gp_Pnt& point) { return ProjectOnSurface(_Graph.Face(face), point).parameter; };
-      faces[face] = FaceWithBorders(GroundOf(face), {}, borders, hint);
+      faces[face] = FaceWithBorders(_Border.GroundOf(face), {}, borders, hint);
       if (faces[face].IsNull() || !IsSound(faces[face], [](auto&) { return false; }) ||
           MeasureArea(faces[face]).amount <= 0)
         throw KernelFailure("the face cannot grow that far", {_Graph.Face(face)});
@@ -601,7 +433,7 @@ class SkinExtension {
   FaceGraph _Graph;
   SkinGrowth _Growth;
   double _Length;
-  std::map<int, TopoDS_Face> _Grounds;
+  BorderGrowth _Border;
   std::map<int, Advance> _Advances;                    // by link
   std::map<int, Handle(Geom_Curve)> _Curves;           // by link
   std::map<std::pair<int, int>, TopoDS_Vertex> _Ends;  // by link and end, where it moved
@@ -673,71 +505,6 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
     }
   }
   throw KernelFailure("the skin does not end at the target", {skin});
-}
-
-// Takes the last edge off, and what is left of the length from the one before it.
-static KernelResult CutBackBeyond(const TopoDS_Wire& wire, const TopoDS_Edge& last, const TopoDS_Vertex& end,
-                                  double rest) {
-  TopoDS_Shape shorter = wire.EmptyCopied();
-  for (TopoDS_Iterator it(wire, Standard_False); it.More(); it.Next())
-    if (!it.Value().IsSame(last)) BRep_Builder().Add(shorter, it.Value());
-  if (shorter.NbChildren() == 0) throw KernelFailure("the wire is shorter than that", {wire});
-  const auto none = [](auto&) { return TopTools_ListOfShape(); };
-  KernelResult result = OutcomeOf({wire}, shorter, {none, none});
-  const TopoDS_Vertex start = TopExp::FirstVertex(last);
-  if (rest < -LengthTolerance)
-    result.Then(ExtendWire(TopoDS::Wire(result.shape), start.IsSame(end) ? TopExp::LastVertex(last) : start, rest));
-  return result;
-}
-
-KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity) {
-  if (wire.IsNull() || end.IsNull()) throw KernelFailure("a wire or its end is missing");
-  TopTools_IndexedDataMapOfShapeListOfShape edges;
-  TopExp::MapShapesAndAncestors(wire, TopAbs_VERTEX, TopAbs_EDGE, edges);
-  if (!edges.Contains(end) || edges.FindFromKey(end).Extent() != 1 || length == 0)
-    throw KernelFailure("only the free end of a wire can be moved", {end});
-  const TopoDS_Edge last = TopoDS::Edge(edges.FindFromKey(end).First().Oriented(TopAbs_FORWARD));
-  const bool atStart = TopExp::FirstVertex(last).IsSame(end);
-  double range[2];
-  Handle(Geom_Curve) curve = BRep_Tool::Curve(last, range[0], range[1]);
-  const int moved = atStart ? 0 : 1;
-  if (const double rest = length + MeasureLength(last).amount; length < 0 && rest < LengthTolerance)
-    return CutBackBeyond(wire, last, end, rest);
-  if (length > 0 && IsFree(WholeCurveOf(last))) {
-    gp_Pnt point;
-    gp_Vec tangent;
-    curve->D1(range[moved], point, tangent);
-    Handle(Geom_BoundedCurve) longer = new Geom_TrimmedCurve(curve, range[0], range[1]);
-    GeomLib::ExtendCurveToPoint(longer, point.Translated(tangent.Normalized() * (atStart ? -length : length)),
-                                continuity, !atStart);
-    curve = longer;
-    range[0] = longer->FirstParameter();
-    range[1] = longer->LastParameter();
-  } else {
-    curve = WholeCurveOf(last);
-    const GCPnts_AbscissaPoint reached(GeomAdaptor_Curve(curve), atStart ? -length : length, range[moved]);
-    range[moved] = reached.Parameter();
-  }
-
-  const BRep_Builder builder;
-  TopoDS_Edge edge;
-  builder.MakeEdge(edge, curve, BRep_Tool::Tolerance(last));
-  TopoDS_Vertex tip;
-  builder.MakeVertex(tip, curve->Value(range[moved]), BRep_Tool::Tolerance(end));
-  builder.Add(edge, (atStart ? tip : TopExp::FirstVertex(last)).Oriented(TopAbs_FORWARD));
-  builder.Add(edge, (atStart ? TopExp::LastVertex(last) : tip).Oriented(TopAbs_REVERSED));
-  builder.Range(edge, range[0], range[1]);
-  TopoDS_Shape result = wire.EmptyCopied();
-  for (TopoDS_Iterator it(wire, Standard_False); it.More(); it.Next())
-    builder.Add(result, it.Value().IsSame(last) ? edge.Oriented(it.Value().Orientation()) : it.Value());
-  return OutcomeOf({wire}, result,
-                   {[&](const TopoDS_Shape& cell) {
-                      TopTools_ListOfShape images;
-                      if (cell.IsSame(last)) images.Append(edge);
-                      if (cell.IsSame(end)) images.Append(tip);
-                      return images;
-                    },
-                    [](auto&) { return TopTools_ListOfShape(); }});
 }
 
 }  // namespace kernel

@@ -1,9 +1,7 @@
 #pragma once
-// Makes skins and wires longer than they are.
+// Makes skins longer than they are.
 
 #include <TopoDS_Edge.hxx>
-#include <TopoDS_Vertex.hxx>
-#include <TopoDS_Wire.hxx>
 
 #include "ResultKernel.h"
 
@@ -28,8 +26,5 @@ KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>
 // Refused where the target does not stop all of the border that moves.
 KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border,
                             const TopoDS_Shape& target, const SkinGrowth& growth = {});
-
-// Extends an open wire beyond one of its end vertices, smoothly; a negative length cuts it back.
-KernelResult ExtendWire(const TopoDS_Wire& wire, const TopoDS_Vertex& end, double length, int continuity = 2);
 
 }  // namespace kernel

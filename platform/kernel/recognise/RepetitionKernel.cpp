@@ -1,30 +1,14 @@
 #include "RepetitionKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
-#include <BRepBuilderAPI_Copy.hxx>
-#include <BRepLib.hxx>
-#include <BRepTopAdaptor_FClass2d.hxx>
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
-#include <GCPnts_AbscissaPoint.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
-#include <array>
 #include <cmath>
 #include <gp_Lin.hxx>
-#include <map>
-#include <memory>
-#include <optional>
-#include <unordered_map>
+#include <utility>
 
-#include "GroupsKernel.h"
-#include "ShapeQueriesKernel.h"
+#include "MarksKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -32,121 +16,6 @@ inline namespace kernel {
 namespace {
 
 constexpr double Pi = std::numbers::pi;
-constexpr double Near = 10 * LengthTolerance;
-
-// What an edge looks like from outside, whatever its split points: arcs of one circle count together, and so do pieces
-// of one curve.
-struct Mark {
-  gp_Pnt point;    // centre of mass of a line or free curve, centre of a circle
-  gp_Vec towards;  // from there to the middle of what exists of the circle, times its length; null when it is closed
-  double length = 0, radius = 0;
-};
-
-using Marks = std::vector<Mark>;
-
-bool Fits(const Mark& a, const Mark& b) {
-  return a.point.Distance(b.point) <= Near && std::abs(a.length - b.length) <= Near &&
-         std::abs(a.radius - b.radius) <= Near && (a.towards - b.towards).Magnitude() <= Near * (1 + a.length);
-}
-
-// A place to look marks up by their point.
-class MarkMap {
- public:
-  explicit MarkMap(const Marks& marks) : _Marks(marks) {
-    for (int i = 0; i < static_cast<int>(marks.size()); ++i) _Cells[CellOf(marks[i].point.XYZ())].push_back(i);
-  }
-  bool Has(const Mark& mark) const {
-    for (double x : {-Near, Near})
-      for (double y : {-Near, Near})
-        for (double z : {-Near, Near}) {
-          const auto cell = _Cells.find(CellOf(mark.point.XYZ() + gp_XYZ(x, y, z)));
-          if (cell != _Cells.end() &&
-              std::any_of(cell->second.begin(), cell->second.end(), [&](int i) { return Fits(mark, _Marks[i]); }))
-            return true;
-        }
-    return false;
-  }
-
- private:
-  static size_t CellOf(const gp_XYZ& at) {
-    constexpr double Size = 16 * Near;
-    size_t hash = 0;
-    for (double value : {at.X(), at.Y(), at.Z()})
-      hash = hash * 0x9E3779B97F4A7C15u + static_cast<size_t>(static_cast<long long>(std::floor(value / Size)));
-    return hash;
-  }
-  const Marks& _Marks;
-  std::unordered_map<size_t, std::vector<int>> _Cells;
-};
-
-// Lines and free curves that run on smoothly are one.
-Marks CurvesOf(const std::vector<TopoDS_Edge>& edges) {
-  Groups groups(edges.size());
-  TopTools_IndexedDataMapOfShapeListOfShape atVertex;
-  TopTools_DataMapOfShapeInteger places;
-  for (int i = 0; i < static_cast<int>(edges.size()); ++i) {
-    TopExp::MapShapesAndUniqueAncestors(edges[i], TopAbs_VERTEX, TopAbs_EDGE, atVertex);
-    places.Bind(edges[i], i);
-  }
-  for (int i = 1; i <= atVertex.Extent(); ++i) {
-    const TopoDS_Vertex& vertex = TopoDS::Vertex(atVertex.FindKey(i));
-    const auto direction = [&](const TopoDS_Shape& edge) {
-      return TangentAt(TopoDS::Edge(edge), BRep_Tool::Parameter(vertex, TopoDS::Edge(edge)));
-    };
-    for (const TopoDS_Shape& one : atVertex(i))
-      for (const TopoDS_Shape& other : atVertex(i))
-        if (!one.IsSame(other) && direction(one).IsParallel(direction(other), SmoothAngle))
-          groups.Join(places.Find(one), places.Find(other));
-  }
-  Marks marks;
-  for (const std::vector<int>& pieces : groups.Members()) {
-    gp_XYZ sum;
-    double length = 0;
-    for (int piece : pieces) {
-      const Measure measure = MeasureLength(edges[piece]);
-      sum += measure.amount * measure.centre.XYZ();
-      length += measure.amount;
-    }
-    marks.push_back({gp_Pnt(sum / length), {}, length, 0});
-  }
-  return marks;
-}
-
-Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
-  std::vector<TopoDS_Edge> others;
-  for (const TopoDS_Edge& edge : edges)
-    if (FormOf(edge).kind != CurveKind::Circle) others.push_back(edge);
-  Marks marks = CurvesOf(others);
-  std::map<std::array<long long, 4>, std::vector<int>> circles;
-  for (const TopoDS_Edge& edge : edges) {
-    const BRepAdaptor_Curve curve(edge);
-    const gp_Pnt middle = MiddlePoint(edge);
-    const double length = GCPnts_AbscissaPoint::Length(curve);
-    const CurveForm form = FormOf(edge);
-    if (form.kind != CurveKind::Circle) continue;
-    // Middle of an arc, weighted so that the arcs of a full circle cancel out.
-    const gp_Pnt centre = form.frame.Location();
-    const double half = length / (2 * form.radius);
-    const gp_Vec towards = gp_Vec(centre, middle) * (2 * std::sin(half));
-    const auto round = [](double value) {
-      return std::llround(value / Near + 0.3);
-    };  // plain numbers stay off the limits
-    std::vector<int>& same = circles[{round(centre.X()), round(centre.Y()), round(centre.Z()), round(form.radius)}];
-    const gp_Vec axis(form.frame.Direction());
-    const auto twin = std::find_if(same.begin(), same.end(), [&](int i) {
-      return marks[i].length + length <= 2 * Pi * form.radius + Near &&
-             std::abs(marks[i].towards * axis) <= Near * form.radius;
-    });
-    if (twin == same.end()) {
-      same.push_back(static_cast<int>(marks.size()));
-      marks.push_back({centre, towards, length, form.radius});
-    } else {
-      marks[*twin].towards += towards;
-      marks[*twin].length += length;
-    }
-  }
-  return marks;
-}
 
 // Seams between faces on one surface lie where the surface happens to begin.
 std::vector<TopoDS_Edge> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
@@ -164,16 +33,6 @@ std::vector<TopoDS_Edge> OutlineOf(const FaceGraph& graph, const std::vector<Top
   }
   return edges;
 }
-
-Mark Moved(const Mark& mark, const gp_Trsf& motion) {
-  return {mark.point.Transformed(motion), mark.towards.Transformed(motion), mark.length, mark.radius};
-}
-
-bool Covers(const Marks& marks, const gp_Trsf& motion, const MarkMap& onto) {
-  return std::all_of(marks.begin(), marks.end(), [&](const Mark& mark) { return onto.Has(Moved(mark, motion)); });
-}
-
-// ---- Patterns
 
 struct Instance {
   int feature;
@@ -202,8 +61,8 @@ bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeat
            std::any_of(other.exits.begin(), other.exits.end(), same);
   };
   return one.kind == other.kind && a.marks.size() == b.marks.size() &&
-         std::abs(a.length - b.length) <= Near * a.marks.size() &&
-         std::abs(a.spread - b.spread) <= Near * (1 + a.length) &&
+         std::abs(a.length - b.length) <= NearMark * a.marks.size() &&
+         std::abs(a.spread - b.spread) <= NearMark * (1 + a.length) &&
          std::all_of(one.bases.begin(), one.bases.end(), onOther) &&
          std::all_of(one.exits.begin(), one.exits.end(), onOther);
 }
@@ -217,7 +76,7 @@ gp_Trsf Shift(const gp_Pnt& from, const gp_Pnt& to) {
 using Team = std::vector<const Instance*>;
 
 bool Same(double a, double b) {
-  return std::abs(a - b) <= Near;
+  return std::abs(a - b) <= NearMark;
 }
 
 // A row is a grid of one line. Every place between the corners must be taken.
@@ -237,8 +96,9 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
     double least = 1e100;
     for (const Instance* one : team) {
       const gp_Vec step(corner->centre, one->centre);
-      const bool free = one != corner && (i == 0 || step.Crossed(steps[0]).Magnitude() > Near * steps[0].Magnitude());
-      if (free && step.Magnitude() < least - Near) least = step.Magnitude(), steps[i] = step;
+      const bool free =
+          one != corner && (i == 0 || step.Crossed(steps[0]).Magnitude() > NearMark * steps[0].Magnitude());
+      if (free && step.Magnitude() < least - NearMark) least = step.Magnitude(), steps[i] = step;
     }
   }
   struct Place {
@@ -247,7 +107,7 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
   };
   std::vector<Place> places;
   const gp_Vec normal = steps[0].Crossed(steps[1]);
-  const bool line = steps[1].Magnitude() < Near;
+  const bool line = steps[1].Magnitude() < NearMark;
   long rows = 0, columns = 0;
   for (const Instance* one : team) {
     const gp_Vec from(corner->centre, one->centre);
@@ -256,7 +116,7 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
     const double row = line ? 0 : steps[0].Crossed(from) * normal / normal.SquareMagnitude();
     const Place place{std::lround(row), std::lround(column), one};
     const gp_Vec expected = steps[0] * static_cast<double>(place.column) + steps[1] * static_cast<double>(place.row);
-    if ((from - expected).Magnitude() > Near || place.row < 0 || place.column < 0) return false;
+    if ((from - expected).Magnitude() > NearMark || place.row < 0 || place.column < 0) return false;
     rows = std::max(rows, place.row + 1), columns = std::max(columns, place.column + 1);
     places.push_back(place);
   }
@@ -277,7 +137,7 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
 bool MakeRing(const Team& team, Pattern& pattern) {
   if (team.size() < 3) return false;
   const gp_Vec a(team[0]->centre, team[1]->centre), b(team[0]->centre, team[2]->centre), normal = a.Crossed(b);
-  if (normal.Magnitude() < Near * a.Magnitude()) return false;
+  if (normal.Magnitude() < NearMark * a.Magnitude()) return false;
   const gp_Vec offset = (a.SquareMagnitude() * b.Crossed(normal) + b.SquareMagnitude() * normal.Crossed(a)) /
                         (2 * normal.SquareMagnitude());
   const gp_Ax2 frame(team[0]->centre.Translated(offset), gp_Dir(normal), gp_Dir(-offset));
@@ -301,7 +161,7 @@ bool MakeRing(const Team& team, Pattern& pattern) {
   const auto angleOf = [&](size_t i) { return std::fmod(places[i].first - places[0].first + 2 * Pi, 2 * Pi); };
   pattern.angle = angleOf(1);
   for (size_t i = 0; i < places.size(); ++i) {
-    if (std::abs(angleOf(i) - static_cast<double>(i) * pattern.angle) * offset.Magnitude() > Near) return false;
+    if (std::abs(angleOf(i) - static_cast<double>(i) * pattern.angle) * offset.Magnitude() > NearMark) return false;
     gp_Trsf turn;
     turn.SetRotation(frame.Axis(), angleOf(i));
     if (!Covers(first.marks, turn, MarkMap(places[i].second->marks))) return false;
@@ -319,7 +179,7 @@ bool StandsAround(const FormFeature& feature, const gp_Ax1& axis) {
   for (const TopoDS_Face& base : feature.bases)
     for (TopExp_Explorer edge(base, TopAbs_EDGE); edge.More(); edge.Next()) {
       const CurveForm form = FormOf(TopoDS::Edge(edge.Current()));
-      if (form.kind == CurveKind::Circle && gp_Lin(axis).Distance(form.frame.Location()) <= Near &&
+      if (form.kind == CurveKind::Circle && gp_Lin(axis).Distance(form.frame.Location()) <= NearMark &&
           axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle))
         return true;
     }
@@ -355,141 +215,6 @@ void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vect
   }
 }
 
-// ---- Symmetry
-
-// Faces that go on on one surface, by their area.
-Marks PatchesOf(const FaceGraph& graph) {
-  Groups groups(graph.NbFaces());
-  for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
-      groups.Join(link.first, link.second);
-  Marks marks;
-  for (const std::vector<int>& patch : groups.Members()) {
-    gp_XYZ sum;
-    double area = 0;
-    for (int face : patch) {
-      const Measure measure = MeasureArea(graph.Face(face));
-      sum += measure.amount * measure.centre.XYZ();
-      area += measure.amount;
-    }
-    marks.push_back({gp_Pnt(sum / area), {}, area, 0});
-  }
-  return marks;
-}
-
-constexpr double Beside = 5 * Near;  // borders lie less exactly than surfaces
-
-// A skin with places all over it. Faces are looked at when they are asked for: most planes are none after a few.
-class Skin {
- public:
-  explicit Skin(const FaceGraph& graph) : _Graph(graph), _Parts(graph.NbFaces()) {
-    for (int i = 0; i < graph.NbFaces(); ++i) {
-      BRepBndLib::Add(graph.Face(i), _Boxes.emplace_back(), false);
-      _Boxes.back().Enlarge(Near);
-    }
-  }
-  bool IsKeptBy(const gp_Trsf& motion) {
-    for (int i = 0; i < _Graph.NbFaces(); ++i)
-      for (const gp_Pnt& place : PartOf(i).places)
-        if (!Has(place.Transformed(motion))) return false;
-    return true;
-  }
-
- private:
-  // Flat faces know their borders in space only; a copy keeps what would be projected for every place anew.
-  static TopoDS_Face WithFlatBorders(const TopoDS_Face& face) {
-    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return face;
-    const TopoDS_Face copy = TopoDS::Face(BRepBuilderAPI_Copy(face, false).Shape());
-    for (TopExp_Explorer edge(copy, TopAbs_EDGE); edge.More(); edge.Next())
-      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), copy);
-    return copy;
-  }
-  struct Part {
-    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), borders(face, 1e-9) {}
-    bool IsInside(const gp_Pnt2d& at) const { return borders.Perform(at) == TopAbs_IN; }
-    TopoDS_Face face;
-    BRepTopAdaptor_FClass2d borders;  // made once: most places lie well inside
-    std::vector<gp_Pnt> places;
-  };
-
-  const Part& PartOf(int i) {
-    if (_Parts[i]) return *_Parts[i];
-    const TopoDS_Face& face = _Graph.Face(i);
-    Part& part = *(_Parts[i] = std::make_unique<Part>(face));
-    const gp_Pnt2d inner = InnerParameter(face);
-    part.places.push_back(PointAt(face, inner));
-    for (int link : _Graph.LinksOf(i)) {
-      const TopoDS_Edge edge = _Graph.EdgeOn(link, i);
-      const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.4));
-      const gp_Pnt2d between((inner.XY() + border.XY()) / 2);
-      part.places.push_back(PointAt(face, border));
-      if (part.IsInside(between)) part.places.push_back(PointAt(face, between));
-    }
-    return part;
-  }
-  bool Has(const gp_Pnt& point) {
-    for (int i = 0; i < _Graph.NbFaces(); ++i) {
-      if (_Boxes[i].IsOut(point)) continue;
-      const Part& part = PartOf(i);
-      const SurfaceFoot foot = ProjectOnSurface(part.face, point);
-      if (foot.distance <= Near &&
-          (part.IsInside(foot.parameter) || LocateInFace(part.face, foot.parameter, Beside) <= 0))
-        return true;
-    }
-    return false;
-  }
-
-  const FaceGraph& _Graph;
-  std::vector<Bnd_Box> _Boxes;
-  std::vector<std::unique_ptr<Part>> _Parts;
-};
-
-gp_Trsf MirrorAt(const gp_Pln& plane) {
-  gp_Trsf mirror;
-  mirror.SetMirror(plane.Position().Ax2());
-  return mirror;
-}
-
-// The smallest set of marks that a mirror about `axis` (or, without one, through the centre) could only swap among
-// themselves.
-Marks RarestMarks(const Marks& marks, const gp_Pnt& centre, const std::optional<gp_Dir>& axis,
-                  const std::optional<gp_Pnt>& fixed) {
-  std::map<std::array<long long, 5>, Marks> classes;
-  const auto round = [](double value) { return std::llround(value / (4 * Near) + 0.3); };
-  for (const Mark& mark : marks) {
-    const gp_Vec from(centre, mark.point);
-    const double height = axis ? from * gp_Vec(*axis) : 0;
-    const double distance = axis ? from.Crossed(gp_Vec(*axis)).Magnitude() : from.Magnitude();
-    if (distance <= Near) continue;
-    const double toFixed = fixed ? mark.point.Distance(*fixed) : 0;
-    if (fixed && gp_Vec(centre, *fixed).Crossed(from).Magnitude() <= Near * from.Magnitude()) continue;
-    classes[{round(height), round(distance), round(mark.length), round(mark.radius), round(toFixed)}].push_back(mark);
-  }
-  const auto rarest = std::min_element(classes.begin(), classes.end(),
-                                       [](auto& a, auto& b) { return a.second.size() < b.second.size(); });
-  return rarest == classes.end() ? Marks() : rarest->second;
-}
-
-// Main axes are as exact as the integrals behind them; corners that are images of each other tell better.
-gp_Pln Adjusted(const gp_Pln& plane, const std::vector<gp_Pnt>& corners) {
-  const gp_Trsf mirror = MirrorAt(plane);
-  gp_XYZ across, middles;
-  int pairs = 0;
-  for (const gp_Pnt& corner : corners) {
-    const double side = gp_Vec(plane.Location(), corner) * gp_Vec(plane.Axis().Direction());
-    if (side <= Beside) continue;
-    const gp_Pnt there = corner.Transformed(mirror);
-    const auto image = std::min_element(corners.begin(), corners.end(), [&](const gp_Pnt& a, const gp_Pnt& b) {
-      return a.SquareDistance(there) < b.SquareDistance(there);
-    });
-    if (image->Distance(there) > Beside) continue;
-    across += corner.XYZ() - image->XYZ();
-    middles += (corner.XYZ() + image->XYZ()) / 2;
-    ++pairs;
-  }
-  return pairs ? gp_Pln(gp_Pnt(middles / pairs), gp_Dir(across)) : plane;
-}
-
 }  // namespace
 
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
@@ -509,59 +234,6 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
   for (const Team& team : teams)
     if (team.size() > 1) MakePatterns(team, features, patterns);
   return patterns;
-}
-
-std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
-  const FaceGraph graph(body);
-  Skin skin(graph);
-  const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
-  const gp_Pnt& centre = measure.centre;
-
-  std::vector<gp_Pnt> corners;
-  TopTools_IndexedMapOfShape vertices;
-  TopExp::MapShapes(body, TopAbs_VERTEX, vertices);
-  for (int i = 1; i <= vertices.Extent(); ++i) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertices(i))));
-
-  std::vector<gp_Pln> planes;
-  const auto consider = [&](const gp_Vec& normal) {
-    if (normal.Magnitude() < 1e-6) return;
-    const gp_Pln plane = Adjusted(gp_Pln(centre, gp_Dir(normal)), corners);
-    const bool known = std::any_of(planes.begin(), planes.end(), [&](const gp_Pln& other) {
-      return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
-    });
-    if (!known && skin.IsKeptBy(MirrorAt(plane))) planes.push_back(plane);
-  };
-  // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
-  Eigen::Matrix3d inertia;
-  for (int i = 0; i < 3; ++i)
-    for (int j = 0; j < 3; ++j) inertia(i, j) = measure.inertia(i + 1, j + 1);
-  const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(inertia);
-  const Eigen::Vector3d moments = solver.eigenvalues();
-  const auto axisOf = [&](int i) {
-    const Eigen::Vector3d axis = solver.eigenvectors().col(i);
-    return gp_Dir(axis.x(), axis.y(), axis.z());
-  };
-  const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
-  const Marks marks = low || high ? PatchesOf(graph) : Marks();
-  const auto swapsOf = [&](const Marks& among) {
-    for (const Mark& mark : among) consider(gp_Vec(among[0].point, mark.point));
-  };
-  if (low && high) {
-    const Marks first = RarestMarks(marks, centre, {}, {});
-    swapsOf(first);
-    if (!first.empty()) {  // planes that keep the first mark where it is
-      const Marks second = RarestMarks(marks, centre, {}, first[0].point);
-      swapsOf(second);
-      if (!second.empty()) consider(gp_Vec(centre, first[0].point).Crossed(gp_Vec(centre, second[0].point)));
-    }
-  } else if (low || high) {
-    const gp_Dir axis = axisOf(low ? 2 : 0);
-    const Marks among = RarestMarks(marks, centre, axis, {});
-    swapsOf(among);
-    if (!among.empty()) consider(gp_Vec(axis).Crossed(gp_Vec(centre, among[0].point)));
-  }
-  for (int i = 0; i < 3; ++i) consider(gp_Vec(axisOf(i)));
-  return planes;
 }
 
 }  // namespace kernel

@@ -1,7 +1,5 @@
 #pragma once
-// Finds what repeats in a plain solid: equal features in rows, grids and rings, and planes of symmetry.
-
-#include <gp_Pln.hxx>
+// Finds what repeats in a plain solid: equal features in rows, grids and rings.
 
 #include "FormFeaturesKernel.h"
 
@@ -26,9 +24,5 @@ struct Pattern {
 
 // Equal features on the same bases, two or more.
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features);
-
-// Planes through the middle of a solid or skin that mirror it onto itself. Of a body that looks the same in many
-// directions around an axis only some are named.
-std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body);
 
 }  // namespace kernel

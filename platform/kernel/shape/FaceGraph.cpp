@@ -139,19 +139,6 @@ EdgeKind KindOfEdge(const FaceGraph& graph, int link, double smoothAngle) {
   return KindOf(at.edge, graph.Face(at.first), graph.Face(at.second), smoothAngle);
 }
 
-int ContinuityAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double smoothAngle) {
-  if (KindOfEdge(edge, first, second, smoothAngle) != EdgeKind::Smooth) return 0;
-  for (double fraction : {0.1, 0.5, 0.9}) {
-    const double parameter = ParameterAt(edge, fraction);
-    const SurfacePoint one = EvaluateFace(first, ParameterOn(first, edge, parameter));
-    const SurfacePoint other = EvaluateFace(second, ParameterOn(second, TopoDS::Edge(edge.Reversed()), parameter));
-    const gp_Dir across(gp_Vec(one.normal).Crossed(gp_Vec(TangentAt(edge, parameter))));
-    const double a = one.CurvatureAlong(across), b = other.CurvatureAlong(across);
-    if (std::abs(a - b) > 0.01 * std::max(std::abs(a), std::abs(b)) + 1e-5) return 1;
-  }
-  return 2;
-}
-
 std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges) {
   std::vector<std::vector<int>> pieces;
   std::vector<bool> seen(graph.NbFaces());
@@ -169,28 +156,6 @@ std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_Ma
     pieces.push_back(piece);
   }
   return pieces;
-}
-
-std::vector<TopoDS_Face> SmoothFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& from) {
-  std::vector<TopoDS_Face> faces;
-  std::vector<bool> seen(graph.NbFaces(), false);
-  const auto add = [&](int face) {
-    if (face < 0 || seen[face]) return;
-    seen[face] = true;
-    faces.push_back(graph.Face(face));
-  };
-  for (const TopoDS_Face& face : from) {
-    if (graph.FindFace(face) < 0) throw KernelFailure("the face is not part of the shape", {face});
-    add(graph.FindFace(face));
-  }
-  for (size_t i = 0; i < faces.size(); ++i) {
-    const int face = graph.FindFace(faces[i]);
-    for (int link : graph.LinksOf(face)) {
-      const int next = graph.Across(link, face);
-      if (next >= 0 && !seen[next] && KindOfEdge(graph, link) == EdgeKind::Smooth) add(next);
-    }
-  }
-  return faces;
 }
 
 std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& from) {
@@ -245,6 +210,14 @@ std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face
     }
   std::vector<TopoDS_Face> faces;
   for (int index : found) faces.push_back(graph.Face(index));
+  return faces;
+}
+
+std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape map;
+  TopExp::MapShapes(shape, TopAbs_FACE, map);
+  std::vector<TopoDS_Face> faces;
+  for (int i = 1; i <= map.Extent(); ++i) faces.push_back(TopoDS::Face(map(i)));
   return faces;
 }
 

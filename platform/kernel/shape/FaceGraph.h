@@ -56,19 +56,14 @@ EdgeKind KindOfEdge(const TopoDS_Edge& edge, const TopoDS_Face& first, const Top
                     double smoothAngle = SmoothAngle);
 EdgeKind KindOfEdge(const FaceGraph& graph, int link, double smoothAngle = SmoothAngle);
 
-// 0 when the faces only meet, 1 when they are tangent, 2 when their curvature runs on too.
-int ContinuityAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second,
-                 double smoothAngle = SmoothAngle);
-
 // Faces that hang together without crossing one of the edges.
 std::vector<std::vector<int>> PiecesOf(const FaceGraph& graph, const TopTools_MapOfShape& edges = {});
-// Faces reached from the given ones across smooth edges; the given ones come first.
-std::vector<TopoDS_Face> SmoothFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& from);
 // Sharp edges that run on from the given one without a bend: what a fillet of it takes along. In running order.
 std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& from);
 // Neighbours that continue a face on its own surface, itself first: both halves of a hole.
 std::vector<TopoDS_Face> ContinuedFace(const FaceGraph& graph, const TopoDS_Face& face);
 
+std::vector<TopoDS_Face> FacesIn(const TopoDS_Shape& shape);
 std::vector<TopoDS_Edge> FreeEdges(const TopoDS_Shape& shape);  // those that bound one face only
 std::vector<TopoDS_Shape> Lumps(const TopoDS_Shape& shape);     // its solids, or else its shells, faces, wires or edges
 

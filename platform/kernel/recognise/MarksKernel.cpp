@@ -1,0 +1,108 @@
+#include "MarksKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
+#include <Eigen/Dense>
+#include <GCPnts_AbscissaPoint.hxx>
+#include <TopExp.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+
+#include "GroupsKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// Lines and free curves that run on smoothly are one.
+Marks CurvesOf(const std::vector<TopoDS_Edge>& edges) {
+  Groups groups(edges.size());
+  TopTools_IndexedDataMapOfShapeListOfShape atVertex;
+  TopTools_DataMapOfShapeInteger places;
+  for (int i = 0; i < static_cast<int>(edges.size()); ++i) {
+    TopExp::MapShapesAndUniqueAncestors(edges[i], TopAbs_VERTEX, TopAbs_EDGE, atVertex);
+    places.Bind(edges[i], i);
+  }
+  for (int i = 1; i <= atVertex.Extent(); ++i) {
+    const TopoDS_Vertex& vertex = TopoDS::Vertex(atVertex.FindKey(i));
+    const auto direction = [&](const TopoDS_Shape& edge) {
+      return TangentAt(TopoDS::Edge(edge), BRep_Tool::Parameter(vertex, TopoDS::Edge(edge)));
+    };
+    for (const TopoDS_Shape& one : atVertex(i))
+      for (const TopoDS_Shape& other : atVertex(i))
+        if (!one.IsSame(other) && direction(one).IsParallel(direction(other), SmoothAngle))
+          groups.Join(places.Find(one), places.Find(other));
+  }
+  Marks marks;
+  for (const std::vector<int>& pieces : groups.Members()) {
+    gp_XYZ sum;
+    double length = 0;
+    for (int piece : pieces) {
+      const Measure measure = MeasureLength(edges[piece]);
+      sum += measure.amount * measure.centre.XYZ();
+      length += measure.amount;
+    }
+    marks.push_back({gp_Pnt(sum / length), {}, length, 0});
+  }
+  return marks;
+}
+
+Mark Moved(const Mark& mark, const gp_Trsf& motion) {
+  return {mark.point.Transformed(motion), mark.towards.Transformed(motion), mark.length, mark.radius};
+}
+
+}  // namespace
+
+bool Fits(const Mark& a, const Mark& b) {
+  return a.point.Distance(b.point) <= NearMark && std::abs(a.length - b.length) <= NearMark &&
+         std::abs(a.radius - b.radius) <= NearMark && (a.towards - b.towards).Magnitude() <= NearMark * (1 + a.length);
+}
+
+Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
+  std::vector<TopoDS_Edge> others;
+  for (const TopoDS_Edge& edge : edges)
+    if (FormOf(edge).kind != CurveKind::Circle) others.push_back(edge);
+  Marks marks = CurvesOf(others);
+  std::map<std::array<long long, 4>, std::vector<int>> circles;
+  for (const TopoDS_Edge& edge : edges) {
+    const BRepAdaptor_Curve curve(edge);
+    const gp_Pnt middle = MiddlePoint(edge);
+    const double length = GCPnts_AbscissaPoint::Length(curve);
+    const CurveForm form = FormOf(edge);
+    if (form.kind != CurveKind::Circle) continue;
+    // Middle of an arc, weighted so that the arcs of a full circle cancel out.
+    const gp_Pnt centre = form.frame.Location();
+    const double half = length / (2 * form.radius);
+    const gp_Vec towards = gp_Vec(centre, middle) * (2 * std::sin(half));
+    const auto round = [](double value) {
+      return std::llround(value / NearMark + 0.3);
+    };  // plain numbers stay off the limits
+    std::vector<int>& same = circles[{round(centre.X()), round(centre.Y()), round(centre.Z()), round(form.radius)}];
+    const gp_Vec axis(form.frame.Direction());
+    const auto twin = std::find_if(same.begin(), same.end(), [&](int i) {
+      return marks[i].length + length <= 2 * ZavMathPI * form.radius + NearMark &&
+             std::abs(marks[i].towards * axis) <= NearMark * form.radius;
+    });
+    if (twin == same.end()) {
+      same.push_back(static_cast<int>(marks.size()));
+      marks.push_back({centre, towards, length, form.radius});
+    } else {
+      marks[*twin].towards += towards;
+      marks[*twin].length += length;
+    }
+  }
+  return marks;
+}
+
+bool Covers(const Marks& marks, const gp_Trsf& motion, const MarkMap& onto) {
+  return std::all_of(marks.begin(), marks.end(), [&](const Mark& mark) { return onto.Has(Moved(mark, motion)); });
+}
+
+}  // namespace kernel

@@ -1,0 +1,218 @@
+#include "SymmetryKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepLib.hxx>
+#include <BRepTopAdaptor_FClass2d.hxx>
+#include <BRep_Tool.hxx>
+#include <Eigen/Dense>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <map>
+#include <memory>
+#include <optional>
+
+#include "FaceGraph.h"
+#include "GroupsKernel.h"
+#include "MarksKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// Faces that go on on one surface, by their area.
+Marks PatchesOf(const FaceGraph& graph) {
+  Groups groups(graph.NbFaces());
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
+      groups.Join(link.first, link.second);
+  Marks marks;
+  for (const std::vector<int>& patch : groups.Members()) {
+    gp_XYZ sum;
+    double area = 0;
+    for (int face : patch) {
+      const Measure measure = MeasureArea(graph.Face(face));
+      sum += measure.amount * measure.centre.XYZ();
+      area += measure.amount;
+    }
+    marks.push_back({gp_Pnt(sum / area), {}, area, 0});
+  }
+  return marks;
+}
+
+constexpr double Beside = 5 * NearMark;  // borders lie less exactly than surfaces
+
+// A skin with places all over it. Faces are looked at when they are asked for: most planes are none after a few.
+class Skin {
+ public:
+  explicit Skin(const FaceGraph& graph) : _Graph(graph), _Parts(graph.NbFaces()) {
+    for (int i = 0; i < graph.NbFaces(); ++i) {
+      BRepBndLib::Add(graph.Face(i), _Boxes.emplace_back(), false);
+      _Boxes.back().Enlarge(NearMark);
+    }
+  }
+  bool IsKeptBy(const gp_Trsf& motion) {
+    for (int i = 0; i < _Graph.NbFaces(); ++i)
+      for (const gp_Pnt& place : PartOf(i).places)
+        if (!Has(place.Transformed(motion))) return false;
+    return true;
+  }
+
+ private:
+  // Flat faces know their borders in space only; a copy keeps what would be projected for every place anew.
+  static TopoDS_Face WithFlatBorders(const TopoDS_Face& face) {
+    if (BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return face;
+    const TopoDS_Face copy = TopoDS::Face(BRepBuilderAPI_Copy(face, false).Shape());
+    for (TopExp_Explorer edge(copy, TopAbs_EDGE); edge.More(); edge.Next())
+      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), copy);
+    return copy;
+  }
+  struct Part {
+    explicit Part(const TopoDS_Face& whole) : face(WithFlatBorders(whole)), borders(face, 1e-9) {}
+    bool IsInside(const gp_Pnt2d& at) const { return borders.Perform(at) == TopAbs_IN; }
+    TopoDS_Face face;
+    BRepTopAdaptor_FClass2d borders;  // made once: most places lie well inside
+    std::vector<gp_Pnt> places;
+  };
+
+  const Part& PartOf(int i) {
+    if (_Parts[i]) return *_Parts[i];
+    const TopoDS_Face& face = _Graph.Face(i);
+    Part& part = *(_Parts[i] = std::make_unique<Part>(face));
+    const gp_Pnt2d inner = InnerParameter(face);
+    part.places.push_back(PointAt(face, inner));
+    for (int link : _Graph.LinksOf(i)) {
+      const TopoDS_Edge edge = _Graph.EdgeOn(link, i);
+      const gp_Pnt2d border = ParameterOn(face, edge, ParameterAt(edge, 0.4));
+      const gp_Pnt2d between((inner.XY() + border.XY()) / 2);
+      part.places.push_back(PointAt(face, border));
+      if (part.IsInside(between)) part.places.push_back(PointAt(face, between));
+    }
+    return part;
+  }
+  bool Has(const gp_Pnt& point) {
+    for (int i = 0; i < _Graph.NbFaces(); ++i) {
+      if (_Boxes[i].IsOut(point)) continue;
+      const Part& part = PartOf(i);
+      const SurfaceFoot foot = ProjectOnSurface(part.face, point);
+      if (foot.distance <= NearMark &&
+          (part.IsInside(foot.parameter) || LocateInFace(part.face, foot.parameter, Beside) <= 0))
+        return true;
+    }
+    return false;
+  }
+
+  const FaceGraph& _Graph;
+  std::vector<Bnd_Box> _Boxes;
+  std::vector<std::unique_ptr<Part>> _Parts;
+};
+
+gp_Trsf MirrorAt(const gp_Pln& plane) {
+  gp_Trsf mirror;
+  mirror.SetMirror(plane.Position().Ax2());
+  return mirror;
+}
+
+// The smallest set of marks that a mirror about `axis` (or, without one, through the centre) could only swap among
+// themselves.
+Marks RarestMarks(const Marks& marks, const gp_Pnt& centre, const std::optional<gp_Dir>& axis,
+                  const std::optional<gp_Pnt>& fixed) {
+  std::map<std::array<long long, 5>, Marks> classes;
+  const auto round = [](double value) { return std::llround(value / (4 * NearMark) + 0.3); };
+  for (const Mark& mark : marks) {
+    const gp_Vec from(centre, mark.point);
+    const double height = axis ? from * gp_Vec(*axis) : 0;
+    const double distance = axis ? from.Crossed(gp_Vec(*axis)).Magnitude() : from.Magnitude();
+    if (distance <= NearMark) continue;
+    const double toFixed = fixed ? mark.point.Distance(*fixed) : 0;
+    if (fixed && gp_Vec(centre, *fixed).Crossed(from).Magnitude() <= NearMark * from.Magnitude()) continue;
+    classes[{round(height), round(distance), round(mark.length), round(mark.radius), round(toFixed)}].push_back(mark);
+  }
+  const auto rarest = std::min_element(classes.begin(), classes.end(),
+                                       [](auto& a, auto& b) { return a.second.size() < b.second.size(); });
+  return rarest == classes.end() ? Marks() : rarest->second;
+}
+
+// Main axes are as exact as the integrals behind them; corners that are images of each other tell better.
+gp_Pln Adjusted(const gp_Pln& plane, const std::vector<gp_Pnt>& corners) {
+  const gp_Trsf mirror = MirrorAt(plane);
+  gp_XYZ across, middles;
+  int pairs = 0;
+  for (const gp_Pnt& corner : corners) {
+    const double side = gp_Vec(plane.Location(), corner) * gp_Vec(plane.Axis().Direction());
+    if (side <= Beside) continue;
+    const gp_Pnt there = corner.Transformed(mirror);
+    const auto image = std::min_element(corners.begin(), corners.end(), [&](const gp_Pnt& a, const gp_Pnt& b) {
+      return a.SquareDistance(there) < b.SquareDistance(there);
+    });
+    if (image->Distance(there) > Beside) continue;
+    across += corner.XYZ() - image->XYZ();
+    middles += (corner.XYZ() + image->XYZ()) / 2;
+    ++pairs;
+  }
+  return pairs ? gp_Pln(gp_Pnt(middles / pairs), gp_Dir(across)) : plane;
+}
+
+}  // namespace
+
+std::vector<gp_Pln> SymmetryPlanes(const TopoDS_Shape& body) {
+  const FaceGraph graph(body);
+  Skin skin(graph);
+  const Measure measure = TopExp_Explorer(body, TopAbs_SOLID).More() ? MeasureVolume(body) : MeasureArea(body);
+  const gp_Pnt& centre = measure.centre;
+
+  std::vector<gp_Pnt> corners;
+  TopTools_IndexedMapOfShape vertices;
+  TopExp::MapShapes(body, TopAbs_VERTEX, vertices);
+  for (int i = 1; i <= vertices.Extent(); ++i) corners.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertices(i))));
+
+  std::vector<gp_Pln> planes;
+  const auto consider = [&](const gp_Vec& normal) {
+    if (normal.Magnitude() < 1e-6) return;
+    const gp_Pln plane = Adjusted(gp_Pln(centre, gp_Dir(normal)), corners);
+    const bool known = std::any_of(planes.begin(), planes.end(), [&](const gp_Pln& other) {
+      return other.Axis().Direction().IsParallel(plane.Axis().Direction(), SmoothAngle);
+    });
+    if (!known && skin.IsKeptBy(MirrorAt(plane))) planes.push_back(plane);
+  };
+  // A mirror plane stands across a main axis of inertia. Where two moments are equal, many directions are main axes.
+  Eigen::Matrix3d inertia;
+  for (int i = 0; i < 3; ++i)
+    for (int j = 0; j < 3; ++j) inertia(i, j) = measure.inertia(i + 1, j + 1);
+  const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> solver(inertia);
+  const Eigen::Vector3d moments = solver.eigenvalues();
+  const auto axisOf = [&](int i) {
+    const Eigen::Vector3d axis = solver.eigenvectors().col(i);
+    return gp_Dir(axis.x(), axis.y(), axis.z());
+  };
+  const bool low = moments(1) - moments(0) < 1e-4 * moments(2), high = moments(2) - moments(1) < 1e-4 * moments(2);
+  const Marks marks = low || high ? PatchesOf(graph) : Marks();
+  const auto swapsOf = [&](const Marks& among) {
+    for (const Mark& mark : among) consider(gp_Vec(among[0].point, mark.point));
+  };
+  if (low && high) {
+    const Marks first = RarestMarks(marks, centre, {}, {});
+    swapsOf(first);
+    if (!first.empty()) {  // planes that keep the first mark where it is
+      const Marks second = RarestMarks(marks, centre, {}, first[0].point);
+      swapsOf(second);
+      if (!second.empty()) consider(gp_Vec(centre, first[0].point).Crossed(gp_Vec(centre, second[0].point)));
+    }
+  } else if (low || high) {
+    const gp_Dir axis = axisOf(low ? 2 : 0);
+    const Marks among = RarestMarks(marks, centre, axis, {});
+    swapsOf(among);
+    if (!among.empty()) consider(gp_Vec(axis).Crossed(gp_Vec(centre, among[0].point)));
+  }
+  for (int i = 0; i < 3; ++i) consider(gp_Vec(axisOf(i)));
+  return planes;
+}
+
+}  // namespace kernel
