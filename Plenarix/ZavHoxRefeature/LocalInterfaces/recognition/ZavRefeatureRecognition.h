@@ -85,6 +85,10 @@ class ZavRefeatureRecognition {
   void NoteLength(double length);
   void NoteLimits(const ZavFormNavigator& feature, QelDigitizationProfileShape& candidate) const;
 
+  // --- Candidates that compete: ZavRefeatureRecognitionChoice.cpp -----------------------------------------------
+  static constexpr auto Add = QelDigitizationProfileShape::Add, Remove = QelDigitizationProfileShape::Remove;
+  static ZavListPtrZavFace GetFacesOf(const QelCADFeature& candidate);
+  static bool IsSameSolid(const QelDigitizationExtrude& first, const QelDigitizationExtrude& second);
   // Of extrusions that make the same block the one along most holes and pockets, else the shortest.
   void KeepOneOfEqualPads();
   template <class Visit>

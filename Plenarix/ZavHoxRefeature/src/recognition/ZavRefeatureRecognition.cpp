@@ -4,23 +4,18 @@
 #include <cmath>
 #include <numbers>
 #include <numeric>
-#include <tuple>
 
 #include "OperatorResult.h"
-#include "QelWireProfile.h"
 #include "TopologicalBasic.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyAnalyzer.h"
 #include "ZavDeclarativeContext.h"
-#include "ZavError.h"
 #include "ZavFormRecognizers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
-#include "ZavLiveBody.h"
 #include "ZavMathBox.h"
 #include "ZavPersistentUtilities.h"
-#include "ZavRefeatureOrder.h"
 #include "ZavTopBoundary.h"
 #include "ZavTopConstructionElementsForFeature.h"
 #include "ZavTopSilhouette.h"
@@ -30,7 +25,6 @@
 
 namespace {
 
-constexpr auto Add = QelDigitizationProfileShape::Add, Remove = QelDigitizationProfileShape::Remove;
 constexpr int FeatureTreeApplication = 19;
 constexpr std::size_t MostViews = 3;  // of a body, along its largest walls
 
@@ -43,51 +37,11 @@ ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
   faces.RemoveDuplicates();
   return faces;
 }
-bool HasSides(const QelCADFeature& candidate) {
-  ZavListPtrZavFace sides;
-  return candidate.GetFeatureLateralBrepFaces(sides) == S_OK && !sides.IsEmpty();
-}
-ZavListPtrZavFace FacesOf(const QelCADFeature& candidate) {
-  ZavListPtrZavFace faces;
-  candidate.GetFeatureBrepFaces(faces);
-  return faces;
-}
 template <class Navigator, class Query>
 ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
   ZavListPtrZavCellManifold manifolds;
   (navigator.*query)(manifolds);
   return FacesOf(manifolds);
-}
-
-// From either end, a solid is the same.
-bool IsSameSolid(const QelDigitizationExtrude& first, const QelDigitizationExtrude& second) {
-  constexpr double Same = 1e-6;
-  const auto measure = [](const QelDigitizationExtrude& extrude) {
-    const auto [along, against] = extrude.getExtrudeLengths();
-    const QelCADSketch& profile = *extrude.getProfile();
-    const Eigen::Vector3d middle =
-        profile.getPlane()->unprojectPoint({0, 0}) + extrude.getExtrudeDirection() * ((along - against) / 2);
-    return std::tuple(middle, along + against, std::abs(QelTurnOf(profile.getSegments().at(0)->getPoints())));
-  };
-  const auto [middle, length, area] = measure(first);
-  const auto [otherMiddle, otherLength, otherArea] = measure(second);
-  return std::abs(first.getExtrudeDirection().dot(second.getExtrudeDirection())) > 1 - Same &&
-         std::abs(length - otherLength) < 1e-3 && std::abs(area - otherArea) < Same * area &&
-         second.containsPoint(middle, 1e-3);
-}
-
-// A block can be extruded in three directions.
-bool IsSameBlock(const QelDigitizationExtrude& first, const QelDigitizationExtrude& second) {
-  if (std::abs(first.getExtrudeDirection().dot(second.getExtrudeDirection())) > 1 - 1e-6) return false;
-  const double volume = ZavVolumeOf(first);
-  if (std::abs(volume - ZavVolumeOf(second)) > 1e-6 * volume) return false;
-  const QelCADSketch& profile = *first.getProfile();
-  const auto [along, against] = first.getExtrudeLengths();
-  for (const Eigen::Vector2d& corner : profile.getSegments().at(0)->getPoints())
-    for (const double height : {along, -against})
-      if (!second.coversPoint(profile.getPlane()->unprojectPoint(corner) + height * first.getExtrudeDirection(), 1e-3))
-        return false;
-  return true;
 }
 
 // Flat faces across a direction; the others are named in the trace.
@@ -146,30 +100,6 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   KeepOneOfEqualPads();
 }
 
-void ZavRefeatureRecognition::KeepOneOfEqualPads() {
-  using Extrude = QelDigitizationExtrude;
-  std::vector<Extrude*> cuts;  // closed ones: what is open at a side may run along either of two directions
-  for (const auto& candidate : _Candidates)
-    if (auto* cut = dynamic_cast<Extrude*>(candidate.get()); cut && cut->getActionType() == Remove && !HasSides(*cut))
-      cuts.push_back(cut);
-  const auto rank = [&](const Extrude& pad) {
-    const auto isAlong = [&](const Extrude* cut) {
-      return std::abs(cut->getExtrudeDirection().dot(pad.getExtrudeDirection())) > 1 - 1e-6;
-    };
-    const auto [along, against] = pad.getExtrudeLengths();
-    return std::pair(-std::count_if(cuts.begin(), cuts.end(), isAlong), along + against);
-  };
-  QelCandidateList dropped;
-  for (const auto& one : _Candidates)
-    for (const auto& other : _Candidates) {
-      const auto *pad = dynamic_cast<const Extrude*>(one.get()), *better = dynamic_cast<const Extrude*>(other.get());
-      if (pad && better && pad->getActionType() == Add && better->getActionType() == Add &&
-          IsSameBlock(*pad, *better) && rank(*better) < rank(*pad))
-        dropped.push_back(one);
-    }
-  Drop(dropped);
-}
-
 bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained) {
   if (ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 || ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
@@ -188,7 +118,7 @@ bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained
     const auto* pad = dynamic_cast<const QelDigitizationExtrude*>(candidate.get());
     return pad && pad->getActionType() == Add &&
            std::any_of(_NotPreferredPads.begin(), _NotPreferredPads.end(), [&](const auto& whole) {
-             return FacesOf(*pad).Difference(FacesOf(whole->getCADProfileSurface())).IsEmpty();
+             return GetFacesOf(*pad).Difference(GetFacesOf(whole->getCADProfileSurface())).IsEmpty();
            });
   };
   const auto firstNew = _Candidates.begin() + static_cast<std::ptrdiff_t>(before);
@@ -452,14 +382,6 @@ void ZavRefeatureRecognition::SetFacesOn(QelDigitizationExtrude& candidate) cons
   candidate.SetFeatureBrepFaces(own);
 }
 
-ZavListPtrZavFace ZavRefeatureRecognition::GetExplainedFaces(
-    std::optional<QelDigitizationProfileShape::ActionType> type) const {
-  ZavListPtrZavFace faces;
-  for (const auto& candidate : _Candidates)
-    if (!type || candidate->getActionType() == *type) faces.AppendIfAbsent(FacesOf(candidate->getCADProfileSurface()));
-  return faces;
-}
-
 bool ZavRefeatureRecognition::ShouldWeCheckSilhouetteBasedPads() const {
   double area = 0;
   for (const ZavFace* face : GetExplainedFaces()) area += face->GetArea();
@@ -529,56 +451,4 @@ void ZavRefeatureRecognition::NoteLimits(const ZavFormNavigator& feature,
   candidate.setSupUpToFaces(trianglesOf(Ask(feature, &ZavFormNavigator::GetExtrusionExits)));
   candidate.setInfSketchSupportFaces(
       trianglesOf(Across(supports, feature.GetAxis().GetDirection(), " Non-Planar or Non-Orthogonal Support")));
-}
-
-void ZavRefeatureRecognition::UpdateFeaturesListBasedOnPreference(bool preferExtrude) {
-  const auto isWhole = [](const QelDigitizationRevolve& revolve) {
-    return revolve.isRevolve360() && !HasSides(revolve);
-  };
-  // Either all that they explain is compared, or the walls alone, which have to be the same.
-  const bool comparesWalls = ZavGetEnvInteger("K3R_UseActualExtrudeRevolveFaceToCompare") != 0;
-  QelCandidateList dropped;
-  ForPadsAndRevolutions([&](const auto& pad, const auto& extrude, const auto& turned, const auto& revolve) {
-    if (!isWhole(revolve)) return;
-    const ZavListPtrZavFace extrudeFaces = FacesOf(extrude), revolveFaces = FacesOf(revolve);
-    const ZavListPtrZavFace &less = preferExtrude ? revolveFaces : extrudeFaces,
-                            &more = preferExtrude ? extrudeFaces : revolveFaces;
-    const bool isSame = comparesWalls ? HaveSameWalls(less, more) : !less.IsEmpty() && less.Difference(more).IsEmpty();
-    if (isSame) dropped.push_back(preferExtrude ? turned : pad);
-  });
-  Drop(dropped);
-  if (!preferExtrude) _NotPreferredPads = std::move(dropped);
-}
-
-void ZavRefeatureRecognition::RemoveRedundantExternalPadsWithDeco() {
-  QelCandidateList dropped;
-  ForPadsAndRevolutions([&](const auto& pad, const auto& extrude, const auto& turned, const auto& revolve) {
-    ZavListPtrZavFace all = FacesOf(extrude), decoration;
-    extrude.GetFeatureDecoBrepFaces(decoration);
-    all.Append(decoration);
-    if (!decoration.IsEmpty() && turned->getActionType() == Add && all.Difference(FacesOf(revolve)).IsEmpty())
-      dropped.push_back(pad);
-  });
-  Drop(dropped);
-}
-
-template <class Visit>
-void ZavRefeatureRecognition::ForPadsAndRevolutions(const Visit& visit) const {
-  for (const auto& turned : _Candidates)
-    for (const auto& pad : _Candidates) {
-      const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(turned.get());
-      const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(pad.get());
-      if (revolve && extrude && extrude->isExternalPad()) visit(pad, *extrude, turned, *revolve);
-    }
-}
-
-bool ZavRefeatureRecognition::HaveSameWalls(const ZavListPtrZavFace& first, const ZavListPtrZavFace& second) const {
-  const ZavListPtrZavFace walls = first.Intersection(_Walls);
-  return !walls.IsEmpty() && walls.IsSameSet(second.Intersection(_Walls));
-}
-
-void ZavRefeatureRecognition::Drop(const QelCandidateList& dropped) {
-  std::erase_if(_Candidates, [&](const auto& candidate) {
-    return std::find(dropped.begin(), dropped.end(), candidate) != dropped.end();
-  });
 }
