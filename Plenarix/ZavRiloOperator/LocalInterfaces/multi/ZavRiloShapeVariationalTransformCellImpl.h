@@ -1,11 +1,9 @@
 #pragma once
 #include "LinkedRunnerImpl.h"
-#include "OwnedBodySystems.h"
 #include "SharedPtr.h"
+#include "VariationalInputs.h"
 #include "ZavManifoldModification.h"
-#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
-#include "ZavfynRevolPrismData.h"
 
 class ZavfynVariationalTransformCellContext;
 
@@ -13,37 +11,10 @@ class ZavfynVariationalTransformCellContext;
 // some of it.
 class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceImpl {
  public:
-  enum CallingMode { MoveCell = 1, InternalUpdate = 2, ConstraintUpdate = 3, ChangeOfDRepIndustry = 4 };
-  struct Move {
-    ZavListPtrZavCell cells;
-    ZavMathTransformation transformation;
-    ZavfynRevolPrismData filling;
-    ZavPersistentBody* upTo = nullptr;  // not recorded: only larger edits give one
-    void Exchange(ZavOperatorRecord& record);
-  };
-  struct Label {
-    ZavBody* body = nullptr;
-    ZavDeclarativeManifold* manifold = nullptr;
-    std::string name;
-    int key = -1;                                              // of one value; -1 for the feature as a whole
-    std::vector<SharedPtr<ZavManifoldParameter>> wanted = {};  // its new value, if it is to get one
-    void Exchange(ZavOperatorRecord& record);
-  };
-  struct Inputs {
-    static constexpr short Newest = 19;
-    ZavListPtrZavCell moved, fixed;  // these in the first record of a stream only
-    ZavMathTransformation transformation;
-    bool fixOnlyIfPossible = false, noTopologicalBuild = false, isoTopologicalBuildOnly = false;
-    ZavBody *workBody = nullptr, *upTo = nullptr;
-    std::shared_ptr<ZavHoxJournalList> workJournal;
-    ZavfynRevolPrismData filling;
-    CallingMode callingMode = MoveCell;
-    OwnedBodySystems systems;
-    std::vector<Label> publish, remove, changes;
-    std::vector<Move> others;
-    ZavRiloShapeModifyFaceInputs driver;
-    void Exchange(ZavOperatorRecord& record);
-  };
+  using Move = CellMove;
+  using Label = FeatureLabel;
+  using Inputs = VariationalInputs;
+  using CallingMode = Inputs::CallingMode;
 
   ZavRiloShapeVariationalTransformCellImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                                            ZavSoftwareConfiguration* configuration);
@@ -99,14 +70,13 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void RefuseMissedMoves();
 
   using Changes = std::vector<SharedPtr<ZavManifoldModification>>;
-  class ChangeThenMove;
   std::vector<Move> FindMovesIn(int part) const;
   Changes GetChanges() const;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, Changes& left);
   std::unique_ptr<ZavRiloShapeOperator> CreateMover(ZavPersistentBody* body, const std::vector<Move>& moves,
                                                     bool isFromNonManifold);
 
-  CallingMode _CallingMode = MoveCell;
+  CallingMode _CallingMode = Inputs::MoveCell;
   ZavListPtrZavCell _CellsToTransform, _CellsToFix;
   bool _FixOnlyIfPossible = false, _HasChanged = false;
   ZavMathTransformation _Transformation;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavDefeatureDraftVariable.h"
 #include "ZavDefeatureOptions.h"
 #include "ZavDefeatureSelectionFilter.h"
@@ -25,7 +26,7 @@
 using Settings = ZavfynDefeatureSettings;
 using FaceToRemove = ZavfynDftrFaceToRemove;
 
-static constexpr int TraceNumber = 45;
+static constexpr int TraceNumber = TraceNumbers::Defeature;
 
 ZavDefeatureImpl::ZavDefeatureImpl(ZavGeoFactory* factory, ZavBody* body, ZavSoftwareConfiguration* configuration,
                                    ZavDefeatureRunOptions& options)

@@ -1,6 +1,7 @@
 #include "ZavManifoldEditor.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditorImpl.h"
@@ -65,7 +66,7 @@ HRESULT Front::CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& par
   return implementation ? implementation->CreateUXDRep(shown, parameters) : E_FAIL;
 }
 
-static constexpr int TraceNumber = 16;
+static constexpr int TraceNumber = TraceNumbers::ManifoldEditor;
 
 std::unique_ptr<Front> ZavCreateManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);

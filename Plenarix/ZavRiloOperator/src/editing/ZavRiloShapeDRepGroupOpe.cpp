@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavBodiesMapping.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -98,7 +99,7 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 56;
+static constexpr int TraceNumber = TraceNumbers::DRepGroup;
 
 std::unique_ptr<Front> ZavCreateRiloShapeDRepGroupOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);

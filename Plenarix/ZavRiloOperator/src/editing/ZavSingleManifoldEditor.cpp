@@ -1,11 +1,12 @@
 #include "ZavSingleManifoldEditor.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 
 using Front = ZavSingleManifoldEditor;
 using Impl = ZavSingleManifoldEditorImpl;
 
-static constexpr int TraceNumber = 16;
+static constexpr int TraceNumber = TraceNumbers::ManifoldEditor;
 
 std::unique_ptr<Front> ZavCreateSingleManifoldEditor(ZavGeoFactory* factory, const ZavTopData* data,
                                                      ZavPersistentBody* body, ZavRiloInfra* infra) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -208,7 +209,7 @@ ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies
 
 ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
   if (ZavBody* result = ZavRiloShapeExtTopOperator::GetResult()) return result;
-  constexpr int TraceNumber = 44;
+  constexpr int TraceNumber = TraceNumbers::VectorialOperator;
   FYNTraceLevelN(TraceNumber, 2,
                  GetInterruptionRequested() ? "GetResult after Interruption" : "GetResult without Interruption");
   ZavListPtrZavBody bodies = _VectorialOutputBodyList;

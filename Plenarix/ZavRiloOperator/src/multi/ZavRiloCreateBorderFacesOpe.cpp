@@ -4,6 +4,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "TopologicalBasic.h"
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGeometricTools.h"
@@ -209,7 +210,7 @@ void ZavRiloCreateBorderFacesOpe::SetNumOperatorIdForFollowerFromUnstream(int nu
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 62;
+static constexpr int TraceNumber = TraceNumbers::CreateBorderFaces;
 
 std::unique_ptr<ZavRiloCreateBorderFacesOpe> ZavCreateRiloCreateBorderFacesOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const Faces& faces,

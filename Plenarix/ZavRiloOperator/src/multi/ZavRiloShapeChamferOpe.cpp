@@ -1,5 +1,6 @@
 #include "ZavRiloShapeChamferOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
@@ -46,7 +47,7 @@ HRESULT Front::GetBoneToRibbonMatching(ZavListPtrZavBoneChamfer& bones, ZavListP
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 33;
+static constexpr int TraceNumber = TraceNumbers::Chamfer;
 
 static std::unique_ptr<Front> WithRibbon(std::unique_ptr<Front> front, const ZavListPtrZavEdge& edges,
                                          const ZavListPtrZavFace& supports, ZavDynTypeChamfer type, double left,

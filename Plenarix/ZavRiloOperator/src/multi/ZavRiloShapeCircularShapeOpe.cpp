@@ -1,5 +1,6 @@
 #include "ZavRiloShapeCircularShapeOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeCircularShapeImpl.h"
@@ -34,7 +35,7 @@ double Front::GetHeightValue() const {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 54;
+static constexpr int TraceNumber = TraceNumbers::CircularShape;
 
 static std::unique_ptr<Front> WithValue(std::unique_ptr<Front> front, double value, bool height) {
   if (front) height ? front->SetHeightValue(value) : front->SetRadiusValue(value);

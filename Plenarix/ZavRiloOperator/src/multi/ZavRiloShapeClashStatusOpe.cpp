@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "OwnedBodySystems.h"
 #include "RecordedClashStatus.h"
+#include "TraceNumbers.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -69,7 +70,7 @@ class ZavRiloShapeClashStatusImpl : public ZavfynAnalysisImpl {
 
  private:
   const char* GetTitle() const override { return "|                Clash Status               |"; }
-  int GetTraceNumber() const override { return 36; }
+  int GetTraceNumber() const override { return TraceNumbers::ClashStatus; }
   std::unique_ptr<ZavfynSystemClashStatus> CompareSystems(const ZavRiloShapeBodySystem& previous,
                                                           const ZavRiloShapeBodySystem& current) const;
   std::unique_ptr<ZavfynBodyClashStatus> CompareBodies(ZavBody* previous, ZavBody* current,

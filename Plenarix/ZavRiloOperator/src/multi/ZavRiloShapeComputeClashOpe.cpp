@@ -5,6 +5,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "RecordedClashStatus.h"
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -73,7 +74,7 @@ class ZavRiloShapeComputeClashImpl : public ZavfynAnalysisImpl {
 
  private:
   const char* GetTitle() const override { return "|               Compute Clash               |"; }
-  int GetTraceNumber() const override { return 37; }
+  int GetTraceNumber() const override { return TraceNumbers::ComputeClash; }
   void SortDomains();
   ZavListPtrZavBody BodiesOf(const ZavListPtrZavDomain& domains);
   ZavListPtrZavBody FormerOf(const ZavDomain* modified) const;

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeDraftFaceOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeDraftFaceImpl.h"
@@ -82,7 +83,7 @@ void Front::AddLimiting(ZavBody* body, short side, unsigned char grows) {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 8;
+static constexpr int TraceNumber = TraceNumbers::DraftFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);

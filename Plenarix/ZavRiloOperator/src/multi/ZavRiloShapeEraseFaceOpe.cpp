@@ -1,5 +1,6 @@
 #include "ZavRiloShapeEraseFaceOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
@@ -73,7 +74,7 @@ void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 9;
+static constexpr int TraceNumber = TraceNumbers::EraseFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                       const ZavListPtrZavFace& faces) {

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeExtrapolOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeExtrapolImpl.h"
@@ -60,7 +61,7 @@ void Front::SetTargetBodiesTrimmingMode(short mode) {
 // --- Creation ---------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Front> ZavCreateRiloShapeExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
-  constexpr int TraceNumber = 48;
+  constexpr int TraceNumber = TraceNumbers::Extrapol;
   return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
 }
 

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeFilletOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxXJWScaleManager.h"
@@ -46,7 +47,7 @@ HRESULT Front::GetBoneToRibbonMatching(ZavListPtrZavBoneFillet& bones, ZavListPt
   return implementation->GetBoneToRibbonMatching(&ZavRiloShapeOperator::CastToSingleFilletOpe, bones, ribbons);
 }
 
-static constexpr int TraceNumber = 32;
+static constexpr int TraceNumber = TraceNumbers::Fillet;
 
 std::unique_ptr<Front> ZavCreateRiloShapeFilletOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                    const ZavListPtrZavEdge& edges) {

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeReplaceFaceOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
@@ -49,7 +50,7 @@ void Front::SetTrustMatterSideMode(bool trust) {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 10;
+static constexpr int TraceNumber = TraceNumbers::ReplaceFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeReplaceFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                         const ZavListPtrZavFace& faces) {

@@ -4,6 +4,7 @@
 
 #include "ClosedWireFilling.h"
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynBoolean.h"
 #include "ZavGeoFactory.h"
@@ -337,7 +338,7 @@ void SolveBodyClashImpl::DumpOutput(ZavHoxOutput& output) {
 // --- Front ------------------------------------------------------------------------------------------------------
 
 using Front = ZavRiloShapeSolveBodyClashOpe;
-static constexpr int TraceNumber = 39;
+static constexpr int TraceNumber = TraceNumbers::SolveBodyClash;
 
 ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeSolveBodyClashOpe",

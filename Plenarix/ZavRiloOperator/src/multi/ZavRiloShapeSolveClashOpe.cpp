@@ -4,6 +4,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "OwnedBodySystems.h"
+#include "TraceNumbers.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -174,7 +175,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSolveClashOpe(ZavGeoFactory* factory, c
   if (!status) return ZavHoxnull(), nullptr;
   ZavBody* body = status->GetBodyForOperatorConstructor();
   if (!body) ZAV_THROW(InvalidInputData);
-  constexpr int TraceNumber = 38;
+  constexpr int TraceNumber = TraceNumbers::SolveClash;
   return ZavCreateRiloShape<Front, SolveClashImpl>(TraceNumber, factory, data, body, status);
 }
 

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TraceNumbers.h"
 #include "ZavBodiesMapping.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -101,7 +102,7 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 51;
+static constexpr int TraceNumber = TraceNumbers::Split;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   return ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
@@ -55,7 +56,7 @@ bool Front::GetUpToSurfaceSuccess() const {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 7;
+static constexpr int TraceNumber = TraceNumbers::ThicknessFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                           const ZavListPtrZavFace& faces) {

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "LibrarySwitches.h"
+#include "TraceNumbers.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavError.h"
 #include "ZavGivenValues.h"
@@ -73,7 +74,8 @@ void ZavRiloShapeTransformFaceImpl::SetFixedBodyForPasteMode(ZavBody* body) {
     _FixedInput = GetInputPersistentBodies().Size();
   }
   SetFullyDefinedForInputAndOutputObjects(false);
-  FYNTraceLevelN(4, 3, "Paste Mode : Fixed Body " + (body ? std::to_string(body->GetTag()) : std::string("NULL")));
+  FYNTraceLevelN(TraceNumbers::TransformFace, 3,
+                 "Paste Mode : Fixed Body " + (body ? std::to_string(body->GetTag()) : std::string("NULL")));
 }
 
 ZavBody* ZavRiloShapeTransformFaceImpl::GetFixedBody() const {
@@ -82,7 +84,7 @@ ZavBody* ZavRiloShapeTransformFaceImpl::GetFixedBody() const {
 
 void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
   _Context->options.cloningMode = cloning;
-  FYNTraceLevelN(4, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
+  FYNTraceLevelN(TraceNumbers::TransformFace, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
 }
 
 bool ZavRiloShapeTransformFaceImpl::OnlyReads(const ZavBody* input) const {

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeTransformFaceOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavRiloShapeMultiFrame.h"
@@ -8,7 +9,7 @@
 using Front = ZavRiloShapeTransformFaceOpe;
 using Impl = ZavRiloShapeTransformFaceImpl;
 
-static constexpr int TraceNumber = 4;
+static constexpr int TraceNumber = TraceNumbers::TransformFace;
 
 const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::RiloShapeTransformFace;

@@ -2,24 +2,16 @@
 
 #include <algorithm>
 
-#include "ZavCurve.h"
-#include "ZavDRepBehavior.h"
+#include "ChangeThenMove.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavGeoFactory.h"
-#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
-#include "ZavManifoldEditor.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeMultiFrame.h"
-#include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
-#include "ZavSurface.h"
 #include "ZavVariationalManager.h"
-#include "ZavfynBodyUtil.h"
-#include "ZavfynManifoldEditorUtilities.h"
 #include "ZavfynVariationalTransformCellContext.h"
 
 using Impl = ZavRiloShapeVariationalTransformCellImpl;
@@ -49,7 +41,7 @@ Context& Impl::GetCellContext() const {
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
 void Impl::SetCellsToTransform(const ZavListPtrZavCell& cells, const ZavMathTransformation& transformation) {
-  _CallingMode = MoveCell, _CellsToTransform = cells, _Transformation = transformation;
+  _CallingMode = Inputs::MoveCell, _CellsToTransform = cells, _Transformation = transformation;
 }
 void Impl::SetCellsToFix(const ZavListPtrZavCell& cells, bool ifPossible, CallingMode mode) {
   _CallingMode = mode, _CellsToFix = cells, _FixOnlyIfPossible = ifPossible;
@@ -182,7 +174,7 @@ bool Impl::JustBeforeRunPersistentOperator() {
   _HasChanged = false;
   const int industry = GetDeclarativeContext() ? GetDeclarativeContext()->GetIndustry() : 0;
   if (_CellsToTransform.IsEmpty() && IsOfAnotherIndustry(GetInputBody(), industry)) {
-    _CallingMode = ChangeOfDRepIndustry;
+    _CallingMode = Inputs::ChangeOfDRepIndustry;
     AddSession(industry);
   }
   return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
@@ -244,7 +236,7 @@ void Impl::RepeatMoves(std::vector<Move>& moves) {
 void Impl::MoveComputation() {
   Context& context = GetCellContext();
   context.DeleteMoves();
-  if (_CallingMode == ChangeOfDRepIndustry) return;  // the driver describes the body anew
+  if (_CallingMode == Inputs::ChangeOfDRepIndustry) return;  // the driver describes the body anew
   std::vector<Move> moves;
   if (!_CellsToTransform.IsEmpty())
     moves.push_back({_CellsToTransform, _Transformation, filling, GetUpToPersistentBody()});
@@ -342,94 +334,13 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateMover(ZavPersistentBody* body,
   return son;
 }
 
-// The features of a domain get their new values first; then what moves there moves.
-class Impl::ChangeThenMove : public ZavRiloShapeSingleCombineImpl {
- public:
-  ChangeThenMove(Impl& owner, ZavPersistentBody* body, const Changes& changes, const std::vector<Move>& moves,
-                 bool isFromNonManifold)
-      : ZavRiloShapeSingleCombineImpl(owner.GetFactory(), ZavListPtrZavPersistentBody{body},
-                                      owner.GetSoftwareConfiguration(), owner.GetLiveInfra()),
-        _Owner(owner),
-        _Changes(changes),
-        _Moves(moves),
-        _IsFromNonManifold(isFromNonManifold) {}
-
- protected:
-  int RunAllPassZavRiloShapeOperator() override {
-    ZavPersistentBody *before = GetInputPersistentBody(), *changed = GiveValues(before);
-    if (_Moves.empty()) return SetResultBeforeRedoFeature(changed), 0;
-    std::vector<Move> moves = _Moves;
-    for (Move& move : moves) {
-      ZavListPtrZavCell images;
-      for (ZavCell* cell : move.cells) GetPersistentCellInfra()->GetCellImages(cell, before, changed, images);
-      move.cells = images;
-    }
-    const auto mover = _Owner.CreateMover(changed, moves, _IsFromNonManifold);
-    SetResultBeforeRedoFeature(RunInside(*mover));
-    return 0;
-  }
-
- private:
-  ZavPersistentBody* RunInside(ZavRiloShapeOperator& op) {
-    _Owner.TransfertDataToSonOperator(&op);
-    ZavPersistentBody* result = nullptr;
-    if (GetLiveInfra().RunSameInfraOperator(&op, result, GetPersistentContext()) != 0 || !result)
-      ZAV_THROW(InternalOperator);
-    return result;
-  }
-  ZavPersistentBody* GiveValues(ZavPersistentBody* body);
-
-  Impl& _Owner;
-  Changes _Changes;
-  std::vector<Move> _Moves;
-  bool _IsFromNonManifold;
-};
-
-static ZavListPtrZavFace FacesOf(const ZavManifoldModification& change) {
-  ZavListPtrZavFace faces;
-  if (change.GetManifold()) change.GetManifold()->GetFaces(faces);
-  return faces;
-}
-
-ZavPersistentBody* Impl::ChangeThenMove::GiveValues(ZavPersistentBody* body) {
-  ZavListPtrZavCellManifold selected;
-  for (const auto& change : _Changes)
-    body->GetBody()->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(FacesOf(*change)), selected);
-  selected.RemoveDuplicates();
-  ZavHoxJournalList journal(GetSoftwareConfiguration());
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto editor = ZavCreateManifoldEditor(GetFactory(), &data, body, GetLiveInfra());
-  if (!editor || editor->RetrieveManifoldUpdaters(selected) != S_OK) ZAV_THROW(InvalidInternalData);
-  ZavListPtrZavManifoldParameter parameters;
-  editor->GetManifoldParameters(parameters);
-  bool anyNew = false;
-  for (const auto& change : _Changes) {
-    HRESULT given = E_FAIL;
-    for (ZavManifoldParameter* parameter : parameters) {
-      ZavListPtrZavFace faces;
-      if (parameter->GetDeclaration()) parameter->GetDeclaration()->GetFaces(faces);
-      if (parameter->GetKey() == change->GetWanted()->GetKey() && parameter->GetId() == change->GetWanted()->GetId() &&
-          faces.IsSameSet(FacesOf(*change)))
-        given = change->GiveTo(*parameter);
-    }
-    if (given == E_FAIL) {
-      ZavHoxInputError error("TopOpIntInvalidInput");
-      error.AddParameter("the feature cannot get this value");
-      GetPersistentCellInfra()->SetLastError(error.Clone(), ZavListPtrZavCell(FacesOf(*change)));
-      ZAV_THROW(InternalOperator);
-    }
-    anyNew |= given == S_OK;
-  }
-  return anyNew ? RunInside(*editor) : body;
-}
-
 // Null where nothing moves and no value changes. Takes the changes that it finds a feature for.
 std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, Changes& left) {
   const std::vector<Move> moves = FindMovesIn(i);
   const ZavBody& part = *GetSingleInputPBodyWithoutLiveCheck(i)->GetBody();
   Changes local;
   std::erase_if(left, [&](const auto& change) {
-    const ZavListPtrZavFace faces = FacesOf(*change);
+    const ZavListPtrZavFace faces = ChangeThenMove::FacesOf(*change);
     const bool isHere = !faces.IsEmpty() && part.Contains(faces[1]);
     if (isHere) local.push_back(change);
     return isHere;
@@ -445,9 +356,15 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(int i, Changes& left) {
                                            std::move(told)));
   }
   if (local.empty()) return CreateMover(body, moves, IsFromNonManifoldLump(i));
-  const ZavTopData data = CreateTopDataForSon();
+  ChangeThenMove::Edit edit{
+      GetLiveInfra(),
+      [this, isFromNonManifold = IsFromNonManifoldLump(i)](ZavPersistentBody* changed, const std::vector<Move>& then) {
+        return CreateMover(changed, then, isFromNonManifold);
+      },
+      [this](ZavRiloShapeOperator& op) { TransfertDataToSonOperator(&op); }};
   return std::make_unique<ZavRiloShapeOperator>(
-      GetFactory(), data, std::make_unique<ChangeThenMove>(*this, body, local, moves, IsFromNonManifoldLump(i)));
+      GetFactory(), CreateTopDataForSon(),
+      std::make_unique<ChangeThenMove>(GetFactory(), GetSoftwareConfiguration(), body, std::move(edit), local, moves));
 }
 
 // --- Values and names of features -------------------------------------------------------------------------------
@@ -502,82 +419,6 @@ int Impl::ApplyDRepLabelRequest() {
   return 0;
 }
 
-// Some point of an edge is off the curve.
-static bool Leaves(const ZavEdge& edge, const ZavCurve& curve, double tolerance) {
-  const ZavCrvLimits limits = edge.GetLimits();
-  for (const double part : {0., 0.5, 1.}) {
-    const ZavMathPoint point = edge.GetPointAt(limits.GetLow() + part * (limits.GetHigh() - limits.GetLow()));
-    ZavMathPoint foot;
-    double at = 0;
-    if (!curve.GetParamOfPoint(point, at)) return true;
-    curve.Eval(at, foot);
-    if (foot.DistanceTo(point) > tolerance) return true;
-  }
-  return false;
-}
-
-// Faces and edges may have become larger or smaller where they are.
-static bool HasStayed(ZavCell& cell, ZavCell& image, double tolerance) {
-  if (&cell == &image) return true;
-  if (ZavFace* face = cell.GetAsFace()) return face->GetSurface()->IsSameAs(image.GetAsFace()->GetSurface());
-  if (ZavVertex* corner = cell.GetAsVertex())
-    return corner->GetPoint().DistanceTo(image.GetAsVertex()->GetPoint()) <= tolerance;
-  const ZavEdge *before = cell.GetAsEdge(), *after = image.GetAsEdge();
-  return !before || !Leaves(*before, *after->GetCurve(), tolerance) || !Leaves(*after, *before->GetCurve(), tolerance);
-}
-
-// What moves takes its surroundings along: whether the cells that are to stay did so shows at the end.
-void Impl::RefuseLostFixedCells() {
-  if (_FixOnlyIfPossible) return;
-  ZavListPtrZavCell lost;
-  for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
-    ZavPersistentBody *before = follower.GetInputPersistentBody(), *after = follower.GetUnifyResult();
-    if (!before || !after || before == after) continue;
-    for (ZavCell* cell : FollowCells(_CellsToFix)) {
-      if (!before->GetBody()->Contains(cell)) continue;
-      ZavListPtrZavCell images;
-      GetPersistentCellInfra()->GetCellImages(cell, before, after, images);
-      if (std::none_of(images.begin(), images.end(),
-                       [&](ZavCell* image) { return HasStayed(*cell, *image, GetFactory()->GetResolution()); }))
-        lost.Append(cell);
-    }
-  }
-  if (lost.IsEmpty()) return;
-  const ZavVariationalError error("a cell that is to stay would have to follow", lost);
-  GetPersistentCellInfra()->SetLastError(error.Clone(), lost);
-  ZAV_THROW(InternalOperator);
-}
-
-// An edge on the border of a face that stays flat would end up where it was.
-void Impl::RefuseMissedMoves() {
-  ZavListPtrZavCell missed;
-  for (ZavfynBodyFollower& follower : ZavfynInputs<ZavfynBodyFollower>(GetCellContext().GetBodyFollowers())) {
-    ZavPersistentBody *before = follower.GetInputPersistentBody(), *after = follower.GetUnifyResult();
-    if (!before || !after) continue;
-    for (const auto& list : GetCellContext().GetEdgeLists())
-      for (ZavCell* cell : list.cells) {
-        if (list.LeavesWall() || list.transformation.IsIdentity() || !before->GetBody()->Contains(cell)) continue;
-        const ZavEdge& edge = *cell->GetAsEdge();
-        const ZavCrvLimits limits = edge.GetLimits();
-        const ZavMathPoint to = list.transformation * edge.GetPointAt((limits.GetLow() + limits.GetHigh()) / 2);
-        ZavListPtrZavCell images;
-        GetPersistentCellInfra()->GetCellImages(cell, before, after, images);
-        const auto isThere = [&](ZavCell* image) {
-          ZavMathPoint foot;
-          double at = 0;
-          const ZavCurve* curve = image->GetAsEdge()->GetCurve();
-          return curve->GetParamOfPoint(to, at) && (curve->Eval(at, foot), true) &&
-                 foot.DistanceTo(to) <= GetFactory()->GetResolution();
-        };
-        if (!images.IsEmpty() && std::none_of(images.begin(), images.end(), isThere)) missed.Append(cell);
-      }
-  }
-  if (missed.IsEmpty()) return;
-  const ZavVariationalError error("a cell cannot get to its new place", missed);
-  GetPersistentCellInfra()->SetLastError(error.Clone(), missed);
-  ZAV_THROW(InternalOperator);
-}
-
 // Callers follow the cells of their own body, also when the work went on from another one.
 int Impl::RunPersistentOperator() {
   const int status = ZavRiloShapeModifyFaceImpl::RunPersistentOperator();
@@ -587,157 +428,4 @@ int Impl::RunPersistentOperator() {
   GetPersistentCellInfra()->FillHoxJournal(GetResultPersistentBody(), cells.get(), {_WorkSource});
   SetJournalForLastResult(cells.release(), false);
   return 0;
-}
-
-// --- Records ----------------------------------------------------------------------------------------------------
-
-const ZavString* Impl::GetOperatorId() const {
-  return &OperatorIdentifiers::RiloShapeVariationalTransformCell;
-}
-
-void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody(), 33);
-  if (_WorkBody) AddInputBody(_WorkBody->GetBody(), 34);
-  if (GetUpToBody()) AddInputBody(GetUpToBody(), 34);
-  RequireDefinitionOfOtherInputBodies();
-}
-
-void Impl::Move::Exchange(ZavOperatorRecord& record) {
-  record.Objects(cells);
-  record.Move(transformation, "Transformation");
-  filling.Exchange(record);
-}
-
-void Impl::Label::Exchange(ZavOperatorRecord& record) {
-  record.Object(body);
-  record.Object(manifold);
-  if (record.IsReading())
-    record.GetStream().ReadString(name);
-  else
-    record.GetStream().WriteString(name);
-  record.Long(key, "");
-  ZavfynManifoldEditorUtilities::RecordParameters(record, wanted);
-}
-
-void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  if (record.IsFirst()) record.Objects(moved);
-  record.Move(transformation, "FaceTransformation");
-  if (record.IsFirst()) record.CountedObjects(fixed, "NbCellsToFix");
-  record.Flag(noTopologicalBuild, "NoTopologicalBuild");
-  record.Flag(isoTopologicalBuildOnly, "IsoTopologicalBuildOnly");
-  record.Object(workBody);
-  if (record.IsReading())
-    workJournal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
-  else
-    ZavfynBodyUtil::StreamJournal(record.GetStream(), workJournal.get());
-  record.Flag(fixOnlyIfPossible, "FixIfPossible");
-  record.Object(upTo);
-  filling.Exchange(record);
-  record.Kind(callingMode, "CallingMode");
-  systems.Exchange(record);
-  record.Items(publish, "");
-  record.Items(remove, "");
-  record.Items(changes, "");
-  record.Items(others, "nbInputFaceList");
-  driver.Exchange(record);
-}
-
-void Impl::WriteInput(ZavMathStream& stream) {
-  const bool isFirst = FirstWriteInput(stream);
-  if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  const auto labelsOf = [](const auto& requests) {
-    std::vector<Label> labels;
-    for (const auto& request : requests) {
-      labels.push_back({request->GetBody(), request->GetManifold(), request->GetDRepLabel(),
-                        request->GetParameterKey().value_or(-1)});
-      if (const ZavManifoldModification* change = request->GetAsManifoldModification())
-        labels.back().wanted.emplace_back(change->GetWanted());
-    }
-    return labels;
-  };
-  Inputs inputs;
-  inputs.moved = _CellsToTransform, inputs.fixed = _CellsToFix, inputs.transformation = _Transformation;
-  inputs.fixOnlyIfPossible = _FixOnlyIfPossible, inputs.noTopologicalBuild = noTopologicalBuild;
-  inputs.isoTopologicalBuildOnly = isoTopologicalBuildOnly;
-  inputs.workBody = _WorkBody ? _WorkBody->GetBody() : nullptr, inputs.workJournal = _WorkJournal;
-  inputs.upTo = GetGivenBody(GetUpToBody()), inputs.filling = filling, inputs.callingMode = _CallingMode,
-  inputs.systems = systems;
-  inputs.publish = labelsOf(_Publish), inputs.remove = labelsOf(_Remove), inputs.changes = labelsOf(_Changes);
-  inputs.others = _Others;
-  inputs.driver = ZavRiloShapeModifyFaceInputs(*this);
-  ZavWriteInputs(stream, std::move(inputs), isFirst);
-}
-
-void Impl::GiveInputs(Inputs& in, bool isNew) {
-  noTopologicalBuild = in.noTopologicalBuild, isoTopologicalBuildOnly = in.isoTopologicalBuildOnly;
-  SetUpToBody(in.transformation, in.upTo);
-  filling = in.filling;
-  for (const Move& move : in.others) AppendOtherTransformation(move);
-  if (!isNew) return;
-  if (in.workBody) AppendWorkBody(in.workBody, in.workJournal.get());
-  systems = in.systems;
-  const auto requestOf = [](const Label& label) {
-    const std::optional<int> key = label.key < 0 ? std::nullopt : std::optional(label.key);
-    return SharedPtr<ZavDRepLabelRequest>::Take(
-        label.wanted.empty() ? new ZavDRepLabelRequest(label.body, label.manifold, label.name, key)
-                             : new ZavManifoldModification(label.body, label.wanted[0].get(), label.name));
-  };
-  for (const bool remove : {false, true})
-    for (const Label& label : remove ? in.remove : in.publish) AppendLabels({requestOf(label).get()}, remove);
-  for (const Label& label : in.changes)
-    if (const auto request = requestOf(label)) AppendChanges({request->GetAsManifoldModification()});
-}
-
-// --- Dumps ------------------------------------------------------------------------------------------------------
-
-static void DumpCells(ZavHoxOutput& output, const char* name, const ZavListPtrZavCell& cells) {
-  output << name << " (" << cells.Size() << ")";
-  for (const ZavCell* cell : cells) output << " " << (cell ? cell->GetTag() : 0);
-  output << "\n";
-}
-
-void Impl::Dump(ZavHoxOutput& output) {
-  ZavPersistentExtTopOperator::Dump(output);
-  DumpOperatorName(output, "VariationalTransformCell");
-  static const char* const modes[] = {"MoveCell", "InternalUpdate", "ConstraintUpdate", "ChangeOfDRepIndustry"};
-  output << " _CallingMode = " << modes[_CallingMode - 1] << "\n\n";
-  if (noTopologicalBuild) output << "  _NoTopologicalBuild = TRUE\n\n";
-  if (isoTopologicalBuildOnly) output << "  _IsoTopologicalBuildOnly = TRUE\n\n";
-  if (GetUpToBody()) output << "  _pUpToBody = tag" << GetUpToBody()->GetTag() << "\n";
-  filling.Dump(output);
-  if (!_CellsToTransform.IsEmpty()) {
-    _Transformation.Dump(output);
-    DumpCells(output, "_CellsToTransformList", _CellsToTransform);
-  } else {
-    output << "  FixIfPossible = " << (_FixOnlyIfPossible ? "TRUE" : "FALSE") << "\n";
-    DumpCells(output, "_CellsToFixList", _CellsToFix);
-  }
-  if (!_Others.empty()) output << "  Faces from AppendOtherTransformation \n  ------------------------------------ \n";
-  for (const Move& other : _Others) {
-    other.transformation.Dump(output);
-    DumpCells(output, "InputCellsToModify", other.cells);
-  }
-  for (const auto& change : GetChanges()) change->GetWanted()->Dump(output);
-  ZavRiloShapeModifyFaceImpl::Dump(output);
-}
-
-void Impl::DumpOutput(ZavHoxOutput& output) {
-  const std::string line = "------------------------------\n";
-  if (!noTopologicalBuild) ZavRiloShapeModifyFaceImpl::DumpOutput(output);
-  output << line << "  ImpactDetected = " << (impactDetected ? "TRUE" : "FALSE")
-         << "\n\n  NbMovingAreas = " << GetCellContext().GetFaceLists().Size() << "\n";
-  int index = 0;
-  for (const auto& list : GetCellContext().GetFaceLists()) {
-    output << line << "  IndexAreas = " << index++ << "\n";
-    list.transformation.Dump(output);
-    DumpCells(output, "Faces ", ZavListPtrZavCell(list.faces));
-  }
-  output << "  nbMovingEdges = " << GetCellContext().GetEdgeLists().Size() << "\n";
-  index = 0;
-  for (const auto& list : GetCellContext().GetEdgeLists()) {
-    output << line << "  IndexAreas = " << index++ << "\n";
-    list.transformation.Dump(output);
-    DumpCells(output, "Edges ", list.cells);
-  }
-  output << "\n" << line;
 }

@@ -2,6 +2,7 @@
 
 #include <cmath>
 
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -129,7 +130,7 @@ bool Front::GetImpactDetected() const {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 25;
+static constexpr int TraceNumber = TraceNumbers::VariationalTransformCell;
 
 static std::unique_ptr<Front> ThatMoves(std::unique_ptr<Front> front, const ZavListPtrZavCell& cells,
                                         const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode) {
@@ -158,7 +159,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeVariationalTransformCellOpe(ZavGeoFacto
                                                                      bool ifPossible, ZavRiloShapeRevolPrismMode mode) {
   auto front = ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body);
   if (!front) return nullptr;
-  ZavImplementationOf<Impl>(*front)->SetCellsToFix(cells, ifPossible, Impl::ConstraintUpdate);
+  ZavImplementationOf<Impl>(*front)->SetCellsToFix(cells, ifPossible, Impl::Inputs::ConstraintUpdate);
   front->SetRevolPrismMode(mode);
   return front;
 }
@@ -168,7 +169,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeVariationalTransformCellOpe(ZavGeoFacto
                                                                      const ZavListPtrZavCell& cells,
                                                                      ZavRiloInfra& infra) {
   auto front = ZavCreateRiloShape<Front, Impl>(TraceNumber, factory, data, body, &infra);
-  if (front) ZavImplementationOf<Impl>(*front)->SetCellsToFix(cells, false, Impl::InternalUpdate);
+  if (front) ZavImplementationOf<Impl>(*front)->SetCellsToFix(cells, false, Impl::Inputs::InternalUpdate);
   return front;
 }
 
@@ -178,9 +179,9 @@ std::unique_ptr<Front> ZavLoadRiloShapeVariationalTransformCell(ZavMathStream& s
     if (!front) return front;
     Impl& implementation = *ZavImplementationOf<Impl>(*front);
     if (in.moved.IsEmpty())
-      implementation.SetCellsToFix(
-          in.fixed, in.fixOnlyIfPossible,
-          in.callingMode == Impl::InternalUpdate ? Impl::InternalUpdate : Impl::ConstraintUpdate);
+      implementation.SetCellsToFix(in.fixed, in.fixOnlyIfPossible,
+                                   in.callingMode == Impl::Inputs::InternalUpdate ? Impl::Inputs::InternalUpdate
+                                                                                  : Impl::Inputs::ConstraintUpdate);
     else
       implementation.SetCellsToTransform(in.moved, in.transformation);
     implementation.GiveInputs(in, true);

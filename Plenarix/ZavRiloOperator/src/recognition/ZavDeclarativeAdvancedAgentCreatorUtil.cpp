@@ -1,5 +1,6 @@
 #include "ZavDeclarativeAdvancedAgentCreatorUtil.h"
 
+#include "TraceNumbers.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeManifoldAgentFactories.h"
@@ -38,7 +39,7 @@ std::unique_ptr<ZavBRepToDRepOperator> ZavCreateAdvancedBRepToDRepOperator(ZavGe
                                                                            ZavDeclarativeContext* context,
                                                                            int originModeler,
                                                                            ZavDeclarativeManifoldAgents* extraAgents) {
-  constexpr int Trace = 24;
+  constexpr int Trace = TraceNumbers::RecogniserAgents;
   FYNTraceLevel1or2(Trace, 0);
   std::unique_ptr<ZavBRepToDRepOperator> op(
       ZavCreateBRepToDRepOperator(factory, data, body, application, context, originModeler));

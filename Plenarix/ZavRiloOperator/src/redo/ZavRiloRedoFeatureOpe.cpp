@@ -6,6 +6,7 @@
 #include <array>
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -34,7 +35,7 @@ std::unique_ptr<ZavRiloRedoFeatureOpe> ZavCreateRiloRedoFeatureOpe(ZavGeoFactory
                                                                    int numOperatorId,
                                                                    ZavfynAgentInputDataCarrier* carrier) {
   if (!factory || !data || !infra || !infra->GetBodyFromPersistentBody(body)) return ZavHoxnull(), nullptr;
-  constexpr int TraceNumber = 15;
+  constexpr int TraceNumber = TraceNumbers::RedoFeature;
   FYNTraceLevel1or2(TraceNumber, 0);
   auto op = std::make_unique<ZavRiloRedoFeatureOpe>(
       factory, *data, std::make_unique<ZavRiloRedoFeature>(*data, body, *infra, initialBodies, numOperatorId, carrier));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <unordered_map>
 
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
@@ -16,7 +17,7 @@
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
 
-static constexpr int TraceNumber = 15;
+static constexpr int TraceNumber = TraceNumbers::RedoFeature;
 
 ZavRiloRedoSpecificRibbons::ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body,
                                                        Structure* structure, ZavRiloInfra& infra,

@@ -1,6 +1,7 @@
 #include "ZavRiloRemoveDraftOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavRiloRemoveDraft.h"
 
 ZavHoxVirtualMetaClass& ZavRiloRemoveDraftOpe::StaticMetaClass() {
@@ -16,7 +17,7 @@ std::unique_ptr<ZavRiloRemoveDraftOpe> ZavCreateRiloRemoveDraftOpe(ZavGeoFactory
                                                                    ZavPersistentBody* body,
                                                                    const ZavListPtrZavDeclarativeManifold& drafts,
                                                                    ZavRiloInfra* infra, int numOperatorId) {
-  constexpr int TraceNumber = 66;
+  constexpr int TraceNumber = TraceNumbers::RemoveDraft;
   return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveDraftOpe, ZavRiloRemoveDraft>(TraceNumber, factory, data, body,
                                                                                    drafts, infra, numOperatorId);
 }

@@ -1,5 +1,6 @@
 // What a removal of features tells about itself.
 
+#include "TraceNumbers.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloDraftFollower.h"
@@ -7,7 +8,7 @@
 #include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
 
-static constexpr int TraceNumber = 11;
+static constexpr int TraceNumber = TraceNumbers::RemoveFeature;
 
 static void DumpBody(ZavHoxOutput& output, const char* label, const ZavPersistentBody* body) {
   output << label;

@@ -3,6 +3,7 @@
 #include "ZavRiloRemoveFeatureOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
@@ -43,7 +44,7 @@ void ZavRiloRemoveFeatureOpe::SetLimitingBodies(const ZavListPtrZavBody& bodies)
 template <class... Arguments>
 static std::unique_ptr<ZavRiloRemoveFeatureOpe> Create(ZavGeoFactory* factory, const ZavTopData& data,
                                                        Arguments&&... arguments) {
-  constexpr int TraceNumber = 11;
+  constexpr int TraceNumber = TraceNumbers::RemoveFeature;
   FYNTraceLevel1or2(TraceNumber, 0);
   auto op = std::make_unique<ZavRiloRemoveFeatureOpe>(
       factory, data, std::make_unique<ZavRiloRemoveFeature>(std::forward<Arguments>(arguments)...));

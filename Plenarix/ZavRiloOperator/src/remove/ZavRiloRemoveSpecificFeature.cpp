@@ -1,5 +1,6 @@
 #include "ZavRiloRemoveSpecificFeature.h"
 
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavRiloInfra.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
@@ -27,7 +28,7 @@ ZavPersistentBody* ZavRiloRemoveSpecificFeature::RemoveFaces(ZavPersistentBody* 
     result = infra.RunTopOperatorRethrowingError(remover.get(), {from}, GetPersistentContext());
     if (result) Describe(result, from);
   } catch (const ZavError& error) {
-    constexpr int TraceNumber = 11;
+    constexpr int TraceNumber = TraceNumbers::RemoveFeature;
     FYNTraceLevelN(TraceNumber, 1, "RemoveFace KO");
     if (error.IsInterruption()) throw;
     infra.SetLastError(error.Clone());

@@ -5,6 +5,7 @@
 
 #include "LibrarySwitches.h"
 #include "TopologicalBasic.h"
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
@@ -19,7 +20,7 @@
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
 
-static constexpr int TraceNumber = 11;
+static constexpr int TraceNumber = TraceNumbers::RemoveFeature;
 
 int ZavRiloRemoveSpecificRibbons::RunPersistentOperator() {
   DeleteFeatureFollowers();

@@ -1,6 +1,7 @@
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavRiloRemoveChamfer.h"
 #include "ZavRiloRemoveFillet.h"
 
@@ -24,7 +25,7 @@ std::unique_ptr<ZavRiloRemoveFilletOpe> ZavCreateRiloRemoveFilletOpe(ZavGeoFacto
                                                                      ZavPersistentBody* body,
                                                                      const ZavListPtrZavDeclarativeManifold& fillets,
                                                                      ZavRiloInfra* infra, int numOperatorId) {
-  constexpr int TraceNumber = 13;
+  constexpr int TraceNumber = TraceNumbers::RemoveFillet;
   return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveFilletOpe, ZavRiloRemoveFillet>(TraceNumber, factory, data, body,
                                                                                      fillets, infra, numOperatorId);
 }
@@ -33,7 +34,7 @@ std::unique_ptr<ZavRiloRemoveChamferOpe> ZavCreateRiloRemoveChamferOpe(ZavGeoFac
                                                                        ZavPersistentBody* body,
                                                                        const ZavListPtrZavDeclarativeManifold& chamfers,
                                                                        ZavRiloInfra* infra, int numOperatorId) {
-  constexpr int TraceNumber = 12;
+  constexpr int TraceNumber = TraceNumbers::RemoveChamfer;
   return ZavCreateRiloRemoveSpecificOpe<ZavRiloRemoveChamferOpe, ZavRiloRemoveChamfer>(TraceNumber, factory, data, body,
                                                                                        chamfers, infra, numOperatorId);
 }

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSingleCircularShapeOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 
@@ -10,7 +11,7 @@ void Front::AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double 
   if (Impl* implementation = GetImpl()) implementation->AppendCircularShapeInputData(faces, value, mode);
 }
 
-static constexpr int TraceNumber = 54;
+static constexpr int TraceNumber = TraceNumbers::CircularShape;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleCircularShapeOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavPersistentBody* body, ZavRiloInfra* infra) {

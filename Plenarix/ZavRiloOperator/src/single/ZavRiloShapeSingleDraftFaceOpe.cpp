@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleDraftFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 
@@ -19,7 +20,7 @@ void Front::SetOptions(const ZavRiloShapeDraftOptions& options) {
   if (Impl* implementation = GetImpl()) implementation->options = options;
 }
 
-static constexpr int TraceNumber = 8;
+static constexpr int TraceNumber = TraceNumbers::DraftFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                             ZavPersistentBody* body, ZavRiloInfra* infra) {

@@ -3,6 +3,7 @@
 #include <utility>
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavBodyChecker.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
@@ -82,7 +83,7 @@ void ZavRiloShapeSingleEraseFaceImpl::DumpOutput(ZavHoxOutput& output) {
 // --- Run --------------------------------------------------------------------------------------------------------
 
 static constexpr const char* CannotClose = "TopOpInDirectEditEraseOpe_ERR_8805";
-static constexpr int TraceNumber = 9;
+static constexpr int TraceNumber = TraceNumbers::EraseFace;
 
 // A body that was not sound to begin with need not become it.
 bool ZavRiloShapeSingleEraseFaceImpl::IsSpoilt(const ZavBody& result) const {

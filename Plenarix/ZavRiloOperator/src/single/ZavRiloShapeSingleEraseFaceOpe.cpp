@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
@@ -40,7 +41,7 @@ void Front::GetNotErasedFaces(ZavListPtrZavFace& faces) const {
 
 // --- Creation ---------------------------------------------------------------------------------------------------
 
-static constexpr int TraceNumber = 9;
+static constexpr int TraceNumber = TraceNumbers::EraseFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleEraseFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                             ZavPersistentBody* body,

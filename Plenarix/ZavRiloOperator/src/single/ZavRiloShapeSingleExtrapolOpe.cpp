@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSingleExtrapolOpe.h"
 
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeUtilities.h"
@@ -23,7 +24,7 @@ void Front::SetContextualInput(const ZavfynLiveExtrapolContext& context) {
   if (Impl* implementation = GetImpl()) implementation->SetOptions(context.options);
 }
 
-static constexpr int TraceNumber = 49;
+static constexpr int TraceNumber = TraceNumbers::SingleExtrapol;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                            ZavPersistentBody* body, ZavRiloInfra* infra) {

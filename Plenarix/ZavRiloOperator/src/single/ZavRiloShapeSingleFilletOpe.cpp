@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleFilletOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavOperatorInputs.h"
 
@@ -35,7 +36,7 @@ void Front::GetBoneToRibbonMatching(ZavListPtrZavBoneFillet& bones, ZavListPtrZa
   if (const Impl* implementation = GetImpl()) implementation->GetBoneToRibbonMatching(bones, ribbons);
 }
 
-static constexpr int TraceNumber = 32;
+static constexpr int TraceNumber = TraceNumbers::Fillet;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleFilletOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                          ZavPersistentBody* body, const ZavListPtrZavEdge& edges,

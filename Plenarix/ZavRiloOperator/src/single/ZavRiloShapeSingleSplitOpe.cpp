@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleSplitOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 
@@ -34,7 +35,7 @@ void Front::GetNegativeDomainList(ZavListPtrZavDomain& domains) const {
   GetSide(*this, false, domains);
 }
 
-static constexpr int TraceNumber = 52;
+static constexpr int TraceNumber = TraceNumbers::SingleSplit;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                         ZavPersistentBody* body, ZavRiloInfra* infra) {

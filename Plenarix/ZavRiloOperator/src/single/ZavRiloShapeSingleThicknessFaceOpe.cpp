@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 
@@ -22,7 +23,7 @@ bool Front::GetUpToSurfaceSuccess() const {
   return implementation && implementation->GetUpToSurfaceSuccess();
 }
 
-static constexpr int TraceNumber = 7;
+static constexpr int TraceNumber = TraceNumbers::ThicknessFace;
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                 ZavPersistentBody* body, ZavRiloInfra* infra) {

@@ -1,37 +1,25 @@
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 
 #include <algorithm>
-#include <cmath>
 
-#include "ZavCellManifoldSimplePatternCreator.h"
-#include "ZavDRepNavigator.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavGlobalDRepModification.h"
-#include "ZavHoxVersionLevel.h"
 #include "ZavHoxnull.h"
-#include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavMoveChecker.h"
-#include "ZavPatternManifoldAttribute.h"
-#include "ZavPersistentCellCellFollower.h"
-#include "ZavPersistentCellInfra.h"
-#include "ZavPersistentCellsBasedCellManifoldsManager.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
-#include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavfynLiveContext.h"
-#include "ZavfynLocalBuildServices.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTransformFaceEngine.h"
 
@@ -499,199 +487,4 @@ std::unique_ptr<ZavRiloShapeOperator> ZavRiloShapeSingleTransformFaceImpl::Compu
 
 void ZavRiloShapeSingleTransformFaceImpl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
   for (const FaceList& list : _Context->GetFaceLists()) areas.push_back(ZavListPtrZavCell(list.faces));
-}
-
-// --- Patterns: moved faces in them, and copies that become one when the caller asks for it ----------------------
-
-// Instances of a pattern stay equal: what happens to one of them happens to all, each at its own place. Nothing more is
-// to do where the caller picked them all.
-void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
-  ZavLiveBody* live = GetInputBodyWithCheck()->GetLiveBody();
-  if (!live) return;
-  ZavListPtrZavFace moved, bent;  // bent where an edge or a corner moves; whoever moves these does so in all instances
-  _Context->GetAllInputFacesList(moved);
-  for (const auto& lists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
-    for (const CellList& list : lists) ZavRiloShapeUtilities::GetAdjacentFaces(list.cells, GetInputBody(), bent);
-  if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(bent, live))
-    GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
-  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
-    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
-    ZavListPtr<const FaceList> lists;
-    for (const FaceList& list : _Context->GetFaceLists())
-      if (list.kind == FaceList::Transformation && !list.repeats) lists.Append(&list);
-    for (const FaceList* list : lists) {
-      // Tubes around holes go with these.
-      const bool movesWalls =
-          !ZavRiloOffsetUtilities::GetOppositeFaces(*live, list->faces).Intersection(list->faces).IsEmpty();
-      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
-        ZavListPtrZavFace images;
-        const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
-        if (from < 0) continue;
-        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return to their old places
-        RefuseOtherMoves(images, *list, pattern->GetTransformation(from, instance));
-        if (movesWalls) images.AppendIfAbsent(ZavRiloOffsetUtilities::GetOppositeFaces(*live, images));
-        images.Remove(moved);
-        if (images.IsEmpty()) continue;
-        _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
-        moved.Append(images);
-      }
-    }
-  }
-}
-
-// A mirror may ask something else of an instance than its pattern does.
-void ZavRiloShapeSingleTransformFaceImpl::RefuseOtherMoves(const ZavListPtrZavFace& images, const FaceList& like,
-                                                           const ZavMathTransformation& place) const {
-  ZavMathTransformation back;
-  if (place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
-  const ZavMathTransformation wanted = place * like.transformation * back;
-  for (const FaceList& list : _Context->GetFaceLists()) {
-    const ZavListPtrZavFace both = list.faces.Intersection(images);
-    if (&list == &like || both.IsEmpty() || list.kind != FaceList::Transformation ||
-        list.transformation.IsSameAs(wanted) || list.transformation.IsSameAs(like.transformation))
-      continue;
-    GetPersistentCellInfra()->SetLastError("TopOpInLivePatternDirectEditOpe_ERR_8809", ZavListPtrZavCell(both));
-    ZAV_THROW(InternalOperator);
-  }
-}
-
-// The copies join no pattern: neither that of their originals nor a new one.
-void ZavRiloShapeSingleTransformFaceImpl::WarnOfCopiedInstances() {
-  const ZavLiveBody* live = GetLiveBodyHox();
-  ZavListPtrZavCell copied;
-  if (live)
-    for (const FaceList& list : _Context->GetFaceLists())
-      if (list.kind == FaceList::Transformation &&
-          ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live))
-        copied.Append(list.faces);
-  if (!copied.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8803", copied);
-}
-
-// All instances are edited at once, so that no reference has to be.
-void ZavRiloShapeSingleTransformFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&,
-                                                                 ZavListPtrZavCell&, std::vector<short>& instances) {
-  instances.clear();
-}
-
-bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& result) {
-  const auto& options = _Context->options;
-  ZavPersistentBody* input = GetInputPersistentBody();
-  const ZavLiveBody* live = ZavLiveBody::GetLiveBody(GetInputBody());
-  if (!result || !live || !options.duplicateMode || options.pasteMode || !options.drepPattern ||
-      GetJexCellManifoldPattern() == 0)
-    return false;
-
-  ZavRiloInfra& infra = GetLiveInfra();
-  ZavListPtrZavPersistentBody objects;
-  ZavListPtrZavMathTransformation steps;
-  for (FaceList& list : _Context->GetFaceLists()) {
-    if (list.kind != FaceList::Transformation || list.transformation.IsIdentity()) continue;
-    if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live)) return false;
-    ZavPersistentBody* object = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell(list.faces));
-    if (!object || ZavPersistentCellsBasedCellManifoldsManager(&infra, {input}, object).CreateImageManifolds() != S_OK)
-      return infra.SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8434", ZavListPtrZavCell(list.faces)),
-             false;
-    objects.Append(object);
-    steps.Append(&list.transformation);
-  }
-  if (objects.IsEmpty()) return false;
-  auto creator = std::make_unique<ZavCellManifoldSimplePatternCreator>(&infra);
-  creator->SetInstanceObjects(objects);
-  creator->SetInstanceTransformations(steps);
-  creator->SetInstanceNumbers(std::vector<short>(objects.Size(), static_cast<short>(options.nbInstances + 1)));
-  creator->SetCellFollower(
-      std::make_unique<ZavPersistentCellCellFollower>(&infra, ZavListPtrZavPersistentBody{input}, result));
-  const auto* held = infra.GetCellManifoldPatternCreator();
-  return _Context->options.copiesArePattern =
-             (held ? infra.ReplaceAgent(held, std::move(creator)) : infra.AddAgent(std::move(creator))) == S_OK;
-}
-
-// --- Moves in a zone of a large body ----------------------------------------------------------------------------
-
-using Impl = ZavRiloShapeSingleTransformFaceImpl;
-using Services = ZavfynLocalBuildServices;
-
-// Levels up to this one leave an interrupted run with the zone as its best result.
-constexpr int LastLevelThatInterrupts = 2;
-
-// The last run gives the whole body, made in one piece but at two levels. A zone alone will do for a preview.
-bool Impl::AllowsLocalBuild() const {
-  const int level = Services::GetLevel();
-  const ZavRiloShapeRunOptions* options = GetRunOptions();
-  if (level == Services::LevelThatCuts || level == Services::LevelWithBaredZone) return true;
-  if (level == 0 || (options && options->IsLastRun())) return false;
-  if (level >= Services::FirstLevelThatJoins) return true;
-  return options && (level > LastLevelThatInterrupts || options->IsBestResultAsked());
-}
-
-void Impl::CheckBeforeRun() {
-  if (IsLocalBuild() && !AllowsLocalBuild()) LeaveLocalBuild();
-}
-
-// Copies and what is filled up can reach anywhere.
-bool Impl::StaysNearItsFaces() const {
-  return !_Context->options.pasteMode && !_Context->options.CopyFaces() && !_Context->HasRevolPrism();
-}
-
-void Impl::PrepareLocalBuild() {
-  constexpr int ManyFaces = 500;
-  if (IsLocalBuild() || !AllowsLocalBuild() || Services::GetLevel() > Services::LevelWithPlainPreviews ||
-      !GetLiveContextWithCheck().IsActive("LocalBuildIso") || !StaysNearItsFaces())
-    return;
-  // Small bodies are edited as a whole, unless the level is negative.
-  if (GetFYNProjectLevel(29) > 0 && GetInputBody()->GetNbCells(2) < ManyFaces) return;
-  if (GetLocalBuildServices().CreateLocalResult(GetInputPersistentBody(), GetFacesToModify()))
-    SetLocalBuild(ZavfynLocalBuildStatus_Local);
-}
-
-// At that level the first run leaves a zone for further ones, which need not take features off again.
-void Impl::TreatmentAfterRemoveFeature() {
-  const ZavBody* input = GetInputBodyWithCheck();
-  if (Services::GetLevel() != Services::LevelWithBaredZone || !GetLocalBuildServices().TakesZoneFromBaredBody() ||
-      !input->IsVolumic() || !StaysNearItsFaces())
-    return;
-  const ZavLiveBody* live = input->GetLiveBody();
-  ZavListPtrZavCellManifoldGroup groups;
-  if (live) live->GetCellManifoldGroups(groups);
-  if (!groups.IsEmpty()) return;  // an edit of one member changes the others
-
-  ZavPersistentBody* bared = GetInputPersistentBodyAfterRemove();
-  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
-  ZavListPtrZavFace before, after, zoneBefore = GetFacesToModify(), zone;
-  ZavJexTopoUtilities::FindAdjacentFacesToFaces(GetFacesToModify(), input, zoneBefore);
-  input->GetAllFaces(before);
-  bared->GetBody()->GetAllFaces(after);
-  zoneBefore.AppendIfAbsent(before.Difference(after));
-  zone = after.Difference(before);
-  const auto addImages = [&](const ZavListPtrZavFace& from, ZavPersistentBody* of, ZavPersistentBody* in,
-                             ZavListPtrZavFace& images) {
-    ZavListPtrZavPersistentFace identities;
-    ZavListPtrZavFace found;
-    infra.GetListOfPersistentFacesInContainer(from, of, identities);
-    infra.GetListOfPersistentFacesRepresentation(identities, in, found);
-    images.AppendIfAbsent(found);
-  };
-  addImages(zoneBefore, GetInputPersistentBody(), bared, zone);
-  if (bared->GetBody()->GetLiveBody()) {
-    ZavListPtrZavFace whole;
-    ZavRiloShapeUtilities::ExtendTroughDeclarativeManifolds(zone, bared->GetBody()->GetLiveBody(), whole);
-    zone.AppendIfAbsent(whole);
-  }
-  addImages(zone, bared, GetInputPersistentBody(), zoneBefore);
-
-  constexpr int ManyBorders = 500;
-  ZavListPtrZavEdge borders;
-  ZavJexTopoUtilities::GetBorderEdges(zone, borders);
-  if (4 * zone.Size() > after.Size() || borders.Size() > ManyBorders) return;
-  if (GetLocalBuildServices().CreateLocalResult(bared, zone, &zoneBefore))
-    SetLocalBuild(ZavfynLocalBuildStatus_Undeclared);
-}
-
-void Impl::TreatmentAfterRedoFeature() {
-  if (!EditsZone() || Services::GetLevel() > LastLevelThatInterrupts) return;
-  ZavfynLiveContext& context = GetLiveContextWithCheck();
-  context.SetBestResultRequired(true);
-  context.SetBestResultPersistentBody(GetResultPersistentBody(), nullptr);
-  SetInterruptLevel(ZavRiloShapeInterruptLevel_NotChecked);
-  ZAV_THROW(Interrupt);
 }

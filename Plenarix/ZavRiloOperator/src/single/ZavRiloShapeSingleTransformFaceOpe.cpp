@@ -1,6 +1,7 @@
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 
 #include "OperatorIdentifiers.h"
+#include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavRiloShapeSingleFrame.h"
@@ -11,7 +12,7 @@ using Impl = ZavRiloShapeSingleTransformFaceImpl;
 using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
 
-static constexpr int TraceNumber = 4;
+static constexpr int TraceNumber = TraceNumbers::TransformFace;
 
 ZavHoxVirtualMetaClass& Front::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeSingleTransformFaceOpe",

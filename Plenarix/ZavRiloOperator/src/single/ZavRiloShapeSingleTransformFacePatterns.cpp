@@ -1,0 +1,118 @@
+#include "ZavCellManifoldSimplePatternCreator.h"
+#include "ZavDRepNavigator.h"
+#include "ZavError.h"
+#include "ZavLiveBody.h"
+#include "ZavPersistentCellCellFollower.h"
+#include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavRiloInfra.h"
+#include "ZavRiloOffsetUtilities.h"
+#include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeSingleTransformFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavfynProjectPilot.h"
+
+using FaceList = ZavfynTransformFaceInputFaceList;
+using CellList = ZavfynTransformFaceInputCellList;
+
+// Instances of a pattern stay equal: what happens to one of them happens to all, each at its own place. Nothing more is
+// to do where the caller picked them all.
+void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
+  ZavLiveBody* live = GetInputBodyWithCheck()->GetLiveBody();
+  if (!live) return;
+  ZavListPtrZavFace moved, bent;  // bent where an edge or a corner moves; whoever moves these does so in all instances
+  _Context->GetAllInputFacesList(moved);
+  for (const auto& lists : {_Context->GetEdgeLists(), _Context->GetVertexLists()})
+    for (const CellList& list : lists) ZavRiloShapeUtilities::GetAdjacentFaces(list.cells, GetInputBody(), bent);
+  if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(bent, live))
+    GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+  for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
+    if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    ZavListPtr<const FaceList> lists;
+    for (const FaceList& list : _Context->GetFaceLists())
+      if (list.kind == FaceList::Transformation && !list.repeats) lists.Append(&list);
+    for (const FaceList* list : lists) {
+      // Tubes around holes go with these.
+      const bool movesWalls =
+          !ZavRiloOffsetUtilities::GetOppositeFaces(*live, list->faces).Intersection(list->faces).IsEmpty();
+      for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
+        ZavListPtrZavFace images;
+        const short from = ZavRiloPatternUtilities::GetImageFacesFromFaces(*pattern, list->faces, instance, images);
+        if (from < 0) continue;
+        GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return to their old places
+        RefuseOtherMoves(images, *list, pattern->GetTransformation(from, instance));
+        if (movesWalls) images.AppendIfAbsent(ZavRiloOffsetUtilities::GetOppositeFaces(*live, images));
+        images.Remove(moved);
+        if (images.IsEmpty()) continue;
+        _Context->RepeatFaces(images, *list, pattern->GetTransformation(from, instance));
+        moved.Append(images);
+      }
+    }
+  }
+}
+
+// A mirror may ask something else of an instance than its pattern does.
+void ZavRiloShapeSingleTransformFaceImpl::RefuseOtherMoves(const ZavListPtrZavFace& images, const FaceList& like,
+                                                           const ZavMathTransformation& place) const {
+  ZavMathTransformation back;
+  if (place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+  const ZavMathTransformation wanted = place * like.transformation * back;
+  for (const FaceList& list : _Context->GetFaceLists()) {
+    const ZavListPtrZavFace both = list.faces.Intersection(images);
+    if (&list == &like || both.IsEmpty() || list.kind != FaceList::Transformation ||
+        list.transformation.IsSameAs(wanted) || list.transformation.IsSameAs(like.transformation))
+      continue;
+    GetPersistentCellInfra()->SetLastError("TopOpInLivePatternDirectEditOpe_ERR_8809", ZavListPtrZavCell(both));
+    ZAV_THROW(InternalOperator);
+  }
+}
+
+// The copies join no pattern: neither that of their originals nor a new one.
+void ZavRiloShapeSingleTransformFaceImpl::WarnOfCopiedInstances() {
+  const ZavLiveBody* live = GetLiveBodyHox();
+  ZavListPtrZavCell copied;
+  if (live)
+    for (const FaceList& list : _Context->GetFaceLists())
+      if (list.kind == FaceList::Transformation &&
+          ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live))
+        copied.Append(list.faces);
+  if (!copied.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8803", copied);
+}
+
+// All instances are edited at once, so that no reference has to be.
+void ZavRiloShapeSingleTransformFaceImpl::ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator&,
+                                                                 ZavListPtrZavCell&, std::vector<short>& instances) {
+  instances.clear();
+}
+
+bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& result) {
+  const auto& options = _Context->options;
+  ZavPersistentBody* input = GetInputPersistentBody();
+  const ZavLiveBody* live = ZavLiveBody::GetLiveBody(GetInputBody());
+  if (!result || !live || !options.duplicateMode || options.pasteMode || !options.drepPattern ||
+      GetJexCellManifoldPattern() == 0)
+    return false;
+
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavPersistentBody objects;
+  ZavListPtrZavMathTransformation steps;
+  for (FaceList& list : _Context->GetFaceLists()) {
+    if (list.kind != FaceList::Transformation || list.transformation.IsIdentity()) continue;
+    if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live)) return false;
+    ZavPersistentBody* object = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell(list.faces));
+    if (!object || ZavPersistentCellsBasedCellManifoldsManager(&infra, {input}, object).CreateImageManifolds() != S_OK)
+      return infra.SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8434", ZavListPtrZavCell(list.faces)),
+             false;
+    objects.Append(object);
+    steps.Append(&list.transformation);
+  }
+  if (objects.IsEmpty()) return false;
+  auto creator = std::make_unique<ZavCellManifoldSimplePatternCreator>(&infra);
+  creator->SetInstanceObjects(objects);
+  creator->SetInstanceTransformations(steps);
+  creator->SetInstanceNumbers(std::vector<short>(objects.Size(), static_cast<short>(options.nbInstances + 1)));
+  creator->SetCellFollower(
+      std::make_unique<ZavPersistentCellCellFollower>(&infra, ZavListPtrZavPersistentBody{input}, result));
+  const auto* held = infra.GetCellManifoldPatternCreator();
+  return _Context->options.copiesArePattern =
+             (held ? infra.ReplaceAgent(held, std::move(creator)) : infra.AddAgent(std::move(creator))) == S_OK;
+}
