@@ -620,6 +620,17 @@ TEST(MoveFaces, TheFloorOfAMouldedHousingMovesWithItsRounds) {
   EXPECT_LT(gain, 0.5 * 46 * 36);  // the opening
 }
 
+// The rounds run on below a shallow groove in the top: they are parted where its wall stands.
+TEST(MoveFaces, AGroovedTopMovesInPieces) {
+  const TopoDS_Shape block = Block(60, 20, 10);
+  const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 30, 0, 10), EdgeAt(block, 30, 20, 10)}, 2}}).shape;
+  const TopoDS_Shape body = Boolean(BooleanKind::Difference, rounded, Block(6, 22, 2).Moved(Shift(27, -1, 9.5))).shape;
+  for (const auto& [by, faces] : {std::pair{0.1, 14}, {-0.1, 16}}) {  // a step down has walls of its own
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 10, 10, 10)}, Shift(0, 0, by), true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(body) + 27 * 20 * by, faces));
+  }
+}
+
 TEST(MoveFaces, RoundCornersOfLeaningWallsFollow) {
   const TopoDS_Shape block = WithCornerPost(40, 30);
   for (const double by : {0.5, -0.5}) {

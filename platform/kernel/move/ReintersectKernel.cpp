@@ -18,6 +18,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
+#include "SharedRoundsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
 #include "SweepCheckKernel.h"
@@ -589,7 +590,12 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
-  return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
+  try {
+    return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
+  } catch (const KernelFailure&) {
+    if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
+    throw;
+  }
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,

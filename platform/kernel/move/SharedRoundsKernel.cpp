@@ -1,0 +1,143 @@
+#include "SharedRoundsKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Pln.hxx>
+#include <set>
+
+#include "CombineKernel.h"
+#include "FaceGraph.h"
+#include "ReintersectKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+bool IsFlat(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+}
+
+// Other faces on the plane of the given ones that share a round with them, or with each other.
+std::set<int> OthersOnTheirRounds(const FaceGraph& graph, const std::set<int>& moving) {
+  std::set<int> others;
+  std::vector<int> open(moving.begin(), moving.end());
+  const auto smoothlyBeside = [&](int face) {
+    std::vector<int> beside;
+    for (int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        beside.push_back(other);
+    return beside;
+  };
+  while (!open.empty()) {
+    const int face = open.back();
+    open.pop_back();
+    for (int round : smoothlyBeside(face)) {
+      if (IsFlat(graph.Face(round))) continue;
+      for (int other : smoothlyBeside(round))
+        if (!moving.contains(other) && IsFlat(graph.Face(other)) && OnSameSurface(graph.Face(other), graph.Face(face)) &&
+            others.insert(other).second)
+          open.push_back(other);
+    }
+  }
+  return others;
+}
+
+// Whether all corners of a face lie on one side of a plane: 1 above, -1 below.
+bool LiesBeside(const TopoDS_Face& face, const gp_Pln& plane, int side) {
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+    const gp_Vec to(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
+    if (side * to.Dot(plane.Axis().Direction()) < -LengthTolerance) return false;
+  }
+  return true;
+}
+
+// Planes of walls beside the moving faces; each looks towards some of the others. Empty when one of these lies behind
+// none of them.
+std::vector<gp_Pln> PartingPlanes(const FaceGraph& graph, const std::set<int>& moving, const std::set<int>& others) {
+  std::vector<gp_Pln> planes;
+  std::set<int> parted;
+  for (int face : moving)
+    for (int link : graph.LinksOf(face)) {
+      const int wall = graph.Across(link, face);
+      if (wall < 0 || moving.contains(wall) || others.contains(wall) || !IsFlat(graph.Face(wall))) continue;
+      const gp_Pnt2d inside = InnerParameter(graph.Face(wall));
+      const gp_Pln plane(PointAt(graph.Face(wall), inside), OutwardNormal(graph.Face(wall), inside));
+      const auto isBelow = [&](int each) { return LiesBeside(graph.Face(each), plane, -1); };
+      if (!std::ranges::all_of(moving, isBelow)) continue;
+      const size_t before = parted.size();
+      for (int other : others)
+        if (LiesBeside(graph.Face(other), plane, 1)) parted.insert(other);
+      if (parted.size() > before) planes.push_back(plane);
+    }
+  return parted.size() == others.size() ? planes : std::vector<gp_Pln>();
+}
+
+// All space above a plane that a solid can reach.
+TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid) {
+  Bnd_Box box = BoxOf(solid);
+  const double reach = 2 * std::sqrt(box.SquareExtent()) + plane.Location().Distance(box.CornerMin());
+  gp_Ax2 place = plane.Position().Ax2();
+  place.SetDirection(plane.Axis().Direction());
+  place.Translate((gp_Vec(place.XDirection()) + gp_Vec(place.YDirection())) * -reach);
+  return BRepPrimAPI_MakeBox(place, 2 * reach, 2 * reach, reach).Solid();
+}
+
+// What became of the parts of a solid on two ways that end in one result.
+Handle(BRepTools_History) Joined(const TopoDS_Shape& solid, const std::vector<KernelResult>& ways) {
+  Handle(BRepTools_History) history = new BRepTools_History;
+  TopTools_IndexedMapOfShape cells, left;
+  TopExp::MapShapes(solid, cells);
+  TopExp::MapShapes(ways.front().shape, left);
+  for (const TopoDS_Shape& cell : std::vector<TopoDS_Shape>(cells.cbegin(), cells.cend())) {
+    if (!BRepTools_History::IsSupportedType(cell) || left.Contains(cell)) continue;
+    bool isThere = false;
+    for (const KernelResult& way : ways)
+      for (const TopoDS_Shape& image : ImagesOf(std::vector{cell}, *way.history))
+        if (left.Contains(image) && image.ShapeType() == cell.ShapeType())
+          history->AddModified(cell, image), isThere = true;
+    if (!isThere) history->Remove(cell);
+  }
+  return history;
+}
+
+}  // namespace
+
+std::optional<KernelResult> MoveBesideOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                             const gp_Trsf& motion) {
+  if (motion.Form() != gp_Translation || !std::all_of(faces.begin(), faces.end(), IsFlat)) return {};
+  const FaceGraph graph(solid);
+  std::set<int> moving;
+  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  if (moving.contains(-1)) return {};
+  const std::set<int> others = OthersOnTheirRounds(graph, moving);
+  if (others.empty()) return {};
+  const std::vector<gp_Pln> planes = PartingPlanes(graph, moving, others);
+  if (planes.empty()) return {};
+
+  std::vector<TopoDS_Face> all = faces;
+  for (int other : others) all.push_back(graph.Face(other));
+  KernelResult result = MoveFaces(solid, all, motion, true);
+  for (const gp_Pln& plane : planes) {
+    const TopoDS_Shape beyond = SpaceAbove(plane, solid);
+    KernelResult stays = Boolean(BooleanKind::Intersection, solid, beyond);
+    result.Then(Boolean(BooleanKind::Difference, result.shape, beyond));
+    const KernelResult both = Boolean(BooleanKind::Union, result.shape, stays.shape);
+    result.Then(both), stays.Then(both);
+    result.history = Joined(solid, {result, stays});
+  }
+  if (!ChangeIsSound(solid, result.shape)) return {};
+  return result;
+}
+
+}  // namespace kernel
