@@ -30,6 +30,7 @@
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "BordersKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
@@ -856,6 +857,29 @@ TEST(Sheets, ImagesRunStraightIntoAPoleThatTheyMiss) {
   const Sheet ball(new Geom_SphericalSurface(gp_Ax3(), 0.3));
   const CurvePiece arc{new Geom_Circle(gp_Ax2(gp::Origin(), -gp::DY(), gp::DX()), 0.3), 0, std::numbers::pi / 2 + 5e-4};
   EXPECT_NEAR(ImageOn(ball, arc, {0, 0.8})->Value(arc.last).X(), 0, 1e-3);
+}
+
+// Two half circles that lie a little apart: neither passes the level of the middle.
+TEST(Borders, RunAroundAPointThatIsLevelWithTheirGaps) {
+  constexpr double Gap = 1e-6, Radius = 10;
+  const BRep_Builder builder;
+  TopoDS_Vertex ends[2];
+  for (const int side : {0, 1}) builder.MakeVertex(ends[side], gp_Pnt(side ? -Radius : Radius, 0, 0), 2 * Gap);
+  TopoDS_Wire wire;
+  builder.MakeWire(wire);
+  for (const int side : {0, 1}) {
+    const gp_Ax2 place({0, side ? -Gap : Gap, 0}, gp::DZ(), side ? -gp::DX() : gp::DX());
+    TopoDS_Edge half;
+    builder.MakeEdge(half, new Geom_Circle(place, Radius), Precision::Confusion());
+    builder.Add(half, ends[side].Oriented(TopAbs_FORWARD));
+    builder.Add(half, ends[1 - side].Oriented(TopAbs_REVERSED));
+    builder.Range(half, 0, std::numbers::pi);
+    builder.Add(wire, half);
+  }
+  TopoDS_Face disc;
+  builder.MakeFace(disc, new Geom_Plane(gp::XOY()), Precision::Confusion());
+  EXPECT_EQ(Border(disc, wire).TurnsAround({5, 0}), 1);
+  EXPECT_EQ(Border(disc, wire).TurnsAround({5, 12}), 0);
 }
 
 // Both ends of a swept profile are one face of the kernel, in two places.

@@ -394,15 +394,11 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
   }
 }
 
-// A free-form face that runs on smoothly into several others. A torus that cuts itself is as good as free-form.
+// A free-form face that runs on smoothly into several others.
 bool Followers::IsPatch(int face) {
   if (!_WithPatches || face < 0 || _Changes.Of(face)) return false;
-  const Sheet& sheet = _Changes.OldSheetOf(face);
-  const bool isTorus =
-      sheet.Type() == GeomAbs_Torus && !TubeAt(sheet, _Changes.OldPoint(_Changes.graph.LinksOf(face)[0], 0)).radius;
-  if (!isTorus && sheet.Type() != GeomAbs_BSplineSurface && sheet.Type() != GeomAbs_BezierSurface &&
-      sheet.Type() != GeomAbs_OffsetSurface)
-    return false;
+  const GeomAbs_SurfaceType type = _Changes.OldSheetOf(face).Type();
+  if (type < GeomAbs_BezierSurface || type == GeomAbs_SurfaceOfExtrusion) return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
     if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
@@ -440,6 +436,7 @@ bool Followers::PartFromRounds() {
     const Tube below = TubeAt(_Changes.OldSheetOf(round), point), above = TubeAt(_Changes.OldSheetOf(head), point);
     const gp_Vec toBelow(point, below.centre), toAbove(point, above.centre);
     if (!below.radius || !above.radius || toBelow.Dot(toAbove) > -0.99 * below.radius * above.radius) return false;
+    if (above.along.Magnitude() > 0.5 && above.along.IsParallel(out, SmoothAngle)) return false;  // the wall of a hole
     const bool isUpright = std::abs(toBelow.Dot(out)) < 1e-3 * below.radius;
     const TopoDS_Face& face = _Changes.graph.Face(round);
     return isUpright && way * gp_Vec(point, PointAt(face, InnerParameter(face))).Dot(out) > 0;

@@ -14,10 +14,12 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "CollisionKernel.h"
 #include "ResultKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
@@ -86,6 +88,17 @@ Border::Border(const TopoDS_Face& face, const TopoDS_Wire& wire) {
 
 int Border::TurnsAround(const gp_Pnt2d& point) const {
   if (_Box.IsOut(point)) return 0;
+  // Pieces meet only roughly: level with the point, one could pass beside it that neither of them shows.
+  const auto isLevel = [&](const gp_Pnt2d& end) { return std::abs(end.Y() - point.Y()) < LengthTolerance; };
+  if (std::ranges::any_of(_Pieces, [&](const Piece& piece) { return isLevel(piece.line.front()); })) {
+    double angle = 0;
+    for (const Piece& piece : _Pieces)
+      for (size_t i = 1; i < piece.line.size(); i++) {
+        const gp_Vec2d from(point, piece.line[i - 1]), to(point, piece.line[i]);
+        angle += std::atan2(from.Crossed(to), from.Dot(to));
+      }
+    return int(std::lround(angle / (2 * std::numbers::pi)));
+  }
   int turns = 0;  // counted where it passes beside the point
   for (const Piece& piece : _Pieces)
     for (size_t i = 1; i < piece.line.size(); i++) {
