@@ -252,6 +252,19 @@ TEST_F(FeatureValues, OfARoundBelowAGrooveLeaveTheGroove) {
   }
 }
 
+// The middle of a much smaller round is far from where it was.
+TEST_F(FeatureValues, OfARoundMayChangeALot) {
+  const auto rounded = [&](double radius) { return scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}}, radius); };
+  for (const auto& [before, after] : {std::pair(5.2, 0.4), std::pair(1., 20.)}) {
+    const double inside = before * (1 - std::sqrt(0.5));
+    const auto editor = Edit(Recognised(rounded(before)), {inside, inside, 5});
+    Value<ZavManifoldValue>(*editor, Key::FilletRadius)->SetValue(after);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_TRUE(IsValid(editor->GetResult()));
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(rounded(after)), 1e-3);
+  }
+}
+
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);

@@ -639,6 +639,14 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         if (changes[i].surface.IsNull()) throw KernelFailure("There is no surface for the face.", {face});
         const gp_Pnt2d inside = InnerParameter(face);
         const Sheet sheet(changes[i].surface);
+        if (changes[i].keepsParameters) {
+          const auto carry = [old = work.changes.OldSheetOf(index), sheet, inside](const gp_Pnt& p) {
+            const gp_Pnt2d at = old.FootOf(p, inside).parameter;
+            return sheet.Surface()->Value(at.X(), at.Y());
+          };
+          work.changes.Set(index, {{sheet.Surface(), {}}, carry, false, {}});
+          continue;
+        }
         const Sheet::Foot foot = sheet.FootOf(PointAt(face, inside), {});
         const bool turned =
             (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);

@@ -41,6 +41,7 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 struct SurfaceChange {
   TopoDS_Face face;
   Handle(Geom_Surface) surface;  // its direction does not matter
+  bool keepsParameters = false;  // it is the old one, stretched or shifted: points go where their parameters are
 };
 // `closesGaps`: faces that lay a little apart are to meet exactly on their new surfaces, or it refuses. `onlyOrderly`
 // as for moves.

@@ -9,6 +9,7 @@
 #include <optional>
 
 #include "ChangeKernel.h"
+#include "SoundKernel.h"
 
 inline namespace kernel {
 
@@ -69,7 +70,7 @@ class Resizing {
       if (face < 0) throw KernelFailure("The round is no face of the solid.");
       Handle(Geom_Surface)& next = resized[_Changes.SupportOf(face).surface.get()];
       if (next.IsNull()) next = SurfaceFor(face);
-      changes.push_back({_Changes.graph.Face(face), next});
+      changes.push_back({_Changes.graph.Face(face), next, true});
     }
   }
 
@@ -147,7 +148,9 @@ KernelResult ResizeRibbons(const TopoDS_Shape& solid, const std::vector<RoundToR
                            const std::vector<BevelToKeep>& bevels) {
   std::vector<SurfaceChange> changes;
   for (const RoundToResize& round : rounds) Resizing(solid, round).AppendTo(changes);
-  return ReplaceSurfaces(solid, changes, false, true, bevels);
+  const KernelResult result = ReplaceSurfaces(solid, changes, false, true, bevels);
+  if (!ChangeIsSound(solid, result.shape)) throw KernelFailure("The rounds leave no sound solid with this size.");
+  return result;
 }
 
 }  // namespace kernel
