@@ -112,6 +112,20 @@ TEST(RepeatFaces, CopiesHolesPocketsAndBosses) {
 }
 
 // Faces of a skin grow walls, or become a solid.
+TEST(MoveForms, ARoundPocketGetsOutOfTheSide) {
+  const TopoDS_Shape block = Block(60, 60, 20);
+  const auto pocketed = [&](double x) {
+    return Boolean(BooleanKind::Difference, block, Cylinder({x, 30, 10}, 8, 11)).shape;
+  };
+  const TopoDS_Shape solid = pocketed(10), wanted = pocketed(2);
+  const TopoDS_Face floor = FaceAt(solid, 10, 30, 10), walls[] = {FaceAt(solid, 10, 38, 15), FaceAt(solid, 10, 22, 15)};
+  const KernelResult result = MoveForms(solid, {floor, walls[0], walls[1]}, gp_Vec(-8, 0, 0));
+  EXPECT_TRUE(IsSolid(result.shape, MeasureVolume(wanted).amount, FaceCount(wanted), 1e-3));
+  EXPECT_FALSE(OnlyImage(result, floor).IsNull());
+  EXPECT_THROW(MoveForms(solid, {walls[0]}, gp_Vec(-8, 0, 0)), KernelFailure);
+  EXPECT_THROW(MoveForms(solid, {floor, walls[0], walls[1]}, gp_Vec(-8, 0, 1)), KernelFailure);
+}
+
 TEST(SweepFaces, ExtrudesSkins) {
   const TopoDS_Shape face = FaceAt(Block(100, 60, 40), {50, 30, 40});
   const struct {

@@ -6,6 +6,7 @@
 #include "OperatorKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkinBorderKernel.h"
+#include "SweepFacesKernel.h"
 #include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
@@ -40,9 +41,20 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
 
   const std::vector<BevelToKeep> bevels =
       ImagesOf(_BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>(), way);
-  for (const FaceMove& each : _Moves)
-    result.Then(MoveFaces(result.shape, now(each.faces), KernelTransformation(each.move), _OnlyOrderly,
-                          ImagesOf(bevels, *result.history)));
+  const auto moved = [&](const FaceMove& each) {
+    const gp_Trsf place = KernelTransformation(each.move);
+    try {
+      return MoveFaces(result.shape, now(each.faces), place, _OnlyOrderly, ImagesOf(bevels, *result.history));
+    } catch (const KernelFailure&) {
+      if (_OnlyOrderly || place.Form() != gp_Translation || IsSkin(result.shape)) throw;
+      try {
+        return MoveForms(result.shape, now(each.faces), place.TranslationPart());
+      } catch (const KernelFailure&) {  // the first reason counts
+      }
+      throw;
+    }
+  };
+  for (const FaceMove& each : _Moves) result.Then(moved(each));
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});

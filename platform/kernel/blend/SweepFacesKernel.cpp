@@ -326,8 +326,7 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   return result;
 }
 
-KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         const std::vector<gp_Trsf>& places) {
+static std::vector<Tool> ToolsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   std::vector<Tool> tools;
   for (const FormOfFaces& form : FormsOfPieces(solid, faces)) {
     Tool tool{form.body.shape, form.kind, {}};
@@ -335,6 +334,41 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     tool.traces = Present(tool.traces, tool.shape);
     tools.push_back(tool);
   }
+  return tools;
+}
+
+static Tool CopyOf(const Tool& tool, const gp_Trsf& place) {
+  BRepBuilderAPI_Transform copier(tool.shape, place, true);
+  Tool copy{copier.Shape(), tool.kind, tool.traces};
+  for (Trace& trace : copy.traces)
+    for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
+  return copy;
+}
+
+KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  const auto refusal = [&] {
+    return KernelFailure("The faces are no whole form that could be moved.", {faces.begin(), faces.end()});
+  };
+  if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) throw refusal();
+  const std::vector<Tool> tools = ToolsOf(solid, faces);
+  const KernelResult bare = RemoveFaces(solid, faces);
+  gp_Trsf place;
+  place.SetTranslation(way);
+  KernelResult result = bare, same;
+  same.shape = bare.shape;
+  std::vector<Trace> traces, unused;
+  for (const Tool& tool : tools) Apply(tool, same, unused);  // back where it was, it must give the solid
+  const double volume = MeasureVolume(solid).amount;
+  if (tools.empty() || std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) throw refusal();
+  for (const Tool& tool : tools) Apply(CopyOf(tool, place), result, traces);
+  if (Present(traces, result.shape).empty()) throw refusal();
+  ReportPlaces(traces, result);
+  return result;
+}
+
+KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                         const std::vector<gp_Trsf>& places) {
+  const std::vector<Tool> tools = ToolsOf(solid, faces);
   if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
 
   KernelResult result;
@@ -342,10 +376,7 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   std::vector<Trace> traces;
   for (const gp_Trsf& place : places) {
     for (const Tool& tool : tools) {
-      BRepBuilderAPI_Transform copier(tool.shape, place, true);
-      Tool copy{copier.Shape(), tool.kind, tool.traces};
-      for (Trace& trace : copy.traces)
-        for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
+      const Tool copy = CopyOf(tool, place);
       if (NearestPoints(copy.shape, solid).distance < LengthTolerance) Apply(copy, result, traces);
     }
   }
