@@ -44,7 +44,7 @@ bool ZavManifoldRibbonNavigatorInterface::GetSupports(ZavListPtrZavCellManifold&
 void ZavFormNavigator::GetContourEdges(ZavListPtrZavEdge& edges, bool& planar) const {
   edges.AppendIfAbsent(_Form.contour);
   const double at = _Form.contour.IsEmpty() ? 0 : _Form.axis.GetParam(_Form.contour[1]->GetMiddlePoint());
-  constexpr double Flat = 0.001;
+  constexpr double Flat = ZavResolution;
   planar = std::all_of(_Form.contour.begin(), _Form.contour.end(), [&](const ZavEdge* edge) {
     return std::abs(_Form.axis.GetParam(edge->GetMiddlePoint()) - at) < Flat &&
            std::abs(_Form.axis.GetParam(edge->GetStartVertex()->GetPoint()) - at) < Flat;

@@ -10,6 +10,7 @@
 #include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "LayersKernel.h"
+#include "RevolutionsKernel.h"
 #include "SweptFeaturesKernel.h"
 
 using namespace kernel_test;

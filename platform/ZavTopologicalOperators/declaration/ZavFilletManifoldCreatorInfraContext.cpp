@@ -8,6 +8,7 @@
 #include "TolerancesKernel.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
@@ -140,7 +141,7 @@ static void TakeOverAngle(ZavLiveBody& live, ZavBoneChamfer& now, ZavRiloContext
   ZavRiloChamferUtilities::GetTargetChamferValues(bone, length, angle, type, swapped,
                                                   follower.GetNumOperatorIdForFollowers(),
                                                   follower.GetPersistentInfra()->GetSpecInfra());
-  const auto isLength = [&](double measured) { return std::abs(measured - length) < 1e-3; };
+  const auto isLength = [&](double measured) { return std::abs(measured - length) < ZavResolution; };
   if (!isLength(now.GetDefinition().firstValue) && isLength(now.GetDefinition().secondValue)) now.SwapSides();
   if (!isLength(now.GetDefinition().firstValue)) return;  // it was built with other values
   ZavBoneChamfer::Definition definition = now.GetDefinition();

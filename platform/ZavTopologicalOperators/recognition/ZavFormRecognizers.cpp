@@ -9,6 +9,7 @@
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
+#include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "WallRingsKernel.h"
 #include "ZavBodyKernel.h"

@@ -60,7 +60,7 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
         FormOf(graph.Face(graph.Across(link, index))).kind == SurfaceKind::Plane)
       seams.push_back(graph.Links()[link].edge);
   seams = ImagesOf(seams, *open.history);
-  if (!seams.empty()) open.Then(Simplify(open.shape, 1e-5, seams));
+  if (!seams.empty()) open.Then(Simplify(open.shape, SameSurfaceGap, seams));
   return open;
 }
 

@@ -80,7 +80,7 @@ KernelResult WithoutCuts(const TopoDS_Shape& solid, const std::vector<TopoDS_Sha
   same.shape = solid;
   if (left.empty()) return same;
   try {
-    return Simplify(solid, 1e-5, left);
+    return Simplify(solid, SameSurfaceGap, left);
   } catch (const KernelFailure&) {
     return same;
   }

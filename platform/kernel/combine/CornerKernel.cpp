@@ -151,7 +151,7 @@ std::vector<TopoDS_Shape> InnerEdgesAt(const TopoDS_Shape& skin, const TopoDS_Ve
 // Faces on one surface have their corner as if they were one face, and are cut along its arc.
 KernelResult RoundSharedCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, double radius,
                                const std::vector<TopoDS_Shape>& between) {
-  const KernelResult whole = Simplify(skin, 1e-5, between);
+  const KernelResult whole = Simplify(skin, SameSurfaceGap, between);
   const std::vector<TopoDS_Vertex> now = ImagesOf(std::vector<TopoDS_Vertex>{vertex}, *whole.history);
   if (now.size() != 1 || !InnerEdgesAt(whole.shape, now[0]).empty())
     throw KernelFailure("only a corner of faces on one surface can be rounded", {vertex});

@@ -136,7 +136,7 @@ void MergeAcrossSeams(KernelResult& solid, const std::vector<TopoDS_Shape>& part
   const std::vector<TopoDS_Shape> seams = SeamsOf(solid.shape, parts, surroundings);
   if (seams.empty()) return;
   try {
-    const KernelResult tidy = Reglued(Simplify(solid.shape, 1e-5, seams), solid.shape,
+    const KernelResult tidy = Reglued(Simplify(solid.shape, SameSurfaceGap, seams), solid.shape,
                                       [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); });
     if (ChangeIsSound(solid.shape, tidy.shape)) solid.Then(tidy);
   } catch (const KernelFailure&) {  // the seams stay

@@ -108,7 +108,7 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
     steps.Then(ToNormalForm(solid));
     // The skin's halves have given the rims between the two skins halves, too.
     if (const std::vector<TopoDS_Shape> seams = SeamsOfRims(skin, steps); !seams.empty())
-      steps.Then(Simplify(steps.shape, 1e-5, seams));
+      steps.Then(Simplify(steps.shape, SameSurfaceGap, seams));
     return steps;
   });
 }

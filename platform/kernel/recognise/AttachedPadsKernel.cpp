@@ -21,10 +21,6 @@ inline namespace kernel {
 
 namespace {
 
-bool IsAcross(const SurfaceForm& form, const gp_Dir& direction) {
-  return form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle);
-}
-
 // A round piece of constant radius, in the making: where its faces meet others.
 class Leg {
  public:

@@ -11,6 +11,7 @@
 #include <numbers>
 
 #include "GroupsKernel.h"
+#include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 

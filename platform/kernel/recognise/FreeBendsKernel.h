@@ -1,4 +1,5 @@
 #pragma once
+#include "RevolutionsKernel.h"
 #include "SweptFeaturesKernel.h"
 
 inline namespace kernel {

@@ -14,6 +14,7 @@
 #include "LostPieceKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
+#include "RevolutionsKernel.h"
 #include "SimplifyKernel.h"
 #include "StockKernel.h"
 #include "SurfaceFormKernel.h"

@@ -27,6 +27,7 @@
 
 #include "OrNoneKernel.h"
 #include "Patience.h"
+#include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 

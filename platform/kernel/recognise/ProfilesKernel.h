@@ -1,6 +1,7 @@
 #pragma once
 // The flat closed profiles from which recognised features can be swept again.
 
+#include "RevolutionsKernel.h"
 #include "SweptFeaturesKernel.h"
 
 inline namespace kernel {

@@ -9,6 +9,7 @@
 #include <cmath>
 
 #include "ProfilesKernel.h"
+#include "RevolutionsKernel.h"
 #include "SilhouetteKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallRingsKernel.h"

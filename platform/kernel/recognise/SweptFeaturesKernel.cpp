@@ -5,13 +5,12 @@
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
+#include <iterator>
 #include <utility>
 
-#include "FreeBendsKernel.h"
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -20,12 +19,6 @@
 inline namespace kernel {
 
 namespace {
-
-constexpr double Pi = std::numbers::pi;
-
-bool Across(const SurfaceForm& form, const gp_Dir& direction) {
-  return form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle);
-}
 
 bool RunsAlong(const TopoDS_Face& face, const SurfaceForm& form, const gp_Dir& direction) {
   switch (form.kind) {
@@ -45,54 +38,6 @@ bool RunsAlong(const TopoDS_Face& face, const SurfaceForm& form, const gp_Dir& d
       if (!OutwardNormal(face, gp_Pnt2d(u1 + u * (u2 - u1), v1 + v * (v2 - v1))).IsNormal(direction, SmoothAngle))
         return false;
   return true;
-}
-
-std::vector<SurfaceForm> FormsOf(const FaceGraph& graph) {
-  std::vector<SurfaceForm> forms;
-  for (int face = 0; face < graph.NbFaces(); ++face) forms.push_back(FormOf(graph.Face(face)));
-  return forms;
-}
-
-// Where faces reach along a direction, measured from a point.
-std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction) {
-  double low = 1e100, high = -1e100;
-  const auto add = [&](const gp_Pnt& point) {
-    const double at = gp_Vec(from, point) * gp_Vec(direction);
-    low = std::min(low, at), high = std::max(high, at);
-  };
-  for (const TopoDS_Face& face : faces) {
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      if (const TopoDS_Edge& at = TopoDS::Edge(edge.Current()); !BRep_Tool::Degenerated(at))
-        for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0}) add(BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)));
-    double u1, u2, v1, v2;  // a round bottom reaches beyond its border
-    BRepTools::UVBounds(face, u1, u2, v1, v2);
-    if (FormOf(face).kind == SurfaceKind::Plane) continue;
-    for (double u : {0.0, 0.5, 1.0})
-      for (double v : {0.0, 0.5, 1.0}) add(PointAt(face, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
-  }
-  return {low, high};
-}
-
-// How much of a full turn arcs cover together, but for gaps between them other than the widest, and where that begins.
-struct Turn {
-  double start = 0, angle = 0;
-};
-Turn TurnOf(std::vector<std::pair<double, double>> arcs) {
-  if (arcs.empty()) return {};
-  for (auto& [from, to] : arcs) {
-    const double whole = 2 * Pi * std::floor(from / (2 * Pi));
-    from -= whole, to -= whole;
-  }
-  std::sort(arcs.begin(), arcs.end());
-  double end = arcs[0].second, gap = -1;
-  Turn turn;
-  const auto look = [&](double next) {
-    if (next - end > gap) gap = next - end, turn.start = next;
-  };
-  for (const auto& [from, to] : arcs) look(from), end = std::max(end, to);
-  look(arcs[0].first + 2 * Pi);
-  turn.angle = gap <= SmoothAngle ? 2 * Pi : std::max(0., 2 * Pi - gap);
-  return turn;
 }
 
 // Directions of axes and straight edges, each once, the most frequent first.
@@ -150,6 +95,35 @@ bool GoAround(const std::vector<TopoDS_Face>& walls) {
 }
 
 }  // namespace
+
+bool IsAcross(const SurfaceForm& form, const gp_Dir& direction) {
+  return form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle);
+}
+
+std::vector<SurfaceForm> FormsOf(const FaceGraph& graph) {
+  std::vector<SurfaceForm> forms;
+  for (int face = 0; face < graph.NbFaces(); ++face) forms.push_back(FormOf(graph.Face(face)));
+  return forms;
+}
+
+std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction) {
+  double low = 1e100, high = -1e100;
+  const auto add = [&](const gp_Pnt& point) {
+    const double at = gp_Vec(from, point) * gp_Vec(direction);
+    low = std::min(low, at), high = std::max(high, at);
+  };
+  for (const TopoDS_Face& face : faces) {
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (const TopoDS_Edge& at = TopoDS::Edge(edge.Current()); !BRep_Tool::Degenerated(at))
+        for (double fraction : {0.0, 0.25, 0.5, 0.75, 1.0}) add(BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)));
+    double u1, u2, v1, v2;  // a round bottom reaches beyond its border
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    if (FormOf(face).kind == SurfaceKind::Plane) continue;
+    for (double u : {0.0, 0.5, 1.0})
+      for (double v : {0.0, 0.5, 1.0}) add(PointAt(face, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
+  }
+  return {low, high};
+}
 
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction) {
   return RunsAlong(face, FormOf(face), direction);
@@ -222,14 +196,14 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   const bool hasFloor = std::any_of(feature.faces.begin(), feature.faces.end(), [&](const TopoDS_Face& face) {
     const SurfaceForm form = FormOf(face);
     const double height = gp_Vec(start, form.frame.Location()).Dot(gp_Vec(extrusion.direction));
-    return Across(form, extrusion.direction) && std::abs(height - std::max(high, -low)) <= LengthTolerance;
+    return IsAcross(form, extrusion.direction) && std::abs(height - std::max(high, -low)) <= LengthTolerance;
   });
   if (!hasFloor && !feature.exits.empty() && !exits.empty())
     extrusion.depth = std::max(extrusion.depth, HeightsAround(exits, extrusion.direction).second - begin);
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);
     (RunsAlong(face, form, extrusion.direction) ? extrusion.walls
-     : Across(form, extrusion.direction)        ? extrusion.ends
+     : IsAcross(form, extrusion.direction)      ? extrusion.ends
                                                 : extrusion.blends)
         .push_back(face);
   }
@@ -241,7 +215,7 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
   std::vector<bool> wall(graph.NbFaces());
   for (int face = 0; face < graph.NbFaces(); ++face) wall[face] = RunsAlong(graph.Face(face), forms[face], direction);
   const auto faces = [&](int face, int way) {
-    return Across(forms[face], direction) && OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0)).Dot(direction) * way > 0;
+    return IsAcross(forms[face], direction) && OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0)).Dot(direction) * way > 0;
   };
   std::vector<Extrusion> pads;
   for (int support = 0; support < graph.NbFaces(); ++support) {
@@ -317,176 +291,6 @@ std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector
     if (!edge.More()) enclosed.push_back(face);
   }
   return enclosed;
-}
-
-// Whether the section is closed and all of it shows in the half-planes where the turn begins and ends: then nothing was
-// cut off.
-static bool IsPartTurn(const Revolution& revolution) {
-  const double around = revolution.angle > 2 * Pi - SmoothAngle ? 0 : LengthAroundSection(revolution);
-  if (around == 0) return false;
-  std::vector<TopoDS_Face> faces = revolution.faces;
-  faces.insert(faces.end(), revolution.caps.begin(), revolution.caps.end());
-  const auto showsAll = [&](const gp_Dir& outwards) {
-    const gp_Vec normal(revolution.axis.Direction().Crossed(outwards));
-    double length = 0;
-    for (const TopoDS_Face& face : faces)
-      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-        const auto lies = [&](double fraction) {
-          const gp_Vec arm(revolution.axis.Location(), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
-          return std::abs(arm.Dot(normal)) <= LengthTolerance && arm.Dot(gp_Vec(outwards)) > 0;
-        };
-        if (lies(0) && lies(0.4) && lies(1)) length += MeasureLength(edge).amount;
-      }
-    return std::abs(length - around) <= 1e-4 * around;
-  };
-  return showsAll(revolution.start) && showsAll(revolution.start.Rotated(revolution.axis, revolution.angle));
-}
-
-// What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
-static std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSlots) {
-  const std::vector<SurfaceForm> forms = FormsOf(graph);
-  const auto round = [&](int face) {
-    const SurfaceKind kind = forms[face].kind;
-    return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
-  };
-  const auto turns = [&](int face, const gp_Ax1& axis) {
-    const gp_Ax3& frame = forms[face].frame;
-    if (forms[face].kind != SurfaceKind::Sphere &&
-        !(round(face) && frame.Direction().IsParallel(axis.Direction(), SmoothAngle)))
-      return false;
-    return gp_Lin(axis).Distance(frame.Location()) <= LengthTolerance;
-  };
-  // A flat face in which the axis lies.
-  const auto isLimit = [&](int face, const gp_Ax1& axis) {
-    const gp_Ax3& frame = forms[face].frame;
-    return forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
-           std::abs(gp_Vec(frame.Location(), axis.Location()) * gp_Vec(frame.Direction())) <= LengthTolerance;
-  };
-  // A ring or disc, or what slots left of it: nowhere does it reach farther out than the turned faces around it. The
-  // floor of a slot lies below the rim of such a face.
-  const auto isRing = [&](int cap, const gp_Ax1& axis) {
-    double reach = 0, turned = -1;
-    for (TopExp_Explorer it(BRepTools::OuterWire(graph.Face(cap)), TopAbs_EDGE); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-      const int link = graph.FindLink(edge), other = link < 0 ? -1 : graph.Across(link, cap);
-      if (other >= 0 && turns(other, axis) && BendAt(graph, link) > SmoothAngle) {
-        const gp_Pnt rim = MiddlePoint(edge);
-        if (ExtentOf({graph.Face(other)}, rim, OutwardNormal(graph.Face(cap), rim)).second > LengthTolerance)
-          return false;
-      }
-      if (!acrossSlots && (other < 0 || !(turns(other, axis) || isLimit(other, axis)))) return false;
-      for (double fraction : {0.0, 0.5, 1.0}) {
-        const double distance = gp_Lin(axis).Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
-        reach = std::max(reach, distance);
-        if (other >= 0 && turns(other, axis)) turned = std::max(turned, distance);
-      }
-    }
-    return turned >= 0 && reach <= turned + LengthTolerance;
-  };
-  std::vector<bool> taken(graph.NbFaces(), false);
-  std::vector<Revolution> revolutions;
-  std::vector<int> seeds;  // a ball turns about any axis: it comes last
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    if (round(face)) seeds.push_back(face);
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    if (forms[face].kind == SurfaceKind::Sphere) seeds.push_back(face);
-  for (int seed : seeds) {
-    if (taken[seed]) continue;
-    Revolution revolution;
-    revolution.axis = forms[seed].frame.Axis();
-    std::vector<int> found{seed};
-    taken[seed] = true;
-    const gp_Ax3 reference(revolution.axis.Location(), revolution.axis.Direction());
-    std::vector<std::pair<double, double>> arcs;
-    double widest = -1;
-    for (size_t i = 0; i < found.size(); ++i) {
-      const int face = found[i];
-      const bool cap = forms[face].kind == SurfaceKind::Plane, ends = cap && !isRing(face, revolution.axis);
-      (ends ? revolution.seats : cap ? revolution.caps : revolution.faces).push_back(graph.Face(face));
-      if (ends) continue;
-      for (int link : graph.LinksOf(face)) {
-        const int other = graph.Across(link, face);
-        if (other < 0) continue;
-        if (!cap && isLimit(other, revolution.axis)) AddOnce(revolution.limits, graph.Face(other));
-        const bool belongs =
-            turns(other, revolution.axis) || (!cap && Across(forms[other], revolution.axis.Direction()));
-        if (!belongs || std::find(found.begin(), found.end(), other) != found.end()) continue;
-        if (forms[other].kind != SurfaceKind::Plane) taken[other] = true;
-        found.push_back(other);
-      }
-      if (cap) continue;
-      for (int other = 0; acrossSlots && other < graph.NbFaces(); ++other)
-        if (!taken[other] && SameSurface(forms[face], forms[other])) taken[other] = true, found.push_back(other);
-      double u1, u2, v1, v2;
-      BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
-      const gp_Vec along(revolution.axis.Direction());
-      const auto armAt = [&](double v) {
-        const gp_Vec from(revolution.axis.Location(), PointAt(graph.Face(face), {(u1 + u2) / 2, v}));
-        return from - (from * along) * along;
-      };
-      gp_Vec own;  // any place in its middle that is not on the axis
-      for (double v : {(v1 + v2) / 2, v1, v2})
-        if (armAt(v).Magnitude() > own.Magnitude() + LengthTolerance) own = armAt(v);
-      // The widest place of all faces tells whether material was put on.
-      const auto look = [&](const gp_Pnt& place) {
-        const gp_Vec from(revolution.axis.Location(), place), outwards = from - (from * along) * along;
-        if (outwards.Magnitude() <= widest + LengthTolerance) return;
-        widest = outwards.Magnitude();
-        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), place)) * outwards > 0;
-      };
-      look(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      for (int link : graph.LinksOf(face))
-        for (double fraction : {0.0, 0.25, 0.5, 0.75}) {
-          const TopoDS_Edge& edge = graph.Links()[link].edge;
-          look(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
-        }
-      const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
-      arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
-    }
-    const Turn turn = TurnOf(arcs);
-    revolution.angle = turn.angle;
-    revolution.start = reference.XDirection().Rotated(revolution.axis, turn.start);
-    if (IsPartTurn(revolution)) {
-      revolution.isPart = true;
-      revolution.ends = EnclosedFaces(graph, std::exchange(revolution.limits, {}), revolution.faces);
-    } else if (!revolution.adds && !revolution.limits.empty()) {
-      // Its ends were cut with it.
-      revolution.isPart = true;
-      revolution.ends = std::exchange(revolution.limits, {});
-    }
-    // A rounded edge turns, too, but nobody turned it.
-    if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
-      revolutions.push_back(std::move(revolution));
-  }
-  return revolutions;
-}
-
-std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
-  std::vector<Revolution> revolutions = TurnedFaces(graph, true);
-  const size_t whole = revolutions.size();
-  for (Revolution& part : TurnedFaces(graph, false)) {
-    const auto isSame = [&](const Revolution& other) {
-      return part.faces.size() == other.faces.size() && part.caps.size() == other.caps.size() &&
-             part.faces[0].IsSame(other.faces[0]);
-    };
-    if (std::none_of(revolutions.begin(), revolutions.begin() + static_cast<long>(whole), isSame))
-      revolutions.push_back(std::move(part));
-  }
-  for (Revolution& bend : FreeBends(graph)) revolutions.push_back(std::move(bend));
-  return revolutions;
-}
-
-Revolution RevolutionOf(const FormFeature& round) {
-  Revolution revolution;
-  revolution.axis = round.axis;
-  revolution.angle = 2 * Pi;
-  revolution.start = gp_Ax3(round.axis.Location(), round.axis.Direction()).XDirection();
-  revolution.adds = round.kind == FormKind::Boss;
-  revolution.seats = round.bases;
-  for (const TopoDS_Face& face : round.faces)
-    (FormOf(face).kind == SurfaceKind::Plane ? revolution.caps : revolution.faces).push_back(face);
-  return revolution;
 }
 
 std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {

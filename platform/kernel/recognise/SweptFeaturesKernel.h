@@ -1,12 +1,16 @@
 #pragma once
-// Explains faces of a plain solid as swept profiles: along which directions and about which axes it was built.
+// Explains faces of a plain solid as extruded profiles: along which directions it was built.
 
 #include <TopoDS_Wire.hxx>
 #include <optional>
 
 #include "FormFeaturesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
+
+std::vector<SurfaceForm> FormsOf(const FaceGraph& graph);         // of all its faces
+bool IsAcross(const SurfaceForm& form, const gp_Dir& direction);  // a plane square to it
 
 // Whether a face is made of straight lines along a direction.
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
@@ -22,6 +26,9 @@ struct WallDirection {
 };
 // Those with two walls or more, the largest area of walls first.
 std::vector<WallDirection> WallDirections(const FaceGraph& graph);
+
+// Where faces reach along a direction, measured from a point.
+std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction);
 
 struct Extrusion {
   gp_Dir direction;  // from the contour through the feature
@@ -49,21 +56,5 @@ std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket);
 // The body itself, or a part of it, as a pad: the outer walls that stand around a flat face across the direction. That
 // face is its support, the flat faces at the far end are its exits.
 std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction);
-
-struct Revolution {
-  gp_Ax1 axis;
-  double angle = 0;                 // how far it turns, in radians
-  gp_Dir start;                     // from the axis to where the turn begins; with angle 0 or a whole turn anywhere
-  bool adds = false;                // a shaft; otherwise a bore or groove
-  std::vector<TopoDS_Face> faces;   // turned about the axis
-  std::vector<TopoDS_Face> caps;    // flat rings and discs across the axis, between or beside them
-  std::vector<TopoDS_Face> seats;   // larger flat faces across the axis, on which it stands or ends
-  std::vector<TopoDS_Face> limits;  // flat faces through the axis that cut a whole turn off
-  bool isPart = false;              // it was turned by its angle only, as the bend of a rod is; then without limits
-  std::vector<TopoDS_Face> ends;    // flat faces where such a part begins and ends
-  TopoDS_Wire profile;              // closed and flat; null unless its faces do not tell it, see ProfileOf
-};
-std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
-Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
 
 }  // namespace kernel

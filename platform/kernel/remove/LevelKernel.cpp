@@ -80,7 +80,7 @@ KernelResult Level(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fa
   if (!left.empty()) steps.Then(RemoveFaces(steps.shape, left));
   const std::vector<TopoDS_Shape> borders = BordersOf(steps.shape, changes, *steps.history);
   try {
-    if (!borders.empty()) steps.Then(Simplify(steps.shape, 1e-5, borders));
+    if (!borders.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, borders));
   } catch (const KernelFailure&) {  // they go on as neighbours on one surface
   }
   return steps;

@@ -7,6 +7,7 @@
 #include "QelDigitizationExtrude.h"
 #include "QelDigitizationRevolve.h"
 #include "QelWireProfile.h"
+#include "ZavMathConstants.h"
 
 namespace {
 
@@ -15,7 +16,7 @@ bool Adds(const std::shared_ptr<QelDigitizationProfileShape>& feature) {
 }
 
 Eigen::AlignedBox3d BoxOf(const QelDigitizationProfileShape& feature) {
-  const auto box = QelOctree::getAxisAlignedBoundingBox(feature.computeBoundingBox(1e-3));
+  const auto box = QelOctree::getAxisAlignedBoundingBox(feature.computeBoundingBox(ZavResolution));
   return {box.minimum, box.maximum};
 }
 

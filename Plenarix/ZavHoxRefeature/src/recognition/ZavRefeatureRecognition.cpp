@@ -15,6 +15,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavMathBox.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavTopBoundary.h"
 #include "ZavTopConstructionElementsForFeature.h"
@@ -341,7 +342,7 @@ void ZavRefeatureRecognition::RecognizeOnFlatFace(ZavFace* face, const ZavListPt
     ZavListPtrZavEdge edges;
     wall->GetLoopEdges(1, edges);
     if (std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
-          return candidate->coversPoint(E(edge->GetMiddlePoint() - ZavMathPoint()), _Profiles.GetSag() + 1e-3);
+          return candidate->coversPoint(E(edge->GetMiddlePoint() - ZavMathPoint()), _Profiles.GetSag() + ZavResolution);
         }))
       own.Append(wall);
   }
@@ -370,7 +371,7 @@ ZavBody* ZavRefeatureRecognition::CopyRim(ZavFace* face) {
 }
 
 void ZavRefeatureRecognition::SetFacesOn(QelDigitizationExtrude& candidate) const {
-  const double tolerance = 1e-3 * _Size;
+  const double tolerance = ZavResolution * _Size;
   ZavListPtrZavFace all, own;
   _Body->GetAllFaces(all);
   for (ZavFace* face : all) {

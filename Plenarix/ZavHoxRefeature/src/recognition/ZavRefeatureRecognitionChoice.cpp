@@ -3,6 +3,7 @@
 #include <tuple>
 
 #include "QelWireProfile.h"
+#include "ZavMathConstants.h"
 #include "ZavRefeatureOrder.h"
 #include "ZavRefeatureRecognition.h"
 #include "ZavfynProjectPilot.h"
@@ -23,7 +24,8 @@ bool IsSameBlock(const QelDigitizationExtrude& first, const QelDigitizationExtru
   const auto [along, against] = first.getExtrudeLengths();
   for (const Eigen::Vector2d& corner : profile.getSegments().at(0)->getPoints())
     for (const double height : {along, -against})
-      if (!second.coversPoint(profile.getPlane()->unprojectPoint(corner) + height * first.getExtrudeDirection(), 1e-3))
+      if (!second.coversPoint(profile.getPlane()->unprojectPoint(corner) + height * first.getExtrudeDirection(),
+                              ZavResolution))
         return false;
   return true;
 }
@@ -49,8 +51,8 @@ bool ZavRefeatureRecognition::IsSameSolid(const QelDigitizationExtrude& first, c
   const auto [middle, length, area] = measure(first);
   const auto [otherMiddle, otherLength, otherArea] = measure(second);
   return std::abs(first.getExtrudeDirection().dot(second.getExtrudeDirection())) > 1 - Same &&
-         std::abs(length - otherLength) < 1e-3 && std::abs(area - otherArea) < Same * area &&
-         second.containsPoint(middle, 1e-3);
+         std::abs(length - otherLength) < ZavResolution && std::abs(area - otherArea) < Same * area &&
+         second.containsPoint(middle, ZavResolution);
 }
 
 void ZavRefeatureRecognition::KeepOneOfEqualPads() {

@@ -8,6 +8,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedDraft.h"
+#include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -23,7 +24,7 @@ static bool IsStep(const ZavFace& face, const ZavListPtrZavFace& leaning, const 
   face.GetCells(0, corners);
   for (const ZavFace* each : leaning) each->GetCells(0, ofLeaning);
   return std::all_of(corners.begin(), corners.end(), [&](ZavCell* corner) {
-    constexpr double Same = 1e-3;
+    constexpr double Same = ZavResolution;
     double distance = 0;
     return ofLeaning.Contains(corner) ||
            (ZavFindNearestCell(corner->GetAsVertex()->GetPoint(), upright, distance, Same) && distance <= Same);

@@ -5,6 +5,7 @@
 #include <vector>
 
 #include "ZavError.h"
+#include "ZavMathConstants.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
@@ -18,7 +19,7 @@ std::unique_ptr<ZavCanonicUpdater> ZavCreateCanonicUpdater(ZavPersistentBody* bo
 // The ends of a slot and its flat sides are one wall: it gets wider as a whole. Other walls that run on smoothly have
 // radii of their own, and only the round face changes.
 static ZavListPtrZavFace GetWallOfSlot(const ZavListPtrZavFace& ends, const ZavBody& body) {
-  constexpr double Same = 1e-3;
+  constexpr double Same = ZavResolution;
   const ZavSurface* first = ends[1]->GetSurface();
   if (first->GetCanonicalType() != ZavTypeId_Cylinder) return ends;
   const auto radiusOf = [](const ZavFace* face) {

@@ -328,7 +328,7 @@ bool ZavThinWallDraftGroups::Wall::operator==(const Wall& other) const {
   };
   if (mirrorPlane.has_value() != other.mirrorPlane.has_value() || (!holds(0) && !holds(1))) return false;
   return !mirrorPlane || (mirrorPlane->GetNormal().IsParallel(other.mirrorPlane->GetNormal(), SameAngle) &&
-                          std::abs(mirrorPlane->SignedDistanceTo(other.mirrorPlane->GetOrigin())) < 1e-3);
+                          std::abs(mirrorPlane->SignedDistanceTo(other.mirrorPlane->GetOrigin())) < ZavResolution);
 }
 
 void ZavThinWallDraftGroups::Dump(ZavHoxOutput& output) const {

@@ -8,6 +8,7 @@
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
@@ -43,7 +44,7 @@ static bool Grow(const ZavLiveBody& live, ZavCellManifold* from, ZavJexAdvancedS
 
 // With the corner patches between them.
 static bool FindDraftsBehindFillets(const ZavLiveBody& live, ZavJexAdvancedStampLiveData& stamp) {
-  constexpr double Same = 1e-3;
+  constexpr double Same = ZavResolution;
   stamp.filletRadius = FilletOf(stamp.fillets[1])->GetRadius();
   for (const ZavCellManifold* manifold : stamp.fillets)
     if (std::abs(FilletOf(manifold)->GetRadius() - stamp.filletRadius) > Same) return false;

@@ -9,6 +9,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
+#include "ZavMathConstants.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -68,7 +69,7 @@ static bool IsSupport(const ZavFace& face, const ZavMathPoint& centre) {
 
 void Recognizer::AnalyseTop(ZavPersistentBody* input, ZavPersistentBody* bared, ZavCellManifold* top,
                             const ZavCellManifold* support) {
-  constexpr double Same = 1e-3;
+  constexpr double Same = ZavResolution;
   const ZavBody& body = *bared->GetBody();
   const ZavCanonicManifold& sphere = *SphereOn(top);
   const ZavMathPoint& centre = sphere.GetAxis().GetOrigin();

@@ -1,0 +1,27 @@
+#pragma once
+// Explains faces of a plain solid as turned profiles.
+
+#include <TopoDS_Wire.hxx>
+
+#include "FormFeaturesKernel.h"
+
+inline namespace kernel {
+
+// Faces that were turned about an axis.
+struct Revolution {
+  gp_Ax1 axis;
+  double angle = 0;                 // how far it turns, in radians
+  gp_Dir start;                     // from the axis to where the turn begins; with angle 0 or a whole turn anywhere
+  bool adds = false;                // a shaft; otherwise a bore or groove
+  std::vector<TopoDS_Face> faces;   // turned about the axis
+  std::vector<TopoDS_Face> caps;    // flat rings and discs across the axis, between or beside them
+  std::vector<TopoDS_Face> seats;   // larger flat faces across the axis, on which it stands or ends
+  std::vector<TopoDS_Face> limits;  // flat faces through the axis that cut a whole turn off
+  bool isPart = false;              // it was turned by its angle only, as the bend of a rod is; then without limits
+  std::vector<TopoDS_Face> ends;    // flat faces where such a part begins and ends
+  TopoDS_Wire profile;              // closed and flat; null unless its faces do not tell it, see ProfileOf
+};
+std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
+Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
+
+}  // namespace kernel
