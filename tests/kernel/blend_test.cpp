@@ -246,23 +246,30 @@ TEST(Blend, ChamfersFollowAnAngleThatChanges) {
 }
 
 // Around a corner that is rounded at 5 the bevel is a cone. It ends in its tip where the bevel is as wide, and a wider
-// one meets itself in a mitre.
-TEST(Blend, ChamfersAreWiderThanTheCornerIsRound) {
+// one meets itself in a mitre. The builder refuses these, and takes too little where the round is a free form.
+TEST(Blend, ChamfersRunAroundRoundCorners) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const std::vector<TopoDS_Edge> upright{EdgeAt(block, 0, 0, 20), EdgeAt(block, 100, 0, 20), EdgeAt(block, 0, 60, 20),
                                          EdgeAt(block, 100, 60, 20)};
   const double radius = 5;
-  const TopoDS_Shape round = Fillet(block, {{upright, radius}}).shape;
-  for (const double width : {4., 5., 8.}) {
+  const TopoDS_Shape round = Fillet(block, {{upright, radius}}).shape,
+                     free = ToNormalForm(BRepBuilderAPI_NurbsConvert(round, true).Shape()).shape;
+  for (const auto& [solid, width] :
+       {std::pair(round, 4.), {round, 4.9}, {round, 5.}, {round, 8.}, {free, 1.}, {free, 8.}}) {
     const auto inset = [&](double by) {  // what is left of the top's outline
       return (100 - 2 * by) * (60 - 2 * by) - (4 - M_PI) * std::pow(std::max(radius - by, 0.), 2);
     };
     double taken = 0;
     constexpr int Steps = 8000;
     for (int i = 0; i < Steps; i++) taken += (inset(0) - inset((i + 0.5) * width / Steps)) * width / Steps;
-    const KernelResult bevelled = Chamfer(round, {{{EdgeAt(round, 50, 0, 40)}, width}});
-    EXPECT_TRUE(IsSolid(bevelled.shape, Volume(round) - taken, 18)) << width;
+    const KernelResult bevelled = Chamfer(solid, {{{EdgeAt(solid, 50, 0, 40)}, width}});
+    EXPECT_TRUE(IsSolid(bevelled.shape, Volume(solid) - taken, 18, 0.05)) << width;
   }
+}
+
+TEST(Blend, ChamfersThatWouldTakeAWholeSideAreRefused) {
+  const TopoDS_Shape strip = Block(30, 12, 0.3);
+  EXPECT_THROW(Chamfer(strip, {{{EdgeAt(strip, 0, 6, 0.3)}, 1.2}}), KernelFailure);
 }
 
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {

@@ -1,9 +1,11 @@
 #include "BevelAlongKernel.h"
 
+#include <BRepCheck_Shell.hxx>
 #include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
 #include <set>
@@ -81,6 +83,13 @@ bool IsAsWide(const std::vector<Stretch>& stretches, const std::vector<gp_Pnt>& 
   return true;
 }
 
+// Slivers that stay behind beside a bevel may hang on the solid by an edge.
+bool ShellsAreSound(const TopoDS_Shape& solid) {
+  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next())
+    if (BRepCheck_Shell(TopoDS::Shell(shell.Value())).Orientation() != BRepCheck_NoError) return false;
+  return true;
+}
+
 }  // namespace
 
 std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
@@ -113,6 +122,7 @@ std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGrap
         Boolean(kind == EdgeKind::Convex ? BooleanKind::Difference : BooleanKind::Union, solid, wedge.shape);
     const TopoDS_Shape shape = OnlySolidOf(result.shape);
     if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
+    if (!ShellsAreSound(shape)) return {};
     wedge.Then(result);
     TopTools_IndexedMapOfShape left;
     TopExp::MapShapes(shape, TopAbs_FACE, left);

@@ -64,11 +64,12 @@ std::optional<gp_Ax1> Stretch::AxisWithin() const {
   for (const int corner : {0, 1})
     for (const double at : {0.5, 1.})
       if (across(0, corner).Distance(across(at, corner)) > LengthTolerance / 10) return {};
-  return std::min(across(0, 0).X(), across(0, 1).X()) < LengthTolerance ? std::optional(form.frame.Axis())
-                                                                        : std::nullopt;
+  constexpr double Almost = 0.1;  // of the width
+  if (std::min(across(0, 0).X(), across(0, 1).X()) > Almost * _Length) return {};
+  return form.frame.Axis();
 }
 
-static Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge) {
+Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge) {
   const int at = graph.FindLink(edge);
   const FaceGraph::Link& link = graph.Links()[at];
   const bool isFirst = graph.EdgeOn(at, link.first).Orientation() == edge.Orientation();

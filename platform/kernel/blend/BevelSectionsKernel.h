@@ -34,7 +34,7 @@ class Stretch {
   gp_Pnt RailAt(int side, double at) const;
   Section SectionAt(double at) const;
 
-  // The axis of an arc that is bent tighter than the bevel is wide, so that this reaches beyond it.
+  // The axis of an arc that is bent tighter than the bevel is wide, so that this reaches beyond it, or almost there.
   std::optional<gp_Ax1> AxisWithin() const;
 
  private:
@@ -46,6 +46,8 @@ class Stretch {
   double _Length, _From, _To;
   std::vector<Sheet> _Sheets;
 };
+
+Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge);
 
 // The chain in stretches. Around a corner the bevel can still meet the side that the edge has left behind, or already
 // the next one.

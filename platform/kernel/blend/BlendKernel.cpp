@@ -18,6 +18,7 @@
 #include <set>
 
 #include "BevelAlongKernel.h"
+#include "BevelCheckKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
@@ -338,25 +339,6 @@ KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vecto
   return steps;
 }
 
-// Where other bevels close the corner at the end of an edge, the builder stops at them and leaves a ledge.
-bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons) {
-  TopTools_MapOfShape known;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    known.Add(face.Current());
-    for (const TopoDS_Shape& image : result.history->Modified(face.Current())) known.Add(image);
-  }
-  for (TopExp_Explorer it(result.shape, TopAbs_FACE); it.More(); it.Next()) {
-    if (known.Contains(it.Current())) continue;
-    const SurfaceForm form = FormOf(TopoDS::Face(it.Current()));
-    for (const ChamferRibbon& ribbon : ribbons)
-      for (const TopoDS_Edge& edge : ribbon.edges)
-        if (form.kind == SurfaceKind::Plane && FormOf(edge).kind == CurveKind::Line &&
-            form.frame.Direction().IsParallel(TangentAt(edge, ParameterAt(edge, 0.5)), SmoothAngle))
-          return true;
-  }
-  return false;
-}
-
 // Whether nothing that needs a bevel continues an edge. The mitre between two rounds fades out.
 bool RunsOnAlone(const FaceGraph& graph, const TopoDS_Edge& edge) {
   const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
@@ -380,44 +362,14 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
       BRepFilletAPI_MakeChamfer maker(part.solid);
       Load(maker, ribbons, graph, part);
       const auto result = Built(maker, part.solid);
-      if (!result || (!evenWithLedge && LeavesLedge(part.solid, *result, ribbons))) return {};
+      if (!result || TakesTooMuch(part.solid, *result, reach)) return {};
+      if (!evenWithLedge && LeavesLedge(part.solid, *result, ribbons)) return {};
       return guard.Separated(*result);
     } catch (const Standard_Failure&) {
       return {};
     }
   };
   return NearOrWhole<ChamferRibbon>(solid, graph, ribbons, reach, work);
-}
-
-bool IsSymmetric(const ChamferRibbon& ribbon) {
-  return ribbon.angle <= 0 && (ribbon.otherLength <= 0 || ribbon.otherLength == ribbon.length);
-}
-
-// Whether a face runs straight away from an edge, so that widths can be told by distances.
-bool LeavesStraight(const TopoDS_Face& face, const TopoDS_Edge& edge) {
-  const SurfaceForm form = FormOf(face);
-  const CurveForm curve = FormOf(edge);
-  return form.kind == SurfaceKind::Plane ||
-         ((form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone) && curve.kind == CurveKind::Circle &&
-          curve.frame.Direction().IsParallel(form.frame.Direction(), SmoothAngle));
-}
-
-// Between round faces that meet at a small angle the builder may take more from one side than from the other.
-bool KeepsWidths(const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons, const KernelResult& result) {
-  constexpr double MostOff = 0.01;
-  for (const ChamferRibbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : ribbon.edges) {
-      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-      const TopoDS_Face sides[] = {graph.Face(link.first), graph.Face(link.second)};
-      if (!IsSymmetric(ribbon) || !LeavesStraight(sides[0], edge) || !LeavesStraight(sides[1], edge)) continue;
-      for (const TopoDS_Shape& made : result.history->Generated(edge))
-        for (TopExp_Explorer border(made, TopAbs_EDGE); border.More(); border.Next()) {
-          const gp_Pnt middle = MiddlePoint(TopoDS::Edge(border.Current()));
-          if ((LocateInFace(sides[0], middle) < 0) == (LocateInFace(sides[1], middle) < 0)) continue;
-          if (std::abs(ProjectOnEdge(edge, middle).distance - ribbon.length) > MostOff * ribbon.length) return false;
-        }
-    }
-  return true;
 }
 
 constexpr double ALittleLess = 1 - 2e-6;
@@ -686,7 +638,7 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
     return BevelAlong(solid, graph, edge, ribbons[0].length);
   };
   const std::optional<KernelResult> built = build(false);
-  if (built && KeepsWidths(graph, ribbons, *built)) return *built;
+  if (built && KeepsWidths(solid, graph, ribbons, *built)) return *built;
   const auto again = [&](auto& cut, const FaceGraph& around, auto& now) {
     return TryChamfer(cut, around, now, reach, false);
   };

@@ -93,6 +93,18 @@ std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
   return strip;
 }
 
+constexpr int PlacesAlong = 9;
+
+// The places along a line beside the edge, of nine, that are on the face or on its border.
+int PlacesOn(const TopoDS_Face& face, const Strip& strip, const gp_Dir& into, double distance) {
+  int places = 0;
+  for (int i = 0; i < PlacesAlong; i++) {
+    const gp_Vec along = gp_Vec(strip.from, strip.to) * (double(i) / (PlacesAlong - 1));
+    places += LocateInFace(face, strip.from.Translated(along + gp_Vec(into) * distance)) <= 0;
+  }
+  return places;
+}
+
 // Takes a wedge with this section off, or fills the corner with it. The side of the section that holds the given point
 // becomes the face in the edge's place.
 std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const Strip& strip,
@@ -134,6 +146,10 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
     if (last < SmoothAngle) return {};
     other = values.length * std::sin(values.angle) / std::sin(last);
   }
+  // A side may have pockets there, but one that is narrower all along would go, and its neighbour be cut.
+  if (PlacesOn(graph.Face(swapped ? link.second : link.first), *strip, first, values.length) == 0 ||
+      PlacesOn(graph.Face(swapped ? link.first : link.second), *strip, second, other) == 0)
+    return {};
   try {
     OCC_CATCH_SIGNALS
     const gp_Pnt onFirst = strip->from.Translated(gp_Vec(first) * values.length),
@@ -144,16 +160,6 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   } catch (const KernelFailure&) {
   }
   return {};
-}
-
-// Whether a line that lies this far from the edge is still on the face, or on its border.
-static bool ReachesAlong(const TopoDS_Face& face, const Strip& strip, const gp_Dir& into, double distance) {
-  constexpr int Steps = 8;
-  for (int i = 0; i <= Steps; i++) {
-    const gp_Vec along = gp_Vec(strip.from, strip.to) * (double(i) / Steps);
-    if (LocateInFace(face, strip.from.Translated(along + gp_Vec(into) * distance)) > 0) return false;
-  }
-  return true;
 }
 
 // Whether faces that do not touch the edge are as large as they were.
@@ -179,8 +185,8 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
   const std::optional<Strip> strip = StripAlong(graph, at);
   if (!strip) return {};
   const double width = radius / std::tan(strip->first.Angle(strip->second) / 2);
-  if (!ReachesAlong(graph.Face(graph.Links()[at].first), *strip, strip->first, width) ||
-      !ReachesAlong(graph.Face(graph.Links()[at].second), *strip, strip->second, width))
+  if (PlacesOn(graph.Face(graph.Links()[at].first), *strip, strip->first, width) < PlacesAlong ||
+      PlacesOn(graph.Face(graph.Links()[at].second), *strip, strip->second, width) < PlacesAlong)
     return {};
   try {
     OCC_CATCH_SIGNALS

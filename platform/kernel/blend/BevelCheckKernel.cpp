@@ -1,0 +1,95 @@
+#include "BevelCheckKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Pln.hxx>
+
+#include "BevelSectionsKernel.h"
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+bool IsSymmetric(const ChamferRibbon& ribbon) {
+  return ribbon.angle <= 0 && (ribbon.otherLength <= 0 || ribbon.otherLength == ribbon.length);
+}
+
+// Faces that stand for no old one.
+static std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result) {
+  TopTools_MapOfShape known;
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
+    known.Add(face.Current());
+    for (const TopoDS_Shape& image : result.history->Modified(face.Current())) known.Add(image);
+  }
+  std::vector<TopoDS_Face> faces;
+  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
+    if (!known.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
+  return faces;
+}
+
+bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons) {
+  for (const TopoDS_Face& face : NewFacesOf(before, result)) {
+    const SurfaceForm form = FormOf(face);
+    for (const ChamferRibbon& ribbon : ribbons)
+      for (const TopoDS_Edge& edge : ribbon.edges)
+        if (form.kind == SurfaceKind::Plane && FormOf(edge).kind == CurveKind::Line &&
+            form.frame.Direction().IsParallel(TangentAt(edge, ParameterAt(edge, 0.5)), SmoothAngle))
+          return true;
+  }
+  return false;
+}
+
+bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
+                 const KernelResult& result) {
+  constexpr double MostOff = 0.01;
+  const std::vector<TopoDS_Face> fresh = NewFacesOf(before, result);
+  TopTools_MapOfShape seen;
+  for (const ChamferRibbon& ribbon : ribbons) {
+    const double tolerance = std::max(MostOff * ribbon.length, LengthTolerance / 2);
+    const auto isOnBorder = [&](const gp_Pnt& point) {
+      return std::ranges::any_of(fresh, [&](const TopoDS_Face& face) {
+        return ProjectOnSurface(face, point).distance < tolerance && LocateInFace(face, point, tolerance) == 0;
+      });
+    };
+    const auto isAsWide = [&](const TopoDS_Edge& edge) {
+      const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
+      for (const int side : {0, 1}) {
+        const gp_Pnt rail = stretch.RailAt(side, 0.5);
+        if (LocateInFace(stretch.Beside()[side], rail) < 0 && !isOnBorder(rail)) return false;
+      }
+      return true;
+    };
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge))
+        if (IsSymmetric(ribbon) && seen.Add(next) && !isAsWide(next)) return false;
+  }
+  return true;
+}
+
+bool TakesTooMuch(const TopoDS_Shape& before, const KernelResult& result, double reach) {
+  constexpr double UncertainWhenRound = 1e-4, UncertainWhenFlat = 1e-8;
+  const std::vector<TopoDS_Face> fresh = NewFacesOf(before, result);
+  if (fresh.empty()) return false;
+  const gp_Pnt2d inside = InnerParameter(fresh[0]);
+  const gp_Pln from(PointAt(fresh[0], inside), OutwardNormal(fresh[0], inside));
+  double gained = 0, possible = 0;
+  const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
+    for (const TopoDS_Face& face : faces) {
+      const double share = ShareOf(face, from).volume;
+      gained += sign * share;
+      const bool isFlat = BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+      possible += (isFlat ? UncertainWhenFlat : UncertainWhenRound) * std::abs(share);
+    }
+  };
+  const FacesOfTwo exchanged = FacesExchanged(before, result.shape);
+  add(exchanged.gone, -1), add(exchanged.come, 1);
+  for (const TopoDS_Face& face : fresh) possible += MeasureArea(face).amount * reach;
+  return std::abs(gained) > possible;
+}
+
+}  // namespace kernel
