@@ -4,24 +4,27 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <TopoDS.hxx>
 
 #include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
 
 class MouthsInALeaningTop : public testing::Test {
  protected:
-  ZavBody* Drilled(double radius) {
+  ZavBody* Leaning() {
     BRepBuilderAPI_MakePolygon side({0, 0, 0}, {100, 0, 0}, {100, 0, 40}, {0, 0, 35}, true);
     const TopoDS_Face face = BRepBuilderAPI_MakeFace(side.Wire());
-    return scene.Drilled(ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(face, gp_Vec(0, 60, 0)).Shape()),
-                         {{50, 30, radius}});
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(face, gp_Vec(0, 60, 0)).Shape());
   }
+  ZavBody* Drilled(double radius) { return scene.Drilled(Leaning(), {{50, 30, radius}}); }
   ZavBody* WithRim(double radius, bool isRound) {
     const std::vector<EdgeAt> mouth{{50, 30 + radius, 37.5}, {50, 30 - radius, 37.5}};
     return isRound ? scene.Filleted(Drilled(radius), mouth, 2) : scene.Chamfered(Drilled(radius), mouth, 2);
@@ -52,6 +55,23 @@ TEST_F(MouthsInALeaningTop, KeepTheirRimEditAfterEditUntilItIsErased) {
                                        {FaceAt(body, {50, 30 + radius, 37.5}), FaceAt(body, {50, 30 - radius, 37.5})});
     EXPECT_TRUE(IsSolid(Run(*erase), Volume(Drilled(radius)), FaceCount(Drilled(radius))));
   }
+}
+
+// The straight bevels slide along themselves, so that only those around the ends have to go somewhere.
+TEST_F(MouthsInALeaningTop, GoAlongWithAnOvalPocket) {
+  ZavBody* ends = scene.Joined(scene.Cylinder(50, 18, 8, 40, 26), scene.Cylinder(50, 34, 8, 40, 26));
+  ZavBody* pocketed = scene.Cut(Leaning(), scene.Joined(ends, scene.Block({42, 18, 26}, {58, 34, 66})));
+  BRepFilletAPI_MakeChamfer bevel(ZavShapeOf(*pocketed));
+  bevel.Add(1.4, TopoDS::Edge(ZavShapeOf(*EdgeNear(pocketed, {58, 26, 37.9}))));
+  ZavBody* body = ZavBodyOf(scene.factory, bevel.Shape());
+  ZavListPtrZavFace faces;
+  for (const ZavMathPoint& at :
+       std::vector<ZavMathPoint>{{42, 26, 30}, {58, 26, 30}, {50, 10, 30}, {50, 42, 30}, {50, 26, 26}})
+    faces.AppendIfAbsent(FaceAt(body, at));
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, faces, By(0, 9));
+  const ZavBody* moved = Run(*move);
+  EXPECT_TRUE(IsSolid(moved, Volume(body), FaceCount(body), 0.02));
+  EXPECT_NEAR(Area(moved), Area(body), 0.02) << "with the same bevel";
 }
 
 }  // namespace

@@ -509,7 +509,9 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   }
   const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
   if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
-  const auto stretch = [](Reintersection& other) { return !other.IsOpen() && StretchSkirts(other.changes); };
+  const auto stretch = [](Reintersection& other) {
+    return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
+  };
   if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);

@@ -8,6 +8,7 @@
 #include <array>
 #include <gp_Quaternion.hxx>
 #include <optional>
+#include <set>
 
 inline namespace kernel {
 
@@ -18,7 +19,9 @@ struct End {
   bool ofU, isLast;
   double from, to;  // the parameter across, from the opposite end to this one
 
-  double ShareAt(const gp_Pnt2d& at) const { return std::clamp(((ofU ? at.X() : at.Y()) - from) / (to - from), 0., 1.); }
+  double ShareAt(const gp_Pnt2d& at) const {
+    return std::clamp(((ofU ? at.X() : at.Y()) - from) / (to - from), 0., 1.);
+  }
 };
 
 std::optional<End> EndAlong(FaceChanges& changes, int link, int face) {
@@ -26,7 +29,8 @@ std::optional<End> EndAlong(FaceChanges& changes, int link, int face) {
   if (!surface->IsKind(STANDARD_TYPE(Geom_BoundedSurface))) return {};
   double u1, u2, v1, v2;
   surface->Bounds(u1, u2, v1, v2);
-  for (const End& end : {End{true, false, u2, u1}, {true, true, u1, u2}, {false, false, v2, v1}, {false, true, v1, v2}}) {
+  for (const End& end :
+       {End{true, false, u2, u1}, {true, true, u1, u2}, {false, false, v2, v1}, {false, true, v1, v2}}) {
     if (end.ofU ? surface->IsUPeriodic() : surface->IsVPeriodic()) continue;
     const auto runsThere = [&](double fraction) {
       return end.ShareAt(changes.OldParameter(link, face, fraction)) > 1 - 1e-6;
@@ -54,14 +58,18 @@ Handle(Geom_Surface) Stretched(const Handle(Geom_Surface) & old, const End& end,
 
 }  // namespace
 
-bool StretchSkirts(FaceChanges& changes) {
+bool StretchSkirts(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) {
   std::map<int, FaceChange> skirts;
+  std::set<int> bevelled;
+  for (const BevelToKeep& bevel : bevels)
+    for (const TopoDS_Face& face : bevel.faces) bevelled.insert(changes.graph.FindFace(face));
   for (const auto& [face, change] : changes.All()) {
     if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion())) continue;
     const gp_Vec way(change.motion->TranslationPart());
     for (int link : changes.graph.LinksOf(face)) {
       const int other = changes.graph.Across(link, face);
       if (other < 0 || changes.Of(other) || skirts.contains(other) || changes.IsSmooth(link)) continue;
+      if (bevelled.contains(other)) continue;
       const Sheet& old = changes.OldSheetOf(other);
       const std::optional<End> end = EndAlong(changes, link, other);
       if (!end) continue;
