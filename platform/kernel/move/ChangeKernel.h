@@ -28,6 +28,7 @@ struct FaceChange {
   bool sameParameters = true;                  // a point keeps its surface parameters
   std::shared_ptr<const gp_Trsf> motion;       // shared by faces that move as one rigid piece
   bool keepsBorders = false;                   // in its parameters; smooth neighbours meet it there
+  bool isRolled = false;                       // a ball has made it along them, so that it knows best where that is
 };
 
 class FaceChanges {
@@ -37,6 +38,10 @@ class FaceChanges {
   const FaceGraph graph;
   // Faces that lay a little apart at an edge or corner may stay so, unless the new surfaces are to meet exactly.
   bool closesGaps = false;
+  // Free-form patches take the next ones along, which may have to get longer.
+  bool takesPatches = false;
+  // Shallow rounds between two sides become free forms that lead from one to the other, instead of sliding along them.
+  bool shapesBends = false;
   // Faces that go by the widths of their bevels: no smooth neighbour pulls them along.
   std::set<int> bevels;
 

@@ -17,6 +17,7 @@
 #include <numbers>
 #include <optional>
 
+#include "RolledRoundKernel.h"
 #include "TangencyKernel.h"
 
 inline namespace kernel {
@@ -57,7 +58,8 @@ class Patch {
   int first = 0;  // of its unknowns among those of all patches
 
   Shares At(const gp_Pnt2d& place) const;
-  double Reach() const { return _Reach; }  // a length of its size
+  double Reach() const { return _Reach; }    // a length of its size
+  double Length() const { return _Length; }  // of its longest border
   Handle(Geom_BSplineSurface) Shaped(const Eigen::VectorXd& moves) const;
 
   static constexpr int NET = SPANS + 3, UNKNOWNS = NET * NET;
@@ -74,7 +76,7 @@ class Patch {
   Handle(Geom_BSplineSurface) _Old;
   TColStd_Array1OfReal _UKnots, _VKnots;
   std::vector<Pole> _Poles;
-  double _Reach = 0;
+  double _Reach = 0, _Length = 0;
 };
 
 // The range of a direction, a little beyond the face where the surface goes on.
@@ -134,6 +136,8 @@ Patch::Patch(FaceChanges& changes, int face)
       _Poles.push_back(
           {placeOf(u, _Old->UDegree(), _UKnots), placeOf(v, _Old->VDegree(), _VKnots), _Old->Weight(u, v)});
   CollectCollapsedSides();
+  for (int link : changes.graph.LinksOf(face))
+    _Length = std::max(_Length, MeasureLength(changes.Link(link).edge).amount);
 }
 
 // Poles on a side without length go together.
@@ -289,6 +293,14 @@ void Shaping::Touch(int link, int face, int other) {
     Demand(moved.Dot(foot.normal) - gap);
     Note(gap, link);
     if (!_Changes.IsSmooth(link)) continue;
+    if (_Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) {  // it would rather slide along its sides
+      constexpr double HOLD = 0.1;
+      const gp_Ax2 across(point, before.normal);
+      for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
+        Term(face, shares, Part::Value, axis, HOLD);
+        Demand(0);
+      }
+    }
     for (const auto& [part, old, next] : {std::tuple{Part::U, u, now.u}, std::tuple{Part::V, v, now.v}}) {
       if (old.Magnitude() < 1e-9) continue;
       const double bend = (next.Dot(foot.normal) - old.Dot(before.normal)) / old.Magnitude();
@@ -444,7 +456,7 @@ bool Shaping::Run() {
     Gather();
     if (step == 0) first = _Gap;
     if (step == 0 &&
-        std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Reach(); }))
+        std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); }))
       return false;
     if (step == HOPEFUL && _Gap > 0.05 * first) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
@@ -482,33 +494,52 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
 }
 
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
-bool KeepsRadius(FaceChanges& changes, int face, const Handle(Geom_Surface) & next) {
-  constexpr double Constant = 0.01, Same = 0.2;  // what merely bulges evenly bends a little more or less
-  const std::vector<gp_Pnt2d> places = PlacesOn(changes.graph.Face(face));
-  const std::optional<double> before = RadiusOf(changes.OldSheetOf(face).Surface(), places, Constant);
-  if (!before) return true;
-  const std::optional<double> after = RadiusOf(next, places, Same);
-  return after && std::abs(*after - *before) < Same * *before;
+std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
+  constexpr double CONSTANT = 0.01;
+  if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) return {};  // a bend of the wall that becomes a transition
+  return RadiusOf(changes.OldSheetOf(face).Surface(), PlacesOn(changes.graph.Face(face)), CONSTANT);
+}
+
+bool HasRadius(const FaceChanges& changes, int face, const Handle(Geom_Surface) & next, double radius) {
+  constexpr double SAME = 0.2;  // what merely bulges evenly bends a little more or less
+  const std::optional<double> now = RadiusOf(next, PlacesOn(changes.graph.Face(face)), SAME);
+  return now && std::abs(*now - radius) < SAME * radius;
+}
+
+void Set(FaceChanges& changes, int face, const Handle(Geom_Surface) & next, bool isRolled) {
+  const Sheet old = changes.OldSheetOf(face);
+  const BorderPlaces known(changes, face);
+  const auto carry = [old, next, known](const gp_Pnt& point) {
+    const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
+    return next->Value(at.X(), at.Y());
+  };
+  changes.Set(face, {{next, {}}, carry, true, {}, true, isRolled});
+}
+
+// The balls that made some of the patches roll along their new sides. False: one could not, and has another size.
+bool KeepRadii(FaceChanges& changes, const std::set<int>& patches, const Shaping& shaping) {
+  return std::ranges::all_of(patches, [&](int face) {
+    const std::optional<double> radius = RadiusToKeep(changes, face);
+    if (!radius) return true;
+    const Handle(Geom_BSplineSurface) shape = shaping.ShapeOf(face),
+                                      rolled = RolledAgain(changes, face, shape, *radius);
+    if (!rolled.IsNull()) Set(changes, face, rolled, true);
+    return !rolled.IsNull() || HasRadius(changes, face, shape, *radius);
+  });
 }
 
 }  // namespace
 
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
   Shaping shaping(changes, patches);
-  if (!shaping.Run() ||
-      std::ranges::any_of(patches, [&](int face) { return !KeepsRadius(changes, face, shaping.ShapeOf(face)); }))
+  if (!shaping.Run()) return false;
+  for (int face : patches) Set(changes, face, shaping.ShapeOf(face), false);
+  if (!KeepRadii(changes, patches, shaping)) {
+    for (int face : patches) changes.Drop(face);
     return false;
-  for (int face : patches) {
-    const Handle(Geom_Surface) next = shaping.ShapeOf(face);
-    const Sheet old = changes.OldSheetOf(face);
-    const BorderPlaces known(changes, face);
-    const auto carry = [old, next, known](const gp_Pnt& point) {
-      const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
-      return next->Value(at.X(), at.Y());
-    };
-    changes.Set(face, {{next, {}}, carry, true, {}, true});
-    for (int link : changes.graph.LinksOf(face)) changes.TakeAsSmooth(link);  // also where two meet at an angle
   }
+  for (int face : patches)
+    for (int link : changes.graph.LinksOf(face)) changes.TakeAsSmooth(link);  // also where two meet at an angle
   return true;
 }
 

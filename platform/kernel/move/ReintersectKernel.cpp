@@ -49,6 +49,9 @@ class Reintersection {
   // Free-form neighbours of changed faces that run on almost smoothly are to touch them afterwards. False: there are
   // none.
   bool HoldNearlySmoothPatches();
+  // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
+  // are to be shaped anew, too. False: others change than flat faces that move.
+  bool ShapeBends();
   // After Orderly has found none: with what the faces swept over, as long as they go to one side.
   std::optional<KernelResult> Swept();
   // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
@@ -237,6 +240,13 @@ bool Reintersection::HoldNearlySmoothPatches() {
       if (holds(link)) links.insert(link);
   for (int link : links) changes.TakeAsSmooth(link);
   return !links.empty();
+}
+
+bool Reintersection::ShapeBends() {
+  changes.takesPatches = true;
+  return changes.shapesBends = std::ranges::all_of(changes.All(), [&](const auto& each) {
+           return each.second.motion && changes.OldSheetOf(each.first).Type() == GeomAbs_Plane;
+         });
 }
 
 // A border between a smooth follower and a missing face has to go with the follower.
@@ -507,6 +517,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   } catch (const KernelFailure& failure) {
     refusal = failure;
   }
+  const auto& all = work.changes.All();
+  if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
+    const auto widen = [](Reintersection& other) { return other.changes.takesPatches = true; };
+    if (auto result = WithNeighbours(widen, solid, faces, stage, from, to)) return *result;
+  }
   const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
   if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
@@ -530,6 +545,9 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   if (onlyOrderly) {
     if (!refusal)
       if (auto result = work.RearrangedOrderly()) return *result;
+    const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
+    const auto result = WithNeighbours(bend, solid, faces, stage, from, to);
+    if (result && ChangeIsSound(solid, result->shape)) return *result;
     throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   }
   isOrderly = false;

@@ -218,7 +218,10 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
       return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
     };
     if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
-    if (auto piece = PieceOf(carried->curve, from, at(0.5), to)) return *piece;
+    // Its middle may lie beyond the new ends.
+    const gp_Pnt middle = at(0.5).Translated((gp_Vec(at(0), from) + gp_Vec(at(1), to)) / 2);
+    const gp_Pnt over = carried->curve->Value(NearestParameter(*carried, middle));
+    if (auto piece = PieceOf(carried->curve, from, over, to)) return *piece;
   }
   const bool loose = changes.IsLoose(link);
   if ((loose && changes.SheetOf(first).Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);

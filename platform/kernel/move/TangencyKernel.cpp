@@ -81,6 +81,11 @@ struct Drift {
 constexpr int UNKNOWNS = 5;
 using Unknowns = Eigen::Matrix<double, UNKNOWNS, 1>;
 
+// How much thicker a cylinder or cone gets on its way outwards.
+double SlantOf(const Sheet& sheet) {
+  return sheet.Type() == GeomAbs_Cone ? std::cos(sheet.Adaptor().Cone().SemiAngle()) : 1;
+}
+
 // Radii that keep their value keep it exactly.
 double Clean(double change) {
   return std::abs(change) < 1e-10 ? 0 : change;
@@ -92,6 +97,18 @@ gp_Vec Across(const Sheet& sheet, const gp_Vec& shift) {
   const gp_Vec axis = sheet.Type() == GeomAbs_Cone ? sheet.Adaptor().Cone().Axis().Direction()
                                                    : sheet.Adaptor().Cylinder().Axis().Direction();
   return shift - axis * axis.Dot(shift);
+}
+
+// Of faces that turn around one.
+std::optional<gp_Ax1> AxisOf(const Sheet& sheet) {
+  if (sheet.Type() == GeomAbs_Cylinder) return sheet.Adaptor().Cylinder().Axis();
+  if (sheet.Type() == GeomAbs_Cone) return sheet.Adaptor().Cone().Axis();
+  if (sheet.Type() == GeomAbs_Torus) return sheet.Adaptor().Torus().Axis();
+  return {};
+}
+
+bool IsSameAxis(const gp_Ax1& a, const gp_Ax1& b) {
+  return a.IsCoaxial(b, 1e-6, LengthTolerance / 100) || a.IsCoaxial(b.Reversed(), 1e-6, LengthTolerance / 100);
 }
 
 FaceChange Drifted(const Sheet& old, const Drift& drift) {
@@ -168,6 +185,7 @@ enum class Freedom {
   Fillets,   // the round neighbours and what continues them shift
   Widening,  // tori get wider
   Supports,  // other round faces that they touch go along
+  Ends,      // round ends between two sides get wider, with all that turns around their axis
   Radii,     // tubes get thicker
 };
 
@@ -194,12 +212,22 @@ class Followers {
   };
 
   bool IsPatch(int face);
+  bool IsBend(int face);
+  bool Bend(const std::vector<Row>& rows, const std::vector<double>& rest, double least);
   bool FitPatches();
   bool PartFromRounds();
+  double FarthestOf(int face);
   bool Finish(double misfit);
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   bool Grow(int face, int link);
+  int LeadOf(int face) const {
+    const auto found = _Leads.find(face);
+    return found == _Leads.end() ? face : found->second;
+  }
+  double TurnOf(int face);
+  bool IsEnd(int face);
+  void Turn(int lead);
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
   void AddRows(int link, double fraction, std::vector<Row>& rows);
   std::vector<Row> Rows();
@@ -210,6 +238,8 @@ class Followers {
   bool _WithPatches;
   std::map<int, Drift> _Drifts;
   std::set<int> _Grown;
+  std::set<int> _Bent;        // round faces that become patches
+  std::map<int, int> _Leads;  // of faces around one axis that go as one; the move of the lead counts for all
   bool _Done = false, _HasUnfitPatches = false;
 };
 
@@ -244,6 +274,7 @@ bool Followers::Grow(int face, int link) {
 // A new follower starts out the way its neighbour went; from there the rest is found.
 void Followers::Add(int face, int link) {
   if (_Changes.Of(face) || Grow(face, link)) return;
+  if (_Freedom == Freedom::Ends && IsEnd(face)) return Turn(face);
   const int neighbour = _Changes.graph.Across(link, face);
   const gp_Pnt point = _Changes.OldPoint(link, 0.5);
   Drift& drift = _Drifts[face];
@@ -266,10 +297,67 @@ bool Followers::MayFollow(int face, int other, bool continues) const {
   return besideChange || _Freedom >= Freedom::Supports;
 }
 
+// How far a cylinder turns between those that it touches, with all its pieces.
+double Followers::TurnOf(int face) {
+  const auto continues = [&](int next) {
+    const Sheet &one = _Changes.OldSheetOf(face), &other = _Changes.OldSheetOf(next);
+    return other.Type() == GeomAbs_Cylinder && IsSameAxis(*AxisOf(one), *AxisOf(other)) &&
+           std::abs(one.Adaptor().Cylinder().Radius() - other.Adaptor().Cylinder().Radius()) < LengthTolerance / 100;
+  };
+  std::vector<int> pieces = {face};
+  std::vector<gp_Dir> normals;
+  for (size_t i = 0; i < pieces.size(); i++) {
+    const int piece = pieces[i];
+    for (int link : _Changes.graph.LinksOf(piece)) {
+      const int next = _Changes.graph.Across(link, piece);
+      if (!_Changes.IsSmooth(link)) continue;
+      if (!continues(next))
+        normals.push_back(OutwardNormal(_Changes.graph.Face(piece), _Changes.OldParameter(link, piece, 0.5)));
+      else if (std::ranges::find(pieces, next) == pieces.end())
+        pieces.push_back(next);
+    }
+  }
+  double turn = 0;
+  for (const gp_Dir& one : normals)
+    for (const gp_Dir& other : normals) turn = std::max(turn, one.Angle(other));
+  return turn;
+}
+
+bool Followers::IsEnd(int face) {
+  constexpr double OPPOSITE = 5 * std::numbers::pi / 6;  // at least
+  return _Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder && TurnOf(face) > OPPOSITE;
+}
+
+// Takes together what runs on smoothly around one axis, so that a groove in a round end keeps its profile.
+void Followers::Turn(int lead) {
+  const gp_Ax1 axis = *AxisOf(_Changes.OldSheetOf(lead));
+  std::vector<int> found = {lead};
+  for (size_t i = 0; i < found.size(); i++) {
+    const int face = found[i];
+    _Leads[face] = lead, _Drifts[face] = {};
+    _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), {}));
+    for (int link : _Changes.graph.LinksOf(face)) {
+      const int next = _Changes.graph.Across(link, face);
+      if (!_Changes.IsSmooth(link) || std::ranges::find(found, next) != found.end() || _Leads.contains(next) ||
+          (_Changes.Of(next) && !_Drifts.contains(next)))
+        continue;
+      if (const auto other = AxisOf(_Changes.OldSheetOf(next)); other && IsSameAxis(axis, *other))
+        found.push_back(next);
+    }
+  }
+}
+
 // How far a point that goes along with a face moves in a direction, for each of the face's unknowns.
 Unknowns Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness) {
   Unknowns slope;
   const Sheet& sheet = _Changes.SheetOf(face);
+  if (const auto lead = _Leads.find(face); lead != _Leads.end()) {
+    const gp_Vec across = Across(_Changes.OldSheetOf(lead->second), direction);
+    const double wider = sheet.Type() == GeomAbs_Torus ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction)
+                                                       : thickness * SlantOf(sheet);
+    slope << across.X(), across.Y(), across.Z(), wider, 0;
+    return slope;
+  }
   const bool widens = _Freedom >= Freedom::Widening && sheet.Type() == GeomAbs_Torus;
   const double wider = widens ? AwayFrom(sheet.Adaptor().Torus().Axis(), at).Dot(direction) : 0;
   const bool thickens = _Freedom >= Freedom::Radii && TubeAt(sheet, at).radius > 0;
@@ -363,18 +451,19 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
     return face;
   };
   for (const Row& row : rows)
-    if (row.slopes.size() == 2) leader[leaderOf(row.slopes[0].first)] = leaderOf(row.slopes[1].first);
+    if (row.slopes.size() == 2) leader[leaderOf(LeadOf(row.slopes[0].first))] = leaderOf(LeadOf(row.slopes[1].first));
   std::map<int, std::vector<int>> groups;  // of rows
   rest.clear();
   for (size_t i = 0; i < rows.size(); i++) {
     rest.push_back(rows[i].misfit);
-    if (!rows[i].slopes.empty()) groups[leaderOf(rows[i].slopes[0].first)].push_back(int(i));
+    if (!rows[i].slopes.empty()) groups[leaderOf(LeadOf(rows[i].slopes[0].first))].push_back(int(i));
   }
 
   for (const auto& [first, members] : groups) {
     std::map<int, int> column;
     for (int row : members)
-      for (const auto& [face, slope] : rows[row].slopes) column.try_emplace(face, UNKNOWNS * int(column.size()));
+      for (const auto& [face, slope] : rows[row].slopes)
+        column.try_emplace(LeadOf(face), UNKNOWNS * int(column.size()));
     if (column.size() > MOST) throw KernelFailure("Too many faces would have to follow.");
     const bool isLarge = column.size() > MANY;
     std::vector<Eigen::Triplet<double>> terms;
@@ -383,7 +472,7 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
       misfits(i) = rows[members[i]].misfit;
       for (const auto& [face, slope] : rows[members[i]].slopes)
         for (int k = 0; k < UNKNOWNS; k++)
-          if (slope(k) != 0) terms.emplace_back(i, column[face] + k, slope(k));
+          if (slope(k) != 0) terms.emplace_back(i, column[LeadOf(face)] + k, slope(k));
     }
     Eigen::SparseMatrix<double> matrix(members.size(), UNKNOWNS * column.size());
     matrix.setFromTriplets(terms.begin(), terms.end());
@@ -394,11 +483,46 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
   }
 }
 
-// A free-form face that runs on smoothly into several others.
+// A shallow round between two sides, or the fillet along it.
+bool Followers::IsBend(int face) {
+  constexpr double SHALLOW = std::numbers::pi / 18;
+  const Sheet& sheet = _Changes.OldSheetOf(face);
+  if (sheet.Type() == GeomAbs_Cylinder) {
+    const double turn = TurnOf(face);
+    return turn > SmoothAngle && turn < SHALLOW;
+  }
+  return sheet.Type() == GeomAbs_Torus && std::ranges::any_of(_Changes.graph.LinksOf(face), [&](int link) {
+           const int other = _Changes.graph.Across(link, face);
+           return _Changes.IsSmooth(link) && _Changes.OldSheetOf(other).Type() == GeomAbs_Cylinder &&
+                  IsSameAxis(*AxisOf(sheet), *AxisOf(_Changes.OldSheetOf(other))) && IsBend(other);
+         });
+}
+
+// Fillets that lead from a face that moves to one that stays.
+bool Followers::Bend(const std::vector<Row>& rows, const std::vector<double>& rest, double least) {
+  if (!_Changes.shapesBends) return false;
+  const size_t before = _Bent.size();
+  for (size_t i = 0; i < rows.size(); i++)
+    for (const auto& [face, slope] : rows[i].slopes)
+      if (std::abs(rest[i]) > least && _Changes.OldSheetOf(face).Type() == GeomAbs_Torus && !_Leads.contains(face))
+        _Bent.insert(face);
+  for (int face : _Bent)
+    if (_Drifts.erase(face)) _Changes.Drop(face);
+  return _Bent.size() > before;
+}
+
+// A free-form face that runs on smoothly into several others. A wall that stands along a move stays as it is.
 bool Followers::IsPatch(int face) {
   if (!_WithPatches || face < 0 || _Changes.Of(face)) return false;
-  const GeomAbs_SurfaceType type = _Changes.OldSheetOf(face).Type();
-  if (type < GeomAbs_BezierSurface || type == GeomAbs_SurfaceOfExtrusion) return false;
+  if (_Changes.shapesBends && (_Bent.contains(face) || IsBend(face))) return true;
+  const Sheet& sheet = _Changes.OldSheetOf(face);
+  if (sheet.Type() < GeomAbs_BezierSurface) return false;
+  const auto isPushed = [&](int link) {
+    const FaceChange* beside = _Changes.Of(_Changes.graph.Across(link, face));
+    return beside && _Changes.IsSmooth(link) && !(beside->motion && RunsAlong(sheet, *beside->motion));
+  };
+  if (sheet.Type() == GeomAbs_SurfaceOfExtrusion && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed))
+    return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
     if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
@@ -415,6 +539,8 @@ bool Followers::FitPatches() {
   };
   for (const auto& [face, change] : _Changes.All()) addBeside(face);
   if (patches.empty()) return true;
+  if (_Changes.takesPatches)
+    for (int face : std::set(patches)) addBeside(face);
   constexpr int MOST_RINGS = 3;
   size_t before = 0;
   for (int ring = 0; ring < MOST_RINGS && before < patches.size() && patches.size() < MOST_PATCHES; ring++) {
@@ -456,10 +582,25 @@ bool Followers::PartFromRounds() {
   return false;
 }
 
+// Times its misfit that a follower may go by itself. A round between two sides that hardly bend slides far along them.
+double Followers::FarthestOf(int face) {
+  constexpr double SHALLOW = std::numbers::pi / 6;
+  if (_Changes.OldSheetOf(face).Type() != GeomAbs_Cylinder) return FARTHEST;
+  const double turn = TurnOf(face);
+  return turn > SHALLOW ? FARTHEST : FARTHEST / std::max(2 * std::sin(turn), SmoothAngle);
+}
+
 bool Followers::Finish(double misfit) {
   if (PartFromRounds()) return false;
   // Both ends of a slot touch its sides, which now lean a little, where these are as far apart as before: in one place.
-  const auto ranOff = [&](const auto& each) { return each.second.shift.Magnitude() > FARTHEST * misfit + TOUCHES; };
+  const auto ranOff = [&](const auto& each) {
+    const double way = each.second.shift.Magnitude() - TOUCHES;
+    const std::vector<int>& borders = _Changes.graph.LinksOf(each.first);
+    return way > FarthestOf(each.first) * misfit && std::ranges::none_of(borders, [&](int link) {  // nor taken along
+             const int other = _Changes.graph.Across(link, each.first);
+             return _Changes.IsSmooth(link) && _Drifts.contains(other) && way < FarthestOf(other) * misfit;
+           });
+  };
   if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
@@ -504,13 +645,15 @@ bool Followers::Find() {
         }
         if (added) break;
       }
-      if (!added) return false;
+      if (!added && !Bend(rows, rest, 0.5 * worstRest)) return false;
       continue;
     }
     for (auto& [face, drift] : _Drifts) {
-      const Unknowns& move = moves[face];
+      const Unknowns& move = moves[LeadOf(face)];
       drift.shift += gp_Vec(move(0), move(1), move(2));
-      drift.widening += Clean(move(3));
+      const bool isTurned = _Leads.contains(face) && _Changes.OldSheetOf(face).Type() != GeomAbs_Torus;
+      (isTurned ? drift.thickening : drift.widening) +=
+          Clean(move(3)) * (isTurned ? SlantOf(_Changes.OldSheetOf(face)) : 1);
       drift.thickening += Clean(move(4));
       _Changes.Set(face, Drifted(_Changes.OldSheetOf(face), drift));
     }
@@ -554,21 +697,29 @@ std::optional<CurvePiece> JointCurve(FaceChanges& changes, int link) {
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
-  for (bool withPatches : {false, true})
-    for (Freedom freedom : {Freedom::Fillets, Freedom::Widening, Freedom::Supports, Freedom::Radii}) try {
-        Followers followers(changes, freedom, withPatches);
-        if (followers.Find() || followers.HaveUnfitPatches()) return;
-      } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
-      } catch (const Standard_Failure&) {
-      }
+  const auto succeeds = [&](Freedom freedom, bool withPatches) {
+    try {
+      Followers followers(changes, freedom, withPatches);
+      return followers.Find() || (followers.HaveUnfitPatches() && !changes.shapesBends);
+    } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
+    } catch (const Standard_Failure&) {
+    }
+    return false;
+  };
+  using enum Freedom;
+  const std::vector<Freedom> few = {Fillets, Ends}, all = {Fillets, Widening, Supports, Ends, Radii};
+  for (const bool withPatches : {false, true})
+    for (const Freedom freedom : changes.shapesBends ? few : all)
+      if ((withPatches || !changes.shapesBends) && succeeds(freedom, withPatches)) return;
 }
 
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
-  for (int face : {edge.first, edge.second})
-    if (changes.KeepsBorders(face))
-      return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, face, fraction); });
+  for (const bool isRolled : {true, false})
+    for (int face : {edge.first, edge.second})
+      if (changes.KeepsBorders(face) && changes.Of(face)->isRolled == isRolled)
+        return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, face, fraction); });
   if (changes.closesGaps)
     if (const auto joint = JointCurve(changes, link)) return *joint;
   // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.

@@ -26,6 +26,7 @@ namespace {
 constexpr double Pi = std::numbers::pi;
 constexpr double BlendAngle = 2 * SmoothAngle;  // free-form blends meet their supports less exactly than simple ones
 constexpr double SameRadius = 0.01;             // relative
+constexpr double LeastSweep = 0.1;              // radians
 constexpr double SteepestDraft = Pi / 18;       // of the sides of a rib
 
 // The parameter along which a face is bent in arcs of the rolling ball.
@@ -250,6 +251,9 @@ void FilletRecogniser::FindBones() {
     if (!bone) continue;
     bone->backOfRib =
         bone->convex && sweep > Pi - 2 * SteepestDraft && IsFlat(bone->supports[0]) && IsFlat(bone->supports[1]);
+    // The sides of a shallow one would meet in an edge that counts as smooth where rounds are built: it is how the wall
+    // bends, and could not return.
+    if (sweep > 0 && sweep < LeastSweep) continue;
     // Parallel supports never met in an edge that could have been rounded.
     if (sweep > Pi - BlendAngle) {
       if (sweep < Pi + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));

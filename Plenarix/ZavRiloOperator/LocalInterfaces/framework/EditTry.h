@@ -22,6 +22,7 @@ struct EditFaults {
   ZavListPtrZavFace altered;       // ribbons that the edit does not reach, and that have another border
   ZavListPtrZavFace lost;          // ribbons that are missing although their edge is there
   ZavListPtrZavFace displaced;     // faces that nobody touched and that lie elsewhere
+  ZavListPtrZavFace reshaped;      // those of them that were round and have become free forms
   ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
 
   bool isIncomplete = false;  // features did not all return, as a warning says

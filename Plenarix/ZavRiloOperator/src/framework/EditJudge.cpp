@@ -88,6 +88,10 @@ EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
   return along;
 }
 
+static bool IsFreeForm(const ZavFace* face) {
+  return face->GetSurface()->GetCanonicalType() == 0;
+}
+
 void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) const {
   Faces before, after;
   _Input.GetBody()->GetAllFaces(before);
@@ -108,11 +112,13 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       continue;
     }
     const Faces images = ImagesIn(result, {face}, _Input);
-    if (images.IsEmpty())
+    const auto haveAll = [&](const auto& has) { return std::all_of(images.begin(), images.end(), has); };
+    if (images.IsEmpty()) {
       faults.gone.Append(face);
-    else if (std::none_of(images.begin(), images.end(),
-                          [&](const ZavFace* image) { return image->GetSurface()->IsSameAs(face->GetSurface()); }))
+    } else if (haveAll([&](const ZavFace* image) { return !image->GetSurface()->IsSameAs(face->GetSurface()); })) {
       faults.displaced.Append(face);
+      if (!IsFreeForm(face) && haveAll(IsFreeForm)) faults.reshaped.Append(face);
+    }
   }
   if (!faults.displaced.IsEmpty() || !faults.gone.IsEmpty()) {
     const Faces along = GetFacesWithRibbons();
@@ -471,5 +477,6 @@ bool EditFaults::AreLessThan(const EditFaults& other) const {
   const auto missing = [](const EditFaults& faults) {
     return faults.lost.Size() + faults.gone.Size() + faults.displaced.Size() + faults.altered.Size();
   };
-  return missing(*this) < missing(other);
+  if (missing(*this) != missing(other)) return missing(*this) < missing(other);
+  return reshaped.Size() < other.reshaped.Size();
 }

@@ -1,0 +1,241 @@
+#include "RolledRoundKernel.h"
+
+#include <BRepTools.hxx>
+#include <BSplCLib.hxx>
+#include <Eigen/Dense>
+#include <TColStd_Array1OfInteger.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+
+inline namespace kernel {
+
+namespace {
+
+constexpr int STATIONS = 25;  // along the way
+constexpr int DEGREE = 3;
+constexpr double SAME_CENTRE = 0.02;  // of the radius
+
+// One side of the round: the edges on it, by their share of the way.
+struct Track {
+  double from, to;
+  int link, other;
+};
+
+class Rolling {
+ public:
+  Rolling(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius)
+      : _Changes(changes), _Face(face), _Rough(rough), _Radius(radius) {
+    BRepTools::UVBounds(changes.graph.Face(face), _First[0], _Last[0], _First[1], _Last[1]);
+  }
+  Handle(Geom_BSplineSurface) Run();
+
+ private:
+  using Tracks = std::array<std::vector<Track>, 2>;
+  struct Section {
+    gp_Pnt centre;
+    std::array<gp_Pnt, 2> touched;
+  };
+
+  gp_Pnt2d Parameter(double along, double across) const {
+    std::array<double, 2> at;
+    at[_Along] = _First[_Along] + along * (_Last[_Along] - _First[_Along]);
+    at[1 - _Along] = _First[1 - _Along] + across * (_Last[1 - _Along] - _First[1 - _Along]);
+    return {at[0], at[1]};
+  }
+  gp_Pnt CentreAt(const Handle(Geom_Surface) & surface, double along, int side) const;
+  bool FindWay();
+  std::optional<Tracks> FindTracks();
+  bool HasCorner(const Tracks& tracks, int side, int end) const;
+  std::optional<Section> SectionAt(const Tracks& tracks, double along);
+  Handle(Geom_BSplineSurface) Through(const std::vector<Section>& sections) const;
+
+  FaceChanges& _Changes;
+  int _Face;
+  Handle(Geom_BSplineSurface) _Rough;
+  double _Radius;  // negative where the ball lies against the normals of the surface
+  std::array<double, 2> _First, _Last;
+  int _Along = 0;                             // the parameter that runs with the ball: 0 or 1
+  std::array<std::vector<int>, 2> _Next;      // faces at both ends
+  std::array<double, 2> _Leading = {0., 0.};  // the side, 0 to 1, that says where each end lies
+};
+
+gp_Pnt Rolling::CentreAt(const Handle(Geom_Surface) & surface, double along, int side) const {
+  const gp_Pnt2d at = Parameter(along, side);
+  gp_Pnt point;
+  gp_Vec u, v;
+  surface->D1(at.X(), at.Y(), point, u, v);
+  return point.Translated(u.Crossed(v).Normalized() * _Radius);
+}
+
+// Across the way, both sides of the old surface have the ball in one place.
+bool Rolling::FindWay() {
+  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(_Face).Surface();
+  for (const int along : {0, 1})
+    for (const double turned : {1., -1.}) {
+      _Along = along, _Radius *= turned;
+      const bool isSame = std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double share) {
+        return CentreAt(old, share, 0).Distance(CentreAt(old, share, 1)) < SAME_CENTRE * std::abs(_Radius);
+      });
+      if (isSame && CentreAt(old, 0, 0).Distance(CentreAt(old, 1, 0)) > SAME_CENTRE * std::abs(_Radius)) return true;
+    }
+  return false;
+}
+
+std::optional<Rolling::Tracks> Rolling::FindTracks() {
+  constexpr double STRAIGHT = 1e-3;
+  Tracks tracks;
+  for (const int link : _Changes.graph.LinksOf(_Face)) {
+    std::array<double, 3> along, across;
+    for (const int i : {0, 1, 2}) {
+      const gp_Pnt2d at = _Changes.OldParameter(link, _Face, i / 2.);
+      const std::array<double, 2> place = {at.X(), at.Y()};
+      along[i] = (place[_Along] - _First[_Along]) / (_Last[_Along] - _First[_Along]);
+      across[i] = (place[1 - _Along] - _First[1 - _Along]) / (_Last[1 - _Along] - _First[1 - _Along]);
+    }
+    const auto isAll = [](const auto& shares, double value) {
+      return std::ranges::all_of(shares, [&](double share) { return std::abs(share - value) < STRAIGHT; });
+    };
+    if (const bool isFirst = isAll(along, 0); isFirst || isAll(along, 1)) {
+      _Next[isFirst ? 0 : 1].push_back(_Changes.graph.Across(link, _Face));
+      continue;
+    }
+    const int side = isAll(across, 0) ? 0 : 1;
+    if (!isAll(across, side) || !_Changes.IsNearlySmooth(link)) return {};
+    tracks[side].push_back({along[0], along[2], link, _Changes.graph.Across(link, _Face)});
+  }
+  if (tracks[0].empty() || tracks[1].empty()) return {};
+  for (const int end : {0, 1}) {
+    const bool first = HasCorner(tracks, 0, end), second = HasCorner(tracks, 1, end);
+    _Leading[end] = first == second ? 0.5 : second ? 1 : 0;
+  }
+  return tracks;
+}
+
+// Whether a border between two other faces runs into an end of the round on that side.
+bool Rolling::HasCorner(const Tracks& tracks, int side, int end) const {
+  const auto off = [&](const Track& track) { return std::min(std::abs(track.from - end), std::abs(track.to - end)); };
+  const Track& last = *std::ranges::min_element(tracks[side], {}, off);
+  const bool isStart = std::abs(last.from - end) < std::abs(last.to - end);
+  const std::vector<int> borders = _Changes.graph.LinksAt(_Changes.EndsOf(last.link)[isStart ? 0 : 1]);
+  return std::ranges::any_of(borders, [&](int border) {
+    return _Changes.Bounds(border, last.other) && !_Changes.Bounds(border, _Face) &&
+           std::ranges::none_of(_Next[end], [&](int next) { return _Changes.Bounds(border, next); });
+  });
+}
+
+std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along) {
+  constexpr double EXACT = 1e-9;
+  Section section{CentreAt(_Rough, along, 0), {}};
+  std::array<const Sheet*, 2> sides;
+  std::array<gp_Pnt2d, 2> hints;
+  std::array<double, 2> facing;
+  std::array<gp_Pnt, 2> centres;
+  for (const int side : {0, 1}) {
+    const auto off = [&](const Track& track) {
+      return std::max({std::min(track.from, track.to) - along, along - std::max(track.from, track.to), 0.});
+    };
+    const Track& track = *std::ranges::min_element(tracks[side], {}, off);
+    const double fraction = std::clamp((along - track.from) / (track.to - track.from), 0., 1.);
+    sides[side] = &_Changes.SheetOf(track.other);
+    hints[side] = _Changes.HintFor(track.link, track.other, fraction);
+    facing[side] = sides[side]->FootNear(section.centre, hints[side]).distance < 0 ? -1 : 1;
+    const gp_Pnt2d at = Parameter(along, side);
+    const Sheet::Foot foot = sides[side]->FootNear(_Rough->Value(at.X(), at.Y()), hints[side]);
+    centres[side] = foot.point.Translated(gp_Vec(foot.normal) * (facing[side] * std::abs(_Radius)));
+  }
+  const double leading = _Leading[0] + along * (_Leading[1] - _Leading[0]);
+  const gp_Pnt start = centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading);
+  section.centre = start;
+  for (int step = 0; step < 20; step++) {
+    Eigen::Matrix3d slopes;
+    Eigen::Vector3d gaps;
+    std::array<gp_Vec, 2> normals;
+    for (const int side : {0, 1}) {
+      const Sheet::Foot foot = sides[side]->FootNear(section.centre, hints[side]);
+      section.touched[side] = foot.point;
+      gaps(side) = facing[side] * std::abs(_Radius) - foot.distance;
+      slopes.row(side) << foot.normal.X(), foot.normal.Y(), foot.normal.Z();
+      normals[side] = foot.normal;
+    }
+    const gp_Vec way = normals[0].Crossed(normals[1]);  // along which it stays
+    slopes.row(2) << way.X(), way.Y(), way.Z();
+    gaps(2) = gp_Vec(section.centre, start).Dot(way);
+    if (gaps.norm() < EXACT) return section;
+    const Eigen::Vector3d move = slopes.colPivHouseholderQr().solve(gaps);
+    if (!(move.norm() < std::abs(_Radius))) return {};
+    section.centre.Translate({move(0), move(1), move(2)});
+  }
+  return {};
+}
+
+// Arcs across, splines along.
+Handle(Geom_BSplineSurface) Rolling::Through(const std::vector<Section>& sections) const {
+  constexpr int ROWS = 3, SIZE = 4 * ROWS;
+  const int count = int(sections.size()), inner = count - DEGREE - 1;
+  TColStd_Array1OfReal places(1, count), values(1, count * SIZE), flat(1, count + DEGREE + 1);
+  TColStd_Array1OfInteger orders(1, count);
+  for (int i = 0; i < count; i++) {
+    const auto& [centre, touched] = sections[i];
+    const gp_Vec first(centre, touched[0]), second(centre, touched[1]);
+    const double weight = std::cos(first.Angle(second) / 2);
+    if (weight < 0.05) return {};
+    const gp_Pnt corner = centre.Translated((first + second).Normalized() * (std::abs(_Radius) / weight));
+    places(i + 1) = _First[_Along] + (_Last[_Along] - _First[_Along]) * i / (count - 1);
+    orders(i + 1) = 0;
+    for (int row = 0; row < ROWS; row++) {
+      const gp_Pnt& pole = row == 1 ? corner : touched[row / 2];
+      const double share = row == 1 ? weight : 1;
+      for (const int axis : {0, 1, 2}) values(i * SIZE + 4 * row + axis + 1) = share * pole.Coord(axis + 1);
+      values(i * SIZE + 4 * row + 4) = share;
+    }
+  }
+  TColStd_Array1OfReal knots(1, inner + 2);
+  TColStd_Array1OfInteger multiplicities(1, inner + 2);
+  for (int i = 0; i < inner + 2; i++) {
+    const bool isEnd = i == 0 || i == inner + 1;
+    knots(i + 1) = i == 0 ? places(1) : isEnd ? places(count) : places(i + 2);
+    multiplicities(i + 1) = isEnd ? DEGREE + 1 : 1;
+  }
+  BSplCLib::KnotSequence(knots, multiplicities, flat);
+  int problem = 0;
+  BSplCLib::Interpolate(DEGREE, flat, places, orders, SIZE, values(1), problem);
+  if (problem) return {};
+  TColgp_Array2OfPnt poles(1, count, 1, ROWS);
+  TColStd_Array2OfReal weights(1, count, 1, ROWS);
+  for (int i = 0; i < count; i++)
+    for (int row = 0; row < ROWS; row++) {
+      const int at = i * SIZE + 4 * row + 1;
+      weights(i + 1, row + 1) = values(at + 3);
+      poles(i + 1, row + 1) = gp_Pnt(gp_XYZ(values(at), values(at + 1), values(at + 2)) / values(at + 3));
+    }
+  TColStd_Array1OfReal ends(1, 2);
+  TColStd_Array1OfInteger twice(1, 2);
+  ends(1) = _First[1 - _Along], ends(2) = _Last[1 - _Along], twice.Init(ROWS);
+  const Handle(Geom_BSplineSurface) surface =
+      new Geom_BSplineSurface(poles, weights, knots, ends, multiplicities, twice, DEGREE, ROWS - 1);
+  if (_Along == 1) surface->ExchangeUV();
+  return surface;
+}
+
+Handle(Geom_BSplineSurface) Rolling::Run() {
+  if (!FindWay()) return {};
+  const std::optional<Tracks> tracks = FindTracks();
+  if (!tracks) return {};
+  std::vector<Section> sections;
+  for (int i = 0; i < STATIONS; i++) {
+    const std::optional<Section> section = SectionAt(*tracks, double(i) / (STATIONS - 1));
+    if (!section) return {};
+    sections.push_back(*section);
+  }
+  return Through(sections);
+}
+
+}  // namespace
+
+Handle(Geom_BSplineSurface)
+    RolledAgain(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius) {
+  return Rolling(changes, face, rough, radius).Run();
+}
+
+}  // namespace kernel

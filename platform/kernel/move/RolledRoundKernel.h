@@ -1,0 +1,16 @@
+#pragma once
+// Rounds along edges that are neither straight nor circles, which are free forms.
+
+#include <Geom_BSplineSurface.hxx>
+
+#include "ChangeKernel.h"
+
+inline namespace kernel {
+
+// Rolls the ball that made a face along its sides again, after these have changed. `rough` touches them roughly and has
+// the parameters of the old surface; so has the answer, where the borders keep theirs. Null for faces that no ball has
+// made, and for those whose borders do not run along and across its way.
+Handle(Geom_BSplineSurface)
+    RolledAgain(FaceChanges& changes, int face, const Handle(Geom_BSplineSurface) & rough, double radius);
+
+}  // namespace kernel

@@ -1,0 +1,118 @@
+// Flat sides that run on smoothly into something round. A moved one takes that along, so that the solid is what it
+// would be if it were drawn with the new measure.
+
+#include <gtest/gtest.h>
+
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <numbers>
+
+#include "BlendKernel.h"
+#include "FeaturesKernel.h"
+#include "KernelSolids.h"
+#include "ReintersectKernel.h"
+#include "ShapeQueriesKernel.h"
+
+using namespace kernel_test;
+
+namespace {
+
+constexpr double Shallow = 2.75 * std::numbers::pi / 180;
+
+TopoDS_Shape Prism(BRepBuilderAPI_MakeWire& outline, double height) {
+  return ToNormalForm(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, height)))
+      .shape;
+}
+
+// A plate whose long side bends at x = 60, with a round of 300 there. `out` is how far the first part stands out.
+TopoDS_Shape BentPlate(double out, double height = 10, double start = 0) {
+  const double reach = 300 * std::tan(Shallow / 2), bend = 60 + out / std::tan(Shallow);
+  const gp_Pnt end(60 + 60 * std::cos(Shallow), -60 * std::sin(Shallow), 0);
+  const gp_Pnt corners[] = {{start, -out, 0},
+                            {bend - reach, -out, 0},
+                            {bend + reach * std::cos(Shallow), -out - reach * std::sin(Shallow), 0},
+                            end,
+                            {end.X(), 20, 0},
+                            {start, 20, 0}};
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(corners[0], corners[1]));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[1], gp_Vec(1, 0, 0), corners[2]).Value()));
+  for (int i = 2; i < 6; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[(i + 1) % 6]));
+  return Prism(outline, height);
+}
+
+KernelResult MovedOut(const TopoDS_Shape& solid, const gp_Pnt& side, double by, bool onlyOrderly = false) {
+  const TopoDS_Face face = FaceAt(solid, side);
+  gp_Trsf motion;
+  motion.SetTranslation(gp_Vec(OutwardNormal(face, side)) * by);
+  return MoveFaces(solid, {face}, motion, onlyOrderly);
+}
+
+}  // namespace
+
+TEST(SmoothSides, AShallowRoundSlidesFarAlongThem) {
+  for (const double by : {0.3, -0.3})
+    EXPECT_TRUE(IsSolid(MovedOut(BentPlate(0), {20, 0, 5}, by).shape, Volume(BentPlate(by)), 8, 1e-3));
+}
+
+// Past corners on its way, with arcs as borders that end up wholly beyond their old places.
+TEST(SmoothSides, AShallowRoundSlidesPastCorners) {
+  const gp_Pnt corners[] = {{-1, -30, 9}, {53, -30, 9},  {55, -30, 8},   {58, -30, 8},
+                            {64, -30, 5}, {200, -30, 5}, {200, -30, 30}, {-1, -30, 30}};
+  BRepBuilderAPI_MakePolygon profile;
+  for (const gp_Pnt& corner : corners) profile.Add(corner);
+  profile.Close();
+  const TopoDS_Shape space = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(profile.Wire()).Face(), gp_Vec(0, 80, 0));
+  const auto stepped = [&](double out) { return ToNormalForm(BRepAlgoAPI_Cut(BentPlate(out), space).Shape()).shape; };
+  for (const double by : {0.15, 0.3, -0.15, -0.3}) {
+    SCOPED_TRACE(by);
+    EXPECT_TRUE(IsSolid(MovedOut(stepped(0), {20, 0, 3}, by).shape, Volume(stepped(by)), 12, 1e-3));
+  }
+}
+
+// Where it would slide off its side, it leads from the one to the other as a free form.
+TEST(SmoothSides, AShallowRoundWithoutRoomBecomesATransition) {
+  const TopoDS_Shape plate = BentPlate(0, 10, 48);
+  constexpr double Flat = 60 - 48, By = -0.3;
+  EXPECT_TRUE(IsSolid(MovedOut(plate, {50, 0, 5}, By, true).shape, Volume(plate) + 10 * By * Flat, 8, 3));
+}
+
+TEST(SmoothSides, AFreeFormBetweenThemIsShapedAnew) {
+  for (const double rise : {6., -6.}) {
+    TColgp_Array1OfPnt poles(1, 4);
+    poles(1) = {30, 0, 0}, poles(2) = {40, 0, 0}, poles(3) = {50, rise, 0}, poles(4) = {60, rise, 0};
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0)));
+    outline.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    const gp_Pnt corners[] = {{60, rise, 0}, {90, rise, 0}, {90, 20, 0}, {0, 20, 0}, {0, 0, 0}};
+    for (int i = 0; i < 4; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    const TopoDS_Shape plate = Prism(outline, 10);
+    for (const double by : {0.5, -0.5})
+      EXPECT_TRUE(IsSolid(MovedOut(plate, {15, 0, 5}, by).shape, Volume(plate) + 10 * by * (30 + 15), 8, 3));
+  }
+}
+
+// A lever ends round, in a wheel with a rounded rim. All that turns there gets wider together.
+TEST(SmoothSides, ARoundEndGetsWiderWithItsProfile) {
+  const auto lever = [](double out) {
+    const gp_Pnt foot(40, -out / 2, -2);
+    const TopoDS_Shape wheel = Cylinder(foot, 7.5 + out / 2, 22);
+    const double rim = foot.X() + 7.5 + out / 2;
+    const TopoDS_Shape rounded = Fillet(wheel, {{{EdgeAt(wheel, rim, foot.Y(), 20)}, 2}}).shape;
+    const TopoDS_Shape arm = BRepPrimAPI_MakeBox(gp_Pnt(0, -7.5 - out, 0), gp_Pnt(40, 7.5, 8)).Solid();
+    return ToNormalForm(BRepAlgoAPI_Fuse(arm, rounded).Shape()).shape;
+  };
+  const TopoDS_Shape before = lever(0);
+  for (const double by : {0.4, -0.4})
+    EXPECT_TRUE(IsSolid(MovedOut(before, {20, -7.5, 4}, by).shape, Volume(lever(by)), FaceCount(before), 1e-3));
+}
+
+// Its edge would bend so little that nothing could round it.
+TEST(SmoothSides, AShallowRoundIsNoFillet) {
+  EXPECT_TRUE(RecogniseFillets(BentPlate(0)).ribbons.empty());
+}
