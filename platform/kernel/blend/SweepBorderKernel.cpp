@@ -3,12 +3,12 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -79,12 +79,7 @@ KernelResult SweepBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge
   if (!std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Edge& edge) { return IsFree(graph, edge); }))
     throw KernelFailure("an edge has faces on both sides", given);
   if (sweep.draft) throw KernelFailure("walls behind edges cannot lean", given);
-  try {
-    OCC_CATCH_SIGNALS
-    return Sweep(skin, edges, sweep);
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("the way of the edges makes no wall", given);
-  }
+  return Guarded("the way of the edges makes no wall", given, [&] { return Sweep(skin, edges, sweep); });
 }
 
 }  // namespace kernel

@@ -2,7 +2,6 @@
 
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRep_Builder.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -62,17 +61,14 @@ KernelResult CommonPart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   Bnd_Box boxOfA = BoxOf(a), boxOfB = BoxOf(b);
   boxOfA.Enlarge(LengthTolerance);
   if (boxOfA.IsOut(boxOfB)) return {};
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the bodies cannot be compared", {a, b}, [&]() -> KernelResult {
     if (!Lumps(a).empty() && !Lumps(b).empty() && Lumps(a).front().ShapeType() == TopAbs_SOLID &&
         Lumps(b).front().ShapeType() == TopAbs_SOLID) {
       KernelResult volumes = Boolean(BooleanKind::Intersection, a, b);
       if (volumes.shape.NbChildren() > 0) return volumes;
     }
     return Contact(a, b);
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("the bodies cannot be compared", {a, b});
-  }
+  });
 }
 
 }  // namespace kernel

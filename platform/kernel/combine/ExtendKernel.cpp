@@ -460,13 +460,10 @@ KernelResult ExtendOverHoles(const TopoDS_Shape& skin, const std::vector<TopoDS_
 KernelResult ExtendSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& border, const SkinGrowth& growth) {
   CheckGiven({skin});
   if (growth.length == 0) throw KernelFailure("the length is zero", {skin});
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the skin cannot be extended", {skin}, [&] {
     return growth.closesHoles && growth.length > 0 ? ExtendOverHoles(skin, border, growth)
                                                    : SkinExtension(skin, growth).Run(border);
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("the skin cannot be extended", {skin});
-  }
+  });
 }
 
 // The farther a skin grows, the sooner a bent one refuses: it is tried with little first.

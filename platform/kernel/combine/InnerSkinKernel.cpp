@@ -3,7 +3,6 @@
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <BRep_Builder.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
@@ -47,8 +46,7 @@ std::vector<SolidFace> CutFaces(BRepAlgoAPI_BuilderAlgo& fuse, const TopoDS_Shap
 
 InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
   CheckGiven({skin, solid});
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the skin cannot be trimmed", {skin, solid}, [&]() -> InnerSkin {
     BRepAlgoAPI_BuilderAlgo fuse;
     TopTools_ListOfShape both;
     both.Append(skin);
@@ -81,9 +79,7 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
         inner.border.push_back({now, on});
     }
     return inner;
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("the skin cannot be trimmed", {skin, solid});
-  }
+  });
 }
 
 }  // namespace kernel

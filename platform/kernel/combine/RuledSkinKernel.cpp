@@ -13,7 +13,6 @@
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_ConicalSurface.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
@@ -21,6 +20,7 @@
 #include <gp_Pln.hxx>
 #include <optional>
 
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -120,8 +120,7 @@ KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length) {
   if (edges.empty()) throw KernelFailure("there is no edge to start from");
   std::vector<TopoDS_Shape> culprits;
   for (const EdgeOnFace& at : edges) culprits.push_back(at.edge);
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("no skin stands square on the faces there", culprits, [&]() -> KernelResult {
     const std::optional<gp_Dir> normal = CommonNormal(edges.front());
     const bool isStraight = normal && std::all_of(edges.begin(), edges.end(), [&](const EdgeOnFace& at) {
                               const std::optional<gp_Dir> other = CommonNormal(at);
@@ -146,26 +145,21 @@ KernelResult SquareSkin(const std::vector<EdgeOnFace>& edges, double length) {
     }
     result.Then(ToNormalForm(result.shape));
     return result;
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("no skin stands square on the faces there", culprits);
-  }
+  });
 }
 
 KernelResult SkinBetween(const TopoDS_Wire& from, const TopoDS_Wire& to) {
   if (from.IsNull() || to.IsNull()) throw KernelFailure("a wire is missing");
   if (BRep_Tool::IsClosed(from) != BRep_Tool::IsClosed(to))
     throw KernelFailure("only one of the wires is closed", {from, to});
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the wires cannot be joined by a skin", {from, to}, [&]() -> KernelResult {
     BRepOffsetAPI_ThruSections loft(Standard_False, Standard_True);
     for (const TopoDS_Wire& wire : {from, to})  // copies, as it changes the edges that it is given
       loft.AddWire(TopoDS::Wire(BRepBuilderAPI_Copy(wire, false).Shape()));
     loft.Build();
     if (!loft.IsDone()) throw KernelFailure("the wires cannot be joined by a skin", {from, to});
     return ToNormalForm(loft.Shape());
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("the wires cannot be joined by a skin", {from, to});
-  }
+  });
 }
 
 }  // namespace kernel

@@ -12,7 +12,6 @@
 #include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <ShapeFix_Edge.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
@@ -102,8 +101,7 @@ double ReachOf(const gp_Ax3& frame, const Bnd_Box& box) {
 template <class Choose>
 static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const Choose& choose) {
   CheckGiven({skin, cutter});
-  try {
-    OCC_CATCH_SIGNALS
+  return Guarded("the skin cannot be cut", {skin, cutter}, [&]() -> KernelResult {
     BRepAlgoAPI_Splitter splitter;
     TopTools_ListOfShape arguments, tools;
     arguments.Append(skin);
@@ -136,9 +134,7 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cut
       if (isKept[i]) builder.Add(kept, ShellOf(graph, pieces[i]));
     if (kept.NbChildren() == 0) return {};
     return OutcomeOf({skin, cutter}, kept, ImagesOf(splitter));
-  } catch (const Standard_Failure&) {
-    throw KernelFailure("the skin cannot be cut", {skin, cutter});
-  }
+  });
 }
 
 KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side) {
