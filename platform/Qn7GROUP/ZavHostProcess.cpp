@@ -1,17 +1,13 @@
 #include "ZavHostProcess.h"
 
-#include <atomic>
-
 #include "CrashGuard.h"
 #include "ResultKernel.h"
 
-static std::atomic<bool> Allowed = false;
-
 void ZavSurviveKernelCrashes(bool allowed) {
-  Allowed = allowed;
+  AllowCopiesOfProcess(allowed);
 }
 bool ZavMaySurviveKernelCrashes() {
-  return Allowed;
+  return AreCopiesOfProcessAllowed();
 }
 
 bool ZavSurvives(const std::function<void()>& work, double seconds) {

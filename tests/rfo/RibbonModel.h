@@ -2,15 +2,16 @@
 #include <memory>
 
 #include "RecognisedScene.h"
-#include "ZavRfoBone.h"
 #include "ZavRfoContainer.h"
-#include "ZavRfoCtxt.h"
-#include "ZavRfoJoin.h"
-#include "ZavTopRfoEdg.h"
-#include "ZavTopRfoFac.h"
-#include "ZavTopRfoSki.h"
-#include "ZavTopRfoVtx.h"
-#include "ZavTopRfoWir.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBone.h"
+#include "ZavRibCtxt.h"
+#include "ZavRibJoin.h"
+#include "ZavTopRibEdg.h"
+#include "ZavTopRibFac.h"
+#include "ZavTopRibSki.h"
+#include "ZavTopRibVtx.h"
+#include "ZavTopRibWir.h"
 
 // A model of a recognised body, with all its ribbons when asked for.
 class RibbonModel {

@@ -10,11 +10,12 @@
 #include "ZavRfoBari.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoLevel.h"
-#include "ZavRfoLnkr.h"
+#include "ZavRfoLists.h"
 #include "ZavRfoPairedMarch.h"
 #include "ZavRfoRaid.h"
 #include "ZavRfoRingMarch.h"
 #include "ZavRibFilOrder.h"
+#include "ZavRibLnkr.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavTopOpIntError.h"
 
@@ -59,7 +60,7 @@ TEST_F(RibbonFeatures, TheRingAroundAConicalBossHangsTogether) {
   EXPECT_THAT(found->GetFaces(), testing::Contains(plate.FacAt({50, 30, 40})));
   EXPECT_EQ(found->GetFaces().Size(), 3);
 
-  ZavRfoBFil* ring = plate.BoneAt({38, 30, 15.6})->GetBundle();
+  ZavRibBFil* ring = plate.BoneAt({38, 30, 15.6})->GetBundle();
   EXPECT_EQ(ring->GetNbBones(), 2);
   EXPECT_EQ(ring->GetNbJoins(), 2);
   EXPECT_TRUE(ring->IsValid() && ring->IsClosed());

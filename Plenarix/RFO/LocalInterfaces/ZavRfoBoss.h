@@ -6,7 +6,7 @@
 // A conical or drafted boss with one flat cap, surrounded by nothing but fillets.
 class ZavRfoBoss : public ZavRfoFeature {
  public:
-  explicit ZavRfoBoss(ZavRfoContainer* container) : ZavRfoFeature(container, Boss) {}
+  explicit ZavRfoBoss(ZavRibContainer* container) : ZavRfoFeature(container, Boss) {}
   ZavRfoBoss* CastToBoss() override { return this; }
 
   void SetFirstFace(ZavTopRfoFac* cone) override;  // it grows over all faces that lean like this one

@@ -2,30 +2,31 @@
 #include <vector>
 
 #include "ZavHashTable.h"
-#include "ZavRfoMeeting.h"
+#include "ZavRfoLists.h"
+#include "ZavRibMeeting.h"
 
 // Finds fillets that run down onto others, as where the round of an upper step meets that of a lower one, and the
 // bundles at the top of these cascades: they were built last.
-class ZavRfoCasc : public ZavRfoObj {
+class ZavRfoCasc : public ZavRibCascades {
  public:
-  explicit ZavRfoCasc(ZavRfoContainer* container) : ZavRfoObj(container, Cascade) {}
+  explicit ZavRfoCasc(ZavRibContainer* container) : ZavRibCascades(container, Cascade) {}
 
   // Judges a convex edge between two bundles, once; true when one of them lies over the other.
-  bool CheckEdge(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge);
+  bool CheckEdge(ZavRibBFil* a, ZavRibBFil* b, ZavTopRfoEdg* edge) override;
   void ComputeResult();
-  const ZavListPtrZavRfoBFil& GetResult() const { return _Result; }
+  const ZavListPtrZavRibBFil& GetResult() const { return _Result; }
   void Propagate();
 
  private:
   struct Found {
-    ZavRfoBFil* upper;
+    ZavRibBFil* upper;
     ZavTopRfoFac *first, *second;  // supports of the lower and of the upper fillet
   };
   struct Rail {  // a smooth border along a support, and the end at which it was met
     ZavTopRfoEdg* edge = nullptr;
     ZavTopRfoVtx* vertex = nullptr;
   };
-  bool Record(ZavRfoBFil* upper, ZavRfoBFil* lower, ZavTopRfoFac* first, ZavTopRfoFac* second);
+  bool Record(ZavRibBFil* upper, ZavRibBFil* lower, ZavTopRfoFac* first, ZavTopRfoFac* second);
   bool CheckStraight(const ZavRfoMeeting& meeting);
   bool CheckSide(const ZavRfoMeeting& meeting);
   bool CheckCross(const ZavRfoMeeting& meeting);
@@ -42,5 +43,5 @@ class ZavRfoCasc : public ZavRfoObj {
 
   ZavHashTable<ZavTopRfoEdg> _Judged;
   std::vector<Found> _Found;
-  ZavListPtrZavRfoBFil _Result;
+  ZavListPtrZavRibBFil _Result;
 };

@@ -1,15 +1,22 @@
 #pragma once
 #include "ZavRibLists.h"
 
+class ZavRfoBari;
+class ZavRfoCasc;
+class ZavRfoContainer;
+class ZavRfoFeature;
+class ZavRfoRaid;
+using ZavListPtrZavRfoBFil = ZavListPtr<class ZavRfoBFil>;
+using ZavListPtrZavRfoBoss = ZavListPtr<class ZavRfoBoss>;
+using ZavListPtrZavRfoStif = ZavListPtr<class ZavRfoStif>;
+
 // The order of ribbons runs on the ribbon model; here its classes have names of their own.
 using ZavRfoObj = ZavRibObj;
 using ZavRfoBFilBase = ZavRibBFilBase;
-using ZavRfoContainer = ZavRibContainer;
 using ZavRfoCtxt = ZavRibCtxt;
 using ZavRfoRibbon = ZavRibRibbon;
 using ZavRfoBone = ZavRibBone;
 using ZavRfoJoin = ZavRibJoin;
-using ZavRfoBFil = ZavRibBFil;
 using ZavRfoLnkr = ZavRibLnkr;
 using ZavRfoMeeting = ZavRibMeeting;
 using ZavTopRfoVtx = ZavTopRibVtx;
@@ -22,7 +29,6 @@ using HTLpZavRfoBFil = HTLpZavRibBFil;
 using ZavListPtrZavRfoRibbon = ZavListPtrZavRibRibbon;
 using ZavListPtrZavRfoBone = ZavListPtrZavRibBone;
 using ZavListPtrZavRfoJoin = ZavListPtrZavRibJoin;
-using ZavListPtrZavRfoBFil = ZavListPtrZavRibBFil;
 using ZavListPtrZavTopRfoVtx = ZavListPtrZavTopRibVtx;
 using ZavListPtrZavTopRfoEdg = ZavListPtrZavTopRibEdg;
 using ZavListPtrZavTopRfoFac = ZavListPtrZavTopRibFac;

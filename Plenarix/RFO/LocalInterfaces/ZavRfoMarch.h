@@ -1,7 +1,8 @@
 #pragma once
 #include <vector>
 
-#include "ZavRfoObj.h"
+#include "ZavRfoLists.h"
+#include "ZavRibObj.h"
 
 class ZavHoxOutput;
 class ZavMathLine;

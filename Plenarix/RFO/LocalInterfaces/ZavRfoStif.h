@@ -4,7 +4,7 @@
 // A thin rib: its top is one tritangent fillet between two flat sides.
 class ZavRfoStif : public ZavRfoFeature {
  public:
-  explicit ZavRfoStif(ZavRfoContainer* container) : ZavRfoFeature(container, Stiffener) {}
+  explicit ZavRfoStif(ZavRibContainer* container) : ZavRfoFeature(container, Stiffener) {}
   ZavRfoStif* CastToStif() override { return this; }
 
   void SetFaces(const ZavListPtrZavTopRfoFac& faces);                               // once

@@ -5,8 +5,9 @@
 #include "ZavManifold.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoContainer.h"
-#include "ZavRfoCtxt.h"
+#include "ZavRfoLists.h"
 #include "ZavRfoPerfs.h"
+#include "ZavRibCtxt.h"
 #include "ZavRibGrowth.h"
 
 // Orders fillets that hang together: builds their model, links the ribbons that have to wait for each other, and keeps
@@ -65,7 +66,8 @@ class ZavRibFilOrderLoc {
   void ForAll(void (ZavRfoBFil::*step)());
   void LinkAll(ZavRfoPerfs::Step perf, void (ZavRfoBFil::*step)());
   void CollectOrder();
-  void Collect(const ZavListPtrZavRfoBFil& bundles);
+  template <class Bundle>
+  void Collect(const ZavListPtr<Bundle>& bundles);
 
   ZavListPtrZavDeclarativeManifold _Fillets, _Order;
   bool _Tritangent = false;

@@ -5,7 +5,6 @@
 
 #include "HoxTkCompatCtx.h"
 #include "OperatorIdentifiers.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -207,7 +206,7 @@ bool ZavIntraFeatureOrder::GetBossFlag() const {
 ZavExtHoxReplay* ZavIntraFeatureOrder::IsRecordable(short& first, short& second) {
   if (!Implementation().IsRecordable("IFO_RibTag", "IFO_FacTag")) return nullptr;
   first = second = 1;
-  return new ZavDeclOpFactory;
+  return ZavCreateExtHoxReplay();
 }
 
 ZavIntraFeatureOrder* ZavCreateIntraFeatureOrder(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {

@@ -6,13 +6,14 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavRfoBFil.h"
-#include "ZavRfoBone.h"
 #include "ZavRfoBoss.h"
-#include "ZavRfoCtxt.h"
-#include "ZavRfoJoin.h"
+#include "ZavRfoLists.h"
 #include "ZavRfoStif.h"
-#include "ZavTopRfoFac.h"
-#include "ZavTopRfoSki.h"
+#include "ZavRibBone.h"
+#include "ZavRibCtxt.h"
+#include "ZavRibJoin.h"
+#include "ZavTopRibFac.h"
+#include "ZavTopRibSki.h"
 
 namespace {
 
@@ -28,6 +29,17 @@ ZavRfoJoin* JoinOf(const ZavTopRfoFac* face) {
 }
 
 }  // namespace
+
+void ZavRfoBFil::SetBoss(ZavRfoBoss* boss) {
+  if (!boss) return ZavHoxnull();
+  if (_Boss) ThrowInvalidInput();
+  _Boss = boss;
+}
+void ZavRfoBFil::SetStiffener(ZavRfoStif* stiffener) {
+  if (!stiffener) return ZavHoxnull();
+  if (_Stif && _Stif != stiffener) ThrowInvalidInput();
+  _Stif = stiffener;
+}
 
 void ZavRfoBFil::PropagateBoss() {
   if (!_Boss) return ZavHoxnull();

@@ -4,43 +4,46 @@
 #include "ZavRfoBFil.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoContainer.h"
-#include "ZavRfoCtxt.h"
-#include "ZavTopRfoFac.h"
+#include "ZavRfoLists.h"
+#include "ZavRibCtxt.h"
+#include "ZavTopRibFac.h"
+
+ZavRfoBari::ZavRfoBari(ZavRfoContainer* container) : ZavRfoObj(container, Bari), _Container(*container) {}
 
 bool ZavRfoBari::Check() {
-  for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) {
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i) {
     ZavListPtrZavTopRfoFac cones, others;
     if (GetContext().GetBariSupports())
-      GetContainer()->GetBFil(i)->GetConeSupportPairs(cones, others);
+      _Container.GetBFil(i)->GetConeSupportPairs(cones, others);
     else
-      GetContainer()->GetBFil(i)->GetConePlaneSupportPairs(cones, others);
+      _Container.GetBFil(i)->GetConePlaneSupportPairs(cones, others);
     if (cones.Size() != 1 || !(others[1]->IsPlane() || others[1]->IsCylinder())) continue;
-    _BFils.Append(GetContainer()->GetBFil(i));
+    _BFils.Append(_Container.GetBFil(i));
     _Cones.Append(cones[1]);
   }
   if (_BFils.IsEmpty())
-    for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) GetContainer()->GetBFil(i)->Invalidate();
+    for (int i = 1; i <= _Container.GetNbBFils(); ++i) _Container.GetBFil(i)->Invalidate();
   return !_BFils.IsEmpty();
 }
 
 void ZavRfoBari::Propagate() {
   const bool areShared = Reaches(ZavRfoLevel_SharedBosses);
   for (int i = 1; i <= _BFils.Size(); ++i) {
-    ZavRfoBoss* boss = _Cones[i]->GetBoss();
+    ZavRfoBoss* boss = _Cones[i]->GetBoss() ? _Cones[i]->GetBoss()->CastToBoss() : nullptr;
     if (boss && !areShared) {
       _BFils[i]->Invalidate();
       continue;
     }
     if (!boss) {
-      boss = GetContainer()->CreateBoss();
+      boss = _Container.CreateBoss();
       boss->SetFirstFace(_Cones[i]);
       boss->Grow();
     }
     _BFils[i]->SetBoss(boss);
     boss->AddBundle(_BFils[i]);
   }
-  for (int i = 1; i <= GetContainer()->GetNbBosses(); ++i) {
-    ZavRfoBoss* boss = GetContainer()->GetBoss(i);
+  for (int i = 1; i <= _Container.GetNbBosses(); ++i) {
+    ZavRfoBoss* boss = _Container.GetBoss(i);
     boss->Propagate();
     if (!boss->IsRecognised() || !GetContext().GetMultiStifMode()) continue;
     if (const int count = boss->ComputeCrossCount())

@@ -7,13 +7,14 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRfoBFil.h"
-#include "ZavRfoBone.h"
-#include "ZavRfoCtxt.h"
-#include "ZavRfoJoin.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBone.h"
+#include "ZavRibCtxt.h"
+#include "ZavRibJoin.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavTopRfoEdg.h"
-#include "ZavTopRfoFac.h"
+#include "ZavTopRibEdg.h"
+#include "ZavTopRibFac.h"
 
 void ZavRfoBoss::SetFirstFace(ZavTopRfoFac* cone) {
   if (cone && cone->GetBoss()) ThrowInvalidInput();

@@ -6,11 +6,12 @@
 
 #include "ZavHoxnull.h"
 #include "ZavMathConstants.h"
-#include "ZavRfoBFil.h"
-#include "ZavRfoBone.h"
-#include "ZavTopRfoEdg.h"
-#include "ZavTopRfoFac.h"
-#include "ZavTopRfoVtx.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBFil.h"
+#include "ZavRibBone.h"
+#include "ZavTopRibEdg.h"
+#include "ZavTopRibFac.h"
+#include "ZavTopRibVtx.h"
 
 namespace {
 
@@ -57,7 +58,7 @@ ZavTopRfoFac* PlaneOfSide(const ZavRfoBone* bone, int side) {
 
 }  // namespace
 
-bool ZavRfoCasc::CheckEdge(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
+bool ZavRfoCasc::CheckEdge(ZavRibBFil* a, ZavRibBFil* b, ZavTopRfoEdg* edge) {
   if (!a || !b || !edge) return ZavHoxnull(), false;
   if (!edge->IsConvex()) ThrowInvalidInput();
   if (a->IsCascadePrev(b) || b->IsCascadePrev(a) || !_Judged.Insert(edge)) return false;
@@ -106,7 +107,7 @@ bool ZavRfoCasc::CheckEdge(ZavRfoBFil* a, ZavRfoBFil* b, ZavTopRfoEdg* edge) {
   return false;
 }
 
-bool ZavRfoCasc::Record(ZavRfoBFil* upper, ZavRfoBFil* lower, ZavTopRfoFac* first, ZavTopRfoFac* second) {
+bool ZavRfoCasc::Record(ZavRibBFil* upper, ZavRibBFil* lower, ZavTopRfoFac* first, ZavTopRfoFac* second) {
   if (!first || !second) return ZavHoxnull(), false;
   _Found.push_back({upper, first, second});
   upper->AddCascadeNext(lower);
@@ -324,19 +325,19 @@ void ZavRfoCasc::ComputeResult() {
   if (!_Result.IsEmpty()) ThrowInvalidInput();
   for (const Found& found : _Found) _Result.AppendIfAbsent(found.upper);
   if (_Result.Size() < 2) return;
-  const auto isOnTop = [&](const ZavRfoBFil* upper) {
+  const auto isOnTop = [&](const ZavRibBFil* upper) {
     const auto own =
         std::find_if(_Found.begin(), _Found.end(), [&](const Found& found) { return found.upper == upper; });
     return !upper->HasCascadePrev() &&
            std::none_of(_Found.begin(), _Found.end(), [&](const Found& found) { return found.first == own->second; });
   };
-  ZavListPtrZavRfoBFil top;
-  for (ZavRfoBFil* upper : _Result)
+  ZavListPtrZavRibBFil top;
+  for (ZavRibBFil* upper : _Result)
     if (isOnTop(upper)) top.Append(upper);
   _Result = top;
 }
 
 void ZavRfoCasc::Propagate() {
-  for (ZavRfoBFil* bundle : _Result)
+  for (ZavRibBFil* bundle : _Result)
     if (!bundle->IsEmpty()) bundle->PropagateCascade();
 }

@@ -4,8 +4,9 @@
 
 #include "ZavHashTable.h"
 #include "ZavHoxnull.h"
-#include "ZavRfoBone.h"
-#include "ZavTopRfoFac.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBone.h"
+#include "ZavTopRibFac.h"
 
 void ZavRfoFeature::SetFirstFace(ZavTopRfoFac* face) {
   if (!face) return ZavHoxnull();

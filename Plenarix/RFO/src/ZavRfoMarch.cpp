@@ -2,12 +2,13 @@
 
 #include "ZavCell.h"
 #include "ZavHoxOutput.h"
-#include "ZavRfoBone.h"
 #include "ZavRfoBoss.h"
-#include "ZavRfoJoin.h"
-#include "ZavTopRfoEdg.h"
-#include "ZavTopRfoFac.h"
-#include "ZavTopRfoWir.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBone.h"
+#include "ZavRibJoin.h"
+#include "ZavTopRibEdg.h"
+#include "ZavTopRibFac.h"
+#include "ZavTopRibWir.h"
 
 std::vector<ZavRfoStride> ZavRfoMarch::Walk(const ZavTopRfoWir& wire, int first, const ZavMathLine& axis,
                                             const double* tolerance, int nbMore, bool finely) {

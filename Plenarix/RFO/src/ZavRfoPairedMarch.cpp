@@ -4,7 +4,8 @@
 #include <utility>
 
 #include "ZavHoxOutput.h"
-#include "ZavRfoJoin.h"
+#include "ZavRfoLists.h"
+#include "ZavRibJoin.h"
 
 bool ZavRfoPairedMarch::Follow(const ZavRfoStride& step) {
   const int v = step.variation;

@@ -3,12 +3,15 @@
 #include "ZavMathPlane.h"
 #include "ZavRfoBFil.h"
 #include "ZavRfoContainer.h"
+#include "ZavRfoLists.h"
 #include "ZavRfoStif.h"
-#include "ZavTopRfoFac.h"
+#include "ZavTopRibFac.h"
+
+ZavRfoRaid::ZavRfoRaid(ZavRfoContainer* container) : ZavRfoObj(container, Raid), _Container(*container) {}
 
 bool ZavRfoRaid::Check() {
-  for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) {
-    ZavRfoBFil* bundle = GetContainer()->GetBFil(i);
+  for (int i = 1; i <= _Container.GetNbBFils(); ++i) {
+    ZavRfoBFil* bundle = _Container.GetBFil(i);
     ZavTopRfoFac *end1, *end2;
     ZavMathPlane middle;
     if (bundle->IsEmpty() || !bundle->IsValid() || !bundle->GetLoneBoneEnds(end1, end2, middle)) continue;
@@ -16,7 +19,7 @@ bool ZavRfoRaid::Check() {
     _Ends1.Append(end1), _Ends2.Append(end2);
   }
   if (_BFils.IsEmpty())
-    for (int i = 1; i <= GetContainer()->GetNbBFils(); ++i) GetContainer()->GetBFil(i)->Invalidate();
+    for (int i = 1; i <= _Container.GetNbBFils(); ++i) _Container.GetBFil(i)->Invalidate();
   return !_BFils.IsEmpty();
 }
 
@@ -36,7 +39,7 @@ void ZavRfoRaid::Propagate() {
       faces.Append(_Ends1[i]), faces.Append(_Ends2[i]);
     else
       faces.AppendIfAbsent(_Ends1), faces.AppendIfAbsent(_Ends2);
-    ZavRfoStif* stiffener = GetContainer()->CreateStif();
+    ZavRfoStif* stiffener = _Container.CreateStif();
     stiffener->SetFaces(faces);
     _BFils[i]->SetStiffener(stiffener);
   }

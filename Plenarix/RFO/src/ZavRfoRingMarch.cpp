@@ -5,11 +5,12 @@
 
 #include "ZavCell.h"
 #include "ZavHoxOutput.h"
-#include "ZavRfoBone.h"
 #include "ZavRfoBoss.h"
-#include "ZavRfoJoin.h"
-#include "ZavTopRfoEdg.h"
-#include "ZavTopRfoFac.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBone.h"
+#include "ZavRibJoin.h"
+#include "ZavTopRibEdg.h"
+#include "ZavTopRibFac.h"
 
 bool ZavRfoRingMarch::Follow(const ZavRfoStride& stride) {
   ZavRfoStride step = stride;

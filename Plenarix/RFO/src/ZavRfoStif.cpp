@@ -1,9 +1,10 @@
 #include "ZavRfoStif.h"
 
 #include "ZavHoxnull.h"
-#include "ZavRfoBone.h"
+#include "ZavRfoLists.h"
+#include "ZavRibBone.h"
 #include "ZavTopOpIntError.h"
-#include "ZavTopRfoFac.h"
+#include "ZavTopRibFac.h"
 
 void ZavRfoStif::SetFaces(const ZavListPtrZavTopRfoFac& faces) {
   if (faces.IsEmpty() || !_Faces.IsEmpty()) ThrowInvalidInput();

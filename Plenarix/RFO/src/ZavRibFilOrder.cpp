@@ -7,7 +7,6 @@
 #include "OperatorIdentifiers.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepBehavior.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -347,7 +346,7 @@ const std::vector<Fillets>& ZavRibFilOrder::GetOrder() const {
 ZavExtHoxReplay* ZavRibFilOrder::IsRecordable(short& first, short& second) {
   if (!Implementation().IsWorthARecord()) return nullptr;
   first = second = 1;
-  return new ZavDeclOpFactory;
+  return ZavCreateExtHoxReplay();
 }
 
 ZavRibFilOrder* ZavCreateRibFilOrder(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {

@@ -4,19 +4,20 @@
 
 #include "ZavRfoBFil.h"
 #include "ZavRfoBari.h"
-#include "ZavRfoBone.h"
 #include "ZavRfoBoss.h"
 #include "ZavRfoCasc.h"
-#include "ZavRfoJoin.h"
 #include "ZavRfoLevel.h"
+#include "ZavRfoLists.h"
 #include "ZavRfoRaid.h"
 #include "ZavRfoStif.h"
+#include "ZavRibBone.h"
 #include "ZavRibFilOrder.h"
 #include "ZavRibGrowth.h"
+#include "ZavRibJoin.h"
 #include "ZavSoftwareConfiguration.h"
 #include "ZavTopData.h"
 #include "ZavTopOpIntError.h"
-#include "ZavTopRfoFac.h"
+#include "ZavTopRibFac.h"
 #include "ZavfynProjectPilot.h"
 
 #define THROW_INVALID_INPUT() throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__)
@@ -170,6 +171,16 @@ void Loc::RunNtch() {
            {&Loc::CheckStepAll, &Loc::CheckRSCOAll, &Loc::CheckNtchAll}, &Loc::PropagateAll);
 }
 
+template <class Bundle>
+void ZavRibFilOrderLoc::Collect(const ZavListPtr<Bundle>& bundles) {
+  for (const Bundle* bundle : bundles) {
+    if (bundle->IsEmpty() || !bundle->IsValid()) continue;
+    ZavListPtrZavDeclarativeManifold fillets;
+    bundle->GetManifolds(fillets);
+    _Order.AppendIfAbsent(fillets);
+  }
+}
+
 void ZavRibFilOrderLoc::RunCascades() {
   ZavRfoCasc* cascades = _Container.CreateCasc();
   {
@@ -222,15 +233,6 @@ void ZavRibFilOrderLoc::GetStifTritangentFaces(ZavListPtrZavFace& faces) const {
 }
 
 // --- The outcome ------------------------------------------------------------------------------------------------
-
-void ZavRibFilOrderLoc::Collect(const ZavListPtrZavRfoBFil& bundles) {
-  for (const ZavRfoBFil* bundle : bundles) {
-    if (bundle->IsEmpty() || !bundle->IsValid()) continue;
-    ZavListPtrZavDeclarativeManifold fillets;
-    bundle->GetManifolds(fillets);
-    _Order.AppendIfAbsent(fillets);
-  }
-}
 
 void ZavRibFilOrderLoc::CollectOrder() {
   ZavListPtrZavRfoBFil tritangent, others;

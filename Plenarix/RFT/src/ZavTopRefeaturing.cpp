@@ -1,7 +1,6 @@
 #include "ZavTopRefeaturing.h"
 
 #include "OperatorIdentifiers.h"
-#include "ZavDeclOpFactory.h"
 #include "ZavDomain.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -27,7 +26,7 @@ const ZavString* Front::GetDefaultOperatorId() {
 
 ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
   first = second = 1;
-  return new ZavDeclOpFactory;
+  return ZavCreateExtHoxReplay();
 }
 
 static ZavTopRefeaturingImp& Of(const Front& front) {

@@ -40,8 +40,6 @@ class ZavRibBFil : public ZavRibBFilBase {
   void Invalidate() { _Valid = false; }
   bool IsMerged() const { return _Merged; }
   void SetMerged() { _Merged = true; }
-  void SetBoss(ZavRfoBoss* boss);  // once
-  void SetStiffener(ZavRfoStif* stiffener);
   void SetBifurcationFace(ZavTopRibFac* face);
 
   // --- Transactions. What is added within one comes in with its commit, all or nothing --------------------------
@@ -114,17 +112,9 @@ class ZavRibBFil : public ZavRibBFilBase {
   void FlushBifurcationJoins();
   bool IsPropagationPending(int step) const;  // of the two propagations
 
-  void PropagateBoss();
-  // Joins an open ring around a boss whose two ends have corners that touch in a point. These become a pair.
-  bool CloseBossRing();
-  bool FindPairedJoin(ZavRibJoin*& joint);  // two pairs make the bundle invalid
-  int PropagateStiffener();                 // 0 on success
-  int PropagateStiffenerCross();
-  int AddEndJoins();  // corners that lead nowhere else; gives their number
   void PropagateCascade();
   bool PropagateOnSupportFace(ZavTopRibFac* support);     // false when it could not run
   int AddNeighbourBonesOnSupport(ZavTopRibFac* support);  // gives their number
-  void MarchBoss();                                       // opens a ring around a boss where it was built last
 
   // --- Shape ----------------------------------------------------------------------------------------------------
   ZavListPtrZavTopRibFac GetCommonSupportFaces() const;  // at most two
@@ -139,6 +129,20 @@ class ZavRibBFil : public ZavRibBFilBase {
     GetConePairs(cones, planes, true);
   }
 
+ protected:
+  // Runs a step of growth in a transaction. It fails when it throws or answers false.
+  bool Grow(const std::function<bool()>& body);
+  void AddOnce(ZavRibRibbon* ribbon) {
+    if (!Contains(ribbon)) AddRibbon(ribbon);
+  }
+  void RequireMembers() const;
+
+  ZavListPtrZavRibBone _RBones;
+  ZavListPtrZavRibJoin _RJoins;
+  int _Step = None;
+  bool _Valid = true, _SkinUpToDate = false;
+  ZavTopRibSki* _Skin = nullptr;
+
  private:
   template <class T>
   static T* GetMember(const ZavListPtr<T>& members, const ZavListPtr<T>& found, int i) {
@@ -150,34 +154,17 @@ class ZavRibBFil : public ZavRibBFilBase {
     if (cursor < 0) ThrowInvalidInput();
     return ++cursor;
   }
-  // Runs a step of growth in a transaction. It fails when it throws or answers false.
-  bool Grow(const std::function<bool()>& body);
-  void AddOnce(ZavRibRibbon* ribbon) {
-    if (!Contains(ribbon)) AddRibbon(ribbon);
-  }
   void TakeIn(ZavRibRibbon* ribbon);
-  void RequireMembers() const;
   void GetConePairs(ZavListPtrZavTopRibFac& cones, ZavListPtrZavTopRibFac& others, bool planesOnly) const;
   bool Enter(Step step);
   void Spread(Step step);
   void CheckHi(Step step, bool (ZavRibBone::*hasHi)() const);
   void Link(ZavListPtrZavRibBFil& links, ZavRibBFil* other);
   void LinkAll(void (ZavTopRibSki::*check)(const ZavTopRibWir*));
-  bool EndsInConvexCorners();
-  bool CheckJoinFaceNeighbours(const ZavTopRibFac* face, const ZavRibBone* bone, const ZavRibBone*& common) const;
-
-  // Each opens the ring at its lowest corners; the first gives their number.
-  int MarchRing();
-  void MarchPairedJoints();
-  void MarchCrossJoints();
-  ZavTopRibWir* FindBossWire();  // the border along the boss; null, and the bundle is invalid, when there are not two
-  void MissMarch();
-  int Open(const ZavListPtrZavRibJoin& lowest);
   void FindNeighbourBoneOnSupport(ZavTopRibFac* support, ZavTopRibFac* end, ZavRibBone* bone,
                                   ZavListPtrZavRibBone& found) const;
 
-  ZavListPtrZavRibBone _RBones;
-  ZavListPtrZavRibJoin _RJoins, _RJBifs;
+  ZavListPtrZavRibJoin _RJBifs;
   struct Found {
     ZavListPtrZavRibBone bones;
     ZavListPtrZavRibJoin joins;
@@ -185,13 +172,9 @@ class ZavRibBFil : public ZavRibBFilBase {
   } _Trans;
   bool _TransState = false;
   mutable int _BoneCursor = -1, _JoinCursor = -1, _RibbonCursor = -1;
-  int _Step = None, _LastPropagation = None;
-  bool _Valid = true, _Merged = false, _SkinUpToDate = false;
-  bool _MarchFirstMiss = true;  // the next march that fails makes the bundle invalid
+  int _LastPropagation = None;
+  bool _Merged = false;
   ZavTopRibFac* _BifFace = nullptr;
-  ZavRfoBoss* _Boss = nullptr;
-  ZavRfoStif* _Stif = nullptr;
-  ZavTopRibSki* _Skin = nullptr;
   ZavListPtrZavRibBFil _CascPrev, _CascNext, _RSCO, _StepLo, _StepHi, _PplnLo, _PplnHi, _TrtgLo, _TrtgHi, _SRadLo,
       _SRadHi, _NtchLo, _NtchHi, _GlobalLo, _GlobalHi, _GlobalSm;
 };

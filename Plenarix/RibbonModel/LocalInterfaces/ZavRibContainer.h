@@ -31,13 +31,7 @@ class ZavRibContainer : public ZavHoxVirtual {
   ZavRibBone* CreateBone();
   ZavRibJoin* CreateJoin();
   ZavRibBFil* CreateBFil();
-  ZavRfoBoss* CreateBoss();
-  ZavRfoStif* CreateStif();
-  // One of each; a second call throws.
-  ZavRfoCasc* CreateCasc();
-  ZavRfoBari* CreateBari();
-  ZavRfoRaid* CreateRaid();
-  ZavRibLnkr* CreateLnkr();
+  ZavRibLnkr* CreateLnkr();  // one; a second call throws
 
   // The wrapper of a cell, made when it has none yet; `created` tells which.
   ZavTopRibVtx* GetOrCreateVtx(ZavVertex* vertex, bool* created = nullptr);
@@ -68,17 +62,14 @@ class ZavRibContainer : public ZavHoxVirtual {
   ZavRibJoin* GetJoin(int i) const { return At(_Joins, i); }
   ZavRibRibbon* GetRibbon(int i) const { return At(_Ribbons, i); }
   ZavRibBFil* GetBFil(int i) const { return At(_BFils, i); }
-  ZavRfoBoss* GetBoss(int i) const { return At(_Bosses, i); }
   ZavTopRibWir* GetWire(int i) const { return At(_Wires, i); }
   ZavTopRibSki* GetSkin(int i) const { return At(_Skins, i); }
   int GetNbBones() const { return _Bones.Size(); }
   int GetNbJoins() const { return _Joins.Size(); }
   int GetNbRibbons() const { return _Ribbons.Size(); }  // bones and joints, in order of creation
   int GetNbBFils() const { return _BFils.Size(); }
-  int GetNbBosses() const { return _Bosses.Size(); }
-  const ZavListPtrZavRfoStif& GetStifs() const { return _Stifs; }
   // Null until created.
-  ZavRfoCasc* GetCasc() const { return _Casc; }
+  ZavRibCascades* GetCascades() const { return _Cascades; }
   ZavRibLnkr* GetLnkr() const { return _Lnkr; }
 
   // --- The run --------------------------------------------------------------------------------------------------
@@ -108,7 +99,9 @@ class ZavRibContainer : public ZavHoxVirtual {
 
  protected:
   void SetCentre(const ZavMathPoint& centre) { _Centre = centre; }  // of the shell, for who knows it already
-  // Models with wrappers of their own make them here.
+  void SetCascades(ZavRibCascades* cascades) { _Cascades = cascades; }
+  // Models with bundles or wrappers of their own make them here.
+  virtual std::unique_ptr<ZavRibBFil> MakeBFil();
   virtual std::unique_ptr<ZavTopRibVtx> Wrap(ZavVertex* vertex);
   virtual std::unique_ptr<ZavTopRibEdg> Wrap(ZavEdge* edge);
   virtual std::unique_ptr<ZavTopRibFac> Wrap(ZavFace* face);
@@ -133,11 +126,6 @@ class ZavRibContainer : public ZavHoxVirtual {
   [[noreturn]] static void ThrowInvalidInput(const std::source_location& place = std::source_location::current());
 
  private:
-  template <class T>
-  T* MakeOnce(T*& field) {
-    if (field) ThrowInvalidInput();
-    return field = Make<T>();
-  }
   template <class Wrapper, class Cell>
   Wrapper* GetOrCreate(Cell* cell, Wrapper* (ZavRibObj::*cast)(), ZavListPtr<Wrapper>& wrappers, bool* created);
   ZavTopRibWir* AddWire(const ZavListPtrZavTopRibEdg& edges);
@@ -159,11 +147,7 @@ class ZavRibContainer : public ZavHoxVirtual {
   ZavListPtrZavRibJoin _Joins;
   ZavListPtrZavRibRibbon _Ribbons;
   ZavListPtrZavRibBFil _BFils;
-  ZavListPtrZavRfoBoss _Bosses;
-  ZavListPtrZavRfoStif _Stifs;
-  ZavRfoCasc* _Casc = nullptr;
-  ZavRfoBari* _Bari = nullptr;
-  ZavRfoRaid* _Raid = nullptr;
+  ZavRibCascades* _Cascades = nullptr;
   ZavRibLnkr* _Lnkr = nullptr;
   ZavListPtrZavTopRibVtx _Vtxs;
   ZavListPtrZavTopRibEdg _Edgs;

@@ -5,23 +5,18 @@
 class HTLpZavRibBFil;
 class HTLpZavRibObj;
 class ZavRibBFilBase;
+class ZavRibCascades;
 class ZavRibContainer;
 class ZavRibCtxt;
+class ZavRibFeature;
 class ZavRibLnkr;
 struct ZavRibMeeting;
 struct ZavRibModel;
-// Its features, which only the order of ribbons has.
-class ZavRfoBari;
-class ZavRfoCasc;
-class ZavRfoFeature;
-class ZavRfoRaid;
 using ZavListPtrZavRibObj = ZavListPtr<class ZavRibObj>;
 using ZavListPtrZavRibRibbon = ZavListPtr<class ZavRibRibbon>;
 using ZavListPtrZavRibBone = ZavListPtr<class ZavRibBone>;
 using ZavListPtrZavRibJoin = ZavListPtr<class ZavRibJoin>;
 using ZavListPtrZavRibBFil = ZavListPtr<class ZavRibBFil>;
-using ZavListPtrZavRfoBoss = ZavListPtr<class ZavRfoBoss>;
-using ZavListPtrZavRfoStif = ZavListPtr<class ZavRfoStif>;
 using ZavListPtrZavTopRibVtx = ZavListPtr<class ZavTopRibVtx>;
 using ZavListPtrZavTopRibEdg = ZavListPtr<class ZavTopRibEdg>;
 using ZavListPtrZavTopRibFac = ZavListPtr<class ZavTopRibFac>;

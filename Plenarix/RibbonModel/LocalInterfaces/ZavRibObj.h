@@ -48,8 +48,8 @@ class ZavRibObj : public ZavHoxVirtual {
   virtual ZavRibJoin* CastToJoin() { return nullptr; }
   virtual class ZavRibBFilBase* CastToBFilBase() { return nullptr; }
   virtual ZavRibBFil* CastToBFil() { return nullptr; }
-  virtual ZavRfoBoss* CastToBoss() { return nullptr; }
-  virtual ZavRfoStif* CastToStif() { return nullptr; }
+  virtual class ZavRfoBoss* CastToBoss() { return nullptr; }
+  virtual class ZavRfoStif* CastToStif() { return nullptr; }
   virtual ZavTopRibVtx* CastToVtx() { return nullptr; }
   virtual ZavTopRibEdg* CastToEdg() { return nullptr; }
   virtual ZavTopRibFac* CastToFac() { return nullptr; }
@@ -81,6 +81,21 @@ class ZavRibObj : public ZavHoxVirtual {
   unsigned _Type;
   int _DataLevel;
   mutable int _NbAnomalies = 0;
+};
+
+// Faces of the solid that belong together, as those of a boss, for models that look for such.
+class ZavRibFeature : public ZavRibObj {
+ public:
+  using ZavRibObj::ZavRibObj;
+  virtual bool IsRecognised() const = 0;
+  virtual bool Contains(const ZavTopRibFac* face) const = 0;
+};
+
+// Judges edges between bundles, for models that look for fillets that run down onto others.
+class ZavRibCascades : public ZavRibObj {
+ public:
+  using ZavRibObj::ZavRibObj;
+  virtual bool CheckEdge(ZavRibBFil* a, ZavRibBFil* b, ZavTopRibEdg* edge) = 0;
 };
 
 // What ribbon bundles of every kind have in common.

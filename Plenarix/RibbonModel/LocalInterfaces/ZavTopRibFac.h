@@ -27,10 +27,10 @@ class ZavTopRibFac : public ZavRibObj {
   ZavRibRibbon* GetRibbon() const { return _Ribbon; }
   void SetRibbon(ZavRibRibbon* ribbon);  // once
   // Null when there is none. One that is recognised keeps the face.
-  ZavRfoBoss* GetBoss() const { return _Boss; }
-  void SetBoss(ZavRfoBoss* boss);
-  ZavRfoStif* GetStiffener() const { return _Stif; }
-  void SetStiffener(ZavRfoStif* stiffener);
+  ZavRibFeature* GetBoss() const { return _Boss; }
+  void SetBoss(ZavRibFeature* boss) { SetFeature(_Boss, boss); }
+  ZavRibFeature* GetStiffener() const { return _Stif; }
+  void SetStiffener(ZavRibFeature* stiffener) { SetFeature(_Stif, stiffener); }
   // How many sides of its ribbon's supports it touches; -1 until set.
   int GetSupportSide() const;
   void SetSupportSide(int sides);
@@ -95,13 +95,11 @@ class ZavTopRibFac : public ZavRibObj {
   int GetBasicType();
   int GetPlaceOfEdge(const ZavTopRibEdg* edge) const;  // from 1, 0 when it is another face's
   ZavTopRibEdg* GetEdgeBeside(const ZavTopRibEdg* edge, int step) const;
-  template <class Feature>
-  void SetFeature(Feature*& field, Feature* feature);
+  void SetFeature(ZavRibFeature*& field, ZavRibFeature* feature);
 
   ZavFace* _Cell;
   ZavRibRibbon* _Ribbon = nullptr;
-  ZavRfoBoss* _Boss = nullptr;
-  ZavRfoStif* _Stif = nullptr;
+  ZavRibFeature *_Boss = nullptr, *_Stif = nullptr;
   ZavSurface *_Surface, *_BasicSurface = nullptr;
   static constexpr int Unclassified = 1;
   int _BasicType = Unclassified;

@@ -29,7 +29,7 @@ class ZavTopRibSki : public ZavRibObj {
   bool HasSeveralOuterWires();
   // Makes two wires of one that passes twice through the point in which two faces touch: one along the feature, one on
   // the far side.
-  void SplitWire(const ZavTopRibFac* face1, const ZavTopRibFac* face2, const ZavRfoFeature* feature);
+  void SplitWire(const ZavTopRibFac* face1, const ZavTopRibFac* face2, const ZavRibFeature* feature);
 
   // --- Faces and edges along them -------------------------------------------------------------------------------
   void OrderFaces();  // as a wire meets them

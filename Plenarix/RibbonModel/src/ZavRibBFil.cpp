@@ -96,16 +96,6 @@ void ZavRibBFil::GetFaceWrappers(ZavListPtrZavTopRibFac& faces) const {
   for (ResetRibbonIterator(); const ZavRibRibbon* ribbon = NextRibbon();) faces.Append(ribbon->GetRfoFacs());
 }
 
-void ZavRibBFil::SetBoss(ZavRfoBoss* boss) {
-  if (!boss) return ZavHoxnull();
-  if (_Boss) ThrowInvalidInput();
-  _Boss = boss;
-}
-void ZavRibBFil::SetStiffener(ZavRfoStif* stiffener) {
-  if (!stiffener) return ZavHoxnull();
-  if (_Stif && _Stif != stiffener) ThrowInvalidInput();
-  _Stif = stiffener;
-}
 void ZavRibBFil::SetBifurcationFace(ZavTopRibFac* face) {
   if (!face) ZavHoxnull();
   _BifFace = face;

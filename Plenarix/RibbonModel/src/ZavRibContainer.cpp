@@ -6,11 +6,6 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
-#include "ZavRfoBari.h"
-#include "ZavRfoBoss.h"
-#include "ZavRfoCasc.h"
-#include "ZavRfoRaid.h"
-#include "ZavRfoStif.h"
 #include "ZavRibBFil.h"
 #include "ZavRibBone.h"
 #include "ZavRibJoin.h"
@@ -68,28 +63,15 @@ ZavRibJoin* ZavRibContainer::CreateJoin() {
 }
 
 ZavRibBFil* ZavRibContainer::CreateBFil() {
-  _BFils.Append(Make<ZavRibBFil>());
+  _BFils.Append(Keep(MakeBFil()));
   return _BFils[_BFils.Size()];
 }
-ZavRfoBoss* ZavRibContainer::CreateBoss() {
-  _Bosses.Append(Make<ZavRfoBoss>());
-  return _Bosses[_Bosses.Size()];
-}
-ZavRfoStif* ZavRibContainer::CreateStif() {
-  _Stifs.Append(Make<ZavRfoStif>());
-  return _Stifs[_Stifs.Size()];
-}
-ZavRfoBari* ZavRibContainer::CreateBari() {
-  return MakeOnce(_Bari);
-}
-ZavRfoRaid* ZavRibContainer::CreateRaid() {
-  return MakeOnce(_Raid);
-}
-ZavRfoCasc* ZavRibContainer::CreateCasc() {
-  return MakeOnce(_Casc);
+std::unique_ptr<ZavRibBFil> ZavRibContainer::MakeBFil() {
+  return std::make_unique<ZavRibBFil>(this);
 }
 ZavRibLnkr* ZavRibContainer::CreateLnkr() {
-  return MakeOnce(_Lnkr);
+  if (_Lnkr) ThrowInvalidInput();
+  return _Lnkr = Make<ZavRibLnkr>();
 }
 
 template <class Wrapper, class Cell>

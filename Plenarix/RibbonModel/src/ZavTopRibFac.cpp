@@ -10,8 +10,6 @@
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavPairingManifoldUtilities.h"
-#include "ZavRfoBoss.h"
-#include "ZavRfoStif.h"
 #include "ZavRibContainer.h"
 #include "ZavRibCtxt.h"
 #include "ZavRibRibbon.h"
@@ -41,17 +39,10 @@ void ZavTopRibFac::SetRibbon(ZavRibRibbon* ribbon) {
   _Ribbon = ribbon;
 }
 
-template <class Feature>
-void ZavTopRibFac::SetFeature(Feature*& field, Feature* feature) {
+void ZavTopRibFac::SetFeature(ZavRibFeature*& field, ZavRibFeature* feature) {
   if (!feature) return ZavHoxnull();
   if (field && field->IsRecognised()) ThrowInvalidInput();
   field = feature;
-}
-void ZavTopRibFac::SetBoss(ZavRfoBoss* boss) {
-  SetFeature(_Boss, boss);
-}
-void ZavTopRibFac::SetStiffener(ZavRfoStif* stiffener) {
-  SetFeature(_Stif, stiffener);
 }
 
 bool ZavTopRibFac::IsPaired() const {

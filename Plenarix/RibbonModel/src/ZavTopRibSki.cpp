@@ -7,8 +7,6 @@
 #include "ZavHashTable.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
-#include "ZavRfoCasc.h"
-#include "ZavRfoFeature.h"
 #include "ZavRibBFil.h"
 #include "ZavRibBone.h"
 #include "ZavRibContainer.h"
@@ -110,7 +108,7 @@ static ZavListPtrZavTopRibEdg FollowWire(const ZavTopRibWir& wire, ZavTopRibEdg*
   return followed.GetList();
 }
 
-void ZavTopRibSki::SplitWire(const ZavTopRibFac* face1, const ZavTopRibFac* face2, const ZavRfoFeature* feature) {
+void ZavTopRibSki::SplitWire(const ZavTopRibFac* face1, const ZavTopRibFac* face2, const ZavRibFeature* feature) {
   if (!face1 || !face2 || !feature) return ZavHoxnull();
   ZavListPtrZavTopRibVtx common;
   if (_Wires.Size() != 1 || face1->GetCommonVertices(face2, common) != 1) ThrowInvalidInput();
@@ -305,7 +303,7 @@ void ZavTopRibSki::CheckLinks(const ZavTopRibWir* wire, Judge* judge,
 }
 
 void ZavTopRibSki::CheckCascLinks(const ZavTopRibWir* wire) {
-  CheckLinks(wire, GetContainer()->GetCasc(), &ZavRfoCasc::CheckEdge, IsConvex);
+  CheckLinks(wire, GetContainer()->GetCascades(), &ZavRibCascades::CheckEdge, IsConvex);
 }
 void ZavTopRibSki::CheckNtchLinks(const ZavTopRibWir* wire) {
   CheckLinks(wire, GetContainer()->GetLnkr(), &ZavRibLnkr::LinkNtch, IsSharp);

@@ -30,12 +30,16 @@ bool ZavSaveHoxReplay(ZavTopOperator& op, ZavMathStream& stream) {
   return true;
 }
 
+ZavExtHoxReplay* ZavCreateExtHoxReplay() {
+  void *creator = nullptr, *factory = nullptr;
+  if (FAILED(ZavFillDictionary::Create("ZavDeclOpFactoryCreate", IID_ZavICreateInstance, &creator))) return nullptr;
+  SharedPtr<ZavICreateInstance>::Take(static_cast<ZavICreateInstance*>(creator))->CreateInstance(&factory);
+  return static_cast<ZavExtHoxReplay*>(factory);
+}
+
 static SharedPtr<ZavExtHoxReplay> CreateFactory(ZavExtHoxReplay* current) {
   if (current && current->GetSession()) return SharedPtr<ZavExtHoxReplay>(current);
-  void *creator = nullptr, *factory = nullptr;
-  if (FAILED(ZavFillDictionary::Create("ZavDeclOpFactoryCreate", IID_ZavICreateInstance, &creator))) return {};
-  SharedPtr<ZavICreateInstance>::Take(static_cast<ZavICreateInstance*>(creator))->CreateInstance(&factory);
-  return SharedPtr<ZavExtHoxReplay>::Take(static_cast<ZavExtHoxReplay*>(factory));
+  return SharedPtr<ZavExtHoxReplay>::Take(ZavCreateExtHoxReplay());
 }
 
 std::unique_ptr<ZavHoxReplay> ZavRebindOnLoadHoxReplay(ZavMathStream& stream) {

@@ -29,6 +29,9 @@ bool ZavSaveHoxReplay(ZavTopOperator& op, ZavMathStream& stream);
 // Null when the operator's loader refuses the record; an operator that no loaded library knows throws.
 std::unique_ptr<ZavHoxReplay> ZavRebindOnLoadHoxReplay(ZavMathStream& stream);
 
+// What operators answer when they are recorded. Null where no loaded library can run records again.
+ZavExtHoxReplay* ZavCreateExtHoxReplay();
+
 // Libraries enter their loaders when they are loaded: ZAV_REPLAY_LOADER(RiloShapeSplit) beside ZavLoadRiloShapeSplit.
 struct ZavHoxReplayLoader {
   using Load = std::unique_ptr<ZavTopOperator>(ZavMathStream&);

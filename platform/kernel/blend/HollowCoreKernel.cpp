@@ -16,6 +16,7 @@
 #include <gp_Circ.hxx>
 
 #include "CombineKernel.h"
+#include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "FormFeaturesKernel.h"
 #include "NormalFormKernel.h"
@@ -27,7 +28,6 @@
 #include "SheetKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
-#include "ZavHostProcess.h"
 
 inline namespace kernel {
 
@@ -207,7 +207,7 @@ bool IsSmoothAround(const FaceGraph& graph, int face) {
 std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings) {
   // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
-  const bool isRisky = !ZavMaySurviveKernelCrashes() && std::ranges::any_of(FacesIn(solid), isFree);
+  const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
   return {[=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
           [=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
           [=](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },

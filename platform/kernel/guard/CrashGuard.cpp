@@ -19,9 +19,17 @@
 
 #include "EditEffort.h"
 #include "ResultKernel.h"
-#include "ZavHostProcess.h"
 
 inline namespace kernel {
+
+static std::atomic<bool> MayCopy = false;
+
+void AllowCopiesOfProcess(bool allowed) {
+  MayCopy = allowed;
+}
+bool AreCopiesOfProcessAllowed() {
+  return MayCopy;
+}
 
 namespace {
 
@@ -178,7 +186,7 @@ thread_local std::unique_ptr<Stage> Current;
 
 }  // namespace
 
-RehearsedStage::RehearsedStage() : _IsOuter(ZavMaySurviveKernelCrashes() && !Current) {
+RehearsedStage::RehearsedStage() : _IsOuter(AreCopiesOfProcessAllowed() && !Current) {
   if (_IsOuter) Current = std::make_unique<Stage>();
 }
 

@@ -13,6 +13,10 @@ inline namespace kernel {
 bool SurvivesCrash(const std::function<void()>& work, double patience = 60,
                    const std::function<bool()>& succeeded = {});
 
+// Off until the program that the library lives in allows it.
+void AllowCopiesOfProcess(bool allowed);
+bool AreCopiesOfProcessAllowed();
+
 // One copy of the process for several such builders, as those that are tried one after the other for the same round: it
 // goes on from the first of them to the end of the block, and tells how each of them ended. What failed is not done
 // here at all. Inside of another stage it is a part of that one.

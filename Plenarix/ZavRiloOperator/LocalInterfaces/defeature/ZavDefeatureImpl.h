@@ -7,6 +7,7 @@
 #include "ZavPersistentExtTopOperator.h"
 
 class ZavfynDefeatureContext;
+struct ZavfynDftrRequest;
 
 // Prepares a run of the defeature engine, and gives its outcome to the caller.
 class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
@@ -25,20 +26,11 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   void DeleteRunOptionsByDestructor(bool on);
   void WriteInput(ZavMathStream& stream) override;
   void RequireDefinitionOfInputAndOutputObjects() override;
-  ZavListPtrZavFace inputFaces, stoppingFaces, workArea;
+  ZavfynDftrRequest& GetRequest() const;  // what the engine sees of them
+  ZavListPtrZavFace stoppingFaces, workArea;
   bool workAreaFrozen = false;
 
-  // --- What the engine asks -------------------------------------------------------------------------------------
-  const ZavDefeatureRunOptions& GetRunOptions() const { return _OptionsOfRun; }
-  bool IsRecognizeOnly() const;
-  void SetRecognizeOnly(bool only) { _RecognizeOnly = only; }
-  ZavListPtrZavPJexDefeatureSelectionFilter GetFilters(int kind) const;  // see ZavDefeatureFilterForms::Kind
-  // What must stay, by the caller's wish or because it lies outside the work area.
-  ZavListPtrZavFace GetStoppingFacesIn(ZavPersistentBody* body) const;
-
   // --- Outcome --------------------------------------------------------------------------------------------------
-  ZavListPtrZavFace GetPropagatedFaces() const;
-  ZavListPtrZavFace GetUnremovableFaces() const;
   ZavfynDefeatureContext& GetDefeatureContext() const;
   std::optional<ZavDefeatureRunCounts> expectedCounts;  // of an earlier run, to compare with
   ZavDefeatureOutputs GetOutputs() const;
@@ -56,6 +48,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   void Prepare(bool withoutBubbles);
   void FindFacesOfZone(ZavListPtrZavFace& picked);
   ZavListPtrZavFace WithTheirSurfaces(const ZavListPtrZavFace& picked, ZavPersistentBody& live) const;
+  void AddFilter(std::unique_ptr<ZavPJexDefeatureSelectionFilter> filter);  // of this run
   void AddFiltersOfOptions();
   void AddFiltersOfEnvironment();
   bool TakeResult();  // false when it runs through a void that was put aside
@@ -65,10 +58,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
 
   ZavDefeatureRunOptions* _Options;  // the caller's, unless it handed them over
   std::unique_ptr<ZavDefeatureRunOptions> _OptionsToDelete;
-  ZavDefeatureRunOptions _OptionsOfRun;  // with what the environment adds
-  bool _RecognizeOnly = false;
   ZavDefeatureInputs _Kept;
   ZavListPtrZavPJexDefeatureSelectionFilter _Filters;
   std::vector<std::unique_ptr<ZavPJexDefeatureSelectionFilter>> _FiltersOfRun;  // from the options and the environment
-  ZavListPtrZavPersistentFace _Stopping;
 };

@@ -33,7 +33,7 @@ void ZavDefeatureImpl::Dump(ZavHoxOutput& output) {
   output << "\nBEGIN DEFEATURE\n  INITBODY     MyBody\n\n";
   GetDefeatureContext().GetBehaviourManager().Dump(output);
   output << "\n";
-  if (_RecognizeOnly) output << "  SET RECOGNIZE_ONLY\n\n";
+  if (GetRequest().recognizeOnly) output << "  SET RECOGNIZE_ONLY\n\n";
   _Options->Dump(output);
   for (ZavPJexDefeatureSelectionFilter* filter : _Filters) {
     std::string kind = Filter::Of(filter)->GetName();
@@ -42,7 +42,7 @@ void ZavDefeatureImpl::Dump(ZavHoxOutput& output) {
     Filter::Of(filter)->Dump(output);
   }
   output << "\n";
-  DumpFaces(output, "Input", "INPUT", inputFaces);
+  DumpFaces(output, "Input", "INPUT", GetRequest().faces);
   output << "\n";
   if (!stoppingFaces.IsEmpty()) {
     DumpFaces(output, "Stopping", "STOPPING", stoppingFaces);
@@ -63,7 +63,7 @@ void ZavDefeatureImpl::DumpOutput(ZavHoxOutput& output) {
   if (ZavGetEnvInteger("ZavHox_SHL_PCSMode")) return;
   ColorizeCells(GetInputBody());
   ColorizeInputBody();
-  if (!_RecognizeOnly) ColorizeResultBody();
+  if (!GetRequest().recognizeOnly) ColorizeResultBody();
 }
 
 static void DumpExpected(ZavHoxOutput& output, const std::string& what, const char* name, const Faces& faces) {
@@ -79,7 +79,7 @@ void ZavDefeatureImpl::DumpRecordedOutput(ZavMathStream& recorded, ZavHoxOutput&
   const short version = ZavReadOutputs(recorded, *GetFactory(), expected);
   if (version < 0) return;
   DumpExpected(output, "PROPAGATED", "propagated", expected.propagatedFaces);
-  if (!expected.unremovableFaces.IsEmpty() && !_RecognizeOnly)
+  if (!expected.unremovableFaces.IsEmpty() && !GetRequest().recognizeOnly)
     DumpExpected(output, "UNREMOVABLE", "unremovable", expected.unremovableFaces);
   if (version >= 9) expectedCounts = expected.counts;
   if (expectedCounts) {
@@ -112,10 +112,11 @@ void ZavDefeatureImpl::Colorize(const Faces& faces, ZavPersistentBody* body,
   };
   Faces picked;
   ZavListPtrZavPersistentFace identities;
-  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(inputFaces, GetInputPersistentBody(), identities);
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(GetRequest().faces, GetInputPersistentBody(),
+                                                                identities);
   GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(identities, body, picked);
   put(faces, colors[2]);
-  put(faces.Intersection(GetStoppingFacesIn(body)), colors[1]);
+  put(faces.Intersection(GetDefeatureContext().GetStoppingFacesIn(body)), colors[1]);
   put(faces.Intersection(picked), colors[0]);
 }
 
@@ -124,9 +125,12 @@ HRESULT ZavDefeatureImpl::ColorizeInputBody() const {
     ZavfynUtilDebug::PutColorOnList(faces, red, green, blue);
   };
   workAreaFrozen ? put(workArea, 15, 8, 8) : put(workArea, 8, 8, 15);
-  Colorize(GetPropagatedFaces(), GetInputPersistentBody(), {{15, 15, 15}, {15, 8, 0}, {15, 0, 15}});
+  Colorize(GetDefeatureContext().GetPropagatedFaces(), GetInputPersistentBody(),
+           {{15, 15, 15}, {15, 8, 0}, {15, 0, 15}});
   put(stoppingFaces, 15, 8, 0);
-  if (!_RecognizeOnly) Colorize(GetUnremovableFaces(), GetInputPersistentBody(), {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
+  if (!GetRequest().recognizeOnly)
+    Colorize(GetDefeatureContext().GetUnremovableFaces(), GetInputPersistentBody(),
+             {{15, 0, 0}, {15, 8, 0}, {15, 5, 5}});
   for (const ZavfynDftrRecognizedFeature* feature : GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>())
     feature->ColorFaces(GetInputPersistentBody());
   for (const ZavfynDftrPairingManifolds* pair : GetDefeatureContext().GetAll<ZavfynDftrPairingManifolds>())

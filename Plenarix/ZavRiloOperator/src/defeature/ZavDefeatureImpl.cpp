@@ -44,8 +44,8 @@ ZavfynDefeatureContext& ZavDefeatureImpl::GetDefeatureContext() const {
   return static_cast<ZavfynDefeatureContext&>(*GetPersistentContext());
 }
 
-bool ZavDefeatureImpl::IsRecognizeOnly() const {
-  return _RecognizeOnly || GetDefeatureContext().GetSettings()[Settings::ForceRecognitionOnly];
+ZavfynDftrRequest& ZavDefeatureImpl::GetRequest() const {
+  return GetDefeatureContext().GetRequest();
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------
@@ -57,7 +57,8 @@ static std::shared_ptr<T> Borrow(T* object) {
 }
 
 ZavDefeatureInputs ZavDefeatureImpl::GetInputs() const {
-  ZavDefeatureInputs inputs{inputFaces, stoppingFaces, IsRecognizeOnly(), Borrow(_Options), {}};
+  ZavDefeatureInputs inputs{
+      GetRequest().faces, stoppingFaces, GetDefeatureContext().IsRecognizeOnly(), Borrow(_Options), {}};
   for (ZavPJexDefeatureSelectionFilter* filter : _Filters) inputs.filters.push_back({Borrow(filter)});
   return inputs;
 }
@@ -65,11 +66,11 @@ ZavDefeatureInputs ZavDefeatureImpl::GetInputs() const {
 void ZavDefeatureImpl::SetInputs(ZavDefeatureInputs inputs) {
   _Kept = std::move(inputs);
   _Options = _Kept.options.get();
-  inputFaces = _Kept.faces, stoppingFaces = _Kept.stoppingFaces;
-  _RecognizeOnly = _Kept.recognizeOnly;
+  GetRequest().faces = _Kept.faces, stoppingFaces = _Kept.stoppingFaces;
+  GetRequest().recognizeOnly = _Kept.recognizeOnly;
   for (const ZavDefeatureInputs::Filter& each : _Kept.filters) AppendFilter(each.filter.get());
   ColorizeCells(GetInputBody());
-  ZavfynUtilDebug::PutColorOnList(inputFaces, 15, 15, 15);
+  ZavfynUtilDebug::PutColorOnList(_Kept.faces, 15, 15, 15);
   ZavfynUtilDebug::PutColorOnList(stoppingFaces, 15, 8, 0);
 }
 
@@ -90,7 +91,8 @@ void ZavDefeatureImpl::WriteInput(ZavMathStream& stream) {
 }
 
 ZavDefeatureOutputs ZavDefeatureImpl::GetOutputs() const {
-  return {GetPropagatedFaces(), GetUnremovableFaces(), ZavfynDftrStatistics::Compute(GetDefeatureContext()),
+  const ZavfynDefeatureContext& context = GetDefeatureContext();
+  return {context.GetPropagatedFaces(), context.GetUnremovableFaces(), ZavfynDftrStatistics::Compute(context),
           GetDefeatureContext().GetBehaviourManager().GetChosenIndustry()};
 }
 
@@ -118,10 +120,12 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   ZavfynDefeatureContext& context = GetDefeatureContext();
   context.DeleteAllElements();
   context.SetProgress(0);
-  _OptionsOfRun = *_Options;
+  GetRequest().options = *_Options;
+  GetRequest().filters = _Filters;
+  _FiltersOfRun.clear();
   AddFiltersOfOptions();
   AddFiltersOfEnvironment();
-  ZavListPtrZavFace picked = inputFaces;
+  ZavListPtrZavFace picked = GetRequest().faces;
   picked.RemoveNulls();
   picked.RemoveDuplicates();
   ZavListPtrZavCell foreign;
@@ -152,7 +156,7 @@ ZavListPtrZavFace ZavDefeatureImpl::WithTheirSurfaces(const ZavListPtrZavFace& p
     if (const ZavCellManifold* whole = live.GetBody()->GetLiveBody()->GetCellManifold(face)) {
       ZavListPtrZavFace faces;
       whole->GetFaces(faces);
-      all.AppendIfAbsent(faces.Difference(GetStoppingFacesIn(&live)));
+      all.AppendIfAbsent(faces.Difference(GetDefeatureContext().GetStoppingFacesIn(&live)));
     }
   return all;
 }
@@ -167,14 +171,9 @@ void ZavDefeatureImpl::FindFacesOfZone(ZavListPtrZavFace& picked) {
     picked.Remove(outside);
     stopping.AppendIfAbsent(outside);
   }
-  _Stopping.RemoveAll();
-  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(stopping, GetInputPersistentBody(), _Stopping);
-}
-
-ZavListPtrZavFace ZavDefeatureImpl::GetStoppingFacesIn(ZavPersistentBody* body) const {
-  ZavListPtrZavFace faces;
-  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Stopping, body, faces);
-  return faces;
+  GetRequest().stopping.RemoveAll();
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(stopping, GetInputPersistentBody(),
+                                                                GetRequest().stopping);
 }
 
 void ZavDefeatureImpl::AppendFilter(ZavPJexDefeatureSelectionFilter* filter) {
@@ -183,39 +182,35 @@ void ZavDefeatureImpl::AppendFilter(ZavPJexDefeatureSelectionFilter* filter) {
   _Filters.Append(filter);
 }
 
+void ZavDefeatureImpl::AddFilter(std::unique_ptr<ZavPJexDefeatureSelectionFilter> filter) {
+  GetRequest().filters.Append(filter.get());
+  _FiltersOfRun.push_back(std::move(filter));
+}
+
 void ZavDefeatureImpl::AddFiltersOfOptions() {
-  _FiltersOfRun.clear();
   if (_Options->holeRadius.IsOn()) {
     auto filter = std::make_unique<ZavDefeatureHoleSelectionFilter>();
     filter->radius = _Options->holeRadius;
-    _FiltersOfRun.push_back(std::move(filter));
+    AddFilter(std::move(filter));
   }
   if (_Options->filletRadius.IsOn() || _Options->filletLength.IsOn() || _Options->filletAngle.IsOn()) {
     auto filter = std::make_unique<ZavDefeatureFilletSelectionFilter>();
     filter->radius = _Options->filletRadius;
     filter->length = _Options->filletLength;
     filter->angle = _Options->filletAngle;
-    _FiltersOfRun.push_back(std::move(filter));
+    AddFilter(std::move(filter));
   }
 }
 
 // Completes the only filter for drafts; without one, drafts are looked for because the environment asks for them.
 void ZavDefeatureImpl::AddFiltersOfEnvironment() {
-  const ZavListPtrZavPJexDefeatureSelectionFilter drafts = GetFilters(ZavDefeatureFilterForms::Draft);
+  const ZavListPtrZavPJexDefeatureSelectionFilter drafts = GetRequest().GetFilters(ZavDefeatureFilterForms::Draft);
   if (drafts.Size() == 1) ZavApplyDraftVariable(*drafts[1]->GetAsDraftFilter());
   if (!drafts.IsEmpty()) return;
   auto filter = std::make_unique<ZavDefeatureDraftSelectionFilter>();
   if (!ZavApplyDraftVariable(*filter)) return;
-  _FiltersOfRun.push_back(std::move(filter));
-  _OptionsOfRun.RecognizeDraft = _OptionsOfRun.SelectAllFacesFromDraft = true;
-}
-
-ZavListPtrZavPJexDefeatureSelectionFilter ZavDefeatureImpl::GetFilters(int kind) const {
-  ZavListPtrZavPJexDefeatureSelectionFilter all = _Filters, ofKind;
-  for (const auto& filter : _FiltersOfRun) all.Append(filter.get());
-  for (ZavPJexDefeatureSelectionFilter* filter : all)
-    if (ZavDefeatureFilterForms::Of(filter)->GetKind() == kind) ofKind.Append(filter);
-  return ofKind;
+  AddFilter(std::move(filter));
+  GetRequest().options.RecognizeDraft = GetRequest().options.SelectAllFacesFromDraft = true;
 }
 
 // --- Outcome ----------------------------------------------------------------------------------------------------
@@ -243,15 +238,6 @@ bool ZavDefeatureImpl::TakeResult() {
   return true;
 }
 
-ZavListPtrZavFace ZavDefeatureImpl::GetPropagatedFaces() const {
-  return FaceToRemove::GetFaces(GetDefeatureContext(), GetInputPersistentBody(), [](const auto&) { return true; });
-}
-
-ZavListPtrZavFace ZavDefeatureImpl::GetUnremovableFaces() const {
-  return FaceToRemove::GetFaces(GetDefeatureContext(), GetInputPersistentBody(),
-                                [](const auto& face) { return face.GetStatus() != FaceToRemove::Removed; });
-}
-
 // A warning that shows the faces that should have gone, and the voids that a run leaves alone.
 void ZavDefeatureImpl::ReportUnremovedFaces() {
   const ZavfynDefeatureContext& context = GetDefeatureContext();
@@ -260,7 +246,7 @@ void ZavDefeatureImpl::ReportUnremovedFaces() {
   if (level >= 1) infra.SetLastWarning(std::unique_ptr<ZavError>());
   if (level < 2) return;
   ZavListPtrZavCell left;
-  if (!IsRecognizeOnly())
+  if (!context.IsRecognizeOnly())
     left = ZavListPtrZavCell(FaceToRemove::GetFaces(context, GetResultPersistentBody(), [](const auto& face) {
       return face.GetStatus() != FaceToRemove::Removed;
     }));

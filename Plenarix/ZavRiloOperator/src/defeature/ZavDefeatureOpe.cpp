@@ -43,7 +43,7 @@ void Front::AppendSelectionFilter(ZavPJexDefeatureSelectionFilter* filter) {
   if (ZavDefeatureImpl* implementation = GetImpl()) implementation->AppendFilter(filter);
 }
 void Front::SetInputFaceList(const ZavListPtrZavFace& faces) {
-  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->inputFaces = faces;
+  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->GetRequest().faces = faces;
 }
 void Front::SetStoppingFaceList(const ZavListPtrZavFace& faces) {
   if (ZavDefeatureImpl* implementation = GetImpl()) implementation->stoppingFaces = faces;
@@ -53,7 +53,7 @@ void Front::SetWorkArea(const ZavListPtrZavFace& faces, bool frozen) {
     implementation->workArea = faces, implementation->workAreaFrozen = frozen;
 }
 void Front::SetRecognizeOnly(bool only) {
-  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->SetRecognizeOnly(only);
+  if (ZavDefeatureImpl* implementation = GetImpl()) implementation->GetRequest().recognizeOnly = only;
 }
 void Front::DeleteRunOptionsByDestructor(bool on) {
   if (ZavDefeatureImpl* implementation = GetImpl()) implementation->DeleteRunOptionsByDestructor(on);
@@ -61,11 +61,13 @@ void Front::DeleteRunOptionsByDestructor(bool on) {
 
 void Front::GetPropagatedFaceList(ZavListPtrZavFace& faces) const {
   faces.RemoveAll();
-  if (const ZavDefeatureImpl* implementation = GetImpl()) faces = implementation->GetPropagatedFaces();
+  if (const ZavDefeatureImpl* implementation = GetImpl())
+    faces = implementation->GetDefeatureContext().GetPropagatedFaces();
 }
 void Front::GetUnremovableFaceList(ZavListPtrZavFace& faces) const {
   faces.RemoveAll();
-  if (const ZavDefeatureImpl* implementation = GetImpl()) faces = implementation->GetUnremovableFaces();
+  if (const ZavDefeatureImpl* implementation = GetImpl())
+    faces = implementation->GetDefeatureContext().GetUnremovableFaces();
 }
 int Front::GetChosenIndustry() const {
   const ZavDefeatureImpl* implementation = GetImpl();

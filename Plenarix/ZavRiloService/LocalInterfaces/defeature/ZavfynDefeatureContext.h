@@ -6,9 +6,9 @@
 #include "ZavfynContext.h"
 #include "ZavfynDefeatureSettings.h"
 #include "ZavfynDftrDRepBehaviourManager.h"
+#include "ZavfynDftrRequest.h"
 
-class ZavDefeatureImpl;
-class ZavDefeatureRunOptions;
+class ZavPersistentExtTopOperator;
 class ZavfynDftrFaceToRemove;
 
 // Everything that one run of defeaturing knows: what it found and made, in chains, and the switches.
@@ -18,11 +18,14 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
  public:
   enum Chain { FaceToRemove, RecognizedFeature, FeatureRecognizer, WorkBody, DefeatureEngine, ManiPair, SecondaryDom };
 
-  ZavfynDefeatureContext(ZavBody* body, ZavDefeatureImpl& op);
+  ZavfynDefeatureContext(ZavBody* body, ZavPersistentExtTopOperator& op);
   ~ZavfynDefeatureContext() override;
 
-  ZavDefeatureImpl& GetOwner() const { return _Owner; }
-  const ZavDefeatureRunOptions& GetRunOptions() const;
+  ZavPersistentExtTopOperator& GetOwner() const { return _Owner; }
+  ZavfynDftrRequest& GetRequest() { return _Request; }
+  const ZavfynDftrRequest& GetRequest() const { return _Request; }
+  const ZavDefeatureRunOptions& GetRunOptions() const { return _Request.options; }
+  bool IsRecognizeOnly() const;
   const ZavfynDefeatureSettings& GetSettings() const { return _Settings; }
   ZavfynDftrDRepBehaviourManager& GetBehaviourManager() { return _BehaviourManager; }
 
@@ -34,6 +37,12 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
     return all;
   }
   void DeleteAllElements();
+
+  // What must stay, on one of the bodies of the run.
+  ZavListPtrZavFace GetStoppingFacesIn(ZavPersistentBody* body) const;
+  // Of the input: what should go, and what of it is still there.
+  ZavListPtrZavFace GetPropagatedFaces() const;
+  ZavListPtrZavFace GetUnremovableFaces() const;
 
   // What counts as equal when features are measured: lengths in mm, angles in radians.
   static constexpr double LengthTolerance = ZavResolution, AngleTolerance = 1e-3;
@@ -49,7 +58,8 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
 
  private:
   friend class ZavfynDftrFaceToRemove;
-  ZavDefeatureImpl& _Owner;
+  ZavPersistentExtTopOperator& _Owner;
+  ZavfynDftrRequest _Request;
   ZavfynDefeatureSettings _Settings;
   ZavfynDftrDRepBehaviourManager _BehaviourManager;
   std::unordered_map<const ZavPersistentFace*, ZavfynDftrFaceToRemove*> _FacesToRemove;

@@ -1,14 +1,16 @@
 #include "ZavfynDefeatureContext.h"
 
-#include "ZavDefeatureImpl.h"
 #include "ZavError.h"
 #include "ZavMessageCatalogue.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynDftrFaceToRemove.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
 
-ZavfynDefeatureContext::ZavfynDefeatureContext(ZavBody* body, ZavDefeatureImpl& op)
+ZavfynDefeatureContext::ZavfynDefeatureContext(ZavBody* body, ZavPersistentExtTopOperator& op)
     : ZavfynPersistentContext(body, &op), _Owner(op), _BehaviourManager(*this) {
   for (const char* name : {"FaceToRemove", "RecognizedFeature", "FeatureRecognizer", "WorkBody", "DefeatureEngine",
                            "ManiPair", "SecondaryDom"})
@@ -20,13 +22,29 @@ ZavfynDefeatureContext::~ZavfynDefeatureContext() {
   DeleteAllElements();
 }
 
-const ZavDefeatureRunOptions& ZavfynDefeatureContext::GetRunOptions() const {
-  return _Owner.GetRunOptions();
+bool ZavfynDefeatureContext::IsRecognizeOnly() const {
+  return _Request.recognizeOnly || _Settings[ZavfynDefeatureSettings::ForceRecognitionOnly];
 }
 
 void ZavfynDefeatureContext::DeleteAllElements() {
   for (int chain = 0; chain < GetNbChains(); ++chain) GetAdmin(chain)->DeleteAllObjects();
   _FacesToRemove.clear();
+}
+
+ZavListPtrZavFace ZavfynDefeatureContext::GetStoppingFacesIn(ZavPersistentBody* body) const {
+  ZavListPtrZavFace faces;
+  GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Request.stopping, body, faces);
+  return faces;
+}
+
+ZavListPtrZavFace ZavfynDefeatureContext::GetPropagatedFaces() const {
+  return ZavfynDftrFaceToRemove::GetFaces(*this, _Owner.GetInputPersistentBody(), [](const auto&) { return true; });
+}
+
+ZavListPtrZavFace ZavfynDefeatureContext::GetUnremovableFaces() const {
+  return ZavfynDftrFaceToRemove::GetFaces(*this, _Owner.GetInputPersistentBody(), [](const auto& face) {
+    return face.GetStatus() != ZavfynDftrFaceToRemove::Removed;
+  });
 }
 
 void ZavfynDefeatureContext::CheckInterruption(int checkpoint) {

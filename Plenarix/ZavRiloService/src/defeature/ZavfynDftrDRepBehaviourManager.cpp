@@ -1,16 +1,16 @@
 #include "ZavfynDftrDRepBehaviourManager.h"
 
-#include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavfynDefeatureContext.h"
 
 using Settings = ZavfynDefeatureSettings;
 
 void ZavfynDftrDRepBehaviourManager::Apply() {
-  ZavDefeatureImpl& op = _Context.GetOwner();
+  ZavPersistentExtTopOperator& op = _Context.GetOwner();
   ZavSoftwareConfiguration* configuration = _Context.GetSoftwareConfiguration();
   _Behaviour = op.GetDRepBehavior();
   _Editing = ZavDRepBehavior(nullptr, ZavDRepBehavior::DirectEditing);

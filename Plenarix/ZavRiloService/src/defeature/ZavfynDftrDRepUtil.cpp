@@ -6,7 +6,6 @@
 
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepNavigatorInterface.h"
-#include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavDefeatureSelectionFilter.h"
 #include "ZavError.h"
@@ -27,7 +26,7 @@ static void AdjustLimits(const ZavfynDefeatureContext& context, ZavDeclarativeCo
   if (settings[Settings::AdaptContextToSelection] && declared.GetIndustry() == ZavIndustry_Default) {
     const int factor = ZavMathDebug::integerGetEnv("ZavfynDftrDRepUtil_MaxRadiusScaleFactor");
     double greatest = 0;
-    for (const ZavFace* face : context.GetOwner().inputFaces)
+    for (const ZavFace* face : context.GetRequest().faces)
       if (double radius = 0, minor = 0;
           face->GetSurface()->GetRadius(radius) || face->GetSurface()->GetTorus(minor, radius))
         greatest = std::max(greatest, radius);
@@ -35,7 +34,7 @@ static void AdjustLimits(const ZavfynDefeatureContext& context, ZavDeclarativeCo
   }
   if (!settings[Settings::CustomContextThresholds]) return;
   double least = std::numeric_limits<double>::infinity(), greatest = 0;
-  for (ZavPJexDefeatureSelectionFilter* filter : context.GetOwner().GetFilters(ZavDefeatureFilterForms::Fillet))
+  for (ZavPJexDefeatureSelectionFilter* filter : context.GetRequest().GetFilters(ZavDefeatureFilterForms::Fillet))
     if (double low = 0, high = 0; static_cast<ZavDefeatureFilletSelectionFilter*>(filter)->radius.Get(low, high))
       least = std::min(least, low), greatest = std::max(greatest, high);
   if (greatest >= least) declared.SetFilletRadiusMin(least), declared.SetFilletRadiusMax(greatest);
@@ -53,7 +52,7 @@ static void AddDraftAgents(const ZavfynDefeatureContext& context, ZavBRepToDRepO
   add(nullptr);
   ZavMathDirection pulling;
   double tolerance = 0;
-  for (ZavPJexDefeatureSelectionFilter* filter : context.GetOwner().GetFilters(ZavDefeatureFilterForms::Draft))
+  for (ZavPJexDefeatureSelectionFilter* filter : context.GetRequest().GetFilters(ZavDefeatureFilterForms::Draft))
     if (static_cast<ZavDefeatureDraftSelectionFilter*>(filter)->pulling.Get(pulling, tolerance)) add(&pulling);
 }
 

@@ -4,11 +4,11 @@
 #include <map>
 
 #include "TopologicalBasic.h"
-#include "ZavDefeatureImpl.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -35,7 +35,7 @@ static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
 void ZavfynDftrDefeatureEngine::Run() {
   const ZavfynDftrWorkBody* input = _Current;
   Recognize();
-  if (!GetDefeatureContext().GetOwner().IsRecognizeOnly()) {
+  if (!GetDefeatureContext().IsRecognizeOnly()) {
     Features features = GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>(), drafts;
     std::copy_if(features.begin(), features.end(), std::back_inserter(drafts), IsDraft);
     std::erase_if(features, IsDraft);
@@ -146,8 +146,7 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace&
   const ZavBody& body = *_Current->GetBody();
   ZavListPtrZavFace around, all = faces;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, around);
-  for (ZavFace* face :
-       around.Difference(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Current->GetPersistentBody())))
+  for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
     if (IsLedgeBetween(faces, *face, body)) all.Append(face);
   return all;
 }

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZavDefeatureImpl.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -182,7 +181,7 @@ void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeatur
       draft.GetDraft().neutral, _Current->GetPersistentBody(), neutral);
   const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
   ZavListPtrZavFace ends = GetEndsOfDraft(faces, draft.GetDraft().pulling, *_Current->GetBody()).Difference(neutral);
-  const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Current->GetPersistentBody());
+  const ZavListPtrZavFace kept = GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody());
   if (ends.IsEmpty() || !ends.Intersection(kept).IsEmpty()) return;
   ends.Append(faces);
   if (!Remove(ends, true)) Remove(ends, false);

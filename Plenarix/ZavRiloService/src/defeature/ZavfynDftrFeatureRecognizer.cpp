@@ -2,16 +2,14 @@
 
 #include <algorithm>
 
-#include "ZavDefeatureImpl.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynDftrPairingManifolds.h"
 
 ZavfynDftrFeatureRecognizer::ZavfynDftrFeatureRecognizer(ZavfynDftrWorkBody& body, ZavfynDftrFeatureKind kind)
     : ZavfynDftrElement(body.GetDefeatureContext(), InChain), _Body(body), _Kind(kind) {
-  const ZavDefeatureImpl& owner = GetDefeatureContext().GetOwner();
-  _Filters = owner.GetFilters(static_cast<int>(kind) + 1);
-  _Frozen = owner.GetStoppingFacesIn(body.GetPersistentBody());
+  _Filters = GetDefeatureContext().GetRequest().GetFilters(static_cast<int>(kind) + 1);
+  _Frozen = GetDefeatureContext().GetStoppingFacesIn(body.GetPersistentBody());
   _Picked = ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), body.GetPersistentBody(),
                                              [](const auto& face) { return !face.IsPropagated(); });
 }

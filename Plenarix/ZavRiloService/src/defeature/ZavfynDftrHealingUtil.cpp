@@ -4,10 +4,10 @@
 #include <vector>
 
 #include "TopologicalBasic.h"
-#include "ZavDefeatureImpl.h"
 #include "ZavEdgeCurveQuality.h"
 #include "ZavGeoFactory.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavTolerance.h"
 #include "ZavfynDftrSecondaryDomain.h"

@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <cmath>
 
-#include "ZavDefeatureImpl.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorRecord.h"
+#include "ZavPersistentExtTopOperator.h"
 #include "ZavTolerance.h"
 #include "ZavfynDftrRecognizedFeature.h"
 
@@ -29,18 +29,17 @@ constexpr Kind Kinds[] = {  // by kind of feature
 }  // namespace
 
 Counts ZavfynDftrStatistics::Compute(const ZavfynDefeatureContext& context) {
-  const ZavDefeatureImpl& run = context.GetOwner();
-  const ZavListPtrZavFace left = run.GetUnremovableFaces();
+  const ZavListPtrZavFace left = context.GetUnremovableFaces();
   Counts counts;
-  counts.NbInputFaces = run.inputFaces.Size();
-  counts.NbPropagatedFaces = run.GetPropagatedFaces().Size();
+  counts.NbInputFaces = context.GetRequest().faces.Size();
+  counts.NbPropagatedFaces = context.GetPropagatedFaces().Size();
   counts.NbUnremovableFaces = left.Size();
   for (const ZavfynDftrRecognizedFeature* feature : context.GetAll<ZavfynDftrRecognizedFeature>()) {
     const Kind& kind = Kinds[static_cast<int>(feature->GetKind())];
     ++(counts.*kind.features);
     if (feature->GetStatus() == ZavfynDftrRecognizedFeature::Removed) ++(counts.*kind.removedFeatures);
     if (!kind.faces) continue;
-    const ZavListPtrZavFace faces = feature->GetFaces(run.GetInputPersistentBody());
+    const ZavListPtrZavFace faces = feature->GetFaces(context.GetOwner().GetInputPersistentBody());
     counts.*kind.faces += faces.Size();
     counts.*kind.removedFaces += faces.Difference(left).Size();
   }
@@ -152,7 +151,6 @@ void ZavfynDftrStatistics::DumpRates(const Counts& counts, const Counts* referen
 }
 
 void ZavfynDftrStatistics::Dump(const ZavfynDefeatureContext& context, const Counts* reference, ZavHoxOutput& output) {
-  const ZavDefeatureImpl& run = context.GetOwner();
   const Counts counts = Compute(context);
   output << "\n";
   PutTitle(output, "PROPAGATED FACES");
@@ -160,11 +158,11 @@ void ZavfynDftrStatistics::Dump(const ZavfynDefeatureContext& context, const Cou
   if (more < 0) output << "  # Propagation has lost " << more << " face(s)\n";
   if (more > 0) output << "  # " << more << " new face(s) have been selected\n";
   if (more == 0) output << "  # No new face has been selected\n";
-  PutFaces(output, "propagated", "PROPAGATED", run.GetPropagatedFaces(),
+  PutFaces(output, "propagated", "PROPAGATED", context.GetPropagatedFaces(),
            reference ? &reference->NbPropagatedFaces : nullptr);
-  if (!run.IsRecognizeOnly()) {
+  if (!context.IsRecognizeOnly()) {
     PutTitle(output, "UNREMOVABLE FACES");
-    PutFaces(output, "unremovable", "UNREMOVABLE", run.GetUnremovableFaces(),
+    PutFaces(output, "unremovable", "UNREMOVABLE", context.GetUnremovableFaces(),
              reference ? &reference->NbUnremovableFaces : nullptr);
   }
   PutTitle(output, "RECOGNIZED FEATURES");
@@ -173,7 +171,7 @@ void ZavfynDftrStatistics::Dump(const ZavfynDefeatureContext& context, const Cou
            << feature->GetFacesToRemove().Size() << "  "
            << (feature->GetStatus() == ZavfynDftrRecognizedFeature::Removed ? "REMOVED" : "PENDING") << "\n";
   output << "\n";
-  if (run.IsRecognizeOnly()) return;
+  if (context.IsRecognizeOnly()) return;
   PutTitle(output, "SUCCESS RATE");
   DumpRates(counts, reference, output);
   output << "\n";

@@ -6,7 +6,6 @@
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
 #include "ZavBodyChecker.h"
-#include "ZavDefeatureImpl.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavIPJexDynAdvancedFillet.h"
@@ -179,7 +178,7 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces
 }
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace& faces) {
-  const ZavListPtrZavFace kept = GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body),
+  const ZavListPtrZavFace kept = GetDefeatureContext().GetStoppingFacesIn(_Body),
                           ribbons = GetRibbonsOn(faces, GetFacesAround(faces, GetBody())).Difference(kept);
   ZavListPtrZavFace all = faces;
   all.Append(ribbons);
@@ -340,8 +339,7 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersis
     for (ZavCell* image : images)
       if (const ZavFace* changed = image->GetAsFace()) origins[changed] = face;
   }
-  if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetOwner().GetStoppingFacesIn(_Body)).IsEmpty())
-    return true;
+  if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetStoppingFacesIn(_Body)).IsEmpty()) return true;
   ZavListPtrZavFace ribbons = GetRibbonsOn(faces, lost);
   for (const ZavFace* face : faces)  // a round that runs on around a corner goes whole
     if (const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);

@@ -1,11 +1,11 @@
 #include "ZavfynAnalysisOpe.h"
 
-#include "ZavDeclOpFactory.h"
+#include "ZavHoxReplay.h"
 #include "ZavfynAnalysisImpl.h"
 
 ZavExtHoxReplay* ZavfynAnalysisOpe::IsRecordable(short& first, short& second) {
   first = second = 1;
-  return new ZavDeclOpFactory;
+  return ZavCreateExtHoxReplay();
 }
 
 void ZavfynAnalysisOpe::WriteOutput(ZavMathStream& stream) {

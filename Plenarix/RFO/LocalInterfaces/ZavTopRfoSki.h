@@ -1,3 +1,0 @@
-#pragma once
-#include "ZavRfoLists.h"
-#include "ZavTopRibSki.h"
