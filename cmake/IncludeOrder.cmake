@@ -6,8 +6,11 @@ file(STRINGS ${root}/order.txt modules REGEX "^[^#]")
 set(floor 0)
 foreach(module IN LISTS modules)
   math(EXPR floor "${floor} + 1")
-  set(floor_of_${module} ${floor})
   set(module_${floor} ${module})
+  string(REPLACE " " ";" folders ${module})
+  foreach(folder IN LISTS folders)
+    set(floor_of_${folder} ${floor})
+  endforeach()
 endforeach()
 
 # The floor of the innermost folder that has one.

@@ -74,13 +74,6 @@ ZavSurLimits ZavSurface::GetLimits() const {
   return {uMin, vMin, uMax, vMax};
 }
 
-bool ZavSurface::IsClosedInU() const {
-  return _Kernel->surface->IsUClosed();
-}
-bool ZavSurface::IsClosedInV() const {
-  return _Kernel->surface->IsVClosed();
-}
-
 ZavSurface* ZavSurface::GetBasicSurface() {
   const auto offset = Handle(Geom_OffsetSurface)::DownCast(_Kernel->surface);
   if (offset.IsNull()) return this;

@@ -57,8 +57,6 @@ class ZavSurface : public ZavGeometry {
   // Parameters of the nearest point. False when the projection fails.
   bool GetParamOfPoint(const ZavMathPoint& point, ZavSurParam& at) const;
   ZavSurLimits GetLimits() const;
-  bool IsClosedInU() const;
-  bool IsClosedInV() const;
 
   // What a trimmed or offset surface is built on; itself when plain.
   ZavSurface* GetBasicSurface();

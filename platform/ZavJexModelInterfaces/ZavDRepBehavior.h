@@ -54,8 +54,6 @@ class ZavDRepBehavior {
   static ZavDRepBehavior* Read(ZavMathStream& stream, ZavSoftwareConfiguration* configuration,
                                std::unique_ptr<ZavHoxVirtual>& keeper);
 
-  bool IsDirectEditing() const { return _Application == DirectEditing || _Application == DirectEditingOfImports; }
-
  private:
   ZavDeclarativeContext* _Context;
   int _Application, _OriginModeler;

@@ -4,7 +4,6 @@
 #include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavMathKernel.h"
-#include "ZavRiloFilletUtilities.h"
 
 // Two borders or iso lines in one direction are enough to try; the face itself confirms.
 bool ZavFaceAnalyzer::GetAxis(ZavMathDirection& direction) const {
@@ -67,16 +66,6 @@ bool ZavFaceAnalyzer::GetTorus(ZavMathPoint& centre, ZavMathDirection& axis, dou
   _Face->GetSurface()->GetAxisSystem(system);
   centre = system.GetOrigin(), axis = system.GetThirdDirection();
   return true;
-}
-
-bool ZavFaceAnalyzer::GetFilletRadii(double& least, double& greatest) const {
-  const ZavLiveBody* live = ZavLiveBody::GetLiveBody(_Body);
-  ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(_Face) : nullptr;
-  const ZavBoneFillet* fillet = feature ? feature->GetAsBoneFillet() : nullptr;
-  int radiusType = 0, sectionType = 0;
-  double sectionValue = 0;
-  if (fillet) ZavRiloFilletUtilities::GetRadius(fillet, least, greatest, radiusType, sectionType, sectionValue);
-  return fillet != nullptr;
 }
 
 std::unique_ptr<ZavFaceAnalyzer> ZavCreateFaceAnalyzer(const ZavSoftwareConfiguration*, ZavFace* face,

@@ -30,8 +30,6 @@ class ZavFaceAnalyzer {
   bool GetCone(ZavMathPoint& apex, ZavMathDirection& axis, double& halfAngle) const;
   bool GetSphere(ZavMathPoint& centre, double& radius) const;
   bool GetTorus(ZavMathPoint& centre, ZavMathDirection& axis, double& majorRadius, double& minorRadius) const;
-  // Of a face that the body declares to be a fillet: its least and greatest radius.
-  bool GetFilletRadii(double& least, double& greatest) const;
 
  private:
   ZavFace* _Face;

@@ -70,10 +70,6 @@ ZavDeclarativeManifold* ZavJexSpecInfra::GetParameterSecondaryDM(const ZavDeclar
   return found == _Secondary.end() ? nullptr : found->second;
 }
 
-void ZavJexSpecInfra::AppendManifoldParam(int numOperatorId, Source source, ZavManifoldParameter* parameter) {
-  AppendOnce(_Published[{numOperatorId, source}], parameter);
-}
-
 void ZavJexSpecInfra::GetManifoldParamList(int numOperatorId, Source source,
                                            ZavListPtrZavManifoldParameter& parameters) const {
   const auto found = _Published.find({numOperatorId, source});

@@ -30,7 +30,6 @@ class ZavJexSpecInfra {
   ZavDeclarativeManifold* GetParameterSecondaryDM(const ZavDeclarativeManifold* feature) const;  // null without
   void CleanParameterSecondaryDM(const ZavDeclarativeManifold* feature) { _Secondary.erase(feature); }
 
-  void AppendManifoldParam(int numOperatorId, Source source, ZavManifoldParameter* parameter);
   void GetManifoldParamList(int numOperatorId, Source source, ZavListPtrZavManifoldParameter& parameters) const;
 
  private:

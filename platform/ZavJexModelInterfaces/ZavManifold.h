@@ -73,7 +73,6 @@ class ZavDeclarativeManifold : public ZavManifold {
   ZavJointFillet* GetAsJointFillet();
   ZavBoneChamfer* GetAsBoneChamfer();
   ZavDraftManifold* GetAsDraftManifold();
-  ZavButtonManifold* GetAsButton();
   bool IsContextual() const { return IsATypeOf(ZavTypeId_ContextualManifold); }
 
  private:

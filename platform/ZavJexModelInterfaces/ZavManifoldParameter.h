@@ -74,12 +74,11 @@ class ZavManifoldParameter : public ZavCounted {
   ZavDeclarativeManifold* GetDeclaration() const { return _Declaration; }
   void SetDeclaration(ZavDeclarativeManifold* declaration) { _Declaration = declaration; }
   ZavCellManifoldGroup* GetDeclarationCMG() const { return _Group; }
-  void SetDeclarationCMG(ZavCellManifoldGroup* group) { _Group = group; }
 
   bool GetHasChanged() const { return _Changed != 0; }
   bool GetHasChangedSystem() const { return _Changed == BySystem; }
   bool GetHasChangedSimilar() const { return _Changed == ByReplication; }
-  bool GetActive() const { return _Active; }  // an inactive one keeps its value, which does not count
+  bool GetActive() const { return _Active; }           // an inactive one keeps its value, which does not count
   void SetActive(bool active, int origin = ByCaller);  // nothing when callers must not edit it
   // For a value that its feature does not have yet, but could get.
   void StartInactive() {
@@ -257,7 +256,6 @@ class ZavPatternActivationInstanceStructure {
   ZavPatternActivationInstanceStructure(short instance = 0, int mode = 1) : _Instance(instance), _Mode(mode) {}
   short GetInstance() const { return _Instance; }
   int GetActivationMode() const { return _Mode; }
-  void SetActivationMode(int mode) { _Mode = mode; }
   bool operator==(const ZavPatternActivationInstanceStructure&) const = default;
 
  private:

@@ -6,6 +6,7 @@
 #include <utility>
 
 #include "ZavMathPoint.h"
+#include "ZavMathTransformation.h"
 
 ZavHoxOutput::ZavHoxOutput() : _Owned(std::make_unique<std::ostringstream>()), _Stream(_Owned.get()) {}
 ZavHoxOutput::ZavHoxOutput(const std::string& fileName)
@@ -85,4 +86,10 @@ bool ZavHoxOutputCapture::IsActive() {
 }
 ZavHoxOutputCapture::~ZavHoxOutputCapture() {
   ZavHoxOutput::GetOut()._Stream = _Before;
+}
+
+// The mathematics below know no output.
+void ZavMathTransformation::Dump(ZavHoxOutput& output) const {
+  for (int row = 0; row < 3; ++row)
+    output << _Linear(row, 0) << " " << _Linear(row, 1) << " " << _Linear(row, 2) << " " << _Translation[row] << "\n";
 }

@@ -2,8 +2,6 @@
 
 #include <algorithm>
 
-#include "ZavHoxOutput.h"
-
 namespace {
 
 const ZavMathPoint Origin;
@@ -164,9 +162,4 @@ bool ZavMathTransformation::IsRotation(double tolerance, double& angle, ZavMathL
 
 bool ZavMathTransformation::IsSameAs(const ZavMathTransformation& other, double tolerance) const {
   return AreEqual(_Linear, other._Linear, tolerance) && (_Translation - other._Translation).Norm() <= tolerance;
-}
-
-void ZavMathTransformation::Dump(ZavHoxOutput& output) const {
-  for (int row = 0; row < 3; ++row)
-    output << _Linear(row, 0) << " " << _Linear(row, 1) << " " << _Linear(row, 2) << " " << _Translation[row] << "\n";
 }

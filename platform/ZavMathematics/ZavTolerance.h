@@ -12,8 +12,7 @@ class ZavTolerance {
  public:
   explicit ZavTolerance(double resolution = ZavResolution) : _Resolution(resolution) {}
 
-  double GetResolution() const { return _Resolution; }  // lengths below it count as zero
-  double GetSquareResolution() const { return _Resolution * _Resolution; }
+  double GetResolution() const { return _Resolution; }   // lengths below it count as zero
   double GetScale() const { return _Resolution * 1e9; }  // largest length of a model
   double GetAngle() const { return ZavSmoothAngle; }     // below it two surfaces meet smoothly
   double GetEpsilonAngle() const { return 1e-6; }        // below it two directions are parallel

@@ -13,8 +13,7 @@ class ZavSoftwareConfiguration;
 class ZavHoxTessellateParam {
  public:
   explicit ZavHoxTessellateParam(double sag = 0.5) : _Sag(sag) {}
-  double GetSag() const { return _Sag; }
-  void SetSag(double sag) { _Sag = sag; }  // largest distance between a chord and the curve
+  double GetSag() const { return _Sag; }  // largest distance between a chord and the curve
   double GetStep() const { return _Step; }
   void SetStep(double step) {
     _Step = step;

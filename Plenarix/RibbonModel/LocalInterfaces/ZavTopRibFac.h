@@ -29,7 +29,6 @@ class ZavTopRibFac : public ZavRibObj {
   // Null when there is none. One that is recognised keeps the face.
   ZavRibFeature* GetBoss() const { return _Boss; }
   void SetBoss(ZavRibFeature* boss) { SetFeature(_Boss, boss); }
-  ZavRibFeature* GetStiffener() const { return _Stif; }
   void SetStiffener(ZavRibFeature* stiffener) { SetFeature(_Stif, stiffener); }
   // How many sides of its ribbon's supports it touches; -1 until set.
   int GetSupportSide() const;

@@ -91,20 +91,6 @@ void ZavDomain::GetExtremities(ZavVertex*& start, ZavVertex*& end) const {
   if (start == end) start = end = nullptr;
 }
 
-bool ZavDomain::RestartAt(const ZavVertex* vertex) {
-  if (!IsWire() || !vertex || !IsClosed()) return false;
-  for (int i = 0; i < _Cells.Size(); ++i) {
-    if (EndOf(_Cells[i + 1], _Orientations[i], true) != vertex) continue;
-    ZavListPtrZavCell turned;
-    for (int k = 0; k < _Cells.Size(); ++k) turned.Append(_Cells[(i + k) % _Cells.Size() + 1]);
-    _Cells = turned;
-    std::rotate(_Orientations.begin(), _Orientations.begin() + i, _Orientations.end());
-    _Places.clear();
-    return true;
-  }
-  return false;
-}
-
 void ZavDomain::GetShells(ZavListPtrZavDomain& shells, std::vector<int>* sides) const {
   if (_Shells.Size() == 0 && IsLump()) {
     auto& factory = GetFactory()->GetKernel();
@@ -153,15 +139,4 @@ void ZavDomain::AddCell(ZavCell* cell, short orientation) {
   if (!_Places.empty()) _Places.emplace(cell, _Cells.Size());
   _Cells.Append(cell);
   _Orientations.push_back(orientation);
-}
-
-void ZavDomain::Invert() {
-  for (short& orientation : _Orientations)
-    if (orientation != 2) orientation = static_cast<short>(-orientation);
-  if (!IsWire()) return;
-  ZavListPtrZavCell turned;
-  for (int i = _Cells.Size(); i >= 1; --i) turned.Append(_Cells[i]);
-  _Cells = turned;
-  std::reverse(_Orientations.begin(), _Orientations.end());
-  _Places.clear();
 }

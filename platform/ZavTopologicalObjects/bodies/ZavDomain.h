@@ -32,15 +32,12 @@ class ZavDomain : public ZavGeometry {
   bool IsClosed() const;
   // Ends of an open wire, in its sense; null for a closed one.
   void GetExtremities(ZavVertex*& start, ZavVertex*& end) const;
-  // Lets a closed wire begin at one of its vertices. False when it has none such.
-  bool RestartAt(const ZavVertex* vertex);
   // Shells that bound the volumes of a lump: outer ones first, then voids; with 1 for outer and -1 for void.
   void GetShells(ZavListPtrZavDomain& shells, std::vector<int>* sides = nullptr) const;
   ZavMathBox GetBoundingBox() const;
 
   // Building by hand; only while no completed body holds the domain.
   void AddCell(ZavCell* cell, short orientation = 1);
-  void Invert();
 
  private:
   friend class ZavBody;

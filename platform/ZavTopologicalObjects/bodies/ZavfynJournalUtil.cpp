@@ -198,9 +198,6 @@ int ZavfynJournalUtil::CompareCreationOrderVsModifyOrder(const ZavHoxJournalList
 void ZavfynJournalUtil::RemoveDeletionOrder(ZavHoxJournalList* journal) {
   RemoveItems(journal, ZavJournal_Deletion);
 }
-void ZavfynJournalUtil::RemoveCreationOrder(ZavHoxJournalList* journal) {
-  RemoveItems(journal, ZavJournal_Creation);
-}
 
 void ZavfynJournalUtil::ChangeJournalType1ToType2(const ZavHoxJournalList* journal, int from, int to,
                                                   ZavHoxJournalList* copy) {

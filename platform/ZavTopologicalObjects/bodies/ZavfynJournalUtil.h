@@ -46,7 +46,6 @@ class ZavfynJournalUtil {
 
   // --- Journals for another reader ------------------------------------------------------------------------------
   static void RemoveDeletionOrder(ZavHoxJournalList* journal);
-  static void RemoveCreationOrder(ZavHoxJournalList* journal);
   // Appends a copy in which the items of one type have another.
   static void ChangeJournalType1ToType2(const ZavHoxJournalList* journal, int from, int to, ZavHoxJournalList* copy);
   // Lets the journal account for every cell of the sources that is gone and every cell of the result that is new.

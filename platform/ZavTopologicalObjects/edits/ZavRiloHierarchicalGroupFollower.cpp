@@ -9,8 +9,7 @@ ZavRiloHierarchicalGroupFollower::ZavRiloHierarchicalGroupFollower(const ZavRilo
     : ZavRiloContextualFeatureFollower(other),
       _Group(other._Group),
       _References(other._References),
-      _CreatedCells(other._CreatedCells),
-      _WorkingBody(other._WorkingBody) {
+      _CreatedCells(other._CreatedCells) {
   SetOldRefNewRefJournal(other._Journal.get());
 }
 

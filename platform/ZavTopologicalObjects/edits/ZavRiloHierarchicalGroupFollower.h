@@ -26,14 +26,9 @@ class ZavRiloHierarchicalGroupFollower : public ZavRiloContextualFeatureFollower
   void GetCreatedCells(const ZavCellManifold* reference, ZavListPtrZavCell& cells) const;
   const ZavListPtrZavCellManifold& GetLinkedReferences() const { return _References; }
 
-  // The body that the rebuilt cells belong to.
-  void SetWorkingBody(ZavPersistentBody* body) { _WorkingBody = body; }
-  ZavPersistentBody* GetWorkingBody() const { return _WorkingBody; }
-
  private:
   ZavCellManifoldGroup* _Group;
   std::unique_ptr<ZavHoxJournalList> _Journal;
   ZavListPtrZavCellManifold _References;
   std::vector<ZavListPtrZavCell> _CreatedCells;  // parallel to the references
-  ZavPersistentBody* _WorkingBody = nullptr;
 };

@@ -233,10 +233,7 @@ class ZavfynPersistentContext : public ZavfynContext {
   virtual void ReadMultiInputData(ZavPersistentOperator* op, ZavMathStream& stream);
   virtual std::unique_ptr<ZavfynStreamableAlgoElt> GetInputDataObject(int type) { return nullptr; }
 
-  ZavListPtrZavPersistentBody& GetIntermediateBodies() { return _IntermediateBodies; }
   ZavListPtrZavPersistentBody& GetResultBodies() { return _ResultBodies; }
-  bool GetMergedInputs() const { return _MergedInputs; }
-  void SetMergedInputs(bool merged) { _MergedInputs = merged; }
 
   void Dump(ZavHoxOutput& output) const override;
 
@@ -245,6 +242,6 @@ class ZavfynPersistentContext : public ZavfynContext {
   ZavBody* _InputBody = nullptr;
   ZavPersistentBody* _BestBody = nullptr;
   std::unique_ptr<ZavHoxJournalList> _BestJournal;
-  bool _BestResultRequired = false, _MergedInputs = false;
-  ZavListPtrZavPersistentBody _IntermediateBodies, _ResultBodies;
+  bool _BestResultRequired = false;
+  ZavListPtrZavPersistentBody _ResultBodies;
 };

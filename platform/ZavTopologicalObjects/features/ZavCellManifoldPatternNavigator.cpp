@@ -199,11 +199,6 @@ void ZavCellManifoldPatternNavigator::GetBaseRibbonCellManifolds(ZavListPtrZavCe
   }
 }
 
-void ZavCellManifoldPatternNavigator::GetCollisionGroups(ZavListPtrZavCellManifoldGroup& groups) const {
-  for (ZavCellManifoldGroup* member : _Pattern->GetChildren())
-    if (InstanceOf(member) < 0) groups.Append(member);
-}
-
 // --- While the pattern itself is edited -------------------------------------------------------------------------
 
 // A ring that is full stays full, however many instances it gets.

@@ -67,8 +67,6 @@ class ZavCellManifoldPatternNavigator {
   void GetNeighbourFaces(ZavListPtrZavFace& faces) const;  // of the instances, not in them
   // Fillets and chamfers between the instances and what they stand on.
   void GetBaseRibbonCellManifolds(ZavListPtrZavCellManifold& ribbons) const;
-  // Members that belong to no single instance, because several ran into each other.
-  void GetCollisionGroups(ZavListPtrZavCellManifoldGroup& groups) const;
 
   // --- While the pattern itself is edited -----------------------------------------------------------------------
   // On: numbers and places follow the values that an edit asks for. Off by default.

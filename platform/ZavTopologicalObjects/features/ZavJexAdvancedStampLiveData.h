@@ -4,8 +4,7 @@
 // A stamp that was found on a live body, by what its elements are. The support is empty when that is not a single face.
 struct ZavJexAdvancedStampLiveData {
   ZavListPtrZavCellManifold top, fillets, drafts, support;
-  double filletRadius = 0;  // 0 for a sharp rim
-  bool HasFilletRepresentation() const { return !fillets.IsEmpty(); }
+  double filletRadius = 0;                                   // 0 for a sharp rim
   ZavListPtrZavCellManifold GetStampCellManifolds() const {  // all but the support
     ZavListPtrZavCellManifold all = top;
     all.Append(fillets);

@@ -87,7 +87,6 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
 
   // True for an operator that runs in an infrastructure that it did not make.
   bool IsSonRun() const { return _IsSonRun; }
-  void SetIsSonRun(bool son) { _IsSonRun = son; }
   bool GetInterruptionRequested(bool = false) const;
 
   // --- Context --------------------------------------------------------------------------------------------------

@@ -17,9 +17,6 @@ class ZavTopOpInError : public ZavHoxInputError {
 
   void AppendDiagnosis(const SharedPtr<ZavHoxDiagnosis>& diagnosis) { _Diagnoses.push_back(diagnosis); }
   const std::vector<SharedPtr<ZavHoxDiagnosis>>& GetDiagnoses() const { return _Diagnoses; }
-  void RemoveDiagnoses(const std::string& key) {
-    std::erase_if(_Diagnoses, [&](const auto& diagnosis) { return diagnosis->GetKey() == key; });
-  }
   bool Contains(const std::string& key) const override {
     return ZavError::Contains(key) || std::any_of(_Diagnoses.begin(), _Diagnoses.end(),
                                                   [&](const auto& diagnosis) { return diagnosis->GetKey() == key; });

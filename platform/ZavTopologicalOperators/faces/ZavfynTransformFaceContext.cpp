@@ -134,10 +134,6 @@ bool ZavfynTransformFaceContext::HasScaling() const {
   return false;
 }
 
-void ZavfynTransformFaceContext::DeleteInputs() {
-  for (int i = 0; i < GetNbChains(); ++i) GetAdmin(i)->DeleteAllObjects();
-}
-
 void ZavfynTransformFaceInputFaceList::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   ZavfynAlgoElt::DumpObj(output, level, mode);
   output << "  Kind = " << static_cast<int>(kind) << "\n  Faces (" << faces.Size() << ")";

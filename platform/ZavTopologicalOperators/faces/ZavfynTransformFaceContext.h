@@ -88,7 +88,6 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   void UpdateRepeatedFaces();  // to the newest values of the lists that they repeat
   bool HasRevolPrism() const;
   bool HasScaling() const;
-  void DeleteInputs();
 
   enum PasteType : int { Automatic = 0, Depression = 1, Protrusion = 2, FullDomain = 3 };
 

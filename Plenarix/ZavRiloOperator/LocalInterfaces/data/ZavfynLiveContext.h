@@ -19,13 +19,6 @@ class ZavfynLiveContext : public ZavfynPersistentContext {
   // Between checkpoints (-1) a search goes on when the caller wants the best result: it may come from that.
   bool IsInterrupted(bool report, int checkpoint, const char* file = "") override;
 
-  // The body holds a feature of a modeler that keeps its own history of it.
-  bool HasSHM() const { return _HasSHM; }
-  void SetSHM(bool has) { _HasSHM = has; }
-
   // Whether an operator wants the best result of an interrupted run kept; `otherwise` is for one without run options.
   static bool IsBestResultWanted(const ZavfynPersistentContext& context, bool otherwise);
-
- private:
-  bool _HasSHM = false;
 };

@@ -62,7 +62,6 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool GetAllowRemoveRedoFeature() const { return _AllowRemoveRedoFeature; }
   // Fillets among the selected faces are edited instead of being taken off. Default: off.
   void SetKeepAllSelectedRibbons(bool keep) { _KeepAllSelectedRibbons = keep; }
-  bool GetKeepAllSelectedRibbons() const { return _KeepAllSelectedRibbons; }
   void SetWumBaseServices(ZavWumBaseServices* services) override;
 
   // --- Run ------------------------------------------------------------------------------------------------------

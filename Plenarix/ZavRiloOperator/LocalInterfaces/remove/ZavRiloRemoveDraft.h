@@ -16,8 +16,6 @@ class ZavRiloRemoveDraft : public ZavRiloRemoveSpecificFeature {
   ZavRiloRemoveDraft* CastToZavRiloRemoveDraft() override { return this; }
   int RunPersistentOperator() override;
 
-  const ZavfynRemoveDraftContext& GetRemoveDraftContext() const { return _Context; }
-
  private:
   // Edition.
   bool ReachesAddRemoveEdit(const char* behaviour) const;

@@ -263,7 +263,6 @@ void EditedReferences::RunEditIsoPattern() {
     pattern->GetReferenceCellManifolds(olds);
     for (ZavRiloPatternFollower* follower : own) {
       follower->newReference = reference;
-      follower->SetWorkingBody(result);
       follower->SetOldRefNewRefJournal(&oldToNew);
       for (ZavCellManifold* old : olds) {
         ZavCellManifold* now = ZavRiloShapeUtilities::GetImageCellManifold(old, &oldToNew);

@@ -476,7 +476,6 @@ void ZavRiloInfra::UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffs
       made.emplace_back(follower);
       follower->SetOffsetNavigator(offset);
     }
-    follower->SetWorkingBody(current);
     follower->SetOldRefNewRefJournal(referenceJournal);
     follower->SetNumOperatorIdForFollowers(numOperatorId);
     follower->SetInitialBodyWithoutContextualFeature(initial);
@@ -493,7 +492,6 @@ void ZavRiloInfra::UpdateDRepOffsetFollowers(std::shared_ptr<ZavCellManifoldOffs
     ZavCellManifold* reference = inOffset && created ? CommonReference(*offset, firsts, *referenceJournal) : nullptr;
     if (!reference || !followerOf.contains(skin)) continue;
     ZavRiloOffsetFollower& follower = *followerOf[skin];
-    follower.SetWorkingBody(result);
     follower.AppendOffsetValue(offset->GetOffsetValue(skin));
     follower.SetCMReferenceLinkedWithCreatedCells(reference, created->GetCells());
   }

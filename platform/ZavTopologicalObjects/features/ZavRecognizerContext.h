@@ -35,8 +35,7 @@ class ZavRecognizerContext : public ZavHoxVirtual {
   void InitContextSystemForeign() { _Context = {}; }  // of a body from another system: no limits
 
   ZavDeclarativeContext* GetDeclarativeContext() const { return _Context.get(); }  // null without limits
-  const ZavRecognizerParams& GetParams() const { return _Params; }
-  double GetMergeTol() const { return _MergeTolerance; }  // 0: the factory's
+  double GetMergeTol() const { return _MergeTolerance; }                           // 0: the factory's
   void SetMergeTol(double tolerance) { _MergeTolerance = tolerance; }
 
  private:
