@@ -126,6 +126,12 @@ TEST(Blend, TwoRoundsMakeARoundEnd) {
   const KernelResult round = Fillet(plate, {{{edges[0]}, 20}, {{edges[1]}, 20}});
   EXPECT_TRUE(IsSolid(round.shape, (40 * 40 + M_PI * 200) * 8, 7, 1e-6));
   for (const TopoDS_Edge& edge : edges) EXPECT_EQ(round.history->Generated(edge).Extent(), 1);
+  std::vector<FilletRibbon> all;
+  for (const double x : {0, 60})
+    for (const double y : {0, 40}) all.push_back({{EdgeAt(plate, x, y, 4)}, 20});
+  const TopoDS_Shape oblong = Fillet(plate, all).shape;
+  EXPECT_NEAR(Volume(oblong), (20 * 40 + M_PI * 400) * 8, 1e-6);
+  for (const TopoDS_Shape& face : CellsOf(oblong, TopAbs_FACE)) EXPECT_GT(MeasureArea(face).amount, 1);
 }
 
 TEST(Blend, DoesNotRunThroughAThinWall) {

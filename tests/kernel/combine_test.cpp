@@ -30,6 +30,7 @@
 #include "RuledSkinKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WiresKernel.h"
 
 using namespace kernel_test;
@@ -251,6 +252,22 @@ TEST(Combine, ClosesAndFills) {
   for (const TopoDS_Shape& edge : CellsOf(hole, TopAbs_EDGE)) contacts.push_back({TopoDS::Edge(edge), side, 1});
   const double arc = 10 * (std::asin(0.9) - std::asin(0.3));
   EXPECT_NEAR(MeasureArea(FillWire(hole, contacts, {}, true).shape).amount, 6 * arc, 1e-9) << "of the same cylinder";
+
+  // Over the outermost circle, where the surface begins.
+  const TopoDS_Shape ring = ToNormalForm(BRepPrimAPI_MakeTorus(30, 8).Solid()).shape;
+  const TopoDS_Shape pierced = Boolean(BooleanKind::Difference, ring, Cylinder({30, 0, 0}, 3, 20, gp::DX())).shape;
+  const FaceGraph around(pierced);
+  const auto isRing = [&](int face) { return FormOf(around.Face(face)).kind == SurfaceKind::Torus; };
+  contacts.clear();
+  for (const FaceGraph::Link& link : around.Links())
+    if (isRing(link.first) != isRing(link.second) && MiddlePoint(link.edge).X() > 35)
+      contacts.push_back({link.edge, around.Face(isRing(link.first) ? link.first : link.second), 1});
+  BRepBuilderAPI_MakeWire mouth;
+  TopTools_ListOfShape edges;
+  for (const FillingContact& contact : contacts) edges.Append(contact.edge);
+  mouth.Add(edges);
+  const TopoDS_Shape patch = FillWire(mouth.Wire(), contacts, {}, true).shape;
+  EXPECT_EQ(FormOf(FaceAt(patch, 38, 0, 0)).kind, SurfaceKind::Torus);
 
   BRepBuilderAPI_MakePolygon line({0, 0, 0}, {1, 0, 0}, {1, 1, 0});
   EXPECT_THROW(FillWire(line.Wire()), KernelFailure);

@@ -111,6 +111,18 @@ TEST_F(Combined, ABladeWithoutEffectIsNamed) {
   EXPECT_EQ(inside->GetLastError()->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
 }
 
+// A blade that was made from the section, and one that lies on a face.
+TEST_F(Combined, BladesMayEndOnTheBody) {
+  const ZavBody* half = scene.Block({30, 0, 0}, {100, 60, 40});
+  for (const double x : {30, 100}) {
+    ZavBody* blade = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(half, {x, 30, 20})}, half);
+    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, blade, ZavDynSplit_BothSides);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetResult()->GetNbDomains(), x == 30 ? 2 : 1);
+    EXPECT_EQ(op->GetLastWarning() != nullptr, x == 100);
+  }
+}
+
 TEST_F(Combined, BooleansOfABlockAndARod) {
   ZavBody* rod = scene.Cylinder(50, 30, 10, 60);
   const struct {

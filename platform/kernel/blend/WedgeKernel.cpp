@@ -162,7 +162,7 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   return {};
 }
 
-// Whether faces that do not touch the edge are as large as they were.
+// Whether faces that do not touch the edge are as large as they were. A round that the new one continues grows by it.
 static bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const BRepTools_History& history) {
   TopTools_IndexedMapOfShape ends;
   TopExp::MapShapes(edge, TopAbs_VERTEX, ends);
@@ -174,7 +174,7 @@ static bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Edge& edge
     double area = 0;
     for (const TopoDS_Shape& now : history.Modified(face.Current())) area += MeasureArea(now).amount;
     const double before = MeasureArea(face.Current()).amount;
-    if (!touches && std::abs(area - before) > 1e-6 * before) return false;
+    if (!touches && before - area > 1e-6 * before) return false;
   }
   return true;
 }

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepTools_WireExplorer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -78,6 +79,26 @@ std::optional<Rim> RimOf(const std::vector<FillingContact>& contacts) {
   return rim;
 }
 
+// The same for a torus, which begins at its outermost circle however it is turned: edges on both sides of that run on
+// over it.
+TopoDS_Face FillAcrossSeam(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
+  RunningEdges border;
+  for (BRepTools_WireExplorer it(wire); it.More(); it.Next()) border.push_back(it.Current());
+  const auto beside = std::ranges::find_if(
+      contacts, [&](const FillingContact& contact) { return !border.empty() && contact.edge.IsSame(border[0]); });
+  if (border.size() != contacts.size() || beside == contacts.end()) return {};
+  if (EdgeOn(beside->face, beside->edge).Orientation() == border[0].Orientation()) {
+    std::ranges::reverse(border);
+    for (TopoDS_Edge& edge : border) edge.Reverse();
+  }
+  TopoDS_Face like;
+  BRep_Builder().MakeFace(like, WholeSurfaceOf(beside->face), LengthTolerance);
+  like.Orientation(beside->face.Orientation());
+  const TopoDS_Face face =
+      FaceWithBorders(like, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(like, point).parameter; });
+  return !face.IsNull() && BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
+}
+
 }  // namespace
 
 TopoDS_Shape FillOnCommonSurface(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
@@ -94,7 +115,7 @@ TopoDS_Shape FillOnCommonSurface(const TopoDS_Wire& wire, const std::vector<Fill
   BRep_Builder().MakeFace(face, BegunOpposite(WholeSurfaceOf(beside), MiddleOf(wire)), LengthTolerance);
   BRep_Builder().Add(face, sideOf(wire) == sideOf(beside) ? wire.Reversed() : TopoDS_Shape(wire));
   for (const FillingContact& contact : contacts) ShapeFix_Edge().FixAddPCurve(contact.edge, face, false);
-  return BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
+  return BRepCheck_Analyzer(face).IsValid() ? face : FillAcrossSeam(wire, contacts);
 }
 
 // A face over each edge of the circle, up to the highest point of the ball. Its poles lie beside each of them.

@@ -39,7 +39,7 @@ class ZavRiloShapeSingleSplitImpl : public ZavRiloShapeSingleCombineImpl, public
 
  private:
   ZavPersistentBody* Cut(int i, ZavPersistentBody* body);
-  void RefuseOpenCut(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces);
+  bool CutsThrough(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces);
 
   ZavfynSplitContext _Blades;
 };

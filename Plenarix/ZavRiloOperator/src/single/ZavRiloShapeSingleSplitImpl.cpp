@@ -57,16 +57,19 @@ void Impl::CheckBeforeRemoveFeature() {
     }
 }
 
-// A cut has to go right through: a blade that ends inside has a border there.
-void Impl::RefuseOpenCut(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
+// A cut has to go right through: a blade that ends inside has a border there. Nothing is cut where the blade only lies
+// on faces of the solid.
+bool Impl::CutsThrough(ZavPersistentBody* blade, ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto meet = ZavCreateTopIntersect(GetFactory(), &data, body->GetBody(), blade->GetBody());
   const ZavBody* cut = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(meet.get());
   ZavListPtrZavEdge border;
-  if (cut) ZavRiloShapeUtilities::GetBorderEdgeList(cut, border);
-  const auto isInside = [&](const ZavEdge* edge) { return body->GetBody()->Locate(edge->GetMiddlePoint()) < 0; };
-  if (std::none_of(border.begin(), border.end(), isInside)) return;
+  ZavListPtrZavFace common;
+  if (cut) ZavRiloShapeUtilities::GetBorderEdgeList(cut, border), cut->GetAllFaces(common);
+  const auto isInside = [&](const ZavMathPoint& point) { return body->GetBody()->Locate(point) < 0; };
+  if (std::none_of(border.begin(), border.end(), [&](auto* edge) { return isInside(edge->GetMiddlePoint()); }))
+    return std::any_of(common.begin(), common.end(), [&](auto* face) { return isInside(face->GetInnerPoint()); });
   GetPersistentCellInfra()->SetLastError("TopOpInDirectEditSplitOpe_ERR_8426", faces);
   ZAV_THROW(InvalidInternalData);
 }
@@ -76,13 +79,12 @@ ZavPersistentBody* Impl::Cut(int i, ZavPersistentBody* body) {
   ZavPersistentBody* blade = _Blades.GetExtrapolatedBlade(i, body);
   ZavListPtrZavFace faces;
   _Blades.GetInputFaces(i, faces);
-  if (faces.IsEmpty()) {
+  if (faces.IsEmpty() || (body->GetBody()->IsVolumic() && !CutsThrough(blade, body, faces))) {
     ZavListPtrZavFace useless;
     blade->GetBody()->GetAllFaces(useless);
     GetLiveInfra().SetLastWarning("TopOpInWarningWithoutImpactLiveSplitOpe_WNG_8438", useless);
     return body;
   }
-  if (body->GetBody()->IsVolumic()) RefuseOpenCut(blade, body, faces);
 
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);

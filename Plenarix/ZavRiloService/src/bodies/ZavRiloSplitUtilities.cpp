@@ -21,6 +21,14 @@ ZavListPtrZavCell GetCellsUnder(ZavEdge* edge, const ZavHoxJournalList& journal,
   return ofBody;
 }
 
+// A blade can end exactly on the body: nobody notes on which face its border lies.
+void AppendFacesThrough(const ZavMathPoint& point, const ZavBody* body, ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace all;
+  body->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (face->Locate(point) < 0) faces.Append(face);
+}
+
 }  // namespace
 
 void ZavRiloSplitUtilities::ComputeFacesCutByBlade(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit,
@@ -51,6 +59,7 @@ void ZavRiloSplitUtilities::ComputeFacesCutByBlade(ZavPersistentBody* blade, Zav
       ZavRiloShapeUtilities::GetEdges(cells, along);
       for (const ZavEdge* bodyEdge : along) infra->GetDataCache()->GetFaceList(bodyEdge, under);
     }
+    if (cells.IsEmpty()) AppendFacesThrough(edge->GetMiddlePoint(), body, under);
     faces.Append(under);
   }
   faces.RemoveDuplicates();
