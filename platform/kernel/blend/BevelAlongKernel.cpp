@@ -1,5 +1,6 @@
 #include "BevelAlongKernel.h"
 
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepCheck_Shell.hxx>
 #include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -8,9 +9,11 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Cone.hxx>
 #include <set>
 
 #include "CombineKernel.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinsKernel.h"
@@ -46,6 +49,17 @@ bool FadesOut(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain) {
   return !IsRing(chain) && std::min(bendAt(chain.front(), false), bendAt(chain.back(), true)) < SmoothAngle;
 }
 
+// The cone up to its tip, beyond the box.
+TopoDS_Shape ConeThrough(const SurfaceForm& form, const Bnd_Box& box) {
+  const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2);
+  const double reach = 2 * (form.frame.Location().Distance(middle) + std::sqrt(box.SquareExtent())),
+               tip = -form.radius / std::sin(form.halfAngle), beside = tip < 0 ? LengthTolerance : -LengthTolerance;
+  const double from = tip < 0 ? std::max(tip + beside, -reach) : -reach,
+               to = tip < 0 ? reach : std::min(tip + beside, reach);
+  const gp_Cone cone(form.frame, form.halfAngle, form.radius);
+  return ToNormalForm(BRepBuilderAPI_MakeFace(cone, 0, 2 * std::numbers::pi, from, to).Face()).shape;
+}
+
 // The part of a wedge on this side of a face's surface. Null where the surface does not cut it.
 KernelResult CutAt(const TopoDS_Face& end, const TopoDS_Shape& wedge, const gp_Pnt& inside) {
   const SurfaceForm form = FormOf(end);
@@ -53,6 +67,7 @@ KernelResult CutAt(const TopoDS_Face& end, const TopoDS_Shape& wedge, const gp_P
   TopoDS_Shape skin;
   if (form.kind == SurfaceKind::Plane) skin = PlaneThrough(form.frame, box);
   if (form.kind == SurfaceKind::Cylinder) skin = CylinderThrough(form.frame, form.radius, box);
+  if (form.kind == SurfaceKind::Cone) skin = ConeThrough(form, box);
   if (skin.IsNull()) return {};
   const SplitPieces pieces = SplitBySkin(wedge, skin);
   for (const std::vector<TopoDS_Shape>* side : {&pieces.above, &pieces.below})
@@ -90,6 +105,105 @@ bool ShellsAreSound(const TopoDS_Shape& solid) {
   return true;
 }
 
+class BevelCut {
+ public:
+  BevelCut(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length)
+      : _Solid(solid),
+        _Graph(graph),
+        _Chain(chain),
+        _Length(length),
+        _IsOuter(KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex),
+        _Stretches(StretchesOf(graph, chain, length)) {}
+
+  // The wedge runs on beyond open ends by so many widths: far enough for faces that lean away, but not through the next
+  // wall.
+  std::optional<KernelResult> Run(double beyond) {
+    SweptWedge wedge = WedgeAlong(_Stretches, IsRing(_Chain), _Length, beyond);
+    if (!IsRing(_Chain) && !(EndAt(false, wedge.whole) && EndAt(true, wedge.whole))) return {};
+    const KernelResult cut =
+        Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge.whole.shape);
+    const TopoDS_Shape shape = OnlySolidOf(cut.shape);
+    if (shape.IsNull() || !ChangeIsSound(_Solid, shape) || !ShellsAreSound(shape)) return {};
+    TopTools_IndexedMapOfShape left;
+    TopExp::MapShapes(shape, TopAbs_FACE, left);
+    const auto imagesOf = [&](const TopoDS_Shape& face, const KernelResult& steps) {
+      std::vector<TopoDS_Face> now = ImagesOf(std::vector<TopoDS_Face>{TopoDS::Face(face)}, *steps.history);
+      std::erase_if(now, [&](const TopoDS_Face& image) { return !left.Contains(image); });
+      return now;
+    };
+    TopTools_MapOfShape known;  // what the outcome may consist of
+    for (TopExp_Explorer face(_Solid, TopAbs_FACE); face.More(); face.Next())
+      for (const TopoDS_Face& image : imagesOf(face.Current(), cut)) known.Add(image);
+    KernelResult all = wedge.whole;
+    all.Then(cut);
+    std::vector<std::vector<TopoDS_Face>> bevels;  // by stretch
+    for (const TopoDS_Face& bevel : wedge.bevels)
+      for (const TopoDS_Face& image : bevels.emplace_back(imagesOf(bevel, all))) known.Add(image);
+    for (TopExp_Explorer face(wedge.whole.shape, TopAbs_FACE); face.More(); face.Next())
+      for (const TopoDS_Face& image : imagesOf(face.Current(), cut))
+        if (!known.Contains(image) && !ContinuesAnEnd(image)) return {};
+    if (!AreAsWide(bevels)) return {};
+    const auto generated = [&](const TopoDS_Shape& cell) {
+      TopTools_ListOfShape faces;
+      for (size_t i = 0; i < _Stretches.size(); i++)
+        for (const TopoDS_Face& face : bevels[i])
+          if (cell.IsSame(_Stretches[i].Edge())) faces.Append(face);
+      return faces;
+    };
+    return OutcomeOf({_Solid}, shape,
+                     {[&](const TopoDS_Shape& cell) { return cut.history->Modified(cell); }, generated});
+  }
+
+ private:
+  TopoDS_Vertex VertexAt(bool end) const {
+    return end ? TopExp::LastVertex(_Chain.back(), true) : TopExp::FirstVertex(_Chain.front(), true);
+  }
+
+  bool EndAt(bool end, KernelResult& wedge) const {
+    const Stretch& last = end ? _Stretches.back() : _Stretches.front();
+    const Section section = last.SectionAt(0.5);
+    const gp_Pnt inside((section[0].XYZ() + section[1].XYZ() + section[2].XYZ()) / 3);
+    for (const TopoDS_Face& face : EndsOf(_Graph, VertexAt(end), last, _IsOuter)) {
+      const KernelResult cut = CutAt(face, wedge.shape, inside);
+      if (cut.shape.IsNull()) return false;
+      wedge.Then(cut);
+    }
+    return true;
+  }
+
+  // Where the wedge was cut, the face there goes on.
+  bool ContinuesAnEnd(const TopoDS_Face& face) const {
+    for (const bool end : {false, true})
+      for (const TopoDS_Face& each :
+           EndsOf(_Graph, VertexAt(end), end ? _Stretches.back() : _Stretches.front(), _IsOuter))
+        if (OnSameSurface(face, each)) return true;
+    return false;
+  }
+
+  // At ends and mitres the bevel is not told by its sides.
+  bool AreAsWide(const std::vector<std::vector<TopoDS_Face>>& bevels) const {
+    std::vector<gp_Pnt> ends;
+    if (!IsRing(_Chain)) ends = {BRep_Tool::Pnt(VertexAt(false)), BRep_Tool::Pnt(VertexAt(true))};
+    std::vector<TopoDS_Face> all;
+    std::vector<Stretch> plain;
+    for (size_t i = 0; i < _Stretches.size(); i++) {
+      all.insert(all.end(), bevels[i].begin(), bevels[i].end());
+      if (_Stretches[i].AxisWithin())
+        ends.push_back(_Stretches[i].PointAt(0)), ends.push_back(_Stretches[i].PointAt(1));
+      else
+        plain.push_back(_Stretches[i]);
+    }
+    return IsAsWide(plain, ends, _Length, all);
+  }
+
+  const TopoDS_Shape& _Solid;
+  const FaceGraph& _Graph;
+  const std::vector<TopoDS_Edge>& _Chain;
+  double _Length;
+  bool _IsOuter;
+  std::vector<Stretch> _Stretches;
+};
+
 }  // namespace
 
 std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
@@ -99,59 +213,14 @@ std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGrap
   const auto isAlike = [&](const TopoDS_Edge& each) { return KindOfEdge(graph, graph.FindLink(each)) == kind; };
   if ((kind != EdgeKind::Convex && kind != EdgeKind::Concave) || !std::ranges::all_of(chain, isAlike)) return {};
   if (FadesOut(graph, chain)) return {};
-  try {
-    OCC_CATCH_SIGNALS
-    const bool isRing = IsRing(chain);
-    const std::vector<Stretch> stretches = StretchesOf(graph, chain, length);
-    auto [wedge, bevels] = WedgeAlong(stretches, isRing, length);
-    std::vector<gp_Pnt> ends;  // and mitres, where the bevel is not told by its sides
-    for (const bool atEnd : {false, true}) {
-      if (isRing) break;
-      const TopoDS_Vertex end = atEnd ? TopExp::LastVertex(chain.back(), true) : TopExp::FirstVertex(chain[0], true);
-      const Stretch& last = atEnd ? stretches.back() : stretches.front();
-      const Section section = last.SectionAt(0.5);
-      const gp_Pnt inside((section[0].XYZ() + section[1].XYZ() + section[2].XYZ()) / 3);
-      ends.push_back(BRep_Tool::Pnt(end));
-      for (const TopoDS_Face& face : EndsOf(graph, end, last, kind == EdgeKind::Convex)) {
-        const KernelResult cut = CutAt(face, wedge.shape, inside);
-        if (cut.shape.IsNull()) return {};
-        wedge.Then(cut);
-      }
+  for (const double beyond : {3., 0.2}) {
+    try {
+      OCC_CATCH_SIGNALS
+      if (auto bevel = BevelCut(solid, graph, chain, length).Run(beyond)) return bevel;
+    } catch (const Standard_Failure&) {
+    } catch (const KernelFailure&) {
     }
-    const KernelResult result =
-        Boolean(kind == EdgeKind::Convex ? BooleanKind::Difference : BooleanKind::Union, solid, wedge.shape);
-    const TopoDS_Shape shape = OnlySolidOf(result.shape);
-    if (shape.IsNull() || !ChangeIsSound(solid, shape)) return {};
-    if (!ShellsAreSound(shape)) return {};
-    wedge.Then(result);
-    TopTools_IndexedMapOfShape left;
-    TopExp::MapShapes(shape, TopAbs_FACE, left);
-    const auto made = [&, &bevels = bevels, &wedge = wedge](size_t stretch) {
-      std::vector<TopoDS_Face> now = ImagesOf(std::vector<TopoDS_Face>{bevels[stretch]}, *wedge.history);
-      std::erase_if(now, [&](const TopoDS_Face& face) { return !left.Contains(face); });
-      return now;
-    };
-    std::vector<TopoDS_Face> all;
-    std::vector<Stretch> plain;
-    for (size_t i = 0; i < stretches.size(); i++) {
-      for (const TopoDS_Face& face : made(i)) all.push_back(face);
-      if (stretches[i].AxisWithin())
-        ends.push_back(stretches[i].PointAt(0)), ends.push_back(stretches[i].PointAt(1));
-      else
-        plain.push_back(stretches[i]);
-    }
-    if (!IsAsWide(plain, ends, length, all)) return {};
-    const auto generated = [&](const TopoDS_Shape& cell) {
-      TopTools_ListOfShape faces;
-      for (size_t i = 0; i < stretches.size(); i++)
-        if (cell.IsSame(stretches[i].Edge()))
-          for (const TopoDS_Face& face : made(i)) faces.Append(face);
-      return faces;
-    };
-    return OutcomeOf({solid}, shape,
-                     {[&](const TopoDS_Shape& cell) { return result.history->Modified(cell); }, generated});
-  } catch (const Standard_Failure&) {
-  } catch (const KernelFailure&) {
+    if (IsRing(chain)) break;
   }
   return {};
 }

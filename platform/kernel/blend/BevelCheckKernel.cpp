@@ -72,18 +72,19 @@ bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::
 }
 
 bool TakesTooMuch(const TopoDS_Shape& before, const KernelResult& result, double reach) {
-  constexpr double UncertainWhenRound = 1e-4, UncertainWhenFlat = 1e-8;
+  constexpr double FreeForms = 1e-3, RoundOnes = 1e-4, FlatOnes = 1e-8;  // how far off the measures may be
   const std::vector<TopoDS_Face> fresh = NewFacesOf(before, result);
   if (fresh.empty()) return false;
   const gp_Pnt2d inside = InnerParameter(fresh[0]);
   const gp_Pln from(PointAt(fresh[0], inside), OutwardNormal(fresh[0], inside));
-  double gained = 0, possible = 0;
+  double gained = 0, possible = 4 * reach * reach * reach;  // at both ends it may run on
   const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
     for (const TopoDS_Face& face : faces) {
       const double share = ShareOf(face, from).volume;
       gained += sign * share;
-      const bool isFlat = BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
-      possible += (isFlat ? UncertainWhenFlat : UncertainWhenRound) * std::abs(share);
+      const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
+      const double uncertain = type == GeomAbs_Plane ? FlatOnes : type <= GeomAbs_Torus ? RoundOnes : FreeForms;
+      possible += uncertain * std::abs(share);
     }
   };
   const FacesOfTwo exchanged = FacesExchanged(before, result.shape);

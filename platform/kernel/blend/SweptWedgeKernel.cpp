@@ -30,8 +30,9 @@ class WedgeMaker {
   WedgeMaker(const std::vector<Stretch>& stretches, bool isRing, double length)
       : _Length(length), _IsRing(isRing), _Stretches(stretches), _Spans(stretches.size(), {0, 1}) {}
 
-  void GrowAt(bool end) {
-    end ? _Spans.back().second += MoreAt(_Stretches.back()) : _Spans.front().first -= MoreAt(_Stretches.front());
+  void GrowAt(bool end, double widths) {
+    end ? _Spans.back().second += MoreAt(_Stretches.back(), widths)
+        : _Spans.front().first -= MoreAt(_Stretches.front(), widths);
   }
 
   TopoDS_Shape Build() {
@@ -61,10 +62,10 @@ class WedgeMaker {
   };
 
   // How far a wedge runs on beyond an open end, as a share of the stretch there.
-  double MoreAt(const Stretch& last) const {
-    constexpr double Widths = 3, MostOfArc = 0.25;
+  double MoreAt(const Stretch& last, double widths) const {
+    constexpr double MostOfArc = 0.25;
     if (!last.IsEndless()) return 0;
-    const double share = Widths * _Length / last.Size();
+    const double share = widths * _Length / last.Size();
     return FormOf(last.Edge()).kind == CurveKind::Line ? share : std::min(share, MostOfArc);
   }
 
@@ -254,13 +255,13 @@ SweptWedge PointedWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
 
 }  // namespace
 
-SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length) {
+SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
   std::vector<std::optional<gp_Ax1>> axes;
   for (const Stretch& stretch : stretches) axes.push_back(stretch.AxisWithin());
   SweptWedge wedge;
   if (std::ranges::none_of(axes, [](const auto& axis) { return axis.has_value(); })) {
     WedgeMaker whole(stretches, isRing, length);
-    if (!isRing) whole.GrowAt(false), whole.GrowAt(true);
+    if (!isRing) whole.GrowAt(false, beyond), whole.GrowAt(true, beyond);
     wedge.whole.shape = whole.Build();
     wedge.bevels = whole.Bevels();
     return wedge;
@@ -275,8 +276,8 @@ SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double
       continue;
     }
     WedgeMaker part({stretches[i]}, false, length);
-    if (!isRing && i == 0) part.GrowAt(false);
-    if (!isRing && i + 1 == stretches.size()) part.GrowAt(true);
+    if (!isRing && i == 0) part.GrowAt(false, beyond);
+    if (!isRing && i + 1 == stretches.size()) part.GrowAt(true, beyond);
     parts.push_back(part.Build());
     wedge.bevels.push_back(part.Bevels()[0]);
   }

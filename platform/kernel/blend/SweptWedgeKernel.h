@@ -11,8 +11,8 @@ struct SweptWedge {
   std::vector<TopoDS_Face> bevels;  // one for each stretch
 };
 
-// What a bevel takes off, or fills: its sections all along the stretches, and a little beyond both ends where these are
-// open. Refused where an edge that is no arc is bent tighter than the bevel is wide.
-SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length);
+// What a bevel takes off, or fills: its sections all along the stretches, and `beyond` so many widths both ends where
+// these are open. Refused where an edge that is no arc is bent tighter than the bevel is wide.
+SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond);
 
 }  // namespace kernel
