@@ -69,10 +69,13 @@ TEST(SmoothSides, AShallowRoundSlidesPastCorners) {
   for (const gp_Pnt& corner : corners) profile.Add(corner);
   profile.Close();
   const TopoDS_Shape space = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(profile.Wire()).Face(), gp_Vec(0, 80, 0));
-  const auto stepped = [&](double out) { return ToNormalForm(BRepAlgoAPI_Cut(BentPlate(out), space).Shape()).shape; };
-  for (const double by : {0.15, 0.3, -0.15, -0.3}) {
+  const auto stepped = [&](double out) {
+    const TopoDS_Shape sharp = ToNormalForm(BRepAlgoAPI_Cut(BentPlate(out), space).Shape()).shape;
+    return Fillet(sharp, {{{EdgeAt(sharp, 64, 10, 5)}, 8}}).shape;  // where the side may leave its whole arc behind
+  };
+  for (const double by : {0.15, 0.3, -0.15, -0.3, -0.45}) {
     SCOPED_TRACE(by);
-    EXPECT_TRUE(IsSolid(MovedOut(stepped(0), {20, 0, 3}, by).shape, Volume(stepped(by)), 12, 1e-3));
+    EXPECT_TRUE(IsSolid(MovedOut(stepped(0), {20, 0, 3}, by).shape, Volume(stepped(by)), 13, 1e-3));
   }
 }
 

@@ -62,6 +62,8 @@ class Reintersection {
   // gone, and none is new.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
+  // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
+  bool SlidesPastCorners();
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });
@@ -240,6 +242,19 @@ bool Reintersection::HoldNearlySmoothPatches() {
       if (holds(link)) links.insert(link);
   for (int link : links) changes.TakeAsSmooth(link);
   return !links.empty();
+}
+
+bool Reintersection::SlidesPastCorners() {
+  constexpr double FAR = 4;  // times the way of what it follows
+  if (_Work.LostCorners().empty()) return false;
+  double least = RealLast(), most = 0;
+  for (const auto& [face, change] : changes.All()) {
+    const gp_Pnt place = changes.OldPoint(changes.graph.LinksOf(face)[0], 0.5);
+    const double way = place.Distance(change.carry(place));
+    if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) most = std::max(most, way);
+    if (changes.OldSheetOf(face).Type() == GeomAbs_Plane) least = std::min(least, way);
+  }
+  return most > FAR * least;
 }
 
 bool Reintersection::ShapeBends() {
@@ -531,7 +546,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   std::optional<KernelResult> inSteps;
-  if (!refusal && to - from > SHORTEST && work.EdgesVanish()) {
+  if (!refusal && to - from > SHORTEST && (work.EdgesVanish() || work.SlidesPastCorners())) {
     try {
       const double middle = from + DIVIDED * (to - from);
       bool areOrderly = true;
