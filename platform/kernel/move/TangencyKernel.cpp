@@ -3,15 +3,11 @@
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Eigen/Sparse>
-#include <ElCLib.hxx>
-#include <Geom_ConicalSurface.hxx>
-#include <Geom_CylindricalSurface.hxx>
-#include <Geom_SphericalSurface.hxx>
-#include <Geom_ToroidalSurface.hxx>
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <set>
 
+#include "DriftKernel.h"
 #include "PatchKernel.h"
 
 inline namespace kernel {
@@ -29,120 +25,12 @@ constexpr size_t MOST_PATCHES = 40;
 constexpr size_t MANY = 30;   // connected followers, from which on their places are worked out in another way
 constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
 
-// A cylinder, sphere or torus seen as a ball rolled along a spine; a cone as one that shrinks on its way along the
-// axis.
-struct Tube {
-  gp_Pnt centre;  // of the ball at a place
-  gp_Vec along;   // the spine there; null for a sphere
-  double radius = 0;
-};
-
-gp_Vec AwayFrom(const gp_Ax1& axis, const gp_Pnt& point) {
-  const gp_Vec to(axis.Location(), point), along(axis.Direction());
-  const gp_Vec away = to - along * to.Dot(along);
-  return away.Magnitude() > 1e-12 ? away.Normalized() : gp_Vec();
-}
-
-// Radius 0: not a tube.
-Tube TubeAt(const Sheet& sheet, const gp_Pnt& point) {
-  const GeomAdaptor_Surface& surface = sheet.Adaptor();
-  if (sheet.Type() == GeomAbs_Cylinder) {
-    const gp_Lin axis(surface.Cylinder().Axis());
-    return {ElCLib::Value(ElCLib::Parameter(axis, point), axis), axis.Direction(), surface.Cylinder().Radius()};
-  }
-  if (sheet.Type() == GeomAbs_Cone) {
-    const gp_Cone cone = surface.Cone();
-    const gp_Lin axis(cone.Axis());
-    const double along = ElCLib::Parameter(axis, point) + axis.Distance(point) * std::tan(cone.SemiAngle());
-    const double radius = cone.RefRadius() * std::cos(cone.SemiAngle()) + along * std::sin(cone.SemiAngle());
-    return {ElCLib::Value(along, axis), axis.Direction(), std::abs(radius)};
-  }
-  if (sheet.Type() == GeomAbs_Sphere) return {surface.Sphere().Location(), {}, surface.Sphere().Radius()};
-  if (sheet.Type() == GeomAbs_Torus) {
-    const gp_Torus torus = surface.Torus();
-    gp_Vec away = AwayFrom(torus.Axis(), point);
-    // Where a ball is larger than its way round, it reaches over the axis.
-    const auto off = [&](double side) {
-      const gp_Pnt centre = torus.Location().Translated(away * side * torus.MajorRadius());
-      return std::abs(centre.Distance(point) - torus.MinorRadius());
-    };
-    if (torus.MinorRadius() > torus.MajorRadius() && off(-1) < off(1)) away.Reverse();
-    return {torus.Location().Translated(away * torus.MajorRadius()), gp_Vec(torus.Axis().Direction()).Crossed(away),
-            torus.MinorRadius()};
-  }
-  return {point, {}, 0};
-}
-
-// How a face follows: it shifts, a torus gets wider, a tube thicker.
-struct Drift {
-  gp_Vec shift;
-  double widening = 0, thickening = 0;
-};
 constexpr int UNKNOWNS = 5;
 using Unknowns = Eigen::Matrix<double, UNKNOWNS, 1>;
-
-// How much thicker a cylinder or cone gets on its way outwards.
-double SlantOf(const Sheet& sheet) {
-  return sheet.Type() == GeomAbs_Cone ? std::cos(sheet.Adaptor().Cone().SemiAngle()) : 1;
-}
 
 // Radii that keep their value keep it exactly.
 double Clean(double change) {
   return std::abs(change) < 1e-10 ? 0 : change;
-}
-
-// Along its axis a cylinder goes nowhere, and neither do its borders; a cone would get another radius at each height.
-gp_Vec Across(const Sheet& sheet, const gp_Vec& shift) {
-  if (sheet.Type() != GeomAbs_Cylinder && sheet.Type() != GeomAbs_Cone) return shift;
-  const gp_Vec axis = sheet.Type() == GeomAbs_Cone ? sheet.Adaptor().Cone().Axis().Direction()
-                                                   : sheet.Adaptor().Cylinder().Axis().Direction();
-  return shift - axis * axis.Dot(shift);
-}
-
-// Of faces that turn around one.
-std::optional<gp_Ax1> AxisOf(const Sheet& sheet) {
-  if (sheet.Type() == GeomAbs_Cylinder) return sheet.Adaptor().Cylinder().Axis();
-  if (sheet.Type() == GeomAbs_Cone) return sheet.Adaptor().Cone().Axis();
-  if (sheet.Type() == GeomAbs_Torus) return sheet.Adaptor().Torus().Axis();
-  return {};
-}
-
-bool IsSameAxis(const gp_Ax1& a, const gp_Ax1& b) {
-  return a.IsCoaxial(b, 1e-6, LengthTolerance / 100) || a.IsCoaxial(b.Reversed(), 1e-6, LengthTolerance / 100);
-}
-
-FaceChange Drifted(const Sheet& old, const Drift& drift) {
-  Handle(Geom_Surface) surface = Handle(Geom_Surface)::DownCast(old.Surface()->Copy());
-  surface->Translate(drift.shift);
-  const auto changed = [&](double radius, double change) {
-    if (change && radius + change < 1e-6) throw KernelFailure("A round face would shrink to nothing.");
-    return radius + change;
-  };
-  const auto thicker = [&](double radius) { return changed(radius, drift.thickening); };
-  if (drift.thickening) {
-    if (auto cylinder = Handle(Geom_CylindricalSurface)::DownCast(surface))
-      cylinder->SetRadius(thicker(cylinder->Radius()));
-    if (auto cone = Handle(Geom_ConicalSurface)::DownCast(surface))
-      cone->SetRadius(std::max(0., cone->RefRadius() + drift.thickening / std::cos(cone->SemiAngle())));
-    if (auto sphere = Handle(Geom_SphericalSurface)::DownCast(surface)) sphere->SetRadius(thicker(sphere->Radius()));
-  }
-  if (drift.thickening || drift.widening)
-    if (auto torus = Handle(Geom_ToroidalSurface)::DownCast(surface))  // its setters know only rings
-      surface = new Geom_ToroidalSurface(torus->Position(), changed(torus->MajorRadius(), drift.widening),
-                                         thicker(torus->MinorRadius()));
-  const auto carry = [old, drift](const gp_Pnt& point) {
-    gp_Vec move = drift.shift;
-    if (drift.widening) move += AwayFrom(old.Adaptor().Torus().Axis(), point) * drift.widening;
-    const Tube tube = TubeAt(old, point);
-    if (drift.thickening && tube.radius) move += gp_Vec(tube.centre, point) * (drift.thickening / tube.radius);
-    return point.Translated(move);
-  };
-  std::shared_ptr<gp_Trsf> motion;
-  if (!drift.widening && !drift.thickening && old.Type() < GeomAbs_BezierSurface) {
-    motion = std::make_shared<gp_Trsf>();
-    motion->SetTranslation(drift.shift);
-  }
-  return {{surface, {}}, carry, true, motion};
 }
 
 // What two faces do at a place of their smooth edge.
