@@ -40,6 +40,8 @@ class FaceChanges {
   bool closesGaps = false;
   // Free-form patches take the next ones along, which may have to get longer.
   bool takesPatches = false;
+  // Rounds among the patches are rolled along their new sides, for an exact radius; else they fit the next ones better.
+  bool rollsRounds = true;
   // Shallow rounds between two sides become free forms that lead from one to the other, instead of sliding along them.
   bool shapesBends = false;
   // Faces that go by the widths of their bevels: no smooth neighbour pulls them along.

@@ -521,8 +521,9 @@ bool KeepRadii(FaceChanges& changes, const std::set<int>& patches, const Shaping
   return std::ranges::all_of(patches, [&](int face) {
     const std::optional<double> radius = RadiusToKeep(changes, face);
     if (!radius) return true;
-    const Handle(Geom_BSplineSurface) shape = shaping.ShapeOf(face),
-                                      rolled = RolledAgain(changes, face, shape, *radius);
+    const Handle(Geom_BSplineSurface) shape = shaping.ShapeOf(face);
+    Handle(Geom_BSplineSurface) rolled;
+    if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, *radius);
     if (!rolled.IsNull()) Set(changes, face, rolled, true);
     return !rolled.IsNull() || HasRadius(changes, face, shape, *radius);
   });

@@ -500,8 +500,9 @@ std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersecti
   try {
     return work.Orderly();
   } catch (const KernelFailure&) {
-    return {};
+  } catch (const Standard_Failure&) {
   }
+  return {};
 }
 
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
@@ -531,11 +532,15 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     if (auto result = work.Orderly()) return *result;
   } catch (const KernelFailure& failure) {
     refusal = failure;
+  } catch (const Standard_Failure&) {
+    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
   }
   const auto& all = work.changes.All();
   if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
     const auto widen = [](Reintersection& other) { return other.changes.takesPatches = true; };
     if (auto result = WithNeighbours(widen, solid, faces, stage, from, to)) return *result;
+    const auto fit = [](Reintersection& other) { return !(other.changes.rollsRounds = false); };
+    if (auto result = WithNeighbours(fit, solid, faces, stage, from, to)) return *result;
   }
   const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
   if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
