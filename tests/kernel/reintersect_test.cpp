@@ -41,6 +41,7 @@
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 
 using namespace kernel_test;
@@ -629,6 +630,29 @@ TEST(MoveFaces, AGroovedTopMovesInPieces) {
   for (const auto& [by, faces] : {std::pair{0.1, 14}, {-0.1, 16}}) {  // a step down has walls of its own
     const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 10, 10, 10)}, Shift(0, 0, by), true).shape;
     EXPECT_TRUE(IsSolid(result, Volume(body) + 27 * 20 * by, faces));
+  }
+}
+
+// The kernel stores the round between a flat side and a bent one as a free form.
+TEST(MoveFaces, RoundsStoredAsFreeFormsKeepTheirRadius) {
+  constexpr double Radius = 3;
+  TColgp_Array1OfPnt poles(1, 3);
+  poles(1) = {40, 20, 0}, poles(2) = {20, 30, 0}, poles(3) = {0, 20, 0};
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  outline.Add(BRepBuilderAPI_MakeEdge(poles(3), gp_Pnt(0, 0, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(40, 0, 0)));
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(40, 0, 0), poles(1)));
+  const TopoDS_Shape block = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10));
+  BRepFilletAPI_MakeFillet fillet(block);
+  fillet.Add(Radius, EdgeAt(block, 40, 20, 5));
+  const TopoDS_Shape body = ToSolid(fillet.Shape()).shape;
+  for (const double by : {0.2, -0.2}) {
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 40, 10, 5)}, Shift(by, 0, 0), true).shape;
+    ASSERT_TRUE(IsValid(result));
+    EXPECT_EQ(FaceCount(result), FaceCount(body));
+    const SurfaceForm round = FormOf(FaceAt(result, 39.5 + by, 18.5, 5));
+    EXPECT_EQ(round.kind, SurfaceKind::Cylinder);
+    EXPECT_NEAR(round.radius, Radius, 1e-4);
   }
 }
 

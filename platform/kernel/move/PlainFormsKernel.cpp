@@ -34,8 +34,8 @@ void ForgetCurveOn(const TopoDS_Face& face, const TopoDS_Edge& edge) {
   BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), face, BRep_Tool::Tolerance(edge));
 }
 
-// The normal keeps its side.
-void MakePlane(const TopoDS_Face& face) {
+// The normal keeps its side. Edges that others know, too, keep their images on the old surface.
+void MakePlane(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& known) {
   constexpr int Steps = 8;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   double u[2], v[2];
@@ -48,7 +48,7 @@ void MakePlane(const TopoDS_Face& face) {
       if (plane.Distance(surface->Value(u[0] + (u[1] - u[0]) * i / Steps, v[0] + (v[1] - v[0]) * j / Steps)) > Flat)
         return;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    ForgetCurveOn(face, TopoDS::Edge(edge.Current()));
+    if (!known.Contains(edge.Current())) ForgetCurveOn(face, TopoDS::Edge(edge.Current()));
   BRep_Builder().UpdateFace(face, new Geom_Plane(plane), TopLoc_Location(), BRep_Tool::Tolerance(face));
 }
 
@@ -99,7 +99,7 @@ void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
   TopExp::MapShapes(fresh, TopAbs_FACE, faces);
   TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
   for (int i = 1; i <= faces.Extent(); i++)
-    if (!old.Contains(faces(i)) && !IsPlane(TopoDS::Face(faces(i)))) MakePlane(TopoDS::Face(faces(i)));
+    if (!old.Contains(faces(i)) && !IsPlane(TopoDS::Face(faces(i)))) MakePlane(TopoDS::Face(faces(i)), old);
   for (int i = 1; i <= edges.Extent(); i++)
     if (!old.Contains(edges.FindKey(i))) MakeLine(TopoDS::Edge(edges.FindKey(i)), edges(i));
   for (int i = 1; i <= faces.Extent(); i++) {

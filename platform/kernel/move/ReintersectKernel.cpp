@@ -1,5 +1,6 @@
 #include "ReintersectKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
@@ -19,8 +20,10 @@
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
 #include "SharedRoundsKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
+#include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "UntangleKernel.h"
@@ -600,6 +603,49 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
   return share == 1 ? motion : part;
 }
 
+// Rounds that are stored as free forms, though what they rest on is not: they have a radius to keep like all others.
+std::vector<TopoDS_Face> FreeRoundsBeside(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  std::vector<TopoDS_Face> rounds;
+  const FaceGraph graph(solid);
+  const auto isFreeRound = [&](const TopoDS_Face& face) {
+    if (BRepAdaptor_Surface(face, false).GetType() < GeomAbs_BezierSurface) return false;
+    const SurfaceKind kind = FormOf(face).kind;
+    return kind != SurfaceKind::Plane && kind != SurfaceKind::Free;
+  };
+  const auto smoothlyBeside = [&](int face) {
+    std::vector<TopoDS_Face> beside;
+    for (int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        beside.push_back(graph.Face(other));
+    return beside;
+  };
+  for (const TopoDS_Face& face : faces) {
+    const int index = graph.FindFace(face);
+    if (index < 0) return {};
+    for (const TopoDS_Face& round : smoothlyBeside(index))
+      if (isFreeRound(round) && std::ranges::none_of(smoothlyBeside(graph.FindFace(round)), isFreeRound))
+        rounds.push_back(round);
+  }
+  return rounds;
+}
+
+std::optional<KernelResult> MoveWithSimpleRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                 const gp_Trsf& motion, bool onlyOrderly,
+                                                 const std::vector<BevelToKeep>& bevels) {
+  try {
+    const std::vector<TopoDS_Face> rounds = FreeRoundsBeside(solid, faces);
+    if (rounds.empty()) return {};
+    KernelResult result = WithSimpleForms(solid, rounds, 0);
+    if (result.shape.IsSame(solid)) return {};
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
+    return result;
+  } catch (const KernelFailure&) {  // they may move as they are
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
 }  // namespace
 
 std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
@@ -630,6 +676,7 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
+  if (auto result = MoveWithSimpleRounds(solid, faces, motion, onlyOrderly, bevels)) return *result;
   try {
     return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {

@@ -45,8 +45,8 @@ std::set<int> OthersOnTheirRounds(const FaceGraph& graph, const std::set<int>& m
     for (int round : smoothlyBeside(face)) {
       if (IsFlat(graph.Face(round))) continue;
       for (int other : smoothlyBeside(round))
-        if (!moving.contains(other) && IsFlat(graph.Face(other)) && OnSameSurface(graph.Face(other), graph.Face(face)) &&
-            others.insert(other).second)
+        if (!moving.contains(other) && IsFlat(graph.Face(other)) &&
+            OnSameSurface(graph.Face(other), graph.Face(face)) && others.insert(other).second)
           open.push_back(other);
     }
   }
@@ -111,6 +111,22 @@ Handle(BRepTools_History) Joined(const TopoDS_Shape& solid, const std::vector<Ke
   return history;
 }
 
+KernelResult MovedInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceGraph& graph,
+                         const std::set<int>& others, const std::vector<gp_Pln>& planes, const gp_Trsf& motion) {
+  std::vector<TopoDS_Face> all = faces;
+  for (int other : others) all.push_back(graph.Face(other));
+  KernelResult result = MoveFaces(solid, all, motion, true);
+  for (const gp_Pln& plane : planes) {
+    const TopoDS_Shape beyond = SpaceAbove(plane, solid);
+    KernelResult stays = Boolean(BooleanKind::Intersection, solid, beyond);
+    result.Then(Boolean(BooleanKind::Difference, result.shape, beyond));
+    const KernelResult both = Boolean(BooleanKind::Union, result.shape, stays.shape);
+    result.Then(both), stays.Then(both);
+    result.history = Joined(solid, {result, stays});
+  }
+  return result;
+}
+
 }  // namespace
 
 std::optional<KernelResult> MoveBesideOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
@@ -125,19 +141,13 @@ std::optional<KernelResult> MoveBesideOthers(const TopoDS_Shape& solid, const st
   const std::vector<gp_Pln> planes = PartingPlanes(graph, moving, others);
   if (planes.empty()) return {};
 
-  std::vector<TopoDS_Face> all = faces;
-  for (int other : others) all.push_back(graph.Face(other));
-  KernelResult result = MoveFaces(solid, all, motion, true);
-  for (const gp_Pln& plane : planes) {
-    const TopoDS_Shape beyond = SpaceAbove(plane, solid);
-    KernelResult stays = Boolean(BooleanKind::Intersection, solid, beyond);
-    result.Then(Boolean(BooleanKind::Difference, result.shape, beyond));
-    const KernelResult both = Boolean(BooleanKind::Union, result.shape, stays.shape);
-    result.Then(both), stays.Then(both);
-    result.history = Joined(solid, {result, stays});
+  try {
+    KernelResult result = MovedInPart(solid, faces, graph, others, planes, motion);
+    if (ChangeIsSound(solid, result.shape)) return result;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
   }
-  if (!ChangeIsSound(solid, result.shape)) return {};
-  return result;
+  return {};
 }
 
 }  // namespace kernel
