@@ -173,6 +173,25 @@ TEST(NormalForm, SoundSolidsStaySound) {
 }
 
 // A solid that leaves has the faces and edges that it came with.
+// Merging what is left of the halves of one bore changes edges that it shares with the next one.
+TEST(NormalForm, BoresThatCrossStaySound) {
+  const auto bore = [](const gp_Pnt& from, const gp_Dir& axis, double radius, double depth) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2(from, axis), radius, depth).Solid();
+  };
+  TopoDS_Shape block = BRepPrimAPI_MakeBox(111.1, 38.2, 40.7).Solid();
+  for (const TopoDS_Shape& tool :
+       {bore({9.75, -1, 25.15}, gp::DY(), 2.25, 41), bore({-1, 31.85, 16.15}, gp::DX(), 4.75, 30.6),
+        bore({-1, 31.85, 16.15}, gp::DX(), 8.45, 10.6), bore({13.5, 25.5, -1}, gp::DZ(), 4.2, 43)})
+    block = BRepAlgoAPI_Cut(block, tool);
+  ASSERT_TRUE(BRepCheck_Analyzer(block).IsValid());
+  GProp_GProps before, after;
+  BRepGProp::VolumeProperties(block, before);
+  const TopoDS_Shape solid = ToSolid(block).shape;
+  BRepGProp::VolumeProperties(solid, after);
+  EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+  EXPECT_NEAR(after.Mass(), before.Mass(), 0.01);
+}
+
 TEST(NormalForm, HalvesBecomeWholeAgain) {
   const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(20, 20, -1), gp::DZ()), 5, 20).Solid();
   const TopoDS_Shape cases[] = {BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),

@@ -96,11 +96,13 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);
   unifier.Build();
-  if (!NewFacesAreSound(result.shape, unifier.Shape())) return;  // better with its seams than broken
   const Handle(BRepTools_History) history = unifier.History();
-  result.Then(guard.Separated(StepOf({result.shape}, unifier.Shape(),
-                                     {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
-                                      [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
+  // Faces beside the merged ones may have got other edges, too.
+  const KernelResult merged =
+      guard.Separated(StepOf({result.shape}, unifier.Shape(),
+                             {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                              [&](const TopoDS_Shape& cell) { return history->Generated(cell); }}));
+  if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);  // better with its seams than broken
 }
 
 KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams) {

@@ -415,8 +415,9 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   if (seams.empty()) return;
   InputGuard guard(result.shape);
   try {
-    const KernelResult merged = MergeAcross(result.shape, seams);
-    if (NewFacesAreSound(result.shape, merged.shape)) result.Then(guard.Separated(merged));
+    // Faces beside the merged ones may have got other edges, too.
+    const KernelResult merged = guard.Separated(MergeAcross(result.shape, seams));
+    if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);
   } catch (const Standard_Failure&) {
   }
 }
