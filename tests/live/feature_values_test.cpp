@@ -957,6 +957,15 @@ TEST_P(PatternValues, ChangeAllInstances) {
   }
 }
 
+TEST_F(FeatureValues, ACopyThatFoundNoPlaceComesWhenTheOthersMoveCloser) {
+  ZavBody* row = Repeated(scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}}), {20, 30, 5}, By(45, 0), 2);
+  ASSERT_NEAR(Volume(row), 60000 - 500 * pi, 0.01) << "the third one would lie beyond the plate";
+  const auto editor = Edit(row, {25, 30, 5});
+  SetSpacing(*editor, 25);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 750 * pi, 0.01);
+}
+
 INSTANTIATE_TEST_SUITE_P(
     Of, PatternValues,
     testing::Values(PatternCase{"spacing",

@@ -44,6 +44,7 @@ class ZavCellManifoldSimplePatternCreator : public ZavCellManifoldPatternCreator
   // One entry for each pattern.
   void SetInstanceObjects(const ZavListPtrZavPersistentBody& objects) { _InstanceObjects = objects; }
   void SetInstanceNumbers(const std::vector<short>& counts) { _InstanceCounts = counts; }
+  void SetMissingHaveNoPlace() { _MissingHaveNoPlace = true; }  // all copies were tried; closer ones may come back
   void SetPatternBuildingTypes(const std::vector<int>& types) { _BuildingTypes = types; }  // default: created
   void SetInstanceTransformations(const ZavListPtrZavMathTransformation& steps);           // copies; throws for null
   void AppendNoPatternFaces(const ZavListPtrZavFace& faces) override { _NoPatternFaces.Append(faces); }
@@ -67,6 +68,7 @@ class ZavCellManifoldSimplePatternCreator : public ZavCellManifoldPatternCreator
   short _InstanceCount = 0;
   ZavMathTransformation _Step;
   std::vector<short> _InstanceCounts;
+  bool _MissingHaveNoPlace = false;
   std::vector<int> _BuildingTypes;
   std::vector<ZavMathTransformation> _Steps;
   ZavListPtrZavPersistentBody _InstanceObjects;

@@ -148,7 +148,10 @@ HRESULT Creator::Declare(ZavLiveBody& live, const ZavLiveBody& instance, const F
   ZavListPtrZavCellManifoldGroup members;
   for (short i = 0; i < count; ++i) {
     if (parts[i].empty()) {
-      specification->SetInstanceActivationStatus(i, Specification::Missing);
+      if (_MissingHaveNoPlace)
+        specification->AddInactivatedInstance(i);
+      else
+        specification->SetInstanceActivationStatus(i, Specification::Missing);
       continue;
     }
     ZavListPtrZavCellManifoldGroup groups;

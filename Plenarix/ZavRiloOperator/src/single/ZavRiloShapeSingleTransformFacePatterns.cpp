@@ -110,6 +110,7 @@ bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& r
   creator->SetInstanceObjects(objects);
   creator->SetInstanceTransformations(steps);
   creator->SetInstanceNumbers(std::vector<short>(objects.Size(), static_cast<short>(options.nbInstances + 1)));
+  creator->SetMissingHaveNoPlace();
   creator->SetCellFollower(
       std::make_unique<ZavPersistentCellCellFollower>(&infra, ZavListPtrZavPersistentBody{input}, result));
   const auto* held = infra.GetCellManifoldPatternCreator();
