@@ -540,10 +540,10 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   }
   const auto& all = work.changes.All();
   if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
-    const auto widen = [](Reintersection& other) { return other.changes.takesPatches = true; };
-    if (auto result = WithNeighbours(widen, solid, faces, stage, from, to)) return *result;
     const auto fit = [](Reintersection& other) { return !(other.changes.rollsRounds = false); };
     if (auto result = WithNeighbours(fit, solid, faces, stage, from, to)) return *result;
+    const auto widen = [](Reintersection& other) { return other.changes.takesPatches = true; };
+    if (auto result = WithNeighbours(widen, solid, faces, stage, from, to)) return *result;
   }
   const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
   if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
