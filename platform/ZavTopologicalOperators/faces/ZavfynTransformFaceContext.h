@@ -92,7 +92,7 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
   enum PasteType : int { Automatic = 0, Depression = 1, Protrusion = 2, FullDomain = 3 };
 
   // --- Options, with their defaults -----------------------------------------------------------------------------
-  struct Options {
+  struct SharedOptions {  // the same for every domain of a body
     ZavMathTransformation faceTransformation;
     bool duplicateMode = false;  // the moved faces are copied
     int nbInstances = 0;
@@ -101,9 +101,11 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     ZavPersistentBody* fixedBody = nullptr;  // none: the moved domain is all there is
     int pasteType = PasteType::Automatic;    // any other value is one as well
     bool tryToCloseForPasteMode = true;
+    bool cloningMode = false;  // the moved faces are copied, the input is kept
+  };
+  struct Options : SharedOptions {
     std::vector<ZavMathTransformation> instanceTransformations;  // one paste for each, with its number in the pattern
     std::vector<int> instanceNumbers;
-    bool cloningMode = false;                 // the moved faces are copied, the input is kept
     bool isoTopologicalBuildOnly = false;     // the result must be arranged as the input is
     bool onlyOrderly = false;                 // faces that would run through each other are not sorted out
     bool bevelsFollow = false;                // chamfers beside the faces keep their widths, or the edit fails

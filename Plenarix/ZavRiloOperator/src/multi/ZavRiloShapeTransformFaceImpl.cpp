@@ -10,6 +10,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
+#include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavWumBaseServices.h"
@@ -255,14 +256,10 @@ void ZavRiloShapeTransformFaceImpl::TransfertInputToSingleOperators() {
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i) {
     ZavRiloShapeSingleTransformFaceOpe* son = GetSon(i);
     if (!son) continue;
+    ZavfynTransformFaceContext::SharedOptions& shared = son->GetImpl()->GetTransformContext().options;
+    shared = options;
+    if (options.pasteMode) shared.fixedBody = GetFixedPersistentBody();
     son->SetMathTransformation(options.faceTransformation);
-    if (options.duplicateMode) son->SetNbDuplicatedInstances(options.nbInstances, options.drepPattern);
-    if (options.pasteMode) {
-      son->SetFixedPersistentBodyForPasteMode(GetFixedPersistentBody());
-      son->SetExplicitPasteType(options.pasteType);
-      son->SetTryToCloseForPasteMode(options.tryToCloseForPasteMode);
-    }
-    son->SetCloningMode(options.cloningMode);
     for (const FaceList& list : _Context->GetFaceLists()) {
       const ZavListPtrZavFace faces = GetLocalFaces(GetSingleInputPBodyWithoutLiveCheck(i), list.faces);
       if (faces.IsEmpty()) continue;
