@@ -509,17 +509,16 @@ std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersecti
 }
 
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
-// one go instead, as it would leave the part of it behind that others have swallowed. `isOrderly` becomes false when
-// that happened.
+// one go instead, as it would leave the part of it behind that others have swallowed. `isStep` refuses that.
 KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage, double from, double to,
-                      bool& isOrderly, bool onlyOrderly = false) {
+                      bool isStep, bool onlyOrderly = false) {
   EditEffort::RefuseWhenSpent();
   Reintersection work(solid);
   if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isOrderly, onlyOrderly));
+    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isStep, onlyOrderly));
     return normal;
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
@@ -527,7 +526,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   stage(work, faces.groups, from, to);
   if (from == 0)
     if (auto turned = WithPolesAside(work.changes, solid)) {
-      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isOrderly, onlyOrderly));
+      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
       return *turned;
     }
   std::optional<KernelFailure> refusal;
@@ -553,18 +552,17 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
-  std::optional<KernelResult> inSteps;
-  if (!refusal && to - from > SHORTEST && (work.EdgesVanish() || work.SlidesPastCorners())) {
-    try {
-      const double middle = from + DIVIDED * (to - from);
-      bool areOrderly = true;
-      KernelResult result = InStages(solid, faces, stage, from, middle, areOrderly, onlyOrderly);
-      result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areOrderly, onlyOrderly));
-      if (areOrderly) return result;
-      inSteps = result;
+  const bool mayDivide = !refusal && to - from > SHORTEST && (work.EdgesVanish() || work.SlidesPastCorners());
+  const auto inSteps = [&](bool areSteps) {
+    const double middle = from + DIVIDED * (to - from);
+    KernelResult result = InStages(solid, faces, stage, from, middle, areSteps, onlyOrderly);
+    result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areSteps, onlyOrderly));
+    return result;
+  };
+  if (mayDivide) try {
+      return inSteps(true);
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
-  }
   if (onlyOrderly) {
     if (!refusal)
       if (auto result = work.RearrangedOrderly()) return *result;
@@ -573,24 +571,27 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     if (result && ChangeIsSound(solid, result->shape)) return *result;
     throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   }
-  isOrderly = false;
+  if (isStep) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   if (!refusal)
     if (auto result = work.Swept()) return *result;
   if (auto result = work.SweptInPrisms()) return *result;
   if (refusal) throw *refusal;
   try {
     return work.Rearranged();
-  } catch (const KernelFailure&) {
-    if (!inSteps) throw;
-    return *inSteps;
+  } catch (const KernelFailure& failure) {
+    if (!mayDivide) throw;
+    try {
+      return inSteps(false);
+    } catch (const KernelFailure&) {
+      throw failure;
+    }
   }
 }
 
 KernelResult Change(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage, double length = 1,
                     bool onlyOrderly = false) {
   try {
-    bool isOrderly = true;
-    return InStages(solid, faces, stage, 0, length, isOrderly, onlyOrderly);
+    return InStages(solid, faces, stage, 0, length, false, onlyOrderly);
   } catch (const Standard_Failure&) {
     throw Refusal("The surfaces around the change cannot be intersected.", faces);
   }
