@@ -28,6 +28,9 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
       if (ratio <= 0 || ratio >= 1) continue;  // the ends stay where they are
       Add<ZavManifoldValue>(parameters, Key::FilletLocalRatio, feature, ratio);
       parameters.back()->SetId(local->GetSpecId());
+      const double length = ZavRiloFilletUtilities::ComputeLength(fillet);
+      Add<ZavManifoldValue>(parameters, Key::FilletLocalDistance, feature, ratio * length);
+      parameters.back()->SetId(local->GetSpecId());
     }
     // The round back of a wall is as wide as the wall.
     if (ZavRiloFilletUtilities::IsBackOfWall(fillet))

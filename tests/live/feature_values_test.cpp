@@ -70,6 +70,21 @@ class FeatureValues : public testing::Test {
     for (const Hole& hole : holes) plate = Repeated(plate, hole, By(step, 0), 2);
     return plate;
   }
+  // A block whose upper front edge is rounded by a radius at each x.
+  ZavBody* Varying(const std::vector<std::pair<double, double>>& radii) {
+    ZavBody* block = scene.Block(100, 60, 40);
+    ZavEdge* edge = EdgeNear(block, {50, 0, 40});
+    std::vector<ZavDynFilletRadius> given;
+    ZavListPtrZavDynFilletRadius list;
+    for (const auto& [x, radius] : radii)
+      given.emplace_back(radius, edge),
+          given.back().SetRatio(edge->GetStartVertex()->GetPoint().GetX() < 50 ? x / 100 : 1 - x / 100);
+    for (ZavDynFilletRadius& each : given) list.Append(&each);
+    const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, block);
+    EXPECT_EQ(fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, list)), S_OK);
+    EXPECT_EQ(fillet->Run(), 0);
+    return fillet->GetResult();
+  }
   static ZavManifoldValue* ValueOf(const ZavManifoldEditor& editor, int key) {
     ZavListPtrZavManifoldParameter parameters;
     editor.GetManifoldParameters(parameters);
@@ -421,20 +436,7 @@ TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
 // A fillet of one radius offers others along its way.
 TEST_F(FeatureValues, LetAFilletVary) {
   ZavBody* body = Recognised(Rounded(scene));
-  const auto expected = [&](const std::vector<std::pair<double, double>>& radii) {
-    ZavBody* block = Block(scene);
-    ZavEdge* edge = EdgeNear(block, {50, 0, 40});
-    std::vector<ZavDynFilletRadius> given;
-    ZavListPtrZavDynFilletRadius list;
-    for (const auto& [x, radius] : radii)
-      given.emplace_back(radius, edge),
-          given.back().SetRatio(edge->GetStartVertex()->GetPoint().GetX() < 50 ? x / 100 : 1 - x / 100);
-    for (ZavDynFilletRadius& each : given) list.Append(&each);
-    const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, block);
-    EXPECT_EQ(fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, list)), S_OK);
-    EXPECT_EQ(fillet->Run(), 0);
-    return Volume(fillet->GetResult());
-  };
+  const auto expected = [&](const auto& radii) { return Volume(Varying(radii)); };
   const struct {
     double x, radius;
     std::vector<std::pair<double, double>> all;
@@ -696,6 +698,39 @@ TEST_F(FeatureValues, AlongAFilletReachItsMirrorImage) {
       EXPECT_NEAR(RadiusAt(*next, x)->GetValue(), radius, 1e-3) << y;
     }
   }
+}
+
+// The place of a radius may be given as a share of the way or as a length; the other one follows, here and in the
+// mirror.
+TEST_F(FeatureValues, OfAPlaceAlongAFilletAgree) {
+  constexpr double Rough = 0.2;  // its border bends where it varies, and is a little longer than the edge was
+  ZavBody* body = Recognised(scene.Filleted(Block(scene), {{50, 0, 40}, {50, 60, 40}}, 5));
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  const auto edit = [&] {
+    auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+    editor->SetDRepBehavior(&scene.behavior);
+    editor->SetWumBaseServices(&services);
+    editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, {50, 1.4, 38.6}))});
+    return editor;
+  };
+  const auto vary = edit();
+  RadiusAt(*vary, 50)->SetValue(3);
+  RadiusAt(*vary, 50)->SetActive(true);
+  ASSERT_EQ(vary->Run(), 0);
+  body = vary->GetResult();
+
+  const auto editor = edit();
+  ValueOf(*editor, Key::FilletLocalDistance)->SetValue(40);
+  editor->UpdateParameters();
+  EXPECT_NEAR(ValueOf(*editor, Key::FilletLocalRatio)->GetValue(), 0.4, Rough / 100);
+  ValueOf(*editor, Key::FilletLocalRatio)->SetValue(0.3);
+  editor->UpdateParameters();
+  EXPECT_NEAR(ValueOf(*editor, Key::FilletLocalDistance)->GetValue(), 30, Rough);
+  ValueOf(*editor, Key::FilletLocalDistance)->SetValue(20);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  const double block = Volume(Block(scene)), one = Volume(Varying({{0, 5}, {20, 3}, {100, 5}}));
+  EXPECT_NEAR(Volume(editor->GetResult()), block - 2 * (block - one), Rough);
 }
 
 // Both rows are counted from the left: the mirror image of the first hole is the last one of the other row.

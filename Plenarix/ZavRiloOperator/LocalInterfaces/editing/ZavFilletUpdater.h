@@ -11,5 +11,6 @@ class ZavFilletUpdater : public ZavManifoldUpdater {
   void PropagateParameterChanges() override;
 
  private:
+  void MatchPlaces();
   bool IsAtEnd(const ZavManifoldParameter& parameter) const;
 };

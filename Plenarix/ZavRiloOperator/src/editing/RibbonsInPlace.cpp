@@ -82,18 +82,19 @@ class Declaration {
 
   void Write(ZavDeclarativeManifold& ribbon, const std::map<int, double>& values) {
     const ZavListPtrZavCellManifold own = ImagesOf(ribbon.GetCellManifolds());
-    std::shared_ptr<ZavDeclarativeManifold> now = ribbon.GetAsBoneChamfer()
-                                                      ? CreateChamfer(*ribbon.GetAsBoneChamfer(), own, values)
-                                                      : CreateFillet(*ribbon.GetAsBoneFillet(), own, values);
-    for (const ZavCellManifold* manifold : own) {
-      ZavDeclarativeManifold* found = manifold->GetDeclarativeManifold();
-      if (!found) continue;
-      if (!found->GetCellManifolds().Difference(own).IsEmpty()) return;  // it is part of something larger now
+    ZavListPtrZavDeclarativeManifold former;
+    for (const ZavCellManifold* manifold : own) former.AppendIfAbsent(manifold->GetDeclarativeManifold());
+    former.RemoveNulls();
+    for (const ZavDeclarativeManifold* each : former)
+      if (!each->GetCellManifolds().Difference(own).IsEmpty()) return;  // part of something larger now
+    const auto now = ribbon.GetAsBoneChamfer() ? CreateChamfer(*ribbon.GetAsBoneChamfer(), own, values)
+                                               : CreateFillet(*ribbon.GetAsBoneFillet(), own, values);
+    for (ZavDeclarativeManifold* each : former) {
       for (ZavLiveBody::Label& label : _Live.GetLabels())
-        if (label.manifold == found) label.manifold = now.get();
-      _Live.RemoveDeclarativeManifold(found);
+        if (label.manifold == each) label.manifold = now.get();
+      _Live.RemoveDeclarativeManifold(each);
     }
-    _Live.AddDeclarativeManifold(std::move(now));
+    _Live.AddDeclarativeManifold(now);
   }
 
  private:

@@ -101,8 +101,28 @@ bool ZavFilletUpdater::IsAtEnd(const ZavManifoldParameter& parameter) const {
          situation == 1;
 }
 
+// A radius has one place, which may be given as a share of the way or as a length: the latest one counts, and the share
+// where both are new.
+void ZavFilletUpdater::MatchPlaces() {
+  for (const int key : {Key::FilletLocalRatio, Key::FilletLocalDistance})
+    for (const auto& changed : _Parameters) {
+      if (changed->GetKey() != key || !changed->GetHasChanged() || changed->GetPropagated()) continue;
+      changed->SetPropagated(true);
+      const bool isShare = key == Key::FilletLocalRatio;
+      const double length = Utilities::ComputeLength(changed->GetDeclaration()->GetAsBoneFillet());
+      const double value = changed->GetAsValue()->GetValue();
+      for (const auto& other : _Parameters)
+        if (other->GetDeclaration() == changed->GetDeclaration() && other->GetId() == changed->GetId() &&
+            other->GetKey() == (isShare ? Key::FilletLocalDistance : Key::FilletLocalRatio)) {
+          other->GetAsValue()->SetValue(isShare ? value * length : value / length, ZavManifoldParameter::BySystem);
+          other->SetPropagated(true);
+        }
+    }
+}
+
 void ZavFilletUpdater::PropagateParameterChanges() {
   constexpr int BySystem = ZavManifoldParameter::BySystem;
+  MatchPlaces();
   for (const auto& changed : _Parameters) {
     if (!changed->GetHasChanged() || changed->GetPropagated() || !IsAtEnd(*changed)) continue;
     ZavManifoldValue* single = nullptr;

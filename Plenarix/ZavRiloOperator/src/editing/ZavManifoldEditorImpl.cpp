@@ -229,6 +229,7 @@ void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForH
 }
 
 bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {
+  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->PropagateParameterChanges();
   ZavListPtrZavManifoldParameter given;
   GetManifoldParameters(given);
   return replicator && replicator->UpdateManifoldParameterList(GetAllParameters(), given);

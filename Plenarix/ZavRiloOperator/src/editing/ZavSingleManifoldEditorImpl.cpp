@@ -113,7 +113,10 @@ void Impl::LockPublishedValues() {
     if (!owner) owner = parameter->GetDeclarationCMG();
     std::vector<int> keys;
     if (!labels.IsPublishedManifold(GetLiveBodyHox(), owner, &keys)) continue;
-    const int key = parameter->GetKey();  // a fillet with a name must not begin to vary either
+    // A fillet with a name must not begin to vary either, and a place has one name, however it is given.
+    const int key = parameter->GetKey() == ZavManifoldParameter::FilletLocalDistance
+                        ? ZavManifoldParameter::FilletLocalRatio
+                        : parameter->GetKey();
     if (key == ZavManifoldParameter::FilletLocalRadius || std::find(keys.begin(), keys.end(), key) != keys.end())
       parameter->SetEditable(false);
   }

@@ -88,7 +88,8 @@ SharedPtr<ZavHVertex> GetTargetPlace(const ZavBoneFillet& bone, const ZavManifol
   for (ZavManifoldParameter* parameter : edited) {
     const ZavManifoldValue* value = parameter->GetAsValue();
     const bool isRatio = parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio;
-    if (!value || !value->GetActive() || value->GetId() != local.GetSpecId() ||
+    // Of share and length the one counts that was asked for; the other one has followed it.
+    if (!value || !value->GetActive() || value->GetHasChangedSystem() || value->GetId() != local.GetSpecId() ||
         (!isRatio && value->GetKey() != ZavManifoldParameter::FilletLocalDistance))
       continue;
     ZavHEdge* along = static_cast<const ZavMeasuredHVertex&>(*place).GetHEdge();

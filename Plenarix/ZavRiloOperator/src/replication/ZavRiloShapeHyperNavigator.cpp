@@ -243,6 +243,7 @@ bool ZavRiloShapeHyperNavigator::RunsBackwards(const ZavBoneFillet& fillet, cons
 
 ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
     const ZavManifoldParameter& source, const ZavListPtrZavManifoldParameter& others) const {
+  if (source.GetKey() == ZavManifoldParameter::FilletLocalDistance) return nullptr;  // goes with the share there, too
   const ZavDeclarativeManifold* feature = ReplicateDeclarativeManifold(source.GetDeclaration());
   // Instances of a pattern and skins of an offset are no patterns of their own.
   ZavCellManifoldGroup* group = _Mirrors ? ReplicateCellManifoldGroup(source.GetDeclarationCMG()) : nullptr;

@@ -77,7 +77,8 @@ void Impl::TreatmentBeforeRemoveFeature() {
   for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
     const ZavListPtrZavFace faces = GetFacesToOffset(i);
     _FacesToModify.AppendIfAbsent(faces);
-    if (const ZavLiveBody* live = GetLiveBodyHox(); live && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(faces, live))
+    if (const ZavLiveBody* live = GetLiveBodyHox();
+        live && ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(faces, live))
       GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);  // they would return as they were
   }
 }
@@ -181,7 +182,8 @@ ZavPersistentBody* Impl::RunWithManifoldEditor(ZavPersistentBody* body) {
   for (ZavManifoldParameter* parameter : parameters) {
     auto* value = parameter->GetAs<ZavManifoldTypedValue<double>>();
     if (!value || !parameter->GetDeclaration() || !parameter->GetActive() ||
-        parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio)
+        parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio ||
+        parameter->GetKey() == ZavManifoldParameter::FilletLocalDistance)
       continue;
     ZavListPtrZavFace faces;
     parameter->GetDeclaration()->GetFaces(faces);
