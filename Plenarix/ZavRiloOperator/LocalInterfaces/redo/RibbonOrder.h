@@ -28,15 +28,13 @@ class RibbonOrder {
 
   // The passes in the order in which they came off, and all ribbons in it, also those that will not return.
   void Find(RibbonPasses& passes) const;
-  // For ribbons that are lost in this order even without the edit: those of one size may have been built one by one.
-  // False when the order is right, or when none gives the solid that they came from.
+  // Edges whose ribbons cannot return in this order even without the edit: then it is no lack of room.
+  ZavListPtrZavPersistentCell FindLost(RibbonPasses passes) const;
+  // For these: ribbons that came off one after the other may have been built at once. False when no order gives the
+  // solid that they came from.
   bool FindOther(RibbonPasses& passes) const;
-  // Whether ribbons that could not return to some edges after the edit cannot do so without it either: then it is no
-  // lack of room.
-  bool AreLostAnyway(RibbonPasses passes, const ZavListPtrZavPersistentCell& lost) const;
 
  private:
-  bool LoseNone(RibbonPasses passes) const;
   bool Search(RibbonPasses& passes, bool doubtsRemoval) const;
   static void Note(const RibbonPasses& passes);
 

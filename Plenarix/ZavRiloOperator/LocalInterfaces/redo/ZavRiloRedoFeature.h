@@ -38,7 +38,7 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   RibbonPasses GetPasses() const;            // with those that were erased
   RibbonPasses GetPassesInOrder();
   RibbonOrder GetOrder();
-  bool AreLostAnyway(const RibbonPasses& passes);
+  ZavListPtrZavPersistentCell FindLostAnyway(const RibbonPasses& passes);
   ZavPersistentBody* RunFeatureStages(ZavPersistentBody* body);
   template <class Stage>
   ZavPersistentBody* RunFeatureStage(ZavBoneFollowerPersistentFaceStructure& structure, ZavPersistentBody* body,
@@ -46,7 +46,7 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   // With the values that the edit wants, or as they were.
   ZavPersistentBody* RunPasses(RibbonPasses& passes, ZavPersistentBody* body, bool asTheyWere = false);
   ZavPersistentBody* RunPassesInOtherOrder(RibbonPasses& passes, ZavPersistentBody* body);
-  ZavPersistentBody* RunPassesOneByOne(RibbonPasses& passes, ZavPersistentBody* body);
+  ZavPersistentBody* RunPassesInRightOrder(RibbonPasses& passes, ZavPersistentBody* body);
   void RemoveErased(RibbonPasses& passes) const;
   std::unique_ptr<ZavRiloRedoSpecificRibbons> CreateStage(const RibbonPass& pass, ZavPersistentBody* body) const;
   ZavPersistentBody* RunStage(RibbonPass& pass, ZavPersistentBody* body, bool asTheyWere);

@@ -223,7 +223,7 @@ void RibbonOrder::Find(RibbonPasses& passes) const {
 }
 
 bool RibbonOrder::FindOther(RibbonPasses& passes) const {
-  if (LoseNone(passes) || !Search(passes, true) || _IsStopped()) return false;
+  if (!Search(passes, true) || _IsStopped()) return false;
   Note(passes);
   return true;
 }
@@ -233,24 +233,15 @@ void RibbonOrder::Note(const RibbonPasses& passes) {
     for (Follower* follower : passes[i].followers) follower->SetBuildRank(static_cast<int>(i));
 }
 
-// As they were, in the order that counts.
-bool RibbonOrder::LoseNone(RibbonPasses passes) const {
+ZavListPtrZavPersistentCell RibbonOrder::FindLost(RibbonPasses passes) const {
+  ZavListPtrZavPersistentCell lost;
   const auto bodies = GetBodiesOf(FollowersIn(passes));
-  if (!bodies) return true;
+  if (!bodies) return lost;
   Find(passes);
   ZavPersistentBody* result = _Build(passes, bodies->second);
   if (result != bodies->second) _Infra.RemoveBody(result);
-  return std::all_of(passes.begin(), passes.end(), [](const RibbonPass& pass) { return pass.lost.IsEmpty(); });
-}
-
-bool RibbonOrder::AreLostAnyway(RibbonPasses passes, const ZavListPtrZavPersistentCell& lost) const {
-  const auto bodies = GetBodiesOf(FollowersIn(passes));
-  if (!bodies) return false;
-  Find(passes);
-  ZavPersistentBody* result = _Build(passes, bodies->second);
-  if (result != bodies->second) _Infra.RemoveBody(result);
-  return std::any_of(passes.begin(), passes.end(),
-                     [&](const RibbonPass& pass) { return !pass.lost.Intersection(lost).IsEmpty(); });
+  for (const RibbonPass& pass : passes) lost.AppendIfAbsent(pass.lost);
+  return lost;
 }
 
 bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
@@ -286,7 +277,7 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
     passes = std::move(order);
     return true;
   };
-  // Moves one group before or behind the others, or one ribbon out of its group.
+  // Moves one group before or behind the others, or one chamfer out of its group.
   const auto improve = [&] {
     groups = Split(passes, neighbours);
     for (size_t from = 0; from < groups.size(); ++from)
@@ -299,7 +290,7 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
       }
     for (size_t from = 0; from < groups.size(); ++from)
       for (Follower* follower : groups[from].followers) {
-        if (groups[from].followers.Size() < 2 || !(doubtsRemoval || IsCornerOfChamfers(follower, neighbours))) continue;
+        if (groups[from].followers.Size() < 2 || !IsCornerOfChamfers(follower, neighbours)) continue;
         RibbonPasses order = groups;
         order[from].followers.Remove(follower);
         const auto at = order.begin() + static_cast<std::ptrdiff_t>(from);
@@ -316,7 +307,7 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   const RibbonPasses joined = Join(asTheyCameOff, neighbours);
   if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
-  while ((fewest == 0 ? least > enough : doubtsRemoval) && improve()) {
+  while (fewest == 0 && least > enough && improve()) {
   }
   _Infra.SetLastWarning(std::move(warning), cells);
   return fewest == 0 && least <= enough;

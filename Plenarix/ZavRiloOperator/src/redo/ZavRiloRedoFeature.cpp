@@ -129,9 +129,12 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   if (!edited) return 1;
   const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;
   ZavPersistentBody* result = RunPasses(passes, edited);
-  if (ZavPersistentBody* better = RunPassesInOtherOrder(passes, edited)) result = better;
-  if (ZavPersistentBody* better = RunPassesOneByOne(passes, edited)) result = better;
-  if (AreLostAnyway(passes)) {
+  ZavListPtrZavPersistentCell lostAnyway = FindLostAnyway(passes);
+  ZavPersistentBody* better =
+      lostAnyway.IsEmpty() ? RunPassesInOtherOrder(passes, edited) : RunPassesInRightOrder(passes, edited);
+  if (better) result = better;
+  if (better && !lostAnyway.IsEmpty()) lostAnyway = FindLostAnyway(passes);
+  if (!AllLost(passes).Intersection(lostAnyway).IsEmpty()) {
     infra.SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", infra.GetLastWarningCells());
     return 1;
   }
@@ -211,15 +214,13 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passe
 }
 
 // Where the order that the removal told would lose ribbons even without the edit, another one was the right one.
-ZavPersistentBody* ZavRiloRedoFeature::RunPassesOneByOne(RibbonPasses& passes, ZavPersistentBody* body) {
-  const int lost = AllLost(passes).Size();
-  if (lost == 0 || GetInterruptionRequested()) return nullptr;
+ZavPersistentBody* ZavRiloRedoFeature::RunPassesInRightOrder(RibbonPasses& passes, ZavPersistentBody* body) {
   const RebuiltFaces rebuilt(passes);
   RibbonPasses reordered = GetPasses();
   if (GetOrder().FindOther(reordered)) {
     RemoveErased(reordered);
     ZavPersistentBody* result = RunPasses(reordered, body);
-    if (AllLost(reordered).Size() < lost) {
+    if (AllLost(reordered).Size() < AllLost(passes).Size()) {
       passes = reordered;
       return result;
     }
@@ -302,12 +303,13 @@ RibbonOrder ZavRiloRedoFeature::GetOrder() {
   return {GetLiveInfra(), build, [this] { return GetInterruptionRequested(); }};
 }
 
-bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
-  if (AllLost(passes).IsEmpty() || GetInterruptionRequested()) return false;
+// Nothing unless some are lost.
+ZavListPtrZavPersistentCell ZavRiloRedoFeature::FindLostAnyway(const RibbonPasses& passes) {
+  if (AllLost(passes).IsEmpty() || GetInterruptionRequested()) return {};
   const RebuiltFaces rebuilt(passes);
-  const bool areLost = GetOrder().AreLostAnyway(GetPasses(), AllLost(passes));
+  const ZavListPtrZavPersistentCell lost = GetOrder().FindLost(GetPasses());
   rebuilt.PutBack();
-  return areLost;
+  return lost;
 }
 
 // What was erased has a say in the order, but does not return.
