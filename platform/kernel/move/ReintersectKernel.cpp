@@ -14,6 +14,7 @@
 
 #include "BevelsKernel.h"
 #include "BordersKernel.h"
+#include "CapGainKernel.h"
 #include "CollisionKernel.h"
 #include "EditEffort.h"
 #include "NormalFormKernel.h"
@@ -85,7 +86,8 @@ class Reintersection {
   void Rearrange(KernelResult& result);
   void RefuseWhenGone(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
-    return SweepIsPlausible(_Solid, FacesExchanged(_Solid, result.shape), *result.history, changes, true);
+    const SolidChange change(_Solid, result.shape);
+    return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change);
   }
 
   TopoDS_Shape _Solid;
