@@ -16,7 +16,7 @@
 
 namespace {
 
-constexpr int Version = 1;
+constexpr int Version = 2;
 
 [[noreturn]] void Refuse(const char* reason) {
   ZavHoxInputError error("DamagedRecord");
@@ -58,7 +58,8 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
   if (const auto* canonic = ZavCast<ZavCanonicManifold>(&manifold)) {
     ZavMathAxis axis = canonic->GetAxis();
     double radius = canonic->GetRadius(), second = canonic->GetSecondValue();
-    fields.Any(axis), fields.Any(radius), fields.Any(second);
+    bool mayBeButton = canonic->MayBeButton();
+    fields.Any(axis), fields.Any(radius), fields.Any(second), fields.Any(mayBeButton);
   } else if (const ZavBoneFillet* fillet = manifold.GetAsBoneFillet()) {
     auto definition = fillet->GetDefinition();
     Exchange(fields, definition);
@@ -83,19 +84,30 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
       double before = draft->GetUndrafted()->angle;
       fields.Any(direction), fields.Any(before);
     }
+    bool isOnPlane = draft->GetNeutralPlane().has_value();
+    fields.Any(isOnPlane);
+    if (isOnPlane) {
+      ZavMathPoint origin = draft->GetNeutralPlane()->GetOrigin();
+      ZavMathVector normal = draft->GetNeutralPlane()->GetNormal();
+      fields.Any(origin), fields.Any(normal);
+    }
   } else {
     ZAV_THROW(InvalidInternalData);  // a feature that would be lost
   }
 }
 
-std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGeoFactory* factory, int type,
-                                                    unsigned long tag, const ZavListPtrZavCellManifold& own) {
+std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGeoFactory* factory, int version,
+                                                    int type, unsigned long tag, const ZavListPtrZavCellManifold& own) {
   Fields fields(stream, *factory);
   if (ZavIsATypeOf(type, ZavTypeId_CanonicManifold)) {
     ZavMathAxis axis;
     double radius = 0, second = 0;
     fields.Any(axis), fields.Any(radius), fields.Any(second);
-    return std::make_shared<ZavCanonicManifold>(factory, tag, own, type, axis, radius, second);
+    auto canonic = std::make_shared<ZavCanonicManifold>(factory, tag, own, type, axis, radius, second);
+    bool mayBeButton = true;
+    if (version >= 2) fields.Any(mayBeButton);
+    canonic->SetMayBeButton(mayBeButton);
+    return canonic;
   }
   switch (type) {
     case ZavTypeId_BoneFillet: {
@@ -128,6 +140,14 @@ std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGe
         double before = 0;
         fields.Any(direction), fields.Any(before);
         draft->SetUndrafted(ZavDraftManifold::Undrafted{direction, before});
+      }
+      bool isOnPlane = false;
+      if (version >= 2) fields.Any(isOnPlane);
+      if (isOnPlane) {
+        ZavMathPoint origin;
+        ZavMathVector normal;
+        fields.Any(origin), fields.Any(normal);
+        draft->SetNeutralPlane(ZavMathPlane(origin, normal));
       }
       return draft;
     }
@@ -264,7 +284,7 @@ void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) 
 }
 
 void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
-  stream.OpenReadStreamHeader(Version, "Representations");
+  const int version = stream.OpenReadStreamHeader(Version, "Representations");
   ByTag<ZavCellManifold> cellManifolds;
   ByTag<ZavDeclarativeManifold> features;
   for (ZavBody* body : bodies) {
@@ -291,7 +311,7 @@ void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
         stream.ReadLong(type, "Type");
         stream.ReadObjects(*factory, own, "CellManifolds");
         if (own.IsEmpty() || own.Contains(nullptr)) Refuse("feature without faces");
-        return ReadMeaning(stream, factory, type, tag, own);
+        return ReadMeaning(stream, factory, version, type, tag, own);
       }));
     body->SetLiveBody(std::move(live));
   }

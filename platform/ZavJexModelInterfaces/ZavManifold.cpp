@@ -125,7 +125,9 @@ std::unique_ptr<ZavCanonicManifold> ZavCanonicManifold::Describe(ZavGeoFactory* 
 // The faces may have moved, so they are asked again.
 std::unique_ptr<ZavDeclarativeManifold> ZavCanonicManifold::CreateImage(
     ZavGeoFactory* factory, const std::vector<ZavListPtrZavCellManifold>& images) const {
-  return Describe(factory, Images(images).Next(GetCellManifolds().Size()));
+  auto image = Describe(factory, Images(images).Next(GetCellManifolds().Size()));
+  if (image) image->SetMayBeButton(_MayBeButton);
+  return image;
 }
 
 ZavBoneFillet::ZavBoneFillet(ZavGeoFactory* factory, unsigned long tag, const ZavListPtrZavCellManifold& cellManifolds,
@@ -230,6 +232,7 @@ std::unique_ptr<ZavDeclarativeManifold> ZavDraftManifold::CreateImage(
   if (own.Size() == 0) return nullptr;
   auto image = std::make_unique<ZavDraftManifold>(factory, 0, own, next.Next(_Neutral.Size()), _Pulling, _Angle);
   image->SetUndrafted(_Undrafted);
+  image->SetNeutralPlane(_NeutralPlane);
   return image;
 }
 
@@ -255,4 +258,5 @@ void ZavBoneChamfer::Transform(const ZavMathTransformation& transformation) {
 void ZavDraftManifold::Transform(const ZavMathTransformation& transformation) {
   _Pulling = transformation * _Pulling;
   if (_Undrafted) _Undrafted->direction = transformation * _Undrafted->direction;
+  if (_NeutralPlane) _NeutralPlane = transformation * *_NeutralPlane;
 }

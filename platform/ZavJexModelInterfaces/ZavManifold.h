@@ -4,6 +4,7 @@
 
 #include "ZavCell.h"
 #include "ZavMathDirection.h"
+#include "ZavMathPlane.h"
 
 class ZavBoneChamfer;
 class ZavBoneFillet;
@@ -99,11 +100,15 @@ class ZavCanonicManifold : public ZavDeclarativeManifold {
   const ZavMathAxis& GetAxis() const { return _Axis; }
   double GetRadius() const { return _Radius; }            // 0 of a plane and a cone
   double GetSecondValue() const { return _SecondValue; }  // half angle of a cone, minor radius of a torus
+  // Of a sphere: off where somebody has said that the cap is no button.
+  bool MayBeButton() const { return _MayBeButton; }
+  void SetMayBeButton(bool may) { _MayBeButton = may; }
 
  private:
   int _Type;
   ZavMathAxis _Axis;
   double _Radius, _SecondValue;
+  bool _MayBeButton = true;
 };
 
 // A feature that rests on its neighbours.
@@ -223,6 +228,9 @@ class ZavDraftManifold : public ZavContextualManifold {
 
   const ZavListPtrZavCellManifold& GetNeutralCellManifolds() const { return _Neutral; }
   void SetNeutralCellManifolds(const ZavListPtrZavCellManifold& neutral) { _Neutral = neutral; }
+  // In place of neutral faces, where it is hinged on a plane.
+  const std::optional<ZavMathPlane>& GetNeutralPlane() const { return _NeutralPlane; }
+  void SetNeutralPlane(const std::optional<ZavMathPlane>& plane) { _NeutralPlane = plane; }
   const ZavMathDirection& GetPullingDirection() const { return _Pulling; }
   double GetDraftAngle() const { return _Angle; }
 
@@ -239,4 +247,5 @@ class ZavDraftManifold : public ZavContextualManifold {
   ZavMathDirection _Pulling;
   double _Angle;
   std::optional<Undrafted> _Undrafted;
+  std::optional<ZavMathPlane> _NeutralPlane;
 };

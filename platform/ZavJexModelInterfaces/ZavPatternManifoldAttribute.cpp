@@ -32,6 +32,17 @@ short Specification::GetRowLength() const {
   return _Count;
 }
 
+std::optional<Specification::Grid> Specification::GetGrid() const {
+  const short length = GetRowLength();
+  if (_Type != General || length < 2 || length >= _Count || _Count % length != 0) return {};
+  const Grid grid{length, _Step.GetTranslation(), GetInstanceTransformation(length).GetTranslation()};
+  for (short i = 0; i < _Count; ++i) {
+    const ZavMathVector way = grid.inRow * (i % length) + grid.toNextRow * (i / length);
+    if (!GetInstanceTransformation(i).IsSameAs(ZavMathTransformation(way))) return {};
+  }
+  return grid;
+}
+
 int Specification::GetInstanceActivationStatus(short instance) const {
   const auto found = _Activation.find(instance);
   return found == _Activation.end() ? Active : found->second;

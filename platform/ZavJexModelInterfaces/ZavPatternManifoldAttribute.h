@@ -1,5 +1,6 @@
 #pragma once
 #include <map>
+#include <optional>
 #include <string>
 
 #include "ZavManifoldAttribute.h"
@@ -39,6 +40,12 @@ class ZavPatternManifoldSpecificationAttribute : public ZavManifoldAttribute {
   void SetInstanceTransformation(short instance, const ZavMathTransformation& place) { _Places[instance] = place; }
   // Instances that stand in rows, one row after the other: how many there are in each. All of them in a single row.
   short GetRowLength() const;
+  // Equal rows at equal steps: the way to the next instance in a row, and to the next row. Null for any other pattern.
+  struct Grid {
+    short rowLength;
+    ZavMathVector inRow, toNextRow;
+  };
+  std::optional<Grid> GetGrid() const;
 
   int GetInstanceActivationStatus(short instance) const;
   void SetInstanceActivationStatus(short instance, int status) { _Activation[instance] = status; }

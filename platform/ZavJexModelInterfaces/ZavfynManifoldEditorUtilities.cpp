@@ -59,6 +59,11 @@ ZavfynManifoldEditorUtilities::Parameters ZavfynManifoldEditorUtilities::CreateP
     Add<ZavManifoldIntValue>(parameters, Key::PatternCount, none, int(pattern->GetNumberOfInstances()), group);
     if (pattern->GetPatternType() == ZavPatternManifoldSpecificationAttribute::Translation)
       Add<ZavManifoldVector>(parameters, Key::PatternVector, none, pattern->GetTranslation(), group);
+    if (const auto grid = pattern->GetGrid())
+      for (const unsigned way : {1u, 2u}) {
+        Add<ZavManifoldVector>(parameters, Key::PatternVector, none, way == 1 ? grid->inRow : grid->toNextRow, group);
+        parameters.back()->SetId(way);
+      }
     if (pattern->GetPatternType() == ZavPatternManifoldSpecificationAttribute::Rotation)
       Add<ZavManifoldValue>(parameters, Key::PatternValue, none, pattern->GetAngle(), group);
     for (short i = 0; i < pattern->GetNumberOfInstances(); ++i) {

@@ -664,6 +664,62 @@ TEST_F(FeatureValues, OfAPatternReachItsMirrorImage) {
     for (const double x : {20, 50, 80}) EXPECT_LE(FaceAt(result, {x, y, 5})->Locate({x, y, 5}), 0) << x << ", " << y;
 }
 
+// One that was hinged on a plane, which no face shows; the round beside it leans along.
+TEST_F(FeatureValues, OfADraftAboutAPlaneHingeItThereAgain) {
+  const auto leaning = [&](double degrees) {
+    ZavBody* block = scene.Filleted(Block(scene), {{100, 0, 20}}, 4);
+    const auto draft = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block,
+                                                      {FaceAt(block, {100, 30, 20})}, degrees * ZavDegreeToRadian);
+    draft->SetDRepBehavior(&scene.behavior);
+    draft->SetNeutral(ZavMathPlane({0, 0, 10}, {0, 0, 1}));
+    EXPECT_EQ(draft->Run(), 0);
+    return draft->GetResult();
+  };
+  ZavBody* body = leaning(3);
+  for (const double degrees : {5., 1.}) {
+    const auto editor = Edit(body, {100, 30, 10});
+    ValueOf(*editor, Key::DraftAngle)->SetValue(degrees * ZavDegreeToRadian);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), Volume(leaning(degrees)), 1e-2);
+  }
+}
+
+TEST_F(FeatureValues, OfAButtonTellWhenItIsNone) {
+  ZavBody* body = Recognised(Capped(scene));
+  const auto editor = Edit(body, {0, 0, 45});
+  Value<ZavManifoldBooleanValue>(*editor, Key::ButtonRemoval)->SetValue(true);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(body), 1e-6);
+  EXPECT_TRUE(ValueOf(*Edit(body, {0, 0, 45}), Key::ButtonRadius)) << "the input has changed";
+  // Nor after the next edit.
+  const auto widen = Edit(editor->GetResult(), {10, 0, 20});
+  ValueOf(*widen, Key::CylinderRadius)->SetValue(10.5);
+  ASSERT_EQ(widen->Run(), 0);
+  for (ZavBody* each : {editor->GetResult(), widen->GetResult()}) {
+    EXPECT_FALSE(ValueOf(*Edit(each, {0, 0, 45}), Key::ButtonRadius));
+    EXPECT_TRUE(ValueOf(*Edit(each, {0, 0, 45}), Key::SphereRadius));
+  }
+}
+
+TEST_F(FeatureValues, OfRowsOfHolesSpreadThemBothWays) {
+  ZavBody* body =
+      Recognised(scene.Drilled(scene.Block(100, 60, 10),
+                               {{20, 10, 4}, {20, 25, 4}, {20, 40, 4}, {45, 10, 4}, {45, 25, 4}, {45, 40, 4}}),
+                 ZavDRepBehavior::Patterns);
+  const auto editor = Edit(body, {24, 10, 5});
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (auto* step = each->GetAs<ZavManifoldVector>())
+      step->SetValue(step->GetValue().GetX() > 1 ? ZavMathVector(60, 0, 0) : ZavMathVector(0, 20, 0));
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 960 * pi, 0.01);
+  for (const double x : {20, 80})
+    for (const double y : {10, 30, 50})
+      EXPECT_LE(FaceAt(editor->GetResult(), {x + 4, y, 5})->Locate({x + 4, y, 5}), 0) << x << ", " << y;
+}
+
 // Its holes lie on either side of a groove, in faces of their own.
 TEST_F(FeatureValues, OfAPatternReachOtherFaces) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({40, -1, 6}, {60, 61, 11}));

@@ -105,6 +105,7 @@ bool ZavCellManifoldPatternNavigator::CheckActivationStatus(std::vector<short>& 
 }
 
 ZavMathTransformation ZavCellManifoldPatternNavigator::PlaceOf(short instance, bool edited) const {
+  if (edited && _EditedGrid) return CreateEditedSpecification()->GetInstanceTransformation(instance);
   if (!edited || !_EditedStep) return _Specification->GetInstanceTransformation(instance);
   ZavMathTransformation place;
   for (short i = 0; i < instance; ++i) place = *_EditedStep * place;
@@ -214,12 +215,16 @@ void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfr
   ZavListPtrZavManifoldParameter parameters;
   if (specInfra) specInfra->GetParameterList(_Pattern, numOperatorId, parameters);
   _EditedCount.reset(), _EditedTranslation.reset(), _EditedAngle.reset(), _EditedStep.reset();
-  _EditedActivation.clear();
+  _EditedActivation.clear(), _EditedGrid.reset();
   for (const ZavManifoldParameter* parameter : parameters) {
     if (!parameter->GetHasChanged() || !parameter->GetActive()) continue;
     if (const auto* count = parameter->GetAs<ZavManifoldIntValue>())
       if (count->GetKey() == ZavManifoldParameter::PatternCount) _EditedCount = static_cast<short>(count->GetValue());
-    if (const auto* step = parameter->GetAs<ZavManifoldVector>()) _EditedTranslation = step->GetValue();
+    if (const auto* step = parameter->GetAs<ZavManifoldVector>()) {
+      _EditedTranslation = step->GetValue();
+      if (!_EditedGrid) _EditedGrid = _Specification->GetGrid();
+      if (_EditedGrid) (step->GetId() == 1 ? _EditedGrid->inRow : _EditedGrid->toNextRow) = step->GetValue();
+    }
     if (const auto* angle = parameter->GetAs<ZavManifoldValue>()) _EditedAngle = angle->GetValue();
     if (const auto* one = parameter->GetAs<ZavManifoldPatternActivationInstanceValue>())
       _EditedActivation[one->GetValue().GetInstance()] = one->GetValue().GetActivationMode();
@@ -243,9 +248,15 @@ SharedPtr<ZavPatternManifoldSpecificationAttribute> ZavCellManifoldPatternNaviga
   else if (type == Specification::Rotation && _EditedAngle)
     edited =
         SharedPtr<Specification>::Take(new Specification(count, *_EditedAngle, _Specification->GetAxis(), building));
+  else if (_EditedGrid)
+    edited =
+        SharedPtr<Specification>::Take(new Specification(count, ZavMathTransformation(_EditedGrid->inRow), building));
   else
     edited = SharedPtr<Specification>::Take(new Specification(*_Specification));
   edited->SetNumberOfInstances(count);
+  for (short i = 0; _EditedGrid && i < count; ++i)
+    edited->SetInstanceTransformation(i, ZavMathTransformation(_EditedGrid->inRow * (i % _EditedGrid->rowLength) +
+                                                               _EditedGrid->toNextRow * (i / _EditedGrid->rowLength)));
   edited->SetExplicitType(_Specification->GetExplicitType());
   edited->SetReferencePattern(_Specification->GetReferencePattern());
   for (short i = 0; i < count; ++i) {

@@ -74,7 +74,7 @@ class ZavCellManifoldPatternNavigator {
   void SetEditionMode(bool on) { _EditionMode = on; }
   void SetManifoldParameters(const ZavJexSpecInfra* specInfra, int numOperatorId);
   bool PatternEditorContext() const {
-    return _EditedCount || _EditedStep || !_EditedActivation.empty();
+    return _EditedCount || _EditedStep || _EditedGrid || !_EditedActivation.empty();
   }  // such values were given
   // The pattern as the values want it; the reference stays the old one.
   SharedPtr<ZavPatternManifoldSpecificationAttribute> CreateEditedSpecification() const;
@@ -92,6 +92,7 @@ class ZavCellManifoldPatternNavigator {
   std::optional<ZavMathVector> _EditedTranslation;
   std::optional<double> _EditedAngle;
   std::optional<ZavMathTransformation> _EditedStep;
+  std::optional<ZavPatternManifoldSpecificationAttribute::Grid> _EditedGrid;
   std::map<short, int> _EditedActivation;
 };
 

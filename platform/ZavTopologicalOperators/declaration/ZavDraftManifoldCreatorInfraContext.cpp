@@ -28,7 +28,8 @@ void ZavDraftManifoldCreatorInfraContext::SetCreationJournal(const ZavHoxJournal
 // Leaned faces are new to the body. One that the draft left as it was is shared with the body before and keeps its
 // meaning. Upright faces are no draft.
 static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& faces,
-                    const ZavListPtrZavFace& neutralFaces, const ZavMathDirection& pulling, double angle) {
+                    const ZavListPtrZavFace& neutralFaces, const std::optional<ZavMathPlane>& neutralPlane,
+                    const ZavMathDirection& pulling, double angle) {
   ZavLiveBody& live = *manager.GetOutputLiveBody();
   ZavListPtrZavCellManifold drafted, neutral;
   live.GetCellManifolds(faces, drafted);
@@ -49,15 +50,17 @@ static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& f
     else if (meaning)
       live.RemoveDeclarativeManifold(meaning);
   }
-  if (!drafted.IsEmpty() && angle != 0)
-    live.AddDeclarativeManifold(
-        std::make_shared<ZavDraftManifold>(live.GetBody()->GetFactory(), 0, drafted, neutral, pulling, angle));
+  if (drafted.IsEmpty() || angle == 0) return;
+  auto draft = std::make_shared<ZavDraftManifold>(live.GetBody()->GetFactory(), 0, drafted, neutral, pulling, angle);
+  if (neutral.IsEmpty()) draft->SetNeutralPlane(neutralPlane);
+  live.AddDeclarativeManifold(std::move(draft));
 }
 
 HRESULT ZavDraftManifoldCreatorInfraContext::CreateImageManifolds() {
   for (const FYNDraftDomain& domain : _Domains)
     for (const FYNDraftRibbon& ribbon : domain.ribbons)
-      Declare(*GetManager(), ribbon.faces, domain.neutralFaces, domain.pulling, ribbon.angle * ZavDegreeToRadian);
+      Declare(*GetManager(), ribbon.faces, domain.neutralFaces, domain.neutralPlane, domain.pulling,
+              ribbon.angle * ZavDegreeToRadian);
 
   ZavPersistentBody* output = GetManager()->GetOutputPersistentBody();
   for (ZavRiloContextualFeatureFollower* each : _Followers) {
@@ -81,7 +84,7 @@ HRESULT ZavDraftManifoldCreatorInfraContext::CreateImageManifolds() {
                                                 infra.GetSpecInfra());
     const ZavListPtrZavFace drafted = now(draft.GetCellManifolds());
     if (ZavLeanBy(*GetManager()->GetOutputBody(), drafted, pulling, angle))  // else it was not put back
-      Declare(*GetManager(), drafted, now(draft.GetNeutralCellManifolds()), pulling, angle);
+      Declare(*GetManager(), drafted, now(draft.GetNeutralCellManifolds()), draft.GetNeutralPlane(), pulling, angle);
   }
   return S_OK;
 }

@@ -19,6 +19,7 @@ struct FYNDraftDomain {
   ZavMathDirection pulling;
   std::vector<FYNDraftRibbon> ribbons;
   ZavListPtrZavFace neutralFaces;
+  std::optional<ZavMathPlane> neutralPlane = {};
 };
 
 // Declares faces to be drafts: those that a draft operator has just leaned, and those that an edit leaned again.

@@ -14,6 +14,8 @@ class ZavButtonManifoldUpdater : public ZavManifoldUpdater {
   ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
 
  private:
+  ZavPersistentBody* RunNotAButton(ZavPersistentBody* body, ZavfynPersistentContext* context) const;
+
   std::vector<std::pair<ZavDeclarativeManifold*, ZavRiloShapeButtonData>> _Buttons;
 };
 

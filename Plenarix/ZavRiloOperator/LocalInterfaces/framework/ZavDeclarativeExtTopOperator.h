@@ -41,6 +41,7 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
   bool CheckFillets(const ZavLiveBody& live) const;
   ZavPersistentBody* RunChangeContext(ZavPersistentBody* body, ZavHoxJournalList& journal);
   ZavPersistentBody* RunDeclaration(ZavPersistentBody* body, ZavHoxJournalList& journal);
+  void RememberNoButtons(const ZavLiveBody& live) const;
   bool RemovePatterns(ZavBody* body) const;
 
   ZavListPtrZavDeclarativeManifold _Images;  // of the features that the caller named

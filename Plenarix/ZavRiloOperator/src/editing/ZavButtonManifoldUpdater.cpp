@@ -3,10 +3,12 @@
 #include <algorithm>
 
 #include "ZavBody.h"
+#include "ZavDeclarativeOperator.h"
 #include "ZavGeoFactory.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeButtonRecognizerOpe.h"
 #include "ZavRiloShapeSingleCircularShapeOpe.h"
+#include "ZavRiloShapeUtilities.h"
 
 using Key = ZavManifoldParameter::Key;
 
@@ -20,7 +22,7 @@ std::unique_ptr<ZavButtonManifoldUpdater> ZavCreateButtonManifoldUpdater(
 
 bool ZavButtonManifoldUpdater::Take(ZavDeclarativeManifold* feature) {
   const auto* sphere = ZavCast<ZavCanonicManifold>(feature);
-  if (!sphere || !sphere->IsSphere()) return false;
+  if (!sphere || !sphere->IsSphere() || !sphere->MayBeButton()) return false;
   ZavTopData data(GetInfra().GetSoftwareConfiguration());
   const auto op = ZavCreateRiloShapeButtonRecognizerOpe(GetInfra().GetFactory(), GetBody()->GetBody(), &data);
   op->SetInputCellManifold(feature->GetCellManifolds()[1]);
@@ -34,16 +36,40 @@ bool ZavButtonManifoldUpdater::Take(ZavDeclarativeManifold* feature) {
 }
 
 void ZavButtonManifoldUpdater::ComputeParameters() {
-  for (const auto& [feature, button] : _Buttons)
+  for (const auto& [feature, button] : _Buttons) {
     for (const auto& [key, value] : {std::pair{Key::ButtonRadius, button.GetSphereRadius()},
                                      std::pair{Key::ButtonHeight, button.GetButtonHeight()}})
       _Parameters.push_back(SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldValue(key, feature, value)));
+    _Parameters.push_back(
+        SharedPtr<ZavManifoldParameter>::Take(new ZavManifoldBooleanValue(Key::ButtonRemoval, feature, false)));
+  }
+}
+
+// The caps stay, as plain spheres.
+ZavPersistentBody* ZavButtonManifoldUpdater::RunNotAButton(ZavPersistentBody* body,
+                                                           ZavfynPersistentContext* context) const {
+  ZavListPtrZavDeclarativeManifold caps;
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    const auto* removal = parameter->GetAs<ZavManifoldBooleanValue>();
+    if (!removal || !removal->GetValue()) continue;
+    ZavListPtrZavFace faces;
+    parameter->GetDeclaration()->GetFaces(faces);
+    ZavRiloShapeUtilities::GetDeclManifolds(GetFacesNow(faces, body), body->GetBody()->GetLiveBody(), caps);
+  }
+  if (caps.IsEmpty()) return body;
+  ZavRiloInfra& infra = GetInfra();
+  const ZavTopData data(infra.GetSoftwareConfiguration());
+  const auto op = ZavCreateDeclarativeOperator(infra.GetFactory(), data, body, &infra);
+  op->IsNotAButton(caps);
+  ZavPersistentBody* result = nullptr;
+  return infra.RunSameInfraOperator(op.get(), result, context) == 0 ? result : nullptr;
 }
 
 // Of two new values the later one starts from what the first has made.
 ZavPersistentBody* ZavButtonManifoldUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    if (parameter->GetKey() == Key::ButtonRemoval) continue;
     if (!body->GetBody()->GetLiveBody() && infra.CreateManifolds(body, nullptr, context, {GetBody()}) == E_FAIL)
       return nullptr;
     const ZavTopData data(infra.GetSoftwareConfiguration());
@@ -61,5 +87,5 @@ ZavPersistentBody* ZavButtonManifoldUpdater::ModifyBRep(ZavPersistentBody* body,
     if (infra.RunSameInfraOperator(op.get(), result, context) != 0 || !result) return nullptr;
     body = result;
   }
-  return body;
+  return RunNotAButton(body, context);
 }

@@ -1,6 +1,7 @@
 #include "ZavDraftManifoldUpdater.h"
 
 #include "OppositeDrafts.h"
+#include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetUtilities.h"
@@ -21,6 +22,9 @@ Draft ZavDraftManifoldUpdater::GetWanted(const ZavDraftManifold& draft, ZavPersi
   for (const ZavCellManifold* manifold : draft.GetNeutralCellManifolds()) manifold->GetFaces(neutral);
   wanted.faces = GetFacesNow(faces, body);
   wanted.neutralFaces = GetFacesNow(neutral, body);
+  // On the other side of a wall the plane depends on the angle.
+  const bool hasWalls = ZavDRepNavigator(GetBody()->GetBody()->GetLiveBody()).LiveBodyHasOffsets();
+  if (wanted.neutralFaces.IsEmpty() && !hasWalls) wanted.neutralPlane = draft.GetNeutralPlane();
   return wanted;
 }
 
@@ -49,7 +53,7 @@ ZavPersistentBody* ZavDraftManifoldUpdater::ModifyBRep(ZavPersistentBody* body, 
     return nullptr;
   const ZavTopData data(infra.GetSoftwareConfiguration());
   const auto op = ZavCreateRiloShapeSingleDraftFaceOpe(infra.GetFactory(), &data, body, &infra);
-  op->GetImpl()->SetAllowRemoveRedoFeature(false);  // what would be in the way is off already
+  op->GetImpl()->SetAllowRemoveRedoFeature(body == GetBody());  // else what would be in the way is off already
   ZavListPtrZavFace given;
   const auto append = [&](Draft draft) {
     draft.faces.Remove(given);

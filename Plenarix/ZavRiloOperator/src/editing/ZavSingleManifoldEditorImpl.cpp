@@ -321,13 +321,21 @@ static bool IsRadiusOfRoundFace(const ZavManifoldParameter& parameter) {
          parameter.GetKey() == ZavManifoldParameter::SphereRadius;
 }
 
-// Planes and holes take what stands on them along. Fillets and chamfers of a wall do not stay: its other side has to
-// follow.
+// The removal of drafts only knows neutral faces. About a plane a side can lean by another angle as it is.
+static bool IsDraftOnPlane(const ZavDeclarativeManifold* feature) {
+  const auto* draft = ZavCast<ZavDraftManifold>(feature);
+  return draft && draft->GetNeutralPlane();
+}
+
+// Planes and holes take what stands on them along. Fillets, chamfers and drafts of a wall do not stay: its other side
+// has to follow.
 bool Impl::MayLeaveFeaturesInPlace() const {
   const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
   return std::all_of(changed.begin(), changed.end(), [&](const ZavManifoldParameter* parameter) {
     return parameter->GetKey() == ZavManifoldParameter::PlaneOffset || IsRadiusOfRoundFace(*parameter) ||
-           (!HasDRepOffset() && RibbonsInPlace::CanTake(*parameter, *GetInputBody()));
+           parameter->GetKey() == ZavManifoldParameter::ButtonRemoval ||
+           (!HasDRepOffset() &&
+            (IsDraftOnPlane(parameter->GetDeclaration()) || RibbonsInPlace::CanTake(*parameter, *GetInputBody())));
   });
 }
 

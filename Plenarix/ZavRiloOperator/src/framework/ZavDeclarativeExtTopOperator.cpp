@@ -134,12 +134,23 @@ ZavPersistentBody* ZavDeclarativeExtTopOperator::RunDeclaration(ZavPersistentBod
   infra.CleanTypeChangeAllowedDeclarativeManifolds();
   infra.CleanInputDataCarrier(self);
   if (status != S_OK) ZAV_THROW(InvalidInternalData);
+  RememberNoButtons(*result->GetBody()->GetLiveBody());
   if (!RemovePatterns(result->GetBody())) {
     infra.RemoveBody(result);
     return body;
   }
   made.Duplicate(&journal);
   return result;
+}
+
+// Buttons are looked for among spheres whenever somebody asks.
+void ZavDeclarativeExtTopOperator::RememberNoButtons(const ZavLiveBody& live) const {
+  ZavListPtrZavFace faces;
+  for (const ZavDeclarativeManifold* feature : notButtons) feature->GetFaces(faces);
+  for (const ZavDeclarativeManifold* image : _Images)
+    if (image->IsATypeOf(ZavTypeId_SphereManifold)) image->GetFaces(faces);
+  for (const ZavFace* face : faces)
+    if (auto* sphere = ZavCast<ZavCanonicManifold>(live.GetDeclarativeManifold(face))) sphere->SetMayBeButton(false);
 }
 
 bool ZavDeclarativeExtTopOperator::RemovePatterns(ZavBody* body) const {

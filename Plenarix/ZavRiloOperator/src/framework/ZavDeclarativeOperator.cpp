@@ -34,7 +34,8 @@ void ZavDeclarativeOperator::IsNotAChamfer(const ZavListPtrZavDeclarativeManifol
   if (auto* own = Implementation()) AppendOfKind(features, {ZavTypeId_BoneChamfer}, own->notChamfers);
 }
 void ZavDeclarativeOperator::IsNotAButton(const ZavListPtrZavDeclarativeManifold& features) {
-  if (auto* own = Implementation()) AppendOfKind(features, {ZavTypeId_ButtonManifold}, own->notButtons);
+  if (auto* own = Implementation())
+    AppendOfKind(features, {ZavTypeId_ButtonManifold, ZavTypeId_SphereManifold}, own->notButtons);
 }
 void ZavDeclarativeOperator::IsNotADraft(const ZavListPtrZavDeclarativeManifold& features) {
   if (auto* own = Implementation()) AppendOfKind(features, {ZavTypeId_DraftManifold}, own->notDrafts);

@@ -172,7 +172,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     const ZavDynDraftAngle& angle = domain->ribbon.angle;
     ZavListPtrZavFace neutral;
     if (domain->neutralBody) domain->neutralBody->GetAllFaces(neutral);
-    drafted.push_back({domain->pullingDirection, {{angle.angle / ZavDegreeToRadian, angle.faces}}, neutral});
+    drafted.push_back(
+        {domain->pullingDirection, {{angle.angle / ZavDegreeToRadian, angle.faces}}, neutral, domain->neutralPlane});
   }
   ZavPersistentBody* result = infra.RunTopOperator(op.get(), {body}, GetPersistentContext());
   if (result && body->GetBody()->GetLiveBody()) {
