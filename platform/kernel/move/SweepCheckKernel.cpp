@@ -148,7 +148,8 @@ bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
       double first = 0, last = 0;
       const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
-      if (BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() || !curve->IsKind(STANDARD_TYPE(Geom_Line)))
+      if (curve.IsNull() || BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() ||
+          !curve->IsKind(STANDARD_TYPE(Geom_Line)))
         return false;
     }
   }
