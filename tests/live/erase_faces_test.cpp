@@ -1,11 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <cmath>
+
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavMathStream.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 
 namespace {
@@ -149,6 +153,32 @@ TEST_F(EraseFaces, VolumesGoOnSharingTheirWall) {
   wall->SetAllowDimensionChange(true);
   ASSERT_EQ(wall->Run(), 0) << wall->GetLastErrorText();
   EXPECT_TRUE(IsSolid(wall->GetResult(), 2000 - 40 * Pi, 8)) << "the volumes are one";
+}
+
+// It moves and leans with the side that it is flush with, and goes alone, whichever volume comes first.
+TEST_F(EraseFaces, AWallMayBePartOfALargerSide) {
+  ZavBody *tall = scene.Block({0, 0, 0}, {30, 40, 20}), *low = scene.Block({30, 0, 0}, {50, 40, 10});
+  for (const ZavListPtrZavBody& volumes : {ZavListPtrZavBody{tall, low}, ZavListPtrZavBody{low, tall}}) {
+    SCOPED_TRACE(volumes[1] == tall ? "tall one first" : "low one first");
+    ZavBody* both = scene.Glued(volumes);
+    const auto erase = Erase(both, {{30, 20, 5}});
+    erase->SetAllowDimensionChange(true);
+    ASSERT_EQ(erase->Run(), 0) << erase->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(erase->GetResult(), 32000, 8));
+
+    const ZavListPtrZavFace wall{FaceAt(both, {30, 20, 5})};
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, both, wall,
+                                                         ZavMathTransformation(ZavMathVector(5, 0, 0)));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_NEAR(Volume(move->GetResult()), 32000 + 5 * 40 * 10, 0.01);
+
+    const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, both, wall, 0.1);
+    lean->SetNeutral({FaceAt(both, {40, 20, 0})});
+    lean->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(lean->Run(), 0) << lean->GetLastErrorText();
+    EXPECT_NEAR(std::abs(Volume(lean->GetResult()) - 32000), std::tan(0.1) * (20 * 20 - 10 * 10) / 2 * 40, 0.01);
+  }
 }
 
 TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {

@@ -226,6 +226,14 @@ ZavCellManifold* ZavCellManifoldsManager::AddNew(const ZavListPtrZavCell& cells)
   return manifold.get();
 }
 
+// A wall between two volumes is no piece of the side that it is flush with, nor of the wall to a third one.
+static bool BoundSameVolumes(const ZavBody& body, const ZavFace* a, const ZavFace* b) {
+  ZavListPtrZavCell ofA, ofB;
+  body.GetBoundedCells(a, ofA);
+  body.GetBoundedCells(b, ofB);
+  return ofA.IsSameSet(ofB);
+}
+
 // New faces get manifolds of their own; pieces of one surface that run on smoothly get one together.
 void ZavCellManifoldsManager::AddMissingCellManifolds() {
   ZavListPtrZavFace faces;
@@ -244,6 +252,7 @@ void ZavCellManifoldsManager::AddMissingCellManifolds() {
         ZavFace* next = _Output->GetAdjacentFace(face, edge->GetAsEdge());
         if (!next || !missing.contains(next)) continue;
         if (next->GetSurface() != face->GetSurface() && !OnSameSurface(ZavFaceOf(*face), ZavFaceOf(*next))) continue;
+        if (!BoundSameVolumes(*_Output, face, next)) continue;
         missing.erase(next);
         piece.Append(next);
       }
