@@ -1,4 +1,5 @@
-# cmake -P cmake/IncludeOrder.cmake: fails when a file includes a header of a module that comes after its own in order.txt.
+# cmake -P cmake/IncludeOrder.cmake: fails when a file includes a header of a module that comes after its own in order.txt,
+# when two modules have a header of one name, or when a folder grew too large to be looked through.
 cmake_minimum_required(VERSION 3.25)
 cmake_path(GET CMAKE_CURRENT_LIST_DIR PARENT_PATH root)
 
@@ -35,6 +36,9 @@ foreach(file IN LISTS files)
   if(NOT floor)
     message(SEND_ERROR "${file}: no folder around it stands in order.txt")
   endif()
+  if(name MATCHES "\\.h$" AND DEFINED floor_of_${name})
+    message(SEND_ERROR "${file}: ${module_${floor_of_${name}}} has a header of that name, too")
+  endif()
   set(floor_of_${name} ${floor})
 endforeach()
 
@@ -42,6 +46,9 @@ endforeach()
 foreach(file IN LISTS for_callers)
   cmake_path(GET file FILENAME name)
   cmake_path(GET file STEM stem)
+  if(DEFINED floor_of_${name})
+    message(SEND_ERROR "${file}: ${module_${floor_of_${name}}} has a header of that name, too")
+  endif()
   set(floor_of_${name} ${floor_of_${stem}.cpp})
 endforeach()
 set(waiting ${for_callers})
@@ -77,12 +84,24 @@ endwhile()
 
 foreach(file IN LISTS files)
   cmake_path(GET file FILENAME name)
-  file(STRINGS ${root}/${file} includes REGEX "^#include \"")
+  file(STRINGS ${root}/${file} includes REGEX "^[ \t]*#[ \t]*include")
   foreach(include IN LISTS includes)
-    string(REGEX REPLACE "^#include \"([^\"]+)\".*" "\\1" include ${include})
+    string(REGEX REPLACE "^[^\"<]*[\"<]([^\">]*/)?([^\">]+).*" "\\2" include ${include})
     if(floor_of_${include} GREATER floor_of_${name})
       message(SEND_ERROR "${file} includes ${include}, but ${module_${floor_of_${include}}} comes after "
         "${module_${floor_of_${name}}} in order.txt")
     endif()
   endforeach()
+endforeach()
+
+# Headers for callers lie together, however many they are.
+list(TRANSFORM files REPLACE "/[^/]+$" "" OUTPUT_VARIABLE folders)
+list(REMOVE_DUPLICATES folders)
+list(REMOVE_ITEM folders Plenarix/exported)
+foreach(folder IN LISTS folders)
+  file(GLOB content ${root}/${folder}/*.cpp ${root}/${folder}/*.h)
+  list(LENGTH content count)
+  if(count GREATER 60)
+    message(SEND_ERROR "${folder} holds ${count} files: more than 60 are hard to look through")
+  endif()
 endforeach()
