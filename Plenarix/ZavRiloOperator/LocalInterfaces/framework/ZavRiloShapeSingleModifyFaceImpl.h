@@ -202,6 +202,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void CheckKnowledgeConsistencyWithNaming(const ZavListPtrZavBody& inputs, ZavLiveBody* result) {}
   // For an interrupted run that shall leave something: gives the live context a result in which only these faces moved.
   virtual void RunOnlyMovingFacesForBestResult() { SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult); }
+  // The same for edits that are quick themselves: the edited body as it is before its features return.
+  void RunWithoutFeaturesForBestResult();
   // Whether features that another edit added must be cleaned and taken off again in this further run.
   virtual bool CleanAddRemoveDraftSecondaryDMs() { return false; }
 

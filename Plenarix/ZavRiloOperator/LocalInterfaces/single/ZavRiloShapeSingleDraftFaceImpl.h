@@ -33,7 +33,7 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
   int RunFirstPassSpecificPart() override { return 0; }
   bool MayLeaveFeaturesInPlace() const override;
   int RunAllPassZavRiloShapeOperator() override;
-  void RunOnlyMovingFacesForBestResult() override;
+  void RunOnlyMovingFacesForBestResult() override { RunWithoutFeaturesForBestResult(); }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
 

@@ -192,6 +192,14 @@ void ZavRiloShapeSingleModifyFaceImpl::CleanResultForMultiRun() {
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
 }
 
+void ZavRiloShapeSingleModifyFaceImpl::RunWithoutFeaturesForBestResult() {
+  if (!GetInputPersistentBodyAfterRemove()) SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
+  if (!GetResultBeforeRedoFeature() && RunAllPassZavRiloShapeOperator() != 0)
+    return SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
+  GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
+  SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
+}
+
 // --- New skins --------------------------------------------------------------------------------------------------
 
 int ZavRiloShapeSingleModifyFaceImpl::AppendPersistentBodyToSewOnResult(ZavPersistentBody* skin) {

@@ -191,15 +191,6 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   return result ? 0 : 1;
 }
 
-// The draft itself is quick; what takes time are the features around it.
-void Impl::RunOnlyMovingFacesForBestResult() {
-  if (!GetInputPersistentBodyAfterRemove()) SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
-  if (!GetResultBeforeRedoFeature() && RunAllPassZavRiloShapeOperator() != 0)
-    return SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
-  GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
-  SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
-}
-
 void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) {
   for (int i = 1; i <= _Drafts.GetNbDraftInputData(); ++i)
     areas.push_back(ZavListPtrZavCell(_Drafts.GetDraftInputData(i)->GetData().faces));

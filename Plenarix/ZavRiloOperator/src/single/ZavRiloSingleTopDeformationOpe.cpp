@@ -37,7 +37,8 @@ class SingleTopDeformationImpl : public ZavRiloShapeSingleModifyFaceImpl, public
   }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
-  void RunOnlyMovingFacesForBestResult() override;
+  // With the features as the map leaves them, or without those that came off already.
+  void RunOnlyMovingFacesForBestResult() override { RunWithoutFeaturesForBestResult(); }
 
  private:
   void Take(const ZavSpaceDeformationTopoMap* map) {
@@ -86,15 +87,6 @@ int SingleTopDeformationImpl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* result = GetPersistentCellInfra()->RunTopOperator(deform.get(), {body}, GetPersistentContext());
   SetResultBeforeRedoFeature(result);
   return result ? 0 : 1;
-}
-
-// The deformed body, with its features as the map leaves them or without those that came off already.
-void SingleTopDeformationImpl::RunOnlyMovingFacesForBestResult() {
-  if (!GetInputPersistentBodyAfterRemove()) SetInputPersistentBodyAfterRemove(GetInputPersistentBody(), nullptr);
-  if (!GetResultBeforeRedoFeature() && RunAllPassZavRiloShapeOperator() != 0)
-    return SetInterruptLevel(ZavRiloShapeInterruptLevel_NoBestResult);
-  GetLiveContextWithCheck().SetBestResultPersistentBody(GetResultBeforeRedoFeature(), nullptr);
-  SetInterruptLevel(ZavRiloShapeInterruptLevel_AllMovingFaces);
 }
 
 int SingleTopDeformationImpl::RunPersistentOperator() {
