@@ -4,6 +4,12 @@
 
 #include "ZavRiloShapeUtilities.h"
 
+ZavListPtrZavFace ZavfynFaceUtil::FacesOf(const ZavListPtrZavCellManifold& manifolds) {
+  ZavListPtrZavFace faces;
+  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
+  return faces;
+}
+
 bool ZavfynFaceUtil::IsConfused2Surfaces(const ZavSurface* a, const ZavSurface* b) {
   return a && a->IsSameAs(b);
 }

@@ -2,10 +2,12 @@
 #include <vector>
 
 #include "ZavBody.h"
+#include "ZavListPtrTypes.h"
 
-// Single faces and their surfaces.
+// Faces and their surfaces.
 class ZavfynFaceUtil {
  public:
+  static ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds);
   static bool IsConfused2Surfaces(const ZavSurface* a, const ZavSurface* b);  // the same points, whatever objects
   static void GetAllAdjacentFaces(const ZavFace* face, const ZavBody* body, ZavListPtrZavFace& faces);
   // Places in the material, spread over the face; fewer than asked where it is thin.

@@ -14,18 +14,13 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavSingleManifoldEditor.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynFaceUtil.h"
 
 using Impl = ZavManifoldEditorImpl;
 using Base = ZavRiloShapeModifyFaceImpl;
 
 const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::ManifoldEditor;
-}
-
-static ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
-  ZavListPtrZavFace faces;
-  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
-  return faces;
 }
 
 // --- Values -----------------------------------------------------------------------------------------------------
@@ -59,11 +54,11 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   SetInputListOfCellManifold(selected);
   if (!create) return S_OK;
   StartOver();
-  SetInputFacesToModify(FacesOf(_Given));
+  SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Given));
   _IsRetrieving = true;
   RunReplicator();
   _IsRetrieving = false;
-  SetInputFacesToModify(FacesOf(_Selected));
+  SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Selected));
   RunFirstPassBeforeRegularRun();
   for (ZavManifoldParameter* parameter : GetAllParameters()) _HandedOut.emplace_back(parameter);
   return S_OK;
@@ -73,7 +68,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavCellManifold images;
   navigator.ReplicateCellManifolds({_Selected[i]}, images);
   images.Remove(_Selected);
-  StoreImagesOnOtherBodies(ZavListPtrZavCell(FacesOf(images)));
+  StoreImagesOnOtherBodies(ZavListPtrZavCell(ZavfynFaceUtil::FacesOf(images)));
   _Selected.Append(images);
   return !images.IsEmpty();
 }
@@ -118,7 +113,7 @@ static ZavListPtrZavFace FacesOf(const ZavManifoldParameter& parameter) {
 }
 
 void Impl::GetManifoldParameters(ZavListPtrZavManifoldParameter& parameters) const {
-  const ZavListPtrZavFace given = FacesOf(_Given);
+  const ZavListPtrZavFace given = ZavfynFaceUtil::FacesOf(_Given);
   for (ZavManifoldParameter* parameter : GetAllParameters())
     if (!FacesOf(*parameter).Intersection(given).IsEmpty()) parameters.Append(parameter);
 }
@@ -263,7 +258,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) Base::WriteInput(stream);
-  Inputs inputs{FacesOf(_Given), {}, !GetAllowRemoveRedoFeature(), ZavRiloShapeModifyFaceInputs(*this)};
+  Inputs inputs{ZavfynFaceUtil::FacesOf(_Given), {}, !GetAllowRemoveRedoFeature(), ZavRiloShapeModifyFaceInputs(*this)};
   ZavListPtrZavManifoldParameter parameters;
   GetManifoldParameters(parameters);
   for (ZavManifoldParameter* parameter : parameters)
@@ -273,7 +268,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "Manifold Editor");
-  const ZavListPtrZavFace faces = FacesOf(_Given);
+  const ZavListPtrZavFace faces = ZavfynFaceUtil::FacesOf(_Given);
   output << "  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
   for (int i = 1; i <= faces.Size(); ++i)
     output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";

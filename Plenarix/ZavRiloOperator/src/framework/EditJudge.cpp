@@ -18,6 +18,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynFaceUtil.h"
 
 static constexpr int Sharp = 1;  // as the continuity of edges is told
 
@@ -228,18 +229,12 @@ static bool IsEdgeThere(const ZavListPtrZavFace& one, const ZavListPtrZavFace& o
   });
 }
 
-static ZavListPtrZavFace FacesOf(const ZavListPtrZavCellManifold& manifolds) {
-  ZavListPtrZavFace faces;
-  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
-  return faces;
-}
-
 // Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
 bool EditJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
   ZavListPtrZavCellManifold sides[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
   return _Op.CastSingleEraseFaceImpl() && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
-           const Faces faces = FacesOf(side);
+           const Faces faces = ZavfynFaceUtil::FacesOf(side);
            return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
                   std::none_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
                     return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
@@ -253,7 +248,8 @@ void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody&
   const Faces now = ImagesIn(result, own, _Input);
   ZavListPtrZavCellManifold sides[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  const Faces first = ImagesIn(result, FacesOf(sides[0]), _Input), second = ImagesIn(result, FacesOf(sides[1]), _Input);
+  const Faces first = ImagesIn(result, ZavfynFaceUtil::FacesOf(sides[0]), _Input),
+              second = ImagesIn(result, ZavfynFaceUtil::FacesOf(sides[1]), _Input);
   if (!now.IsEmpty()) {
     if (OutlivesASide(ribbon) || !HasItsSize(ribbon, now) || !HasItsWidths(ribbon, now, result))
       faults.resized.Append(own);
@@ -312,8 +308,8 @@ ZavListPtrZavEdge EditJudge::MeetOutside(const Faces& one, const Faces& other) c
 bool EditJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const {
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
-  Faces sides = FacesOf(supports[0]);
-  sides.AppendIfAbsent(FacesOf(supports[1]));
+  Faces sides = ZavfynFaceUtil::FacesOf(supports[0]);
+  sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(supports[1]));
   return std::any_of(own.begin(), own.end(), [&](ZavFace* face) {
     Faces smooth;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, _Input.GetBody(), smooth);
@@ -331,10 +327,10 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Input.GetBody(), around);
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
-  for (const auto& support : supports) sides.AppendIfAbsent(FacesOf(support));
+  for (const auto& support : supports) sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(support));
   // Where a side meets something that the ribbon would not reach now, it is not missing.
   const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
-    const Faces other = FacesOf(supports[FacesOf(supports[0]).Contains(side)]);
+    const Faces other = ZavfynFaceUtil::FacesOf(supports[ZavfynFaceUtil::FacesOf(supports[0]).Contains(side)]);
     const std::optional<double> width = WidthOn({side}, other, own, _Input.GetBody());
     const std::optional<ZavMathLine> corner =
         CornerOf(ImagesIn(result, {side}, _Input), ImagesIn(result, other, _Input));
@@ -406,7 +402,7 @@ bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, Z
   ribbon.GetFaces(own);
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
-  const Faces sides[2] = {FacesOf(supports[0]), FacesOf(supports[1])};
+  const Faces sides[2] = {ZavfynFaceUtil::FacesOf(supports[0]), ZavfynFaceUtil::FacesOf(supports[1])};
   for (int side : {0, 1}) {
     const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, _Input.GetBody()),
                                 after = WidthOn(ImagesIn(result, sides[side], _Input),

@@ -4,12 +4,7 @@
 
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
-
-static ZavListPtrZavFace GetFaces(const ZavListPtrZavCellManifold& manifolds) {
-  ZavListPtrZavFace faces;
-  for (const ZavCellManifold* manifold : manifolds) manifold->GetFaces(faces);
-  return faces;
-}
+#include "ZavfynFaceUtil.h"
 
 // Whether rounds meet in this piece: a curved one, or a ledge.
 static bool IsBetween(const ZavListPtrZavFace& rounds, const ZavFace& face, const ZavBody& body) {
@@ -55,8 +50,10 @@ ZavfynDftrCornerRounds::ZavfynDftrCornerRounds(ZavfynDftrWorkBody& body, const Z
     ZavListPtrZavCellManifold first, second;
     fillet->GetSupports(first, second);
     Round& round = _Rounds.emplace_back(Round{fillet->GetRadius(), {}, {}});
-    infra.GetListOfPersistentFacesInContainer(GetFaces(first), body.GetPersistentBody(), round.firstSupports);
-    infra.GetListOfPersistentFacesInContainer(GetFaces(second), body.GetPersistentBody(), round.secondSupports);
+    infra.GetListOfPersistentFacesInContainer(ZavfynFaceUtil::FacesOf(first), body.GetPersistentBody(),
+                                              round.firstSupports);
+    infra.GetListOfPersistentFacesInContainer(ZavfynFaceUtil::FacesOf(second), body.GetPersistentBody(),
+                                              round.secondSupports);
   }
 }
 
