@@ -32,5 +32,3 @@ using ZavListPtrZavRfoJoin = ZavListPtrZavRibJoin;
 using ZavListPtrZavTopRfoVtx = ZavListPtrZavTopRibVtx;
 using ZavListPtrZavTopRfoEdg = ZavListPtrZavTopRibEdg;
 using ZavListPtrZavTopRfoFac = ZavListPtrZavTopRibFac;
-using ZavListPtrZavTopRfoWir = ZavListPtrZavTopRibWir;
-using ZavListPtrZavTopRfoSki = ZavListPtrZavTopRibSki;

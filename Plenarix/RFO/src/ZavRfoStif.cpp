@@ -1,6 +1,5 @@
 #include "ZavRfoStif.h"
 
-#include "ZavHoxnull.h"
 #include "ZavRfoLists.h"
 #include "ZavRibBone.h"
 #include "ZavTopOpIntError.h"

@@ -13,11 +13,11 @@ using ZavTopRmbWir = ZavTopRibWir;
 using ZavTopRmbSki = ZavTopRibSki;
 
 class ZavRmbContainer;
+class ZavRmbPpgSPln;
 using ZavListPtrZavTopRmbEdg = ZavListPtr<class ZavTopRmbEdg>;
 using ZavListPtrZavTopRmbFac = ZavListPtr<class ZavTopRmbFac>;
 using ZavListPtrZavRmbFltB = ZavListPtr<class ZavRmbFltB>;
 using ZavListPtrZavRmbPpgA = ZavListPtr<class ZavRmbPpgA>;
-using ZavListPtrZavRmbPpgSPln = ZavListPtr<class ZavRmbPpgSPln>;
 using ZavListPtrZavSpcRmbEdg = ZavListPtr<class ZavSpcRmbEdg>;
 using ZavListPtrZavSpcRmbFac = ZavListPtr<class ZavSpcRmbFac>;
 using ZavListPtrZavBldRmbFac = ZavListPtr<class ZavBldRmbFac>;

@@ -5,7 +5,6 @@
 #include "HoxTkCompatCtx.h"
 #include "ZavCell.h"
 #include "ZavHoxnull.h"
-#include "ZavMathConstants.h"
 #include "ZavRibBFil.h"
 #include "ZavRibBone.h"
 #include "ZavRibContainer.h"

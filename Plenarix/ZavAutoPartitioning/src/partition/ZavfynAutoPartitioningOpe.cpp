@@ -11,7 +11,6 @@
 #include "ZavHoxIsUnderXJW.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
-#include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopCheckJournal.h"

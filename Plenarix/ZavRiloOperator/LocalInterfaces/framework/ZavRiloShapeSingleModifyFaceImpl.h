@@ -91,7 +91,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   ZavListPtrZavPersistentFace GetPersistentFacesMeant();  // also those that change without having been selected
   const ZavListPtrZavPersistentEdge& GetPersistentEdgesToModify() const { return _PersistentEdgesToModify; }
   const ZavListPtrZavPersistentVertex& GetPersistentVerticesToModify() const { return _PersistentVerticesToModify; }
-  const std::vector<ZavListPtrZavFace>& GetFacesToModifyGroups() const { return _FacesToModifyGroups; }
 
   void GetPersistentBodiesNecessaryForNextRun(ZavListPtrZavPersistentBody& bodies) const override;
   void CleanResultForMultiRun() override;
@@ -228,7 +227,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool LeavesFeatures() const { return _Ways.LeavesFeatures(); }  // none has come off
   bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }
   bool IsAtOnce() const { return _Ways.IsOn(&EditWays::TakeFeaturesOffAtOnce); }  // all came off in one go
-  void EditAnew() { _Ways.StartOver(); }                                          // the next run starts from the input
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
   bool EditsZone() const;
   ZavPersistentBody* GetBodyToEdit() const;  // without the removed features

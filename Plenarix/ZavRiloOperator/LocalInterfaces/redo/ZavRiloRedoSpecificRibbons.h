@@ -39,7 +39,6 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   };
   using RibbonPlaces = std::vector<RibbonPlace>;
 
-  const ZavListPtrZavPersistentBody& GetInitialPersistentBodies() const { return _InitialBodies; }
   const ZavJexSpecInfra* GetWantedValues() const;  // null when there are none
 
   // In which order and in which pieces ribbons are built. By default as they are; places without edges are never passed

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "LibrarySwitches.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"

@@ -5,7 +5,6 @@
 #include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeRunnerImpl.h"
-#include "ZavfynTrace.h"
 
 using Front = ZavRiloShapeRunnerOpe;
 using Impl = ZavRiloShapeRunnerImpl;

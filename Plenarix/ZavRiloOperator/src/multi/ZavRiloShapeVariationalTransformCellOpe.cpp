@@ -5,7 +5,6 @@
 #include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
-#include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
 #include "ZavRiloShapeVariationalTransformCellImpl.h"

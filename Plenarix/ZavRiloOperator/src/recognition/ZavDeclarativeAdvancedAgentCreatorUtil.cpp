@@ -4,7 +4,6 @@
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDeclarativeManifoldAgentFactories.h"
-#include "ZavError.h"
 #include "ZavRecognizers.h"
 #include "ZavTopData.h"
 #include "ZavfynProjectPilot.h"

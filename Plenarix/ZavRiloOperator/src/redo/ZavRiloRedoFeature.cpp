@@ -4,7 +4,6 @@
 
 #include "EarlierWarning.h"
 #include "OperatorIdentifiers.h"
-#include "ZavDRepBehavior.h"
 #include "ZavError.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"

@@ -1,6 +1,5 @@
 #include "ZavRiloShapeEraseOptions.h"
 
-#include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavfynUtilDebug.h"
 
