@@ -229,7 +229,6 @@ TEST(Combine, ClosesAndFills) {
   const TopoDS_Shape saddle = FillWire(Polygon({{0, 0, 0}, {10, 0, 2}, {10, 10, 0}, {0, 10, 2}})).shape;
   EXPECT_TRUE(IsValid(saddle));
   EXPECT_GT(AreaOf(saddle), 100);
-  // A membrane over a circle of radius 8 that starts as steep as the ball beside it (8 : 6) rises by 8 * 8 / 6 / 2.
   const TopoDS_Shape ball = ToNormalForm(BRepPrimAPI_MakeSphere(10).Solid()).shape;
   const TopoDS_Shape bowl = Boolean(BooleanKind::Difference, ball, Moved(Block(40, 40, 40), -20, -20, 6)).shape;
   const FaceGraph graph(bowl);
@@ -239,7 +238,7 @@ TEST(Combine, ClosesAndFills) {
     contacts.push_back({graph.Links()[link].edge, graph.Face(graph.Across(link, lid)), 1});
   const TopoDS_Wire rim = TopoDS::Wire(CellsOf(graph.Face(lid), TopAbs_WIRE)[0]);
   const TopoDS_Shape dome = FillWire(rim, contacts).shape;
-  EXPECT_NEAR(BoxOf(dome).CornerMax().Z(), 6 + 8 * 8. / 6 / 2, 0.01);
+  EXPECT_NEAR(MeasureArea(dome).amount, 2 * M_PI * 10 * 4, 1e-5) << "what was cut off the ball";
   EXPECT_NEAR(MeasureArea(FillWire(rim).shape).amount, 64 * M_PI, 0.001);
 
   const TopoDS_Shape pipe = Cylinder({0, 0, 0}, 10, 30);
@@ -252,6 +251,21 @@ TEST(Combine, ClosesAndFills) {
   for (const TopoDS_Shape& edge : CellsOf(hole, TopAbs_EDGE)) contacts.push_back({TopoDS::Edge(edge), side, 1});
   const double arc = 10 * (std::asin(0.9) - std::asin(0.3));
   EXPECT_NEAR(MeasureArea(FillWire(hole, contacts, {}, true).shape).amount, 6 * arc, 1e-9) << "of the same cylinder";
+
+  // A free form that runs on smoothly from a square hole stays near the ball.
+  const TopoDS_Shape dented = Boolean(BooleanKind::Difference, ball, Moved(Block(6, 6, 20), -3, -3, 5)).shape;
+  const FaceGraph dent(dented);
+  const auto isBall = [&](int face) { return FormOf(dent.Face(face)).kind == SurfaceKind::Sphere; };
+  contacts.clear();
+  TopTools_ListOfShape square;
+  for (const FaceGraph::Link& link : dent.Links())
+    if (isBall(link.first) != isBall(link.second)) {
+      contacts.push_back({link.edge, dent.Face(isBall(link.first) ? link.first : link.second), 1});
+      square.Append(link.edge);
+    }
+  BRepBuilderAPI_MakeWire opening;
+  opening.Add(square);
+  EXPECT_NEAR(BoxOf(FillWire(opening.Wire(), contacts).shape).CornerMax().Z(), 10, 0.05);
 
   // Over the outermost circle, where the surface begins.
   const TopoDS_Shape ring = ToNormalForm(BRepPrimAPI_MakeTorus(30, 8).Solid()).shape;
@@ -271,6 +285,26 @@ TEST(Combine, ClosesAndFills) {
 
   BRepBuilderAPI_MakePolygon line({0, 0, 0}, {1, 0, 0}, {1, 1, 0});
   EXPECT_THROW(FillWire(line.Wire()), KernelFailure);
+}
+
+// A ball that meets a rim of this radius, whose wall leans inwards by an angle, has its centre below the rim.
+TEST(Combine, SmoothLidsOfRoundRimsArePartsOfBalls) {
+  for (const double lean : {0., 0.4, -0.9})
+    for (const double radius : {0.5, 3., 16., 20., 26., 41., 50., 80., 300.}) {
+      const double height = radius / 2, foot = radius + height * std::tan(lean);
+      const TopoDS_Shape solid = lean == 0 ? Cylinder({0, 0, 0}, radius, height)
+                                           : ToNormalForm(BRepPrimAPI_MakeCone(foot, radius, height).Solid()).shape;
+      const FaceGraph graph(solid);
+      const int lid = graph.FindFace(FaceAt(solid, 0, 0, height));
+      std::vector<FillingContact> contacts;
+      for (int link : graph.LinksOf(lid))
+        contacts.push_back({graph.Links()[link].edge, graph.Face(graph.Across(link, lid)), 1});
+      const TopoDS_Shape dome = FillWire(TopoDS::Wire(CellsOf(graph.Face(lid), TopAbs_WIRE)[0]), contacts).shape;
+      const double ball = radius / std::cos(lean), area = 2 * M_PI * ball * ball * (1 - std::sin(lean));
+      EXPECT_NEAR(MeasureArea(dome).amount / area, 1, 1e-6) << radius << ", leaning by " << lean;
+      EXPECT_TRUE(IsValid(dome)) << radius << ", leaning by " << lean;
+      EXPECT_EQ(FormOf(FaceAt(dome, 0, 0, height + ball * (1 - std::sin(lean)))).kind, SurfaceKind::Sphere);
+    }
 }
 
 TEST(Combine, ThickensAndHollows) {

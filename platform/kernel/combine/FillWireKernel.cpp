@@ -150,12 +150,9 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
     if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull()) return simple(face);
   if (exact)
     if (const TopoDS_Shape face = FillOnCommonSurface(wire, contacts); !face.IsNull()) return simple(face);
-  try {
-    return FillFreely(wire, contacts, {});
-  } catch (const KernelFailure&) {
-    if (const TopoDS_Shape dome = DomeOver(wire, contacts); !dome.IsNull()) return simple(dome);
-    throw;
-  }
+  // Free forms over circles come out flat, sharp or not at all, depending on the radius.
+  if (const TopoDS_Shape dome = DomeOver(wire, contacts); !dome.IsNull()) return simple(dome);
+  return FillFreely(wire, contacts, {});
 }
 
 }  // namespace kernel

@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepLib.hxx>
 #include <BRepTools_WireExplorer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -79,6 +80,14 @@ std::optional<Rim> RimOf(const std::vector<FillingContact>& contacts) {
   return rim;
 }
 
+// Images of circles that run askew over a ball are approximations: how far off they are has to be measured.
+void MatchImages(const RunningEdges& border) {
+  for (const TopoDS_Edge& edge : border) {
+    BRep_Builder().SameParameter(edge, Standard_False);
+    BRepLib::SameParameter(edge, LengthTolerance);
+  }
+}
+
 // The same for a torus, which begins at its outermost circle however it is turned: edges on both sides of that run on
 // over it.
 TopoDS_Face FillAcrossSeam(const TopoDS_Wire& wire, const std::vector<FillingContact>& contacts) {
@@ -128,6 +137,7 @@ TopoDS_Shape DomeOver(const TopoDS_Wire& wire, const std::vector<FillingContact>
   const gp_Vec up = gp_Vec(rim->circle.frame.Direction()) * (rim->upwards > 0 ? 1 : -1);
   const gp_Pnt foot = rim->circle.frame.Location(),
                centre = foot.Translated(gp_Vec(rim->circle.frame.Direction()) * below);
+  const double lean = (M_PI / 2 + std::asin(std::clamp(rim->outwards, -1., 1.))) / 2;  // the pole's, below the circle
   const BRep_Builder builder;
   TopoDS_Vertex top;
   builder.MakeVertex(top, centre.Translated(up * ball), LengthTolerance);
@@ -148,16 +158,18 @@ TopoDS_Shape DomeOver(const TopoDS_Wire& wire, const std::vector<FillingContact>
     const TopoDS_Edge edge = TopoDS::Edge(EdgeOn(contact.face, contact.edge).Reversed());
     const gp_Pnt middle = MiddlePoint(edge);
     const gp_Vec out = gp_Vec(foot, middle).Normalized();
-    const gp_Vec pole = out - up;
+    const gp_Vec pole = out * std::cos(lean) - up * std::sin(lean), begin = out * -std::sin(lean) - up * std::cos(lean);
     TopoDS_Face like;
-    const Handle(Geom_Surface) surface = new Geom_SphericalSurface(gp_Ax3(centre, pole, (out + up).Reversed()), ball);
+    const Handle(Geom_Surface) surface = new Geom_SphericalSurface(gp_Ax3(centre, pole, begin), ball);
     builder.MakeFace(like, surface, LengthTolerance);
     if (OutwardNormal(contact.face, middle).Dot(gp_Vec(centre, middle)) < 0) like.Reverse();
     const RunningEdges border{edge, ribAt(TopExp::LastVertex(edge, true)),
                               TopoDS::Edge(ribAt(TopExp::FirstVertex(edge, true)).Reversed())};
     const TopoDS_Face face = FaceWithBorders(
         like, {}, {border}, [&](const gp_Pnt& point) { return ProjectOnSurface(like, point).parameter; });
-    if (face.IsNull() || !BRepCheck_Analyzer(face).IsValid()) return {};
+    if (face.IsNull()) return {};
+    MatchImages(border);
+    if (!BRepCheck_Analyzer(face).IsValid()) return {};
     builder.Add(dome, face);
   }
   return dome;
