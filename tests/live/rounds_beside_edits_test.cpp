@@ -132,6 +132,15 @@ TEST_F(RoundsBesideEdits, GoWithTheirSlot) {
   EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
 }
 
+// The outer round of a bend ends level with the lower edge of the longer wall above it, and rises beyond that.
+TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {
+  const ZavBody* bend = scene.Joined(scene.Block({0, -5, 0}, {10, 3, 1}), scene.Block({0, 2, 0}, {10, 3, 10}));
+  const ZavBody* sheet = scene.Joined(bend, scene.Block({10, 2, 1.9}, {20, 3, 10}));
+  ZavBody* body = Rounded(sheet, {{{5, 3, 0}, 1.9}, {{5, 2, 1}, 0.9}});
+  const auto move = Move(body, {5, -3, 0}, By(0, 0, 0.08));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 10 * 8 * 0.08, FaceCount(body)));
+}
+
 // All of a pocket moves, so that nothing of it has to be built again.
 TEST_F(RoundsBesideEdits, GoAlongWithTheirPocketAsTheyAre) {
   ZavBody* pocketed = scene.Cut(scene.Block(100, 60, 40), scene.Cylinder(50, 30, 10, 30, 20));

@@ -455,6 +455,11 @@ void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) 
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), result.GetBody(), around[side]);
     for (ZavFace* ribbon : around[0].Intersection(around[1])) {
       if (!isRibbon(*live, ribbon)) continue;
+      // A round that is sharp beside one of them leaves the edge sharp: it runs on along it from somewhere else.
+      const bool isRound = live->GetDeclarativeManifold(ribbon)->GetAsBoneFillet();
+      if (isRound &&
+          (IsEdgeThere(now[0], {ribbon}, result.GetBody()) || IsEdgeThere(now[1], {ribbon}, result.GetBody())))
+        continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ImagesIn(_Input, {ribbon}, result)), _Input.GetBody(),
                                               beside);
