@@ -129,8 +129,8 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;
   ZavPersistentBody* result = RunPasses(passes, edited);
   ZavListPtrZavPersistentCell lostAnyway = FindLostAnyway(passes);
-  ZavPersistentBody* better =
-      lostAnyway.IsEmpty() ? RunPassesInOtherOrder(passes, edited) : RunPassesInRightOrder(passes, edited);
+  ZavPersistentBody* better = lostAnyway.IsEmpty() ? nullptr : RunPassesInRightOrder(passes, edited);
+  if (!better && AllLost(passes).Intersection(lostAnyway).IsEmpty()) better = RunPassesInOtherOrder(passes, edited);
   if (better) result = better;
   if (better && !lostAnyway.IsEmpty()) lostAnyway = FindLostAnyway(passes);
   if (!AllLost(passes).Intersection(lostAnyway).IsEmpty()) {
