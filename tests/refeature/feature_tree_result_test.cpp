@@ -4,6 +4,7 @@
 #include "QelCADFeatureTree.h"
 #include "QelCADSplit.h"
 #include "QelDigitizationRevolve.h"
+#include "QelDigitizationShell.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavFeatureTree.h"
 #include "ZavMathLine.h"
@@ -37,13 +38,15 @@ TEST(FeatureTreeResult, ShowsEveryFeatureAsItsKind) {
   tree.addProfileSurfaceFeature(sunk);
   tree.addOther3DFeature(std::make_shared<QelCADSplit>(Turned(90, 30), true));
   tree.addOther3DFeature(std::make_shared<QelDigitizationFillet>());
+  tree.addOther3DFeature(std::make_shared<QelDigitizationShell>(2, QelCADShell::PointLists{{{4, 4, 8}}}));
 
   const ZavFeatureTree result(&tree);
   std::vector<Feature*> features;
   ASSERT_EQ(result.GetFeatures(features), S_OK);
   std::vector<int> types;
   for (const Feature* feature : features) types.push_back(feature->GetType());
-  EXPECT_THAT(types, ElementsAre(Feature::Extrude, Feature::Hole, Feature::Hole, Feature::Split, Feature::Plain));
+  EXPECT_THAT(types, ElementsAre(Feature::Extrude, Feature::Hole, Feature::Hole, Feature::Split, Feature::Plain,
+                                 Feature::Plain));
 
   double first = 0, second = 0;
   ZavMathVector direction;
@@ -83,7 +86,7 @@ TEST(FeatureTreeResult, ShowsEveryFeatureAsItsKind) {
   EXPECT_EQ(surfaces.at(0)->GetType(), Feature::Plain);
   std::vector<ZavIPJexFeature_3D*> others;
   EXPECT_EQ(result.GetOther3DFeatures(places, others), S_OK);
-  EXPECT_EQ(places, (ZavRawCollint{3, 4}));
+  EXPECT_EQ(places, (ZavRawCollint{3, 4, 5}));
 }
 
 TEST(FeatureTreeResult, TellsNothingWithoutATree) {

@@ -15,7 +15,6 @@
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 #include <set>
 
 #include "OutcomeKernel.h"
@@ -26,8 +25,7 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
-constexpr double Widest = 0.75 * Pi;  // of a piece that leaves room for poles beside it
+constexpr double Widest = 0.75 * ZavMathPI;  // of a piece that leaves room for poles beside it
 
 // Whether the border of a changing face ends in a pole of its neighbour, which has to grow beyond it.
 bool LeavesPole(const FaceChanges& changes, int changing, int sphere, const TopoDS_Edge& border) {
@@ -92,7 +90,7 @@ TopoDS_Face Turner::PieceWith(const std::vector<Border>& borders, double middle)
   const auto towards = [&](double u) {
     return gp_Dir(gp_Vec(old.XDirection()) * std::cos(u) + gp_Vec(old.YDirection()) * std::sin(u));
   };
-  const gp_Ax3 frame(_Sphere.Location(), towards(middle + Pi / 2), towards(middle + Pi));
+  const gp_Ax3 frame(_Sphere.Location(), towards(middle + ZavMathPI / 2), towards(middle + ZavMathPI));
   const Handle(Geom_SphericalSurface) surface = new Geom_SphericalSurface(frame, _Sphere.Radius());
   const Sheet sheet(surface);
   TopoDS_Face piece;
@@ -104,7 +102,7 @@ TopoDS_Face Turner::PieceWith(const std::vector<Border>& borders, double middle)
       CurvePiece curve;
       curve.curve = BRep_Tool::Curve(edge, curve.first, curve.last);
       const gp_Pnt half = curve.curve->Value((curve.first + curve.last) / 2);
-      AddImage(edge, ImageOn(sheet, curve, sheet.FootOf(half, {Pi, 0}).parameter), surface, {});
+      AddImage(edge, ImageOn(sheet, curve, sheet.FootOf(half, {ZavMathPI, 0}).parameter), surface, {});
       builder.Add(wire, edge.Oriented(_Outwards ? edge.Orientation() : TopAbs::Reverse(edge.Orientation())));
     }
     wire.Closed(true);
@@ -166,7 +164,7 @@ TopoDS_Shape Turner::Turned(const TopoDS_Face& face) {
   builder.MakeEdge(seam, meridian, Precision::Confusion());
   builder.Add(seam, poles[0].Oriented(TopAbs_FORWARD));
   builder.Add(seam, poles[1].Oriented(TopAbs_REVERSED));
-  builder.Range(seam, -Pi / 2, Pi / 2);
+  builder.Range(seam, -ZavMathPI / 2, ZavMathPI / 2);
   const bool upwards = face.Orientation() != TopAbs_REVERSED;  // around the piece on the left
   for (int side : {0, 1}) {
     Border border = copied(sides[side]);

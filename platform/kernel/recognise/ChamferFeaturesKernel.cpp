@@ -18,7 +18,6 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
 constexpr double Degree = ZavDegreeToRadian;
 
 struct Border {

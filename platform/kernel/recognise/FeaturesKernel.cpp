@@ -23,11 +23,10 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
-constexpr double BlendAngle = 2 * SmoothAngle;  // free-form blends meet their supports less exactly than simple ones
-constexpr double SameRadius = 0.01;             // relative
-constexpr double LeastSweep = 0.1;              // radians
-constexpr double SteepestDraft = Pi / 18;       // of the sides of a rib
+constexpr double BlendAngle = 2 * SmoothAngle;    // free-form blends meet their supports less exactly than simple ones
+constexpr double SameRadius = 0.01;               // relative
+constexpr double LeastSweep = 0.1;                // radians
+constexpr double SteepestDraft = ZavMathPI / 18;  // of the sides of a rib
 
 // The parameter along which a face is bent in arcs of the rolling ball.
 enum class Section : char { None, U, V };
@@ -44,7 +43,7 @@ int SideOf(Role role) {
 
 struct Arc {
   double radius = 0, sweep = 0;
-  double tilt = Pi;  // between the normals of arc and surface; grows where the radius changes
+  double tilt = ZavMathPI;  // between the normals of arc and surface; grows where the radius changes
 };
 
 // A face seen as a strip: across runs around the ball, along runs where it rolled; both from 0 to 1.
@@ -81,7 +80,7 @@ struct Strip {
     }
     const gp_Vec outwards(centre, middle);
     const double tilt = gp_Vec(OutwardNormal(face, Parameter(0.5, along))).Angle(outwards);
-    return Arc{radius, 2 * gp_Vec(centre, start).Angle(outwards), std::min(tilt, Pi - tilt)};
+    return Arc{radius, 2 * gp_Vec(centre, start).Angle(outwards), std::min(tilt, ZavMathPI - tilt)};
   }
 };
 
@@ -150,13 +149,13 @@ Section FilletRecogniser::FindSection(const TopoDS_Face& face) {
   const SurfaceKind kind = FormOf(face).kind;
   if (kind == SurfaceKind::Plane || kind == SurfaceKind::Sphere) return Section::None;
   Section best = Section::None;
-  double least = Pi / 6;
+  double least = ZavMathPI / 6;
   for (Section section : {Section::U, Section::V}) {
     const Strip strip(face, section);
     double tilt = 0;
     for (double along : {0.1, 0.5, 0.9}) {
       const std::optional<Arc> arc = strip.ArcAt(along);
-      tilt = std::max(tilt, arc ? arc->tilt : Pi);
+      tilt = std::max(tilt, arc ? arc->tilt : ZavMathPI);
     }
     if (tilt < least) least = tilt, best = section;
   }
@@ -250,13 +249,13 @@ void FilletRecogniser::FindBones() {
     std::optional<Bone> bone = MakeBone(faces, sweep);
     if (!bone) continue;
     bone->backOfRib =
-        bone->convex && sweep > Pi - 2 * SteepestDraft && IsFlat(bone->supports[0]) && IsFlat(bone->supports[1]);
+        bone->convex && sweep > ZavMathPI - 2 * SteepestDraft && IsFlat(bone->supports[0]) && IsFlat(bone->supports[1]);
     // The sides of a shallow one would meet in an edge that counts as smooth where rounds are built: it is how the wall
     // bends, and could not return.
     if (sweep > 0 && sweep < LeastSweep) continue;
     // Parallel supports never met in an edge that could have been rounded.
-    if (sweep > Pi - BlendAngle) {
-      if (sweep < Pi + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
+    if (sweep > ZavMathPI - BlendAngle) {
+      if (sweep < ZavMathPI + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
       continue;
     }
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
@@ -349,7 +348,7 @@ std::optional<Bone> FilletRecogniser::MakeBone(const std::vector<int>& faces, do
 // Where two large fillets ran on over a smaller one, no ball fits: the patch between the three ends is only roughly
 // tangent to them.
 std::optional<Joint> FilletRecogniser::FindRunOverCorner(int face) const {
-  constexpr double RoughAngle = 25 * Pi / 180;
+  constexpr double RoughAngle = 25 * ZavMathPI / 180;
   const std::vector<int>& links = _Graph.LinksOf(face);
   if (links.size() != 3 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Free) return {};
   Joint joint{_Graph.Face(face), {}, {}};

@@ -15,8 +15,6 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
-
 // A closed border of a surface patch: faces on one surface, named after the first of them.
 struct Loop {
   int patch;
@@ -146,9 +144,9 @@ std::vector<double> AnglesAbout(const gp_Ax3& frame, const std::vector<TopoDS_Ed
 
 bool LeadAround(std::vector<double> angles) {
   std::sort(angles.begin(), angles.end());
-  double gap = angles.front() + 2 * Pi - angles.back();
+  double gap = angles.front() + 2 * ZavMathPI - angles.back();
   for (size_t i = 1; i < angles.size(); ++i) gap = std::max(gap, angles[i] - angles[i - 1]);
-  return gap < 0.9 * Pi;
+  return gap < 0.9 * ZavMathPI;
 }
 
 // Whether a border leads around the axis of its patch, or around the bar that a torus bends. A ball has no axis: what

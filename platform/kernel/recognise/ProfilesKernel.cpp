@@ -35,7 +35,6 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
 constexpr double Fractions[] = {0, 0.25, 0.5, 0.75, 1};
 
 template <class Visit>
@@ -154,15 +153,15 @@ class HalfSection {
     Range turn;  // from the middle
     const auto reach = [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); };
     ForPointsOf(face, reach);
-    if (!isSphere && v2 - v1 > 2 * Pi - SmoothAngle &&
-        turn.high - turn.low > Pi + SmoothAngle) {  // the whole rod, where it is bent about its own side
+    if (!isSphere && v2 - v1 > 2 * ZavMathPI - SmoothAngle &&
+        turn.high - turn.low > ZavMathPI + SmoothAngle) {  // the whole rod, where it is bent about its own side
       const auto around = [&](double part) { return Flat(PointAt(face, {(u1 + u2) / 2, v1 + part * (v2 - v1)})); };
       Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
       return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
     }
     if (isSphere && form.frame.Direction().IsParallel(_Frame.Direction(), SmoothAngle))
       for (double v : {v1, v2})  // no edge tells that it goes on to a pole
-        if (std::abs(v) >= Pi / 2 - SmoothAngle) reach(PointAt(face, {(u1 + u2) / 2, v}));
+        if (std::abs(v) >= ZavMathPI / 2 - SmoothAngle) reach(PointAt(face, {(u1 + u2) / 2, v}));
     const auto at = [&](double angle) {
       const gp_Vec2d arm = middle.Normalized().Rotated(angle) * radius;
       return gp_Pnt2d(std::max(0., centre.X() + arm.X()), centre.Y() + arm.Y());
@@ -320,11 +319,12 @@ static TopoDS_Wire CircleOf(const std::vector<TopoDS_Face>& walls, const gp_Dir&
     BRepTools::UVBounds(wall, u1, u2, v1, v2);
     turn += u2 - u1;
   }
-  if (turn < 2 * Pi - SmoothAngle) return {};
+  if (turn < 2 * ZavMathPI - SmoothAngle) return {};
   const gp_Vec along(form.frame.Direction());
   const double way = (height - gp_Vec(form.frame.Location().XYZ()) * gp_Vec(direction)) / (along * gp_Vec(direction));
   const gp_Circ circle(gp_Ax2(form.frame.Location().Translated(along * way), direction), form.radius);
-  return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(circle, 0, Pi), BRepBuilderAPI_MakeEdge(circle, Pi, 2 * Pi));
+  return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(circle, 0, ZavMathPI),
+                                 BRepBuilderAPI_MakeEdge(circle, ZavMathPI, 2 * ZavMathPI));
 }
 
 TopoDS_Wire ProfileOf(const Extrusion& extrusion) {

@@ -15,8 +15,6 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
-
 // Seams between faces on one surface lie where the surface happens to begin.
 std::vector<TopoDS_Edge> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
   std::vector<int> links;
@@ -146,19 +144,22 @@ bool MakeRing(const Team& team, Pattern& pattern) {
     const gp_Vec from(frame.Location(), one->centre);
     if (!Same(from.Magnitude(), offset.Magnitude()) || !Same(from * gp_Vec(frame.Direction()), 0)) return false;
     const double angle = std::atan2(from * gp_Vec(frame.YDirection()), from * gp_Vec(frame.XDirection()));
-    places.emplace_back(angle < -1e-6 ? angle + 2 * Pi : angle, one);
+    places.emplace_back(angle < -1e-6 ? angle + 2 * ZavMathPI : angle, one);
   }
   std::sort(places.begin(), places.end(), [](auto& x, auto& y) { return x.first < y.first; });
   // Begin behind the widest gap.
   size_t begin = 0;
   double widest = 0;
   for (size_t i = 0; i < places.size(); ++i) {
-    const double gap = i ? places[i].first - places[i - 1].first : places[0].first + 2 * Pi - places.back().first;
+    const double gap =
+        i ? places[i].first - places[i - 1].first : places[0].first + 2 * ZavMathPI - places.back().first;
     if (gap > widest + 1e-6) widest = gap, begin = i;
   }
   std::rotate(places.begin(), places.begin() + static_cast<long>(begin), places.end());
   const Instance& first = *places[0].second;
-  const auto angleOf = [&](size_t i) { return std::fmod(places[i].first - places[0].first + 2 * Pi, 2 * Pi); };
+  const auto angleOf = [&](size_t i) {
+    return std::fmod(places[i].first - places[0].first + 2 * ZavMathPI, 2 * ZavMathPI);
+  };
   pattern.angle = angleOf(1);
   for (size_t i = 0; i < places.size(); ++i) {
     if (std::abs(angleOf(i) - static_cast<double>(i) * pattern.angle) * offset.Magnitude() > NearMark) return false;

@@ -20,8 +20,6 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Pi = std::numbers::pi;
-
 // How much of a full turn arcs cover together, but for gaps between them other than the widest, and where that begins.
 struct Turn {
   double start = 0, angle = 0;
@@ -29,7 +27,7 @@ struct Turn {
 Turn TurnOf(std::vector<std::pair<double, double>> arcs) {
   if (arcs.empty()) return {};
   for (auto& [from, to] : arcs) {
-    const double whole = 2 * Pi * std::floor(from / (2 * Pi));
+    const double whole = 2 * ZavMathPI * std::floor(from / (2 * ZavMathPI));
     from -= whole, to -= whole;
   }
   std::sort(arcs.begin(), arcs.end());
@@ -39,15 +37,15 @@ Turn TurnOf(std::vector<std::pair<double, double>> arcs) {
     if (next - end > gap) gap = next - end, turn.start = next;
   };
   for (const auto& [from, to] : arcs) look(from), end = std::max(end, to);
-  look(arcs[0].first + 2 * Pi);
-  turn.angle = gap <= SmoothAngle ? 2 * Pi : std::max(0., 2 * Pi - gap);
+  look(arcs[0].first + 2 * ZavMathPI);
+  turn.angle = gap <= SmoothAngle ? 2 * ZavMathPI : std::max(0., 2 * ZavMathPI - gap);
   return turn;
 }
 
 // Whether the section is closed and all of it shows in the half-planes where the turn begins and ends: then nothing was
 // cut off.
 bool IsPartTurn(const Revolution& revolution) {
-  const double around = revolution.angle > 2 * Pi - SmoothAngle ? 0 : LengthAroundSection(revolution);
+  const double around = revolution.angle > 2 * ZavMathPI - SmoothAngle ? 0 : LengthAroundSection(revolution);
   if (around == 0) return false;
   std::vector<TopoDS_Face> faces = revolution.faces;
   faces.insert(faces.end(), revolution.caps.begin(), revolution.caps.end());
@@ -181,7 +179,7 @@ std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSlots) {
       revolution.ends = std::exchange(revolution.limits, {});
     }
     // A rounded edge turns, too, but nobody turned it.
-    if (revolution.angle > Pi + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
+    if (revolution.angle > ZavMathPI + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
       revolutions.push_back(std::move(revolution));
   }
   return revolutions;
@@ -207,7 +205,7 @@ std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
 Revolution RevolutionOf(const FormFeature& round) {
   Revolution revolution;
   revolution.axis = round.axis;
-  revolution.angle = 2 * Pi;
+  revolution.angle = 2 * ZavMathPI;
   revolution.start = gp_Ax3(round.axis.Location(), round.axis.Direction()).XDirection();
   revolution.adds = round.kind == FormKind::Boss;
   revolution.seats = round.bases;

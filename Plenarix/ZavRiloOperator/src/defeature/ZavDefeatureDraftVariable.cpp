@@ -1,10 +1,12 @@
 #include "ZavDefeatureDraftVariable.h"
 
+#include <algorithm>
 #include <cstdlib>
 #include <sstream>
 #include <vector>
 
 #include "ZavPJexDefeatureSelectionFilter.h"
+#include "ZavToken.h"
 #include "ZavfynProjectPilot.h"
 
 // As far as there are numbers.
@@ -31,12 +33,12 @@ static bool Apply(const std::string& key, const std::string& value, ZavPJexDefea
 }
 
 bool ZavApplyDraftVariable(ZavPJexDefeatureDraftSelectionFilter& filter) {
-  const char* text = ZavGetEnv("ZavDefeature_AddDraftFilter");
-  std::istringstream conditions(text ? text : "");
+  const char* value = ZavGetEnv("ZavDefeature_AddDraftFilter");
+  const std::string text = value ? value : "";
+  ZavToken conditions(text.substr(std::min(text.find('['), text.size())));  // before the first bracket stands nothing
   bool any = false;
-  std::string condition;
-  std::getline(conditions, condition, '[');  // nothing stands before the first bracket
-  while (std::getline(conditions, condition, '[')) {
+  for (std::string condition = conditions.GetNextToken("["); !condition.empty();
+       condition = conditions.GetNextToken("[")) {
     const std::size_t end = condition.find(']'), colon = condition.find(':');
     if (end + 1 == condition.size() && colon < end)
       any |= Apply(condition.substr(0, colon), condition.substr(colon + 1, end - colon - 1), filter);
