@@ -1,9 +1,14 @@
 #include <gtest/gtest.h>
 
 #include <GeomAdaptor_Curve.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <cmath>
 
 #include "CrossingKernel.h"
@@ -29,4 +34,30 @@ TEST(Crossings, EndWhereAPlaneRunsAlongTheLineAtWhichARoundSurfaceBegins) {
       EXPECT_TRUE(ParameterOn(line, common, 1e-6));
     }
   }
+}
+
+TEST(Crossings, AreCirclesWhereATorusMeetsWhatTurnsAboutItsAxis) {
+  const gp_Ax3 frame({1, 2, 3}, {0, 1, 2});
+  const Handle(Geom_Surface) torus = new Geom_ToroidalSurface(frame, 12, 3.5);
+  const struct {
+    Handle(Geom_Surface) other;
+    double radius;
+  } cases[] = {{new Geom_CylindricalSurface(frame, 10), 10},
+               {new Geom_SphericalSurface(frame, 12), 12 - 3.5 * 3.5 / 24}};
+  for (const auto& [other, radius] : cases) {
+    const auto rings = CrossingsOf(torus, other, {});
+    ASSERT_EQ(rings.size(), 2u);
+    for (const auto& ring : rings) {
+      ASSERT_EQ(GeomAdaptor_Curve(ring).GetType(), GeomAbs_Circle);
+      EXPECT_NEAR(GeomAdaptor_Curve(ring).Circle().Radius(), radius, 1e-9);
+    }
+  }
+}
+
+TEST(Crossings, AreAsLongInEveryTurn) {
+  const auto ring = GeomConvert::CurveToBSplineCurve(new Geom_Circle(gp::XOY(), 2));
+  const double period = PeriodOf(ring), first = ring->FirstParameter();
+  ASSERT_GT(period, 0);
+  for (const double turns : {0., 0.3, -0.3, 5.})
+    EXPECT_NEAR(LengthBetween(ring, first + turns * period, first + (turns + 1) * period), 4 * M_PI, 1e-6) << turns;
 }

@@ -176,6 +176,17 @@ TEST(Fillets, AreNotHolesShaftsOrSlotEnds) {
   EXPECT_EQ(RecogniseFillets(slot).fullRounds.size(), 2u);
 }
 
+// They come off one by one, and the groove stays.
+TEST(Fillets, AreTheRoundedRimsOfAGrooveAndNotTheGroove) {
+  const TopoDS_Shape grooved =
+      Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({50, -5, -1}, 15, 42)).shape;
+  const double rim = std::sqrt(15 * 15 - 5 * 5);
+  const TopoDS_Shape one = Filleted(grooved, {{50 - rim, 0, 20}}, 4), both = Filleted(one, {{50 + rim, 0, 20}}, 4);
+  const Fillets fillets = RecogniseFillets(both);
+  EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{4, 4}));
+  EXPECT_TRUE(fillets.over.empty());
+}
+
 Chamfers ChamfersOf(const TopoDS_Shape& body) {
   return RecogniseChamfers(FaceGraph(body));
 }

@@ -170,31 +170,31 @@ TEST_F(RibbonRemoval, WhatASkinEndsWithIsCutOut) {
   EXPECT_TRUE(remover->TakeFeatureFollowers().empty()) << "nothing is left to put it on";
 }
 
-// A round notch that runs smoothly into both sides of a plate's corner, and touches the plane of one of them.
-static TopoDS_Shape PlateWithRoundNotch() {
-  const gp_Pnt middle(26, 34, 0), upper(26 + std::sqrt(840.), 45, 0), lower(5, 34 - std::sqrt(520.), 0);
-  const auto on = [](const gp_Pnt& centre, const gp_Vec& towards, double radius) {
-    return centre.Translated(towards.Normalized() * radius);
+// A plate whose side leans by 45 degrees and runs into the back in an inner round and an outer one. Its foot is at x.
+static TopoDS_Shape PlateWithTwoRoundsInARow(double x) {
+  const auto on = [](const gp_Pnt& centre, double radius, double degrees) {
+    return gp_Pnt(centre.XYZ() + radius * gp_XYZ(std::cos(degrees * M_PI / 180), std::sin(degrees * M_PI / 180), 0));
   };
-  const gp_Pnt top = on(upper, {0, 1, 0}, 5), in = on(upper, {upper, middle}, 5), out = on(lower, {lower, middle}, 5),
-               left = on(lower, {-1, 0, 0}, 5), origin, right(100, 0, 0), corner(100, 50, 0);
+  const gp_Pnt outer(60, 30, 0), inner = on(outer, 25, 150);
+  const gp_Pnt foot(x, 0, 0), right(100, 0, 0), corner(100, 50, 0), back = on(outer, 20, 90), side = on(inner, 5, -45);
   BRepBuilderAPI_MakeWire outline;
-  for (const auto& [from, to] : {std::pair(left, origin), {origin, right}, {right, corner}, {corner, top}})
+  for (const auto& [from, to] : {std::pair(foot, right), {right, corner}, {corner, back}})
     outline.Add(BRepBuilderAPI_MakeEdge(from, to));
-  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(top, on(upper, {-1, 1, 0}, 5), in).Value()));
-  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(in, on(middle, {1, -1, 0}, 26), out).Value()));
-  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(out, on(lower, {-1, 1, 0}, 5), left).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(back, on(outer, 20, 120), on(outer, 20, 150)).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(on(outer, 20, 150), on(inner, 5, -40), side).Value()));
+  outline.Add(BRepBuilderAPI_MakeEdge(side, foot));
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 10)).Shape();
 }
 
 TEST_F(RibbonRemoval, RibbonsThatLeaveNoEdgeAreRemembered) {
-  const auto remover = RemoverOf(Described(ZavBodyOf(scene.factory, PlateWithRoundNotch())));
+  const double foot = 17.5 - 25 * std::sqrt(0.75) + std::sqrt(50.);
+  const auto remover = RemoverOf(Described(ZavBodyOf(scene.factory, PlateWithTwoRoundsInARow(foot))));
   ASSERT_EQ(remover->Run(), 0);
   ZavPersistentBody* bared = remover->GetResultPersistentBody();
   ASSERT_TRUE(bared);
-  EXPECT_TRUE(IsSolid(bared->GetBody(), 50000, 6));
+  EXPECT_TRUE(IsSolid(bared->GetBody(), 500 * (75 - foot), 6));
   const auto followers = remover->TakeFeatureFollowers();
-  EXPECT_EQ(followers.size(), 3u) << "else nobody would miss them";
+  EXPECT_EQ(followers.size(), 2u) << "else nobody would miss them";
   for (const auto& follower : followers) EXPECT_TRUE(EdgesOf(*follower, bared).IsEmpty());
 }
 

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 #include <optional>
 
@@ -121,6 +122,7 @@ class FilletRecogniser {
   bool RestsOn(int face, int link, int support) const;
   bool TurnTogether(int face, int other) const;
   void FindBones();
+  bool IsNeck(const Bone& bone) const;
   void DropCorners();
   // `sweep` tells how far the strip reaches around the ball.
   std::optional<Bone> MakeBone(const std::vector<int>& faces, double& sweep) const;
@@ -228,6 +230,42 @@ static bool IsFlat(const std::vector<TopoDS_Face>& faces) {
                      [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Plane; });
 }
 
+// The circle that a face follows where a strip runs into it, in the plane across the strip. None where it is straight,
+// or bends to the other side than wanted.
+static std::optional<gp_Circ> CircleBeside(const TopoDS_Face& side, const gp_Pnt& at, const gp_Dir& along,
+                                           bool convex) {
+  const SurfacePoint point = EvaluateFace(side, ProjectOnSurface(side, at).parameter);
+  if (point.normal.IsParallel(along, M_PI / 4)) return {};
+  const double curvature = point.CurvatureAlong(point.normal.Crossed(along));
+  if (std::abs(curvature) < 1e-6 || (curvature < 0) != convex) return {};
+  const gp_Pnt centre = point.point.Translated(gp_Vec(point.normal) / curvature);
+  return gp_Circ(gp_Ax2(centre, along), 1 / std::abs(curvature));
+}
+
+// Whether a strip joins two round faces that lie apart: the neck between rounded rims, a piece of an outline of arcs.
+// There never was an edge. The rims are the fillets, and the neck is what they rest on.
+bool FilletRecogniser::IsNeck(const Bone& bone) const {
+  const TopoDS_Face& face = bone.faces[0];
+  const Strip strip(face, _Sections[_Graph.FindFace(face)]);
+  const gp_Vec ahead(strip.Point(0.5, 0.45), strip.Point(0.5, 0.55));
+  if (ahead.Magnitude() < LengthTolerance) return false;
+  const auto isFlat = [](const TopoDS_Face& side) { return FormOf(side).kind == SurfaceKind::Plane; };
+  std::vector<gp_Circ> circles[2];
+  for (int side : {0, 1})
+    for (const TopoDS_Face& support : bone.supports[side]) {
+      if (isFlat(support)) return false;
+      const gp_Pnt ends[] = {strip.Point(0, 0.5), strip.Point(1, 0.5)};
+      const bool first = ProjectOnSurface(support, ends[0]).distance < ProjectOnSurface(support, ends[1]).distance;
+      const auto circle = CircleBeside(support, ends[first ? 0 : 1], ahead, !bone.convex);
+      if (!circle) return false;
+      circles[side].push_back(*circle);
+    }
+  for (const gp_Circ& one : circles[0])
+    for (const gp_Circ& other : circles[1])
+      if (one.Location().Distance(other.Location()) < one.Radius() + other.Radius() + LengthTolerance) return false;
+  return true;
+}
+
 // Strips between two supports. One may be split lengthwise; a hole is one that closes on itself.
 void FilletRecogniser::FindBones() {
   Groups groups(_Graph.NbFaces());
@@ -258,6 +296,7 @@ void FilletRecogniser::FindBones() {
       if (sweep < ZavMathPI + BlendAngle) _Found.fullRounds.push_back(std::move(*bone));
       continue;
     }
+    if (IsNeck(*bone)) continue;
     for (int face : faces) _BoneOf[face] = static_cast<int>(_Found.bones.size());
     _Found.bones.push_back(std::move(*bone));
   }

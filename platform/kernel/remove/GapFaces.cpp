@@ -147,6 +147,7 @@ class GapFaces {
         if (bow.t[0] >= bow.t[1] || LengthBetween(bow.curve, bow.t[0], bow.t[1]) < GapTolerance) return false;
         BeginInFirstTurn(bow);
         edge = MakeEdge(bow);
+        if (edge.IsNull()) return false;
       }
       _Edges.push_back(edge);
     }
@@ -161,6 +162,7 @@ class GapFaces {
     for (double& t : bow.t) t -= turns * period;
   }
 
+  // Null when its curve leads past its ends.
   TopoDS_Edge MakeEdge(const Bow& bow) {
     const BRep_Builder builder;
     TopoDS_Edge edge;
@@ -168,6 +170,7 @@ class GapFaces {
     for (int end : {0, 1}) {
       const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
       const double gap = bow.curve->Value(bow.t[end]).Distance(BRep_Tool::Pnt(vertex));
+      if (gap > BRep_Tool::Tolerance(vertex) + 10 * GapTolerance) return {};
       if (gap > BRep_Tool::Tolerance(vertex)) builder.UpdateVertex(vertex, gap * 1.01);
       builder.Add(edge, vertex.Oriented(end == 0 ? TopAbs_FORWARD : TopAbs_REVERSED));
     }

@@ -7,6 +7,7 @@
 #include <GeomAPI_IntSS.hxx>
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <GeomConvert_CompCurveToBSplineCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
@@ -17,9 +18,14 @@
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <IntAna2d_AnaIntersection.hxx>
+#include <Precision.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Circ2d.hxx>
+#include <gp_Lin2d.hxx>
 #include <utility>
 
 #include "ShapeQueriesKernel.h"
@@ -123,6 +129,69 @@ void JoinPieces(std::vector<Handle(Geom_Curve)>& curves) {
     }
 }
 
+// Places in a half plane through an axis: how far along it, and how far from it.
+gp_Pnt2d PlaceBeside(const gp_Ax1& axis, const gp_Pnt& point) {
+  const gp_Vec way(axis.Location(), point);
+  return {way * axis.Direction(), way.Crossed(axis.Direction()).Magnitude()};
+}
+
+// How a surface that turns about an axis cuts that half plane: in a line, or in a circle.
+struct Meridian {
+  std::optional<gp_Lin2d> line;
+  std::optional<gp_Circ2d> circle;
+};
+Meridian MeridianOf(const Handle(Geom_Surface) & surface, const gp_Ax1& axis) {
+  const GeomAdaptor_Surface form(surface);
+  const auto turnsAbout = [&](const gp_Ax1& own) {
+    return own.IsParallel(axis, Precision::Angular()) && PlaceBeside(axis, own.Location()).Y() < CROSSING_TOLERANCE;
+  };
+  const auto through = [&](double v) { return PlaceBeside(axis, surface->Value(0, v)); };
+  const auto circle = [](const gp_Pnt2d& centre, double radius) {
+    return gp_Circ2d(gp_Ax2d(centre, gp::DX2d()), radius);
+  };
+  switch (form.GetType()) {
+    case GeomAbs_Cylinder:
+      if (turnsAbout(form.Cylinder().Axis())) return {gp_Lin2d(through(0), gp::DX2d()), {}};
+      return {};
+    case GeomAbs_Sphere:
+      if (const gp_Pnt2d centre = PlaceBeside(axis, form.Sphere().Location()); centre.Y() < CROSSING_TOLERANCE)
+        return {{}, circle(centre, form.Sphere().Radius())};
+      return {};
+    case GeomAbs_Torus:
+      if (turnsAbout(form.Torus().Axis()))
+        return {{},
+                circle({PlaceBeside(axis, form.Torus().Location()).X(), form.Torus().MajorRadius()},
+                       form.Torus().MinorRadius())};
+      return {};
+    default:
+      return {};
+  }
+}
+
+// The kernel takes the circles in which a torus meets what turns about its axis for free forms.
+std::vector<Handle(Geom_Curve)> RingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+  const bool isFirst = a->IsKind(STANDARD_TYPE(Geom_ToroidalSurface));
+  const auto torus = Handle(Geom_ToroidalSurface)::DownCast(isFirst ? a : b);
+  if (torus.IsNull()) return {};
+  const gp_Ax1 axis = torus->Axis();
+  const Meridian own = MeridianOf(torus, axis), other = MeridianOf(isFirst ? b : a, axis);
+  IntAna2d_AnaIntersection meeting;
+  if (other.line)
+    meeting.Perform(*other.line, *own.circle);
+  else if (other.circle)
+    meeting.Perform(*other.circle, *own.circle);
+  else
+    return {};
+  std::vector<Handle(Geom_Curve)> rings;
+  for (int i = 1; meeting.IsDone() && i <= meeting.NbPoints(); i++) {
+    const gp_Pnt2d at = meeting.Point(i).Value();
+    if (at.Y() < SAME_POINT) continue;
+    const gp_Pnt centre = axis.Location().Translated(gp_Vec(axis.Direction()) * at.X());
+    rings.push_back(new Geom_Circle(gp_Ax2(centre, axis.Direction(), torus->Position().XDirection()), at.Y()));
+  }
+  return rings;
+}
+
 }  // namespace
 
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
@@ -152,7 +221,8 @@ bool IsFree(const Handle(Geom_Curve) & curve) {
 
 std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b,
                                             const Bnd_Box& region) {
-  std::vector<Handle(Geom_Curve)> curves;
+  std::vector<Handle(Geom_Curve)> curves = RingsOf(a, b);
+  if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
   GeomAPI_IntSS crossing(isFlat ? BegunBeside(a, b) : Within(a, region), isFlat ? BegunBeside(b, a) : Within(b, region),
                          CROSSING_TOLERANCE);
@@ -239,7 +309,15 @@ double PeriodOf(const Handle(Geom_Curve) & curve) {
 
 double LengthBetween(const Handle(Geom_Curve) & curve, double from, double to) {
   if (from > to) std::swap(from, to);
-  return from == to ? 0 : GCPnts_AbscissaPoint::Length(GeomAdaptor_Curve(curve), from, to);
+  if (from == to) return 0;
+  const GeomAdaptor_Curve adaptor(curve);
+  const double period = PeriodOf(curve), first = curve->FirstParameter();
+  if (period <= 0 || !IsFree(curve)) return GCPnts_AbscissaPoint::Length(adaptor, from, to);
+  // The kernel measures nothing outside of the first turn.
+  const double turns = std::floor((from - first) / period) * period;
+  from -= turns, to -= turns;
+  if (to <= first + period) return GCPnts_AbscissaPoint::Length(adaptor, from, to);
+  return GCPnts_AbscissaPoint::Length(adaptor, from, first + period) + LengthBetween(curve, first, to - period);
 }
 
 }  // namespace kernel
