@@ -13,19 +13,34 @@ using namespace kernel_test;
 // Merging them, the kernel may crash or search without end.
 TEST(MergeableFaces, PiecesOfACylinderThatMakeNoFaceStayApart) {
   const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp::XOY(), 10);
-  const auto piece = [&](double from, double to, double foot = 0) {
-    return BRepBuilderAPI_MakeFace(cylinder, from, to, foot, 5, 1e-7).Face();
+  const auto piece = [&](double from, double to) {
+    return BRepBuilderAPI_MakeFace(cylinder, from, to, 0, 5, 1e-7).Face();
   };
   const struct {
-    double from, to, foot;  // the other piece reaches from 0 to 2
-    bool lieOverEachOther, stayApart;
-  } cases[] = {{-1, 0, 0, false, false}, {0, 1, 0, true, true}, {2, 3, 5e-4, false, true}};  // only just sewn together
+    double from, to;  // the other piece reaches from 0 to 2
+    bool lieOverEachOther;
+  } cases[] = {{-1, 0, false}, {0, 1, true}};
   for (const auto& each : cases) {
-    const TopoDS_Shape skin = Sew({piece(0, 2), piece(each.from, each.to, each.foot)}).shape;
+    const TopoDS_Shape skin = Sew({piece(0, 2), piece(each.from, each.to)}).shape;
     TopTools_MapOfShape kept;
     EXPECT_EQ(KeepWhatMakesNoFace(skin, kept), each.lieOverEachOther);
-    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.from), 10 * std::sin(each.from), 2.5})), each.stayApart)
+    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.from), 10 * std::sin(each.from), 2.5})),
+              each.lieOverEachOther)
         << each.from;
+  }
+}
+
+// As slivers beside a fillet that was cut: the shortest border says how well the others have to meet.
+TEST(MergeableFaces, OnlySliversStayApartWhenTheirCornersAreRough) {
+  const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp::XOY(), 1);
+  constexpr double Rough = 5e-4;
+  for (const double height : {5., 3e-3}) {
+    const TopoDS_Shape skin = Sew({BRepBuilderAPI_MakeFace(cylinder, 0, 2, 0, 5, 1e-7).Face(),
+                                   BRepBuilderAPI_MakeFace(cylinder, 0, 2 - Rough, 5, 5 + height, 1e-7).Face()})
+                                  .shape;
+    TopTools_MapOfShape kept;
+    EXPECT_FALSE(KeepWhatMakesNoFace(skin, kept));
+    EXPECT_EQ(kept.IsEmpty(), height > 1) << height;
   }
 }
 

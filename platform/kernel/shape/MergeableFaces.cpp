@@ -35,10 +35,25 @@ static bool MakeNoFace(const FaceGraph& solid, const std::vector<int>& faces) {
   return IntersectsItself(all);
 }
 
+// How far borders may miss each other in the parameters of a round surface: the kernel goes by the shortest one around
+// the faces that it joins. Where they miss each other by more, it looks for the next border without end.
+static double GapAllowed(const FaceGraph& solid, const std::vector<int>& faces) {
+  double shortest = RealLast();
+  for (int face : faces)
+    for (int link : solid.LinksOf(face)) {
+      if (std::ranges::count(faces, solid.Across(link, face)) > 0) continue;  // it goes
+      gp_Pnt2d start, end;
+      BRep_Tool::UVPoints(solid.Links()[link].edge, solid.Face(face), start, end);
+      shortest = std::min(shortest, start.Distance(end));
+    }
+  constexpr double Share = 0.1, OfEach = 0.5;  // both faces at a corner may have a gap there
+  return OfEach * std::max(Share * shortest, Precision::Confusion());
+}
+
 // Whether two borders that follow each other do not meet in the parameters of the surface, only within the tolerance of
 // their corner.
-static bool HasGaps(const TopoDS_Face& face) {
-  constexpr double Gap = 2e-5;
+static bool HasGaps(const TopoDS_Face& face, double allowed) {
+  const double turn = BRepAdaptor_Surface(face).IsUPeriodic() ? BRepAdaptor_Surface(face).UPeriod() : 0;
   for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
     std::vector<std::array<gp_Pnt2d, 2>> ends;
     for (BRepTools_WireExplorer it(TopoDS::Wire(wire.Current()), face); it.More(); it.Next()) {
@@ -46,8 +61,10 @@ static bool HasGaps(const TopoDS_Face& face) {
       BRep_Tool::UVPoints(it.Current(), face, start, end);
       if (it.Current().Orientation() == TopAbs_REVERSED) std::swap(start, end);
     }
-    for (size_t i = 0; i < ends.size(); i++)
-      if (ends[i][1].Distance(ends[(i + 1) % ends.size()][0]) > Gap) return true;
+    for (size_t i = 0; i < ends.size(); i++) {
+      const double gap = std::abs(ends[i][1].X() - ends[(i + 1) % ends.size()][0].X());
+      if (std::min(gap, std::abs(gap - turn)) > allowed) return true;
+    }
   }
   return false;
 }
@@ -87,8 +104,9 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
     for (const std::vector<int>& group : PiecesOf(graph, borders)) {
       if (group.size() < 2) continue;
       const bool makesNoFace = MakeNoFace(graph, group);
+      const double allowed = GapAllowed(graph, group);
       if (!makesNoFace && !MeetAtBeginning(graph, group) &&
-          std::none_of(group.begin(), group.end(), [&](int face) { return HasGaps(graph.Face(face)); }))
+          std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
       found |= makesNoFace;
       for (int face : group)
