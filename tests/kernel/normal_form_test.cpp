@@ -268,6 +268,25 @@ TEST(NormalForm, EdgesWithoutALengthAreTakenOut) {
   }
 }
 
+// As booleans leave them where a tool touches a face along a line.
+TEST(NormalForm, EdgesThatBorderNothingAreTakenOut) {
+  TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
+  const TopoDS_Shape top = kernel_test::FaceAt(block, {5, 5, 10});
+  TopoDS_Shape scarred = top.EmptyCopied().Oriented(TopAbs_FORWARD);
+  for (TopoDS_Iterator wire(top.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+    BRep_Builder().Add(scarred, wire.Value());
+  const TopoDS_Edge scar = BRepBuilderAPI_MakeEdge(gp_Pnt(2, 5, 10), gp_Pnt(8, 5, 10));
+  BRep_Builder().Add(scarred, BRepBuilderAPI_MakeWire(TopoDS::Edge(scar.Oriented(TopAbs_INTERNAL))).Wire());
+  BRepTools_ReShape changes;
+  changes.Replace(top, scarred.Oriented(top.Orientation()));
+  const TopoDS_Shape written = changes.Apply(block);
+  ASSERT_EQ(Count(written, TopAbs_EDGE), 13);
+  const TopoDS_Shape solid = ToSolid(written).shape;
+  EXPECT_EQ(Count(solid, TopAbs_EDGE), 12);
+  EXPECT_NEAR(Volume(solid), 1000, 1e-6);
+  EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+}
+
 // As booleans leave them where a corner was cut off by next to nothing: each end is replaced by one that was replaced
 // already.
 TEST(NormalForm, RingsOfEdgesWithoutALengthAreTakenOut) {

@@ -5,11 +5,13 @@
 #include <cmath>
 #include <numbers>
 
+#include "LeanedBody.h"
 #include "Solids.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -146,6 +148,25 @@ TEST_F(Drafts, EndAtSkins) {
     if (!grows) continue;
     ASSERT_TRUE(op->GetResult());
     EXPECT_NEAR(Volume(op->GetResult()), 240000 - wedge * 20, 0.01);
+  }
+}
+
+// The round between two leaning walls is a cone. It goes along with a wall and runs on when the walls get higher.
+TEST_F(Drafts, KeepTheRoundBetweenThemAsItIs) {
+  const auto cornered = [&](double x, double z) {
+    const ZavBody* solid = scene.Filleted(scene.Block(x, 60, z), {{x, 60, z / 2}}, 10);
+    return Leaned(scene, const_cast<ZavBody*>(solid), {{x, 30, z / 2}, {50, 60, z / 2}}, {50, 30, 0}, 5);
+  };
+  ZavBody* solid = cornered(100, 40);
+  for (const auto& [x, z] : {std::pair{100, 50}, {102, 40}}) {
+    SCOPED_TRACE(x);
+    const ZavMathPoint picked = z > 40 ? ZavMathPoint(50, 30, 40) : ZavMathPoint(98, 30, 20);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, picked)},
+                                                         By(x - 100, 0, z - 40));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0);
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(cornered(x, z)), 1e-3);
+    EXPECT_NEAR(Area(move->GetResult()), Area(cornered(x, z)), 1e-3);
   }
 }
 

@@ -41,6 +41,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "InputGuard.h"
+#include "LooseEdgesKernel.h"
 #include "MendBordersKernel.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
@@ -510,8 +511,7 @@ void AdmitDeviation(const TopoDS_Edge& edge, double allowed) {
 }
 
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
-  KernelResult result;
-  result.shape = shape;
+  KernelResult result = WithoutLooseEdges(shape);
   TakeSpecksOut(result);
   if (HasClosedFace(result.shape)) {
     const TopoDS_Shape whole = result.shape;

@@ -356,11 +356,17 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
   return false;
 }
 
+// The corners of leaning walls: as such walls get higher, their rounds get wider.
+static bool AreConical(const ZavListPtrZavFace& faces) {
+  return std::all_of(faces.begin(), faces.end(),
+                     [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
+}
+
 // The round back of a wall is as wide as that.
 bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const {
   const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
-  if (!fillet->IsConstant()) return !IsStretched(ribbon);  // it would end with another radius
+  if (!fillet->IsConstant()) return AreConical(now) || !IsStretched(ribbon);  // it would end with another radius
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
   Faces own;
