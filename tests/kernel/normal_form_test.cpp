@@ -43,6 +43,7 @@
 
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
+#include "SeamsKernel.h"
 #include "WholeFacesKernel.h"
 
 namespace {
@@ -147,6 +148,8 @@ TEST(NormalForm, SoundSolidsStaySound) {
   bodies.Append(BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(0, 20, 20), gp::DX()), 10, 60).Solid());
   parted.SetArguments(bodies);
   parted.Build();
+  const TopoDS_Shape mould = BRepPrimAPI_MakeBox(gp_Pnt(-20, -20, 0), gp_Pnt(20, 20, 40)).Solid();
+  const TopoDS_Shape moulded = BRepAlgoAPI_Fuse(BRepAlgoAPI_Common(rod, mould), BRepAlgoAPI_Cut(rod, mould));
   BRepBuilderAPI_Sewing quarters;  // of a ball; the two round ones meet from pole to pole, and do not merge
   for (const gp_Dir& start : {gp::DX(), gp::DY()})
     for (TopExp_Explorer face(
@@ -162,6 +165,7 @@ TEST(NormalForm, SoundSolidsStaySound) {
   } cases[] = {{"dome", dome, 5},
                {"spline rod", BRepBuilderAPI_NurbsConvert(rod).Shape(), 4},
                {"parted", parted.Shape(), 13},
+               {"moulded in two halves", moulded, 6},
                {"half a ball", ToSolid(quarters.SewedShape()).shape, 4}};
   for (const auto& [name, shape, faces] : cases) {
     SCOPED_TRACE(name);
@@ -266,6 +270,33 @@ TEST(NormalForm, EdgesWithoutALengthAreTakenOut) {
     EXPECT_EQ(Count(solid, TopAbs_EDGE), 12) << length;
     EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
   }
+}
+
+// As files have them that write few digits: the images of the rims start a little beside that of the seam.
+TEST(NormalForm, BordersOfClosedFacesStartAtTheSeam) {
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(1.1, 4.5).Solid();
+  const TopoDS_Face side = kernel_test::FaceAt(pin, {1.1, 0, 2});
+  const auto imageOf = [](const TopoDS_Edge& edge, const TopoDS_Face& face, double beside = 0) {
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    return Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(beside, 0)));
+  };
+  double off = -7e-5;
+  for (TopExp_Explorer it(side, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge edge = TopoDS::Edge(it.Current().Oriented(TopAbs_FORWARD));
+    BRep_Builder().UpdateVertex(TopExp::FirstVertex(edge), 1e-3);
+    if (!BRep_Tool::IsClosed(edge, side))
+      BRep_Builder().UpdateEdge(edge, imageOf(edge, side, std::exchange(off, 5e-4)), side, 1e-3);
+  }
+  const TopoDS_Shape met = WithSeamsMet(pin).shape;
+  const TopoDS_Face now = kernel_test::FaceAt(met, {1.1, 0, 2});
+  EXPECT_FALSE(now.IsSame(side)) << "the given one stays as it is";
+  for (TopExp_Explorer it(now, TopAbs_EDGE); it.More(); it.Next()) {
+    const double start = imageOf(TopoDS::Edge(it.Current()), now)->Value(0).X();
+    EXPECT_NEAR(std::remainder(start, 2 * std::numbers::pi), 0, 1e-12);
+  }
+  EXPECT_TRUE(BRepCheck_Analyzer(ToSolid(pin).shape).IsValid());
+  EXPECT_TRUE(WithSeamsMet(met).shape.IsSame(met));
 }
 
 // As booleans leave them where a tool touches a face along a line.

@@ -48,6 +48,7 @@
 #include "PinchedFacesKernel.h"
 #include "PlacementKernel.h"
 #include "PoleBordersKernel.h"
+#include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -277,28 +278,35 @@ KernelResult Divide(const TopoDS_Shape& shape) {
   return result;
 }
 
-// Whether some of the area of round faces is gone.
-bool LosesRoundFaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  const auto [gone, come] = FacesExchanged(before, after);
-  const auto areaOf = [](const std::vector<TopoDS_Face>& faces) {
-    double area = 0;
-    for (const TopoDS_Face& face : faces)
-      if (!BRep_Tool::Surface(face)->IsKind(STANDARD_TYPE(Geom_Plane))) area += std::abs(ShareOf(face, gp_Pln()).area);
-    return area;
-  };
-  const double old = areaOf(gone);
-  return std::abs(areaOf(come) - old) > 0.01 * old;
+// Whether a closed face runs on in a neighbour on one and the same surface: as a general fuse leaves them, and as files
+// have them that were divided where two moulds part.
+bool RunsOnInNeighbours(const TopoDS_Shape& shape) {
+  NCollection_DataMap<TopoDS_Shape, std::pair<TopoDS_Face, bool>, TopTools_ShapeMapHasher> owners;
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    TopLoc_Location place, otherPlace;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+    if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+    const bool isClosed = HasSeam(face);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const auto* owner = owners.Seek(edge.Current());
+      if (!owner)
+        owners.Bind(edge.Current(), {face, isClosed});
+      else if ((isClosed || owner->second) && !owner->first.IsSame(face) &&
+               BRep_Tool::Surface(owner->first, otherPlace) == surface)
+        return true;
+    }
+  }
+  return false;
 }
 
-// Neighbours on one and the same surface, as a general fuse leaves them, lose pieces when they are divided: then each
-// face gets a surface of its own first.
+// Such neighbours lose pieces when they are divided: each face gets a surface of its own first.
 KernelResult DivideFaces(const TopoDS_Shape& shape) {
-  const KernelResult divided = Divide<ShapeUpgrade_ShapeDivideClosed>(shape);
-  if (!LosesRoundFaces(shape, divided.shape)) return divided;
+  if (!RunsOnInNeighbours(shape)) return Divide<ShapeUpgrade_ShapeDivideClosed>(shape);
   BRepBuilderAPI_Copy copy(shape);
   KernelResult apart = StepOf({shape}, copy.Shape(), ImagesOf(copy));
   apart.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(apart.shape));
-  return LosesRoundFaces(shape, apart.shape) ? divided : apart;
+  return apart;
 }
 
 bool SameRoundSurface(const TopoDS_Face& a, const TopoDS_Face& b) {
@@ -622,6 +630,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
   KernelResult result = WithoutLocations(TheSolid(shape));
   result.Then(WithBordersRoundPoles(result.shape));
+  result.Then(WithSeamsMet(result.shape));
   result.Then(WithBordersMended(result.shape));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
   const TopoDS_Shape before = result.shape;

@@ -107,11 +107,44 @@ CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at, double within)
   }
 }
 
+// The foot of a point that has moved a little since it had its foot at `before`.
+std::optional<double> ParameterNear(const Geom_Curve& curve, const gp_Pnt& point, double before) {
+  double at = before;
+  for (int step = 0; step < 10; step++) {
+    gp_Pnt on;
+    gp_Vec along, bend;
+    curve.D2(at, on, along, bend);
+    const gp_Vec off(point, on);
+    const double slope = along.SquareMagnitude() + off.Dot(bend);
+    if (slope <= 0.1 * along.SquareMagnitude()) return {};  // as far from the curve as it is round
+    const double way = off.Dot(along) / slope;
+    at -= way;
+    if (at < curve.FirstParameter() || at > curve.LastParameter()) return {};
+    if (std::abs(way) * along.Magnitude() < 1e-12) return at;
+  }
+  return {};
+}
+
+// The kernel's search goes through every piece of a spline, which takes long.
+std::optional<double> ParameterOnSpline(const Geom_BSplineCurve& curve, const gp_Pnt& point) {
+  const int steps = std::clamp(2 * curve.NbKnots(), 32, 256);
+  const double first = curve.FirstParameter(), step = (curve.LastParameter() - first) / steps;
+  int nearest = 0;
+  double least = RealLast();
+  for (int i = 0; i <= steps; i++)
+    if (const double distance = point.SquareDistance(curve.Value(first + i * step)); distance < least)
+      least = distance, nearest = i;
+  const std::optional<double> foot = ParameterNear(curve, point, first + nearest * step);
+  return foot && std::abs(*foot - first - nearest * step) <= step ? foot : std::nullopt;
+}
+
 }  // namespace
 
 double NearestParameter(const CurvePiece& piece, const gp_Pnt& point) {
   if (auto line = Handle(Geom_Line)::DownCast(piece.curve)) return ElCLib::Parameter(line->Lin(), point);
   if (auto circle = Handle(Geom_Circle)::DownCast(piece.curve)) return ElCLib::Parameter(circle->Circ(), point);
+  if (auto spline = Handle(Geom_BSplineCurve)::DownCast(piece.curve))
+    if (const std::optional<double> foot = ParameterOnSpline(*spline, point)) return *foot;
   const GeomAPI_ProjectPointOnCurve foot(point, piece.curve);
   const double start = point.Distance(piece.curve->Value(piece.first)),
                end = point.Distance(piece.curve->Value(piece.last));
@@ -392,6 +425,7 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
   Eigen::Matrix<double, Eigen::Dynamic, 3, 0, 24, 3> directions(rows, 3);
   Eigen::Matrix<double, Eigen::Dynamic, 1, 0, 24, 1> distances(rows);
   if (rows > 24) return {};
+  std::vector<double> feet(curves.size());
   for (int step = 0; step < 50; step++) {
     int row = 0;
     const auto demand = [&](const gp_Dir& direction, double distance) {
@@ -404,10 +438,12 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
       near.hint = foot.parameter;
       demand(foot.normal, -foot.distance);
     }
-    for (const CurvePiece* curve : curves) {
+    for (size_t i = 0; i < curves.size(); i++) {
+      const std::optional<double> near = step ? ParameterNear(*curves[i]->curve, at, feet[i]) : std::nullopt;
+      feet[i] = near ? *near : NearestParameter(*curves[i], at);
       gp_Pnt on;
       gp_Vec tangent;
-      curve->curve->D1(NearestParameter(*curve, at), on, tangent);
+      curves[i]->curve->D1(feet[i], on, tangent);
       const gp_Ax2 across(on, tangent);
       demand(across.XDirection(), gp_Vec(at, on).Dot(across.XDirection()));
       demand(across.YDirection(), gp_Vec(at, on).Dot(across.YDirection()));
