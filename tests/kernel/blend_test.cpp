@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -68,6 +69,17 @@ TEST(Blend, ARoundBesideASideInPiecesIsACylinder) {
   const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 10, 0, 0.5)}, 0.3}}).shape;
   EXPECT_TRUE(IsSolid(round, 100 - 0.09 * (1 - M_PI / 4), 7, 1e-5));
   EXPECT_EQ(BRepAdaptor_Surface(FaceAt(round, 9.912, 0.088, 0.5)).GetType(), GeomAbs_Cylinder);
+}
+
+// The builder follows a null pointer where the ball gets to the far border of a wall at a joint of its pieces.
+TEST(Blend, RefusesRoundsThatAreTooWideForAWallInPieces) {
+  const TopoDS_Shape halves = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox({0, -15, 0}, {50, 0, 40}).Solid(),
+                                               BRepPrimAPI_MakeBox({0, 0, 0}, {50, 15, 40}).Solid());
+  const TopoDS_Shape tube = BRepAlgoAPI_Cut(halves, BRepPrimAPI_MakeBox({-1, -10, 1}, {51, 10, 39}).Solid());
+  std::vector<TopoDS_Edge> around;
+  for (const gp_Pnt& at : {gp_Pnt(0, 5, 40), {50, 5, 40}, {25, 15, 40}, {25, -15, 40}})
+    around.push_back(EdgeAt(tube, at));
+  for (const double radius : {1., 2.5}) EXPECT_THROW(Fillet(tube, {{around, radius}}), KernelFailure) << radius;
 }
 
 // A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.

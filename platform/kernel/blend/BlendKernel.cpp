@@ -6,12 +6,14 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -333,23 +335,87 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
 
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
+// Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.
+std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
+                                const TopoDS_Face& other, double radius) {
+  const TopoDS_Edge& edge = graph.Links()[link].edge;
+  const double parameter = ParameterAt(edge, share), bend = BendAt(graph, link, share);
+  const gp_Vec normal = OutwardNormal(face, ParameterOn(face, edge, parameter));
+  const gp_Vec across = OutwardNormal(other, ParameterOn(other, edge, parameter));
+  const gp_Vec inwards = (normal * normal.Dot(across) - across) * (bend > 0 ? 1 : -1);
+  if (inwards.Magnitude() < SmoothAngle) return {};
+  const gp_Vec way = inwards.Normalized() * (radius * std::tan(std::abs(bend) / 2));
+  return BRepAdaptor_Curve(edge).Value(parameter).Translated(way);
+}
+
 // Whether the ball that rolls along an edge would only turn on the spot, so that its way on the face is a point.
 bool TurnsOnTheSpot(const FaceGraph& graph, int link, const TopoDS_Face& face, const TopoDS_Face& other,
                     double radius) {
   constexpr int STEPS = 4;
-  const TopoDS_Edge& edge = graph.Links()[link].edge;
-  std::vector<gp_Pnt> contacts;
+  std::optional<gp_Pnt> start;
   for (int i = 0; i <= STEPS; i++) {
-    const double parameter = ParameterAt(edge, double(i) / STEPS), bend = BendAt(graph, link, double(i) / STEPS);
-    const gp_Vec normal = OutwardNormal(face, ParameterOn(face, edge, parameter));
-    const gp_Vec across = OutwardNormal(other, ParameterOn(other, edge, parameter));
-    const gp_Vec inwards = (normal * normal.Dot(across) - across) * (bend > 0 ? 1 : -1);
-    if (inwards.Magnitude() < SmoothAngle) return false;
-    const gp_Vec way = inwards.Normalized() * (radius * std::tan(std::abs(bend) / 2));
-    contacts.push_back(BRepAdaptor_Curve(edge).Value(parameter).Translated(way));
-    if (contacts.front().Distance(contacts.back()) > LengthTolerance) return false;
+    const auto contact = ContactAt(graph, link, double(i) / STEPS, face, other, radius);
+    if (!contact) return false;
+    if (!start) start = contact;
+    if (start->Distance(*contact) > LengthTolerance) return false;
   }
   return true;
+}
+
+// Whether a point is a corner of a face where this really ends.
+bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
+  return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+    if (KindOfEdge(graph, link) == EdgeKind::Smooth) return false;
+    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    return BRep_Tool::Pnt(TopExp::FirstVertex(edge)).Distance(point) < LengthTolerance ||
+           BRep_Tool::Pnt(TopExp::LastVertex(edge)).Distance(point) < LengthTolerance;
+  });
+}
+
+// Whether a point lies beyond a face and all that continue it smoothly, or just in a corner of it.
+bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point) {
+  std::vector<int> reached{face};
+  for (size_t i = 0; i < reached.size(); i++) {
+    const int place = LocateInFace(graph.Face(reached[i]), point);
+    if (place < 0 || (place == 0 && !IsOuterCorner(graph, reached[i], point))) return false;
+    for (int link : graph.LinksOf(reached[i])) {
+      const int next = graph.Across(link, reached[i]);
+      if (next >= 0 && std::ranges::find(reached, next) == reached.end() && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        reached.push_back(next);
+    }
+  }
+  return true;
+}
+
+// Where a side is too narrow for the ball, this rolls over its far border. The builder never finds its way past a joint
+// of two such faces: it gives up, or follows an edge or a face that is not there.
+void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  const auto meet = [&](int a, int b) {
+    return std::ranges::any_of(graph.LinksOf(a), [&](int link) {
+      return graph.Across(link, a) == b && KindOfEdge(graph, link) == EdgeKind::Smooth;
+    });
+  };
+  for (const TopoDS_Edge& edge : ribbon.edges) {
+    const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
+    if (chain.size() < 2) continue;
+    std::map<int, std::vector<int>> tooNarrow;  // by corner
+    for (const TopoDS_Edge& next : chain) {
+      const int index = graph.FindLink(next);
+      const FaceGraph::Link& link = graph.Links()[index];
+      for (const auto& [side, across] : {std::pair(link.first, link.second), std::pair(link.second, link.first)})
+        for (const auto& [corner, share] : {std::pair(link.start, 0.), std::pair(link.end, 1.)}) {
+          const auto contact = ContactAt(graph, index, share, graph.Face(side), graph.Face(across), ribbon.radius);
+          if (!contact || !IsBeyond(graph, side, *contact)) continue;
+          std::vector<int>& others = tooNarrow[corner];
+          const auto isJoint = [&](int other) {
+            return other != side && meet(other, side) && (IsFlat(graph.Face(other)) || IsFlat(graph.Face(side)));
+          };
+          if (std::ranges::any_of(others, isJoint))
+            throw KernelFailure("the faces beside the edge are too narrow for its round", {next});
+          others.push_back(side);
+        }
+    }
+  }
 }
 
 // Around a corner that is rounded at 3, a round of 3 is a piece of a sphere. The builder knows that of planes,
@@ -488,7 +554,10 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   if (const auto groups = GroupsApart(graph, ribbons, ReachOf(ribbons)); groups.size() > 1)
     return FilletInOrder(solid, groups, safe);
   for (const FilletRibbon& ribbon : ribbons)
-    if (ribbon.radii.empty()) RefuseEndless(graph, ribbon);
+    if (ribbon.radii.empty()) {
+      RefuseEndless(graph, ribbon);
+      RefuseLostAtJoint(graph, ribbon);
+    }
   std::vector<TopoDS_Shape> faulty;
   // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
   std::vector<FilletRibbon> sorted = ribbons;
