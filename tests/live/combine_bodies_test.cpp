@@ -6,6 +6,7 @@
 #include "SkinsKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
@@ -61,6 +62,17 @@ TEST_F(Combined, ABladeKeepsBothSidesOrTheOneItPointsTo) {
 
   EXPECT_NEAR(Volume(split(ZavDynSplit_FirstSide)->GetResult()), 161716.815, 0.01);
   EXPECT_NEAR(Volume(split(ZavDynSplit_SecondSide)->GetResult()), 65716.815, 0.01);
+}
+
+// A program that checks what it shows asks the operator.
+TEST_F(Combined, PreviewsMayHoldPiecesSideBySide) {
+  for (const auto& [type, allowed] : {std::pair(ZavDynSplit_BothSides, true), {ZavDynSplit_FirstSide, false}}) {
+    const auto op = ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, BladeAt(30), type);
+    op->SetDRepBehavior(&scene.behavior);
+    ZavCX_AuthorizedAnomaliesForHoxOperator anomalies;
+    op->GetPersistentOperatorImpl()->GetParametersForDynFilteringOfAnomalies(&anomalies);
+    EXPECT_EQ(anomalies.AllowsPreviewAnomalies(), allowed) << type;
+  }
 }
 
 TEST_F(Combined, SidesOfASplitAreComparedWithThoseOfAnEarlierOne) {

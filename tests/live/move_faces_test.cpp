@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <algorithm>
 #include <cmath>
 #include <functional>
 #include <numbers>
@@ -114,6 +115,25 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   ASSERT_EQ(op->Run(), 0);
   for (double x : {15, 40, 65}) EXPECT_LE(FaceAt(op->GetResult(), {x, 45, 5})->Locate({x, 45, 5}), 0) << x;
   EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+}
+
+TEST_F(MovedFaces, CopiesBecomeAPatternAlsoBesideCopiesOfAnInstance) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{15, 30, 5}, {15, 10, 3}});
+  auto op = Move(plate, {{15, 35, 5}}, By(25, 0));
+  op->SetNbDuplicatedInstances(2, true);
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* row = op->GetResult();
+  op = Move(row, {{40, 35, 5}}, By(0, 15));
+  op->AppendOtherTransformation(ZavListPtrZavFace{FaceAt(row, {15, 13, 5})}, By(12, 0));
+  op->SetNbDuplicatedInstances(1, true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(row) - Volume(op->GetResult()), (250 + 90) * std::numbers::pi, 0.01);
+  EXPECT_EQ(op->GetPersistentOperatorImpl()->GetPersistentCellInfra()->GetLastWarning()->GetNumber(), 8803);
+  std::vector<int> sizes;
+  for (const auto& each : ZavDRepNavigator(op->GetResult()->GetLiveBody()).GetCellManifoldPatternNavigators())
+    sizes.push_back(each->GetNumberOfInstances());
+  std::sort(sizes.begin(), sizes.end());
+  EXPECT_EQ(sizes, (std::vector<int>{2, 3}));
 }
 
 TEST_F(MovedFaces, ABossPushedThroughItsPlateLosesItsRoundsAndIsAPocket) {

@@ -20,7 +20,7 @@ constexpr int Number = 7;
 class Rounds : public ZavRiloRedoSpecificRibbons {
  public:
   Rounds(const ZavTopData& data, ZavPersistentBody* body, ZavRiloInfra& infra)
-      : ZavRiloRedoSpecificRibbons(data, body, infra.GetFilletStructure(), infra, {}, Number, nullptr) {}
+      : ZavRiloRedoSpecificRibbons(data, body, infra.GetFilletStructure(), infra, Number, nullptr) {}
   std::vector<ZavListPtrZavEdge> places;
   bool fails = false;
 

@@ -10,17 +10,13 @@ void ZavRiloBoneFollower::Merge(ZavRiloContextualFeatureFollower& other) {
   ZavRiloBoneFollower* bone = other.GetAsBoneFollower();
   if (!bone) return;
   _Edges.AppendIfAbsent(bone->_Edges);
-  _SuperEdges.AppendIfAbsent(bone->_SuperEdges);
   bone->GetDeclarativeManifoldsInInputBody(_MergedBones);
 }
 
 void ZavRiloBoneFollower::RemovePersistentCell(const ZavPersistentCell* cell) {
   ZavRiloContextualFeatureFollower::RemovePersistentCell(cell);
   if (cell->GetDimension() == 2) _FilletedFaces.Remove(static_cast<const ZavPersistentFace*>(cell));
-  if (cell->GetDimension() != 1) return;
-  const auto* edge = static_cast<const ZavPersistentEdge*>(cell);
-  _Edges.Remove(edge);
-  _SuperEdges.Remove(edge);
+  if (cell->GetDimension() == 1) _Edges.Remove(static_cast<const ZavPersistentEdge*>(cell));
 }
 
 void ZavRiloBoneFollower::GetDeclarativeManifoldsInInputBody(ZavListPtrZavDeclarativeManifold& bones) const {
@@ -32,11 +28,8 @@ void ZavRiloBoneFollower::Stream(ZavMathStream& stream) const {
   const ZavPersistentCellInfra& infra = *GetPersistentInfra();
   ZavPersistentBody *with = GetInitialPersistentBodyWithContextualFeature(),
                     *without = GetInitialPersistentBodyWithoutContextualFeature();
-  const auto write = [&](const ZavListPtrZavPersistentEdge& identities, const char* name) {
-    ZavListPtrZavEdge edges;
-    infra.GetListOfPersistentEdgesRepresentation(identities, without, edges);
-    stream.WriteObjects(edges, name);
-  };
+  ZavListPtrZavEdge edges;
+  infra.GetListOfPersistentEdgesRepresentation(_Edges, without, edges);
   ZavListPtrZavPersistentFace selected;
   ZavListPtrZavFace faces;
   GetSelectedPersistentFaces(selected);
@@ -44,8 +37,7 @@ void ZavRiloBoneFollower::Stream(ZavMathStream& stream) const {
   stream.WriteObject(with->GetBody(), "With");
   stream.WriteObject(without->GetBody(), "Without");
   stream.WriteObject(_Bone, "Bone");
-  write(_Edges, "Edges");
-  write(_SuperEdges, "SuperEdges");
+  stream.WriteObjects(edges, "Edges");
   stream.WriteObjects(faces, "SelectedFaces");
   stream.WriteBoolean(_ManualPropagation, "ManualPropagation");
   stream.WriteBoolean(_FullScar, "FullScar");
@@ -58,16 +50,12 @@ std::unique_ptr<ZavRiloBoneFollower> ZavRiloBoneFollower::CreateFromStream(ZavMa
   ZavPersistentBody* without = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "Without"));
   auto* bone = stream.ReadObject<ZavDeclarativeManifold>(factory, "Bone");
   if (!with || !without || !bone) ZAV_THROW(InvalidInputData);
-  const auto read = [&](const char* name) {
-    ZavListPtrZavEdge edges;
-    ZavListPtrZavPersistentEdge identities;
-    stream.ReadObjects(factory, edges, name);
-    edges.RemoveNulls();
-    infra.GetListOfPersistentEdgesInContainer(edges, without, identities);
-    return identities;
-  };
-  auto follower = std::make_unique<ZavRiloBoneFollower>(bone, with, &infra, read("Edges"), without);
-  follower->_SuperEdges = read("SuperEdges");
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavPersistentEdge identities;
+  stream.ReadObjects(factory, edges, "Edges");
+  edges.RemoveNulls();
+  infra.GetListOfPersistentEdgesInContainer(edges, without, identities);
+  auto follower = std::make_unique<ZavRiloBoneFollower>(bone, with, &infra, identities, without);
   ZavListPtrZavFace faces;
   ZavListPtrZavPersistentFace selected;
   stream.ReadObjects(factory, faces, "SelectedFaces");

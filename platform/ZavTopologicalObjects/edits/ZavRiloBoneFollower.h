@@ -29,10 +29,6 @@ class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
 
   const ZavListPtrZavPersistentEdge& GetEdgesToFillet() const { return _Edges; }
   void GetEdgesToFillet(ZavListPtrZavPersistentEdge& edges) const { edges = _Edges; }
-  // The whole smooth chain that the edges are a part of.
-  const ZavListPtrZavPersistentEdge& GetSuperEdgesToFillet() const { return _SuperEdges; }
-  void GetSuperEdgesToFillet(ZavListPtrZavPersistentEdge& edges) const { edges = _SuperEdges; }
-  void SetSuperEdgesToFillet(const ZavListPtrZavPersistentEdge& edges) { _SuperEdges = edges; }
 
   // When on, the ribbon must not run on along smooth edges.
   bool IsPropagationManual() const { return _ManualPropagation; }
@@ -48,7 +44,7 @@ class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
  private:
   ZavDeclarativeManifold* _Bone;
   ZavListPtrZavDeclarativeManifold _MergedBones;
-  ZavListPtrZavPersistentEdge _Edges, _SuperEdges;
+  ZavListPtrZavPersistentEdge _Edges;
   ZavListPtrZavPersistentFace _FilletedFaces;
   bool _ManualPropagation = false, _FullScar = false;
 };

@@ -5,8 +5,6 @@
 #include "ZavMathTransformation.h"
 #include "ZavPersistentCell.h"
 
-class ZavTopOperator;
-
 // What an edit hands through to the agents that build the declarative representation of its result. Kept by the
 // infrastructure under the operator that left it.
 class ZavfynAgentInputDataCarrier {
@@ -23,14 +21,12 @@ class ZavfynAgentInputDataCarrier {
   bool duplicate = false;
   bool local = false;
   bool updated = false;
-  ZavTopOperator* operatorForCheckBeforeRematch = nullptr;
 
   // Offsets of faces: a value for each, and a second one where an offset has two sides.
   void SetPersistentFaceToOffsetValue(const ZavListPtrZavPersistentFace& faces, const std::vector<double>& values,
                                       const std::vector<double>& secondValues = {}) {
     inputFaces = faces, offsetValues = values, secondOffsetValues = secondValues;
   }
-  ZavTopOperator* GetOperatorForCheckBeforeRematch() const { return operatorForCheckBeforeRematch; }
 
  private:
   const void* _Operator;

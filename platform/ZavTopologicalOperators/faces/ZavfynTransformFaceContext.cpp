@@ -134,11 +134,24 @@ bool ZavfynTransformFaceContext::HasScaling() const {
   return false;
 }
 
+template <class List>
+static void DumpCells(ZavHoxOutput& output, int kind, const char* name, const List& cells,
+                      const std::vector<int>& additionalData) {
+  output << "  Kind = " << kind << "\n  " << name << " (" << cells.Size() << ")";
+  for (const auto* cell : cells) output << " " << cell->GetTag();
+  if (!additionalData.empty()) output << "\n  AdditionalData =";
+  for (const int each : additionalData) output << " " << each;
+  output << "\n";
+}
+
+void ZavfynTransformFaceInputCellList::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  ZavfynAlgoElt::DumpObj(output, level, mode);
+  DumpCells(output, kind, "Cells", cells, additionalData);
+}
+
 void ZavfynTransformFaceInputFaceList::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   ZavfynAlgoElt::DumpObj(output, level, mode);
-  output << "  Kind = " << static_cast<int>(kind) << "\n  Faces (" << faces.Size() << ")";
-  for (const ZavFace* face : faces) output << " " << face->GetTag();
-  output << "\n";
+  DumpCells(output, kind, "Faces", faces, additionalData);
   if (kind == Transformation || kind == SurfaceAndTransformation) {
     output << "  _Transformation = ";
     transformation.Dump(output);
@@ -150,6 +163,7 @@ void ZavfynTransformFaceInputFaceList::DumpObj(ZavHoxOutput& output, short level
 void ZavfynTransformFaceContext::Dump(ZavHoxOutput& output) const {
   output << "  FaceTransformation = ";
   options.faceTransformation.Dump(output);
-  output << "\n  DuplicateMode = " << options.duplicateMode << "\n  PasteMode = " << options.pasteMode << "\n";
+  output << "\n  DuplicateMode = " << options.duplicateMode << "\n  PasteMode = " << options.pasteMode
+         << "\n  FromNonManifoldLump = " << options.fromNonManifoldLump << "\n";
   ZavfynPersistentContext::Dump(output);
 }

@@ -28,7 +28,7 @@ class ZavfynTransformFaceInputFaceList : public ZavfynAlgoElt {
   ZavSurface* surface = nullptr;
   ZavSurLimits limits;
   short orientation = 1;
-  std::vector<int> additionalData;
+  std::vector<int> additionalData;  // the caller's own; dumps show it with the cells
   // A list that does what another one does, somewhere else; null for a list of its own.
   const ZavfynTransformFaceInputFaceList* repeats = nullptr;
   ZavMathTransformation place;  // from there to here
@@ -52,9 +52,10 @@ class ZavfynTransformFaceInputCellList : public ZavfynAlgoElt {
   ZavCrvLimits limits;
   short orientation = 1;
   std::optional<ZavMathPoint> point;  // of a vertex
-  std::vector<int> additionalData;
+  std::vector<int> additionalData;    // the caller's own; dumps show it with the cells
 
   bool LeavesWall() const { return revolPrism.IsOn() || upToBody; }  // between the old place and the new one
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
 };
 
 // The inputs of a transformation of faces. An input for faces that were given before replaces that one.
@@ -115,7 +116,8 @@ class ZavfynTransformFaceContext : public ZavfynPersistentContext {
     bool intersectionSolving = false;         // a body beside another one is cut by it, and cuts it
     bool alwaysWallForSmoothContact = false;  // smooth neighbours stay where they are, with a wall up to the moved face
     bool needLaydownInitMode = false;         // new skins are made long enough first
-    bool fromNonManifoldLump = false, hasToReplicate = false;
+    bool fromNonManifoldLump = false;         // told by dumps; whoever puts the parts together again minds their walls
+    bool hasToReplicate = false;
     bool facesInPattern = false, noDRepPattern = false;
     bool copiesArePattern = false;                               // after a run: the copies were declared as one
     ZavPersistentBody* bodyToExtrapolateForReference = nullptr;  // made as long as the edited body

@@ -195,7 +195,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool GetInputPersistentBodiesForResultBeforeRedoFeature(ZavListPtrZavPersistentBody& bodies) const;
   virtual void TreatmentBeforeRedoFeature() {}
   virtual void CheckAfterRedoFeature() {}
-  virtual void CheckBeforeRematch(ZavPersistentBody* body) {}
   virtual void TreatmentAfterRedoFeature() {}
   virtual void CleanAfterRedoFeature() {}
   virtual void CheckKnowledgeConsistencyWithNaming(const ZavListPtrZavBody& inputs, ZavLiveBody* result) {}
@@ -267,7 +266,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool _PreviousRunWasLocal = false;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
 
-  std::vector<ZavListPtrZavFace> _FacesToModifyGroups;
   ZavListPtrZavPersistentFace _PersistentFacesToModify;
   ZavListPtrZavPersistentEdge _PersistentEdgesToModify;
   ZavListPtrZavPersistentVertex _PersistentVerticesToModify;

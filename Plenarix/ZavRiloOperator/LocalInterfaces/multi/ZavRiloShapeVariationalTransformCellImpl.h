@@ -48,6 +48,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;
+  void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
 
  protected:
   void CreateSingleOperators() override;

@@ -25,6 +25,7 @@ class ZavRiloRedoFillet : public ZavRiloRedoSpecificRibbons {
  private:
   double GetTargetRadius(const ZavBoneFillet* bone) const;
   void SetTypes(const ZavBoneFillet& bone, ZavDynEdgeFilletRibbon& ribbon) const;
+  ZavDynEdgeFilletRibbon::Propagation GetPropagation(const ZavRiloBoneFollower& follower) const;
   ZavDynEdgeFilletRibbon CreateNewRibbon(const RibbonPlace& place, ZavPersistentBody& body) const;
   bool RunIntoEachOther(const RibbonPlace& one, const RibbonPlace& other, ZavPersistentBody& body) const;
   std::optional<ZavDynEdgeFilletRibbon> MergeFollowers(const RibbonPlaces& group, ZavPersistentBody& body) const;

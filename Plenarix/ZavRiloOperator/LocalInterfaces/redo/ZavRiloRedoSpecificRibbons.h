@@ -12,10 +12,7 @@ class ZavRiloShapeOperator;
 // warning.
 class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
  public:
-  // `initialBodies` are the inputs of the whole redo.
-  ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body, Structure* structure, ZavRiloInfra& infra,
-                             const ZavListPtrZavPersistentBody& initialBodies, int numOperatorId,
-                             ZavfynAgentInputDataCarrier* carrier);
+  using ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature;
   ZavRiloRedoSpecificRibbons* GetAsRedoSpecificRibbons() override { return this; }
   virtual class ZavRiloRedoFillet* GetAsRedoFillet() { return nullptr; }
   virtual class ZavRiloRedoChamfer* GetAsRedoChamfer() { return nullptr; }
@@ -99,7 +96,6 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
                                         ZavPersistentBody& body, const RibbonPlaces& ordered) const;
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
 
-  ZavListPtrZavPersistentBody _InitialBodies;
   ZavListPtrZavCell _LostCells;
   bool _AsTheyWere = false;
 };

@@ -30,8 +30,9 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
   // --- Options --------------------------------------------------------------------------------------------------
   ZavfynRemoveFeatureSettings settings;
   ZavListPtrZavDeclarativeManifold sensitiveManifolds;  // go too when the others cannot go without them
-  ZavListPtrZavPersistentBody limitingBodies;           // bound the gaps of fillets; removers add theirs
-  bool filletStoppedOnJoint = false;
+  ZavListPtrZavPersistentBody
+      limitingBodies;                 // what closes the gaps of fillets may come from them; removers add theirs
+  bool filletStoppedOnJoint = false;  // at a corner that had to stay: a redo does not run beyond it
   ZavRemoveFeatureResultData* resultData = nullptr;  // the caller's; filled by a run that succeeds
 
   // --- After the run --------------------------------------------------------------------------------------------

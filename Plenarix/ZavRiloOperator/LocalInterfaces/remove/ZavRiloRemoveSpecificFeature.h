@@ -24,7 +24,8 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   virtual void SetPartialRemoveAllowed(bool allow) { _PartialRemoveAllowed = allow; }
   bool GetFollowersCreation() const { return _FollowersCreation; }  // default: yes
   void SetFollowersCreation(bool create) { _FollowersCreation = create; }
-  // Bodies that bound the gaps. Kinds that have no use for them ignore them.
+  // Further bodies that what closes the gaps may come from: its cells keep the identity that they have there. Kinds
+  // that have no use for them ignore them.
   virtual void SetPersistentLimitingBodies(const ZavListPtrZavPersistentBody&) {}
   virtual void GetPersistentLimitingBodies(ZavListPtrZavPersistentBody&) const {}
   // On whose behalf the features go; every follower gets it.
@@ -43,7 +44,7 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
   // Takes faces off and closes the gaps. Null when that cannot be done; why, stands in the infrastructure. The journal
   // tells what became of the cells; `left` receives the faces that stayed.
   ZavPersistentBody* RemoveFaces(ZavPersistentBody* from, const ZavListPtrZavFace& faces, ZavHoxJournalList& journal,
-                                 ZavListPtrZavFace& left);
+                                 ZavListPtrZavFace& left, const ZavListPtrZavPersistentBody& limitingBodies = {});
   // Results carry their features along; the journal of the last result tells what became of the cell manifolds.
   void Describe(ZavPersistentBody*& body, ZavPersistentBody* from);
 

@@ -219,8 +219,7 @@ void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForH
                                      each->GetKey() == ZavManifoldParameter::PatternActivation);
   };
   if (!anomalies || std::none_of(parameters.begin(), parameters.end(), changesInstances)) return;
-  anomalies->Activate_PreviewParameter();
-  anomalies->Set_PreviewParameter(true);
+  anomalies->AllowPreviewAnomalies();
 }
 
 bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
-#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavPatternManifoldAttribute.h"
+#include "ZavPlenarixBridge.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 
@@ -44,11 +44,12 @@ ZavPersistentBody* ZavPatternUpdater::ShowInstances() const {
     ZavListPtrZavCell faces;
     edited->pattern.GetInstanceCells(edited->model, faces);
     ZavPersistentBody* model = infra.CreateExtractPersistentBody(GetBody(), faces);
-    for (short i = 0; model && i < edited->specification->GetNumberOfInstances(); ++i)
-      if (edited->specification->GetInstanceActivationStatus(i) == Specification::Active)
-        if (ZavPersistentBody* instance = infra.CreatePersistentBodyFromTransfo(
-                model, edited->specification->GetInstanceTransformation(i) * edited->back))
-          instances.Append(instance);
+    std::vector<short> active;
+    if (model) edited->pattern.GetActiveInstances_EditionMode(active);
+    for (const short i : active)
+      if (ZavPersistentBody* instance = infra.CreatePersistentBodyFromTransfo(
+              model, edited->specification->GetInstanceTransformation(i) * edited->back))
+        instances.Append(instance);
   }
   if (instances.Size() < 2) return instances.IsEmpty() ? nullptr : instances[1];
   return infra.CreateNewPersistentBodyByMergingPersistentBodyList(instances);
@@ -109,6 +110,7 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
 // What came along from the input tells of the old pattern.
 void ZavPatternUpdater::UpdateDeclaration(ZavPersistentBody* result) {
   ZavLiveBody& live = *result->GetBody()->GetLiveBody();
+  const std::unique_ptr<ZavPlenarixBridge> bridge = GetInfra().CreatePlenarixBridge();
   for (const auto& edited : _Edited) {
     std::vector<ZavListPtrZavFace> instances(edited->specification->GetNumberOfInstances());
     ZavListPtrZavCellManifoldGroup outdated;
@@ -118,8 +120,10 @@ void ZavPatternUpdater::UpdateDeclaration(ZavPersistentBody* result) {
         if (ZavCellManifoldGroup* group = ZavRiloPatternUtilities::GetPatternGroup(live, live.GetCellManifold(face)))
           outdated.AppendIfAbsent(group);
     }
-    for (ZavCellManifoldGroup* group : outdated) ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(live, group);
-    if (!ZavRiloPatternUtilities::DeclarePattern(live, instances, edited->specification))
+    bool isClean = true;
+    for (ZavCellManifoldGroup* group : outdated)
+      isClean &= bridge->RunGroupOperator_DeletePatternGroup(result->GetBody(), group, nullptr) == S_OK;
+    if (!isClean || !ZavRiloPatternUtilities::DeclarePattern(live, instances, edited->specification))
       ZAV_THROW(InvalidInternalData);
   }
 }

@@ -195,8 +195,7 @@ int EditWays::PrepareInputs() {
   if (_Now.hasInputs) return 0;
   _Op._RemoveFeatureSettings.SetParameters(_Op.GetNumOperatorId(), &_Op.GetLiveContextWithCheck());
   _Op.CreateOptionalDMAgents();
-  _Op._FacesToModifyGroups.clear();
-  _Op.FillInTheFacesToModifyWithCellManifoldData(&_Op._FacesToModifyGroups);
+  _Op.FillInTheFacesToModifyWithCellManifoldData();
   _Op.AddIntelligenceFromInputs();
   if (_Now.further == Further::None) {
     _Op.TreatmentToRemoveInternalRibbon();
@@ -468,7 +467,8 @@ int EditWays::KeepComplete() {
     references.RunEditDRepOffset();
     references.CompleteOffsets();
   }
-  if (_Now.edited != _Now.complete) _Op.GetPersistentCellInfra()->RemoveBody(_Now.edited);
+  if (_Now.edited != _Now.complete && !_Op.IsBodyToBeKeptForNextRuns(_Now.edited))
+    _Op.GetPersistentCellInfra()->RemoveBody(_Now.edited);
   _Op.GetLiveContextWithCheck().SetBestResultPersistentBody(_Now.complete, _Op.GetJournalForLastResult());
   return 0;
 }

@@ -234,8 +234,8 @@ bool ZavRiloShapeExtTopOperator::PreviousRunInterruptedAndNotLastRun() const {
 
 bool ZavRiloShapeExtTopOperator::ResultFromPreviousResult() const {
   return _RunOptions && AllowMultiRun() && _AllowPreviousBodyResult && _RunOptions->IsLastRun() &&
-         GetNumberOfRun() >= 2 && !_PreviousRunInterrupted && !GetPreviousRunWasLocal() && !IsPatternCreation() &&
-         _PreviousBodyResult;
+         GetNumberOfRun() >= 2 && !IsLastRunWithPreviousInterrupt() && !GetPreviousRunWasLocal() &&
+         !IsPatternCreation() && _PreviousBodyResult;
 }
 
 void ZavRiloShapeExtTopOperator::SetResultFromPreviousResult() {

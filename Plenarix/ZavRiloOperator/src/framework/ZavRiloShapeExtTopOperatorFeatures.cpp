@@ -213,6 +213,5 @@ void ZavRiloShapeExtTopOperator::GetParametersForDynFilteringOfAnomalies(
       application == ZavDRepBehavior::DirectEditing || application == ZavDRepBehavior::DirectEditingOfImports;
   const bool several = bodies.Size() > 1 || (bodies.Size() == 1 && bodies[1]->GetNbDomains() > 1);
   if (!mixed && (direct || !several)) return;
-  anomalies->Activate_PreviewParameter();
-  anomalies->Set_PreviewParameter(true);
+  anomalies->AllowPreviewAnomalies();
 }

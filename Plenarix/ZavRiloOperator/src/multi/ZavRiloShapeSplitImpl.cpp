@@ -3,6 +3,7 @@
 #include <optional>
 
 #include "OperatorIdentifiers.h"
+#include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
@@ -53,6 +54,13 @@ void Impl::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {
     for (ZavPersistentBody* blade : {_Blades.GetBladeBody(i), _Blades.GetStoredExtrapolatedBlade(i)})
       if (blade) bodies.AppendIfAbsent(blade);
   ZavRiloShapeInputsImpl::GetPersistentBodiesNecessaryForNextRun(bodies);
+}
+
+// Pieces that lie side by side touch all over.
+void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+  ZavRiloShapeInputsImpl::GetParametersForDynFilteringOfAnomalies(anomalies);
+  for (int i = 1; anomalies && i <= GetNbInput(); ++i)
+    if (_Blades.GetSplitType(i) == ZavDynSplit_BothSides) anomalies->AllowPreviewAnomalies();
 }
 
 // --- One cut for each domain ------------------------------------------------------------------------------------

@@ -150,8 +150,7 @@ void ZavRiloShapeTransformFaceImpl::GetParametersForDynFilteringOfAnomalies(
   ZavRiloShapeModifyFaceImpl::GetParametersForDynFilteringOfAnomalies(anomalies);
   const bool opensSolid = _RevolPrism.IsOn() && !_RevolPrism.bothSides && _RevolPrism.requireVolumicResult;
   if (!anomalies || (!_Context->options.duplicateMode && !opensSolid)) return;
-  anomalies->Activate_PreviewParameter();
-  anomalies->Set_PreviewParameter(true);
+  anomalies->AllowPreviewAnomalies();
 }
 
 void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) const {

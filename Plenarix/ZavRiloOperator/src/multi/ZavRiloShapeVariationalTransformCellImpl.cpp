@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ChangeThenMove.h"
+#include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavGeoFactory.h"
@@ -131,6 +132,12 @@ void Impl::GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas)
   for (int i = 1; i <= GetNbSingleInputPBodies(); ++i)
     if (const ZavRiloShapeOperator* son = GetSingleOperator(i))
       son->GetLiveImplementation()->GetListOfMovingCellAreaOnInput(areas);
+}
+
+// What moves may run into its neighbours until all of them have followed.
+void Impl::GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) {
+  ZavRiloShapeModifyFaceImpl::GetParametersForDynFilteringOfAnomalies(anomalies);
+  if (anomalies && GetNbBodiesInSession() >= 2) anomalies->AllowPreviewAnomalies();
 }
 
 // Those of the work body, or of an earlier one, are not the input's.

@@ -332,11 +332,9 @@ std::unique_ptr<ZavRiloRedoSpecificRibbons> ZavRiloRedoFeature::CreateStage(cons
   const ZavTopData data(GetSoftwareConfiguration());
   std::unique_ptr<ZavRiloRedoSpecificRibbons> stage;
   if (pass.structure == infra.GetFilletStructure())
-    stage = std::make_unique<ZavRiloRedoFillet>(data, body, pass.structure, infra, _InitialBodies, GetNumOperatorId(),
-                                                _Carrier);
+    stage = std::make_unique<ZavRiloRedoFillet>(data, body, pass.structure, infra, GetNumOperatorId(), _Carrier);
   else
-    stage = std::make_unique<ZavRiloRedoChamfer>(data, body, pass.structure, infra, _InitialBodies, GetNumOperatorId(),
-                                                 _Carrier);
+    stage = std::make_unique<ZavRiloRedoChamfer>(data, body, pass.structure, infra, GetNumOperatorId(), _Carrier);
   stage->SetContextualFollowers(pass.followers);
   stage->SetPersistentFacesToKeep(facesToKeep);
   stage->SetSelectedPersistentFaces(selectedFaces);

@@ -193,6 +193,13 @@ double ZavRiloRedoFillet::GetTargetRadius(const ZavBoneFillet* bone) const {
   return ZavRiloFilletUtilities::GetTargetRadius(bone, GetNumOperatorId(), GetWantedValues());
 }
 
+// A fillet whose removal ended at a corner that had to stay must not run beyond it.
+ZavDynEdgeFilletRibbon::Propagation ZavRiloRedoFillet::GetPropagation(const ZavRiloBoneFollower& follower) const {
+  if (follower.IsPropagationManual()) return ZavDynEdgeFilletRibbon::None;
+  return GetStructure()->GetRemoveFilletStoppedOnJoint() ? ZavDynEdgeFilletRibbon::Limited
+                                                         : ZavDynEdgeFilletRibbon::Tangent;
+}
+
 ZavDynEdgeFilletRibbon ZavRiloRedoFillet::CreateNewRibbon(const RibbonPlace& place, ZavPersistentBody& body) const {
   const ZavBoneFillet& bone = *place.follower->GetBoneManifold()->GetAsBoneFillet();
   if (bone.GetKind() != 1)
@@ -202,9 +209,7 @@ ZavDynEdgeFilletRibbon ZavRiloRedoFillet::CreateNewRibbon(const RibbonPlace& pla
   if (radii.empty()) radii.push_back(std::make_unique<ZavDynFilletRadius>(GetTargetRadius(&bone)));
   ZavListPtrZavDynFilletRadius given;
   for (const auto& radius : radii) given.Append(radius.get());
-  ZavDynEdgeFilletRibbon ribbon(
-      place.edges, given,
-      place.follower->IsPropagationManual() ? ZavDynEdgeFilletRibbon::None : ZavDynEdgeFilletRibbon::Tangent);
+  ZavDynEdgeFilletRibbon ribbon(place.edges, given, GetPropagation(*place.follower));
   SetTypes(bone, ribbon);
   return ribbon;
 }

@@ -19,12 +19,6 @@
 
 static constexpr int TraceNumber = TraceNumbers::RedoFeature;
 
-ZavRiloRedoSpecificRibbons::ZavRiloRedoSpecificRibbons(const ZavTopData& data, ZavPersistentBody* body,
-                                                       Structure* structure, ZavRiloInfra& infra,
-                                                       const ZavListPtrZavPersistentBody& initialBodies,
-                                                       int numOperatorId, ZavfynAgentInputDataCarrier* carrier)
-    : ZavRiloRedoSpecificFeature(data, body, structure, infra, numOperatorId, carrier), _InitialBodies(initialBodies) {}
-
 const ZavJexSpecInfra* ZavRiloRedoSpecificRibbons::GetWantedValues() const {
   return _AsTheyWere ? nullptr : GetLiveInfra().GetSpecInfra();
 }

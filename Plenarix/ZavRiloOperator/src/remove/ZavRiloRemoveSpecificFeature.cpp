@@ -15,7 +15,8 @@ void ZavRiloRemoveSpecificFeature::Describe(ZavPersistentBody*& body, ZavPersist
 }
 
 ZavPersistentBody* ZavRiloRemoveSpecificFeature::RemoveFaces(ZavPersistentBody* from, const ZavListPtrZavFace& faces,
-                                                             ZavHoxJournalList& journal, ZavListPtrZavFace& left) {
+                                                             ZavHoxJournalList& journal, ZavListPtrZavFace& left,
+                                                             const ZavListPtrZavPersistentBody& limitingBodies) {
   ZavRiloInfra& infra = GetLiveInfra();
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), &data, from->GetBody(), faces);
@@ -24,8 +25,10 @@ ZavPersistentBody* ZavRiloRemoveSpecificFeature::RemoveFaces(ZavPersistentBody* 
   remover->AllowPartialRemoval(GetPartialRemoveAllowed());
   remover->SetForNow(GetFollowersCreation() && !infra.IsMorvanexMode());  // there the bared body is the result
   ZavPersistentBody* result = nullptr;
+  ZavListPtrZavPersistentBody sources{from};
+  sources.AppendIfAbsent(limitingBodies);
   try {
-    result = infra.RunTopOperatorRethrowingError(remover.get(), {from}, GetPersistentContext());
+    result = infra.RunTopOperatorRethrowingError(remover.get(), sources, GetPersistentContext());
     if (result) Describe(result, from);
   } catch (const ZavError& error) {
     constexpr int TraceNumber = TraceNumbers::RemoveFeature;

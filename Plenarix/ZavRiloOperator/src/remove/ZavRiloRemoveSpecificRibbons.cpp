@@ -131,7 +131,7 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBod
                                                                 ZavHoxJournalList& journal) {
   if (IsInterruptedAt(7003002)) return nullptr;
   ZavListPtrZavFace left;
-  ZavPersistentBody* result = RemoveFaces(from, faces, journal, left);
+  ZavPersistentBody* result = RemoveFaces(from, faces, journal, left, _LimitingBodies);
   ZavListPtrZavGeometry there;
   for (ZavFace* face : left) there.Append(face);
   ZavListPtrZavDeclarativeManifold failed;
@@ -259,14 +259,12 @@ bool AreOneFeature(const ZavLiveBody& live, ZavDeclarativeManifold& a, ZavDeclar
 std::unique_ptr<ZavRiloBoneFollower> CreateFollower(const Passage& passage, ZavDeclarativeManifold& bone,
                                                     const ZavListPtrZavEdge& edges) {
   const ZavBody* body = passage.after->GetBody();
-  ZavListPtrZavPersistentEdge own, chain;
+  ZavListPtrZavPersistentEdge own;
   passage.infra.GetListOfPersistentEdgesInContainer(edges, passage.after, own);
   auto follower = std::make_unique<ZavRiloBoneFollower>(&bone, passage.before, &passage.infra, own, passage.after);
 
   ZavListPtrZavEdge propagated;
   ZavRiloShapeUtilities::PropagateEdge(edges, body, propagated);
-  passage.infra.GetListOfPersistentEdgesInContainer(propagated, passage.after, chain);
-  follower->SetSuperEdgesToFillet(chain);
   // Smooth edges that run on beyond the ribbon must stay sharp again.
   follower->SetManualPropagation(!propagated.Difference(edges).IsEmpty());
 

@@ -95,9 +95,13 @@ bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& r
   ZavRiloInfra& infra = GetLiveInfra();
   ZavListPtrZavPersistentBody objects;
   ZavListPtrZavMathTransformation steps;
+  ZavListPtrZavFace ofOtherPatterns;  // these stay alone, and so do their copies
   for (FaceList& list : _Context->GetFaceLists()) {
     if (list.kind != FaceList::Transformation || list.transformation.IsIdentity()) continue;
-    if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live)) return false;
+    if (ZavRiloPatternUtilities::AtLeastOneFaceBelongToPattern(list.faces, live)) {
+      ofOtherPatterns.Append(list.faces);
+      continue;
+    }
     ZavPersistentBody* object = infra.CreateExtractPersistentBody(input, ZavListPtrZavCell(list.faces));
     if (!object || ZavPersistentCellsBasedCellManifoldsManager(&infra, {input}, object).CreateImageManifolds() != S_OK)
       return infra.SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8434", ZavListPtrZavCell(list.faces)),
@@ -111,6 +115,7 @@ bool ZavRiloShapeSingleTransformFaceImpl::RunCreatePattern(ZavPersistentBody*& r
   creator->SetInstanceTransformations(steps);
   creator->SetInstanceNumbers(std::vector<short>(objects.Size(), static_cast<short>(options.nbInstances + 1)));
   creator->SetMissingHaveNoPlace();
+  creator->AppendNoPatternFaces(ofOtherPatterns);
   creator->SetCellFollower(
       std::make_unique<ZavPersistentCellCellFollower>(&infra, ZavListPtrZavPersistentBody{input}, result));
   const auto* held = infra.GetCellManifoldPatternCreator();
