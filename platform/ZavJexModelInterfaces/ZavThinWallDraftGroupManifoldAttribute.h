@@ -12,7 +12,9 @@ class ZavThinWallDraftGroupManifoldAttribute : public ZavManifoldAttribute {
     ZavMathDirection pullingDirection;
     double angle = 0;                         // by which both sides lean, without sign
     std::optional<ZavMathPlane> mirrorPlane;  // between two flat sides
-    ZavMathPlane neutralPlane;                // half way up: about it, the wall keeps its volume when it stands upright
+    // Half way up: about it, the wall keeps its volume when it stands upright. Where one of the sides is a free form, a
+    // skin between them, which follows the wall, takes its place.
+    std::optional<ZavMathPlane> neutralPlane;
   };
   ZavThinWallDraftGroupManifoldAttribute() = default;
   explicit ZavThinWallDraftGroupManifoldAttribute(Wall wall) : _Wall(std::move(wall)) {}

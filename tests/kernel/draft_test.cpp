@@ -1,14 +1,24 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <TopoDS_Solid.hxx>
 #include <cmath>
+#include <gp_Elips.hxx>
 #include <gp_Pln.hxx>
 
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "DraftKernel.h"
+#include "FaceGraph.h"
 #include "KernelSolids.h"
+#include "NormalFormKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 using namespace kernel_test;
 
@@ -60,6 +70,44 @@ TEST(Draft, LeansFacesAboutTheirNeutralLine) {
   EXPECT_EQ(FaceCount(follows), 7);
   EXPECT_NEAR(Volume(rounded) - Volume(follows), wedge, 10) << "the round beside it leans along";
   EXPECT_TRUE(IsValid(follows));
+}
+
+TEST(Draft, WallsOfAnyFormLeanEvenly) {
+  const auto angleAt = [](const TopoDS_Shape& solid, const gp_Pnt& at, const gp_Dir& pull) {
+    return std::asin(OutwardNormal(FaceAt(solid, at.X(), at.Y(), at.Z()), at).Dot(pull));
+  };
+  const double slope = std::tan(FIVE_DEGREES);
+  {
+    const gp_Elips foot(gp_Ax2(gp::Origin(), gp::DZ()), 20, 12);
+    const TopoDS_Edge around = BRepBuilderAPI_MakeEdge(foot);
+    const TopoDS_Face ground = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(around).Wire());
+    const TopoDS_Shape post = ToNormalForm(BRepPrimAPI_MakePrism(ground, gp_Vec(0, 0, 15)).Shape()).shape;
+    const TopoDS_Shape leaning = Draft(post, {{{FaceAt(post, 0, 12, 7)}, Ground, gp::DZ(), FIVE_DEGREES}}).shape;
+    const double length = 102.108;  // of the edge
+    EXPECT_TRUE(IsSolid(
+        leaning, M_PI * 20 * 12 * 15 - length * slope * 15 * 15 / 2 + M_PI * slope * slope * 15 * 15 * 15 / 3, 4));
+  }
+  {  // stands on a shaft, whose mantle it meets in an arc
+    const TopoDS_Shape shaft = Cylinder({0, 0, 0}, 50, 60);
+    const TopoDS_Shape solid =
+        Boolean(BooleanKind::Union, shaft, BRepPrimAPI_MakeBox(gp_Pnt(20, -20, 28), gp_Pnt(65, 20, 32)).Solid()).shape;
+    FaceDraft draft{{FaceAt(solid, 57, 0, 32)}, Ground, gp::DX(), FIVE_DEGREES};
+    const FaceGraph graph(solid);
+    for (const int link : graph.LinksOf(graph.FindFace(draft.faces[0])))
+      if (FormOf(graph.Links()[link].edge).kind == CurveKind::Circle) draft.hinge.push_back(graph.Links()[link].edge);
+    const TopoDS_Shape leaning = Draft(solid, {draft}).shape;
+    EXPECT_TRUE(IsValid(leaning));
+    const TopoDS_Face now = FaceAt(leaning, 60, 0, 32);
+    for (const double y : {-20., 0., 15.}) {
+      const gp_Pnt foot(std::sqrt(2500 - y * y), y, 32);
+      EXPECT_LT(ProjectOnSurface(now, foot).distance, 1e-6) << y;
+      EXPECT_NEAR(angleAt(leaning, foot.Translated({5, 0, -5 * slope}), gp::DX()), FIVE_DEGREES, 1e-6) << y;
+    }
+  }
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const gp_Pln slanted(gp_Pnt(0, 0, 20), gp_Dir(-1, 0, 2));
+  const TopoDS_Shape leaning = Draft(block, {{{FaceAt(block, 50, 0, 20)}, slanted, gp::DZ(), FIVE_DEGREES}}).shape;
+  EXPECT_NEAR(angleAt(leaning, {20, 0, 30}, gp::DZ()), FIVE_DEGREES, 1e-9) << "about a line that rises";
 }
 
 TEST(Draft, NamesWhatCannotLean) {

@@ -253,6 +253,32 @@ TEST_F(DraftRedo, ThinWallsKeepTheirVolume) {
   EXPECT_TRUE(IsSolid(bared->GetBody(), 246400, 11));
 }
 
+// The foot of the rib runs around a shaft, and its top as well: it is 15 high all along. A plane half way up would cut
+// it at its ends, where it would get thicker than in its middle.
+TEST_F(DraftRedo, BentThinWallsAreAsThickEverywhere) {
+  const ZavBody* rib = scene.Cut(scene.Cylinder(0, 0, 65, 4, 28), scene.Block({-70, -70, 0}, {45, 70, 60}));
+  ZavBody* plain = scene.Joined(scene.Cylinder(0, 0, 50, 60), rib);
+  const auto lean =
+      ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, plain,
+                                     {FaceAt(plain, {58, 0, 28}), FaceAt(plain, {58, 0, 32})}, ZavDegreeToRadian);
+  lean->SetNeutral({FaceAt(plain, {50, 0, 10})});
+  lean->SetPullDir({1, 0, 0});
+  ASSERT_EQ(lean->Run(), 0);
+  ZavDraftAdvancedRecognizer drafts;
+  drafts.SetPullingDirection({1, 0, 0});
+  ZavRiloInfra::ManifoldCreation how;
+  how.extraAgents.Append(&drafts);
+  input = RedoTest::Described(lean->GetResult(), how);
+  ZavPersistentBody* bared = OffForGood({{58, 0, 28.1}, {58, 0, 31.9}});
+  ASSERT_TRUE(bared) << Refusal();
+  EXPECT_TRUE(IsValid(bared->GetBody()));
+  const ZavFace* side = FaceAt(bared->GetBody(), {58, 0, 28});
+  const double inwards = 7.5 * std::tan(ZavDegreeToRadian);
+  for (const ZavMathPoint& at : {ZavMathPoint(51, 0, 28 + inwards), ZavMathPoint(64, 0, 28 + inwards),
+                                 ZavMathPoint(48, 20, 28 + inwards), ZavMathPoint(60, 20, 28 + inwards)})
+    EXPECT_EQ(side->Locate(at), -1) << at.GetX();
+}
+
 TEST_F(DraftRedo, RoundsStayWhenADraftGoesForGood) {
   input = Described(scene.Filleted(LeaningBlock(), {{96.5, 30, 40}}, 5));
   ZavPersistentBody* bared = OffForGood({{98, 30, 20}});

@@ -23,11 +23,13 @@
 #include <optional>
 
 #include "CombineKernel.h"
+#include "DraftFeaturesKernel.h"
 #include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SlopeKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -39,10 +41,8 @@ Handle(Geom_Surface) LeaningPlane(const TopoDS_Face& face, const gp_Pln& plane, 
   const gp_Vec level = outward - up * outward.Dot(up);
   const IntAna_QuadQuadGeo hinge(plane, pull.neutral, 1e-9, 1e-9);
   if (level.Magnitude() < 1e-6 || !hinge.IsDone() || hinge.TypeInter() != IntAna_Line) return {};
-  const gp_Vec along = hinge.Line(1).Direction();
-  gp_Vec normal = level.Normalized() * std::cos(pull.angle) + up * std::sin(pull.angle);
-  normal -= along * normal.Dot(along);  // where the hinge is not level
-  return new Geom_Plane(hinge.Line(1).Location(), normal);
+  return new Geom_Plane(hinge.Line(1).Location(),
+                        SlopeNormal(hinge.Line(1).Direction(), outward, pull.direction, pull.angle));
 }
 
 // A cylinder or cone along the pull keeps its circle in the neutral plane.
@@ -64,25 +64,38 @@ Handle(Geom_Surface) LeaningCone(const TopoDS_Face& face, const SurfaceForm& for
   return new Geom_ConicalSurface(frame, half, radius);
 }
 
+// On edges of its own, where it has some.
+SlopeHinge HingeOf(const TopoDS_Face& face, const FaceDraft& pull) {
+  TopTools_IndexedMapOfShape own;
+  TopExp::MapShapes(face, TopAbs_EDGE, own);
+  SlopeHinge hinge{pull.neutral, {}};
+  for (const TopoDS_Edge& edge : pull.hinge)
+    if (own.Contains(edge)) hinge.edges.push_back(edge);
+  if (hinge.edges.empty()) hinge.edges = pull.hinge;
+  return hinge;
+}
+
 std::vector<SurfaceChange> ChangesOf(const TopoDS_Shape& solid, const std::vector<FaceDraft>& drafts) {
   const FaceGraph graph(solid);
   std::vector<SurfaceChange> changes;
   const auto change = [&](const TopoDS_Face& face, const FaceDraft& pull) {
     if (face.IsNull() || graph.FindFace(face) < 0) throw KernelFailure("the face does not belong to the solid", {face});
-    for (const TopoDS_Face& part : ContinuedFace(graph, face)) {
+    std::vector<TopoDS_Face> parts = ContinuedFace(graph, face);
+    std::erase_if(parts, [&](const TopoDS_Face& part) {
+      return std::any_of(pull.still.begin(), pull.still.end(), [&](auto& still) { return still.IsSame(part); });
+    });
+    for (const TopoDS_Face& part : parts) {
       const auto isPart = [&](const TopoDS_Face& other) { return other.IsSame(part); };
       const auto same = [&](const SurfaceChange& known) { return isPart(known.face); };
-      if (std::any_of(changes.begin(), changes.end(), same) ||
-          std::any_of(pull.still.begin(), pull.still.end(), isPart))
-        continue;
+      if (std::any_of(changes.begin(), changes.end(), same)) continue;
       const SurfaceForm form = FormOf(part);
       const bool flat = form.kind == SurfaceKind::Plane;
       const bool round = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
-      const Handle(Geom_Surface) surface = flat    ? LeaningPlane(part, gp_Pln(form.frame), pull)
-                                           : round ? LeaningCone(part, form, pull)
-                                                   : nullptr;
-      if (surface.IsNull()) throw KernelFailure("the face cannot be drafted about this plane", {face});
-      changes.push_back({part, surface});
+      Handle(Geom_Surface) surface;
+      if (pull.hinge.empty())
+        surface = flat ? LeaningPlane(part, gp_Pln(form.frame), pull) : round ? LeaningCone(part, form, pull) : nullptr;
+      changes.push_back(surface.IsNull() ? LeaningWall(part, HingeOf(part, pull), pull.direction, pull.angle)
+                                         : SurfaceChange{part, surface});
     }
   };
   for (const FaceDraft& draft : drafts)
@@ -135,6 +148,7 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
       const SurfaceForm form = FormOf(face);
       if (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone)
         return form.frame.Direction().IsParallel(draft.direction, 1e-6);
+      if (form.kind == SurfaceKind::Free) return std::abs(LeanOf(face, draft.direction).value_or(M_PI)) < M_PI / 4;
       return form.kind == SurfaceKind::Plane && !form.frame.Direction().IsParallel(draft.direction, M_PI / 4);
     };
     for (size_t i = 0; i < draft.faces.size(); i++) {
@@ -145,6 +159,10 @@ std::vector<FaceDraft> WithSmoothWalls(const TopoDS_Shape& solid, std::vector<Fa
             isIn(draft.still, graph.Face(next)) || !isWall(graph.Face(next)))
           continue;
         draft.faces.push_back(graph.Face(next));
+        for (const int foot : graph.LinksOf(next))  // it stands on the same round ground
+          if (const int ground = graph.Across(foot, next);
+              !draft.hinge.empty() && ground >= 0 && isIn(draft.still, graph.Face(ground)))
+            draft.hinge.push_back(graph.Links()[foot].edge);
         grows = true;
       }
     }

@@ -20,6 +20,8 @@ struct FaceDraft {
   // Stay although they run on smoothly from the faces, and would lean with them. Where one continues a flat face on its
   // own plane, a step leads from there to where the face is then.
   std::vector<TopoDS_Face> limits = {};
+  // Edges on the faces, which stay in place of the line in the neutral plane: where a wall stands on a round ground.
+  std::vector<TopoDS_Edge> hinge = {};
   bool alone = false;  // walls that run on smoothly from the faces do not lean along: the draft may be refused then
 };
 

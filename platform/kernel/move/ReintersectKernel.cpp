@@ -741,8 +741,8 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
         const bool turned =
             (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);
         const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
-        const auto carry = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
-        work.changes.Set(index, {{next.Surface(), {}}, carry, false, {}});
+        const auto nearest = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
+        work.changes.Set(index, {{next.Surface(), {}}, changes[i].carry ? changes[i].carry : nearest, false, {}});
       }
   };
   return Change(solid, {groups, bevels}, stage, SHORTEST, onlyOrderly);  // all at once

@@ -3,6 +3,7 @@
 
 #include <Geom_Surface.hxx>
 #include <TopoDS_Face.hxx>
+#include <functional>
 #include <gp_Trsf.hxx>
 
 #include "ResultKernel.h"
@@ -42,6 +43,8 @@ struct SurfaceChange {
   TopoDS_Face face;
   Handle(Geom_Surface) surface;  // its direction does not matter
   bool keepsParameters = false;  // it is the old one, stretched or shifted: points go where their parameters are
+  // Where points of the old one go, for smooth neighbours to meet there; to the nearest ones when it is empty.
+  std::function<gp_Pnt(const gp_Pnt&)> carry = {};
 };
 // `closesGaps`: faces that lay a little apart are to meet exactly on their new surfaces, or it refuses. `onlyOrderly`
 // as for moves.

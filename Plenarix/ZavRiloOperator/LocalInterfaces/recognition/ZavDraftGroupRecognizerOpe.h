@@ -50,9 +50,10 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
   // Drops the groups that hold one of the drafts; without drafts, all. The body itself loses them.
   static void ClearDraftGroups(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
                                const ZavListPtrZavDeclarativeManifold& drafts, ZavHoxJournalList* journal = nullptr);
-  // Where the sides of a wall stay as they are when they stand upright. E_FAIL for another group.
+  // Where the sides of a wall stay as they are when they stand upright. E_FAIL for another group, and where that is no
+  // plane as the wall bends freely.
   static HRESULT ComputeNeutralSurface(const ZavCellManifoldGroup* group, ZavMathPlane& neutral);
-  // The same as a skin across the wall.
+  // The same as a skin across the wall, which follows it.
   static HRESULT ComputeNeutralSurface(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* body,
                                        const ZavCellManifoldGroup* group, ZavBody*& neutral);
   static void GetDraftGroups(const ZavLiveBody& live, ZavListPtrZavCellManifoldGroup& groups);

@@ -57,9 +57,9 @@ ZavPersistentBody* Group::Straighten(ZavPersistentBody* body, const ZavListPtrZa
   ZavDynDraftDomain domain;
   domain.pullingDirection = GetData().pullingDirection;
   domain.ribbon.angle = {faces, GetData().angle};
-  domain.neutralPlane = _NeutralPlane;
+  domain.neutralPlane = _Middle.plane, domain.neutralBody = _Middle.skin;
   ZavPersistentBody* neutral = nullptr;
-  if (!_NeutralPlane) {
+  if (!_Middle) {
     neutral = infra.CreateExtractPersistentBody(body, Represent(GetData().neutralFaces, body));
     if (!neutral) return nullptr;
     domain.neutralBody = neutral->GetBody();
@@ -102,7 +102,7 @@ ZavPersistentBody* Group::Run(ZavPersistentBody* body, bool isToReturn) {
   _Removed.RemoveAll();
   if (!body) ZAV_THROW(InvalidInternalData);
   const ZavListPtrZavFace faces = Represent(GetData().faces, body);
-  if (faces.IsEmpty() || (!_NeutralPlane && Represent(GetData().neutralFaces, body).IsEmpty())) return Finish(nullptr);
+  if (faces.IsEmpty() || (!_Middle && Represent(GetData().neutralFaces, body).IsEmpty())) return Finish(nullptr);
   if (ZavPersistentBody* result = Straighten(body, faces)) {
     _Removed = GetData().faces;
     return Finish(result);
@@ -125,8 +125,8 @@ Context::ZavfynRemoveDraftContext(ZavBody& body, ZavPersistentExtTopOperator* op
 }
 
 Group& Context::AppendRemoveDraftGroup(const Group::Data& data, bool partialRemovalAllowed,
-                                       const std::optional<ZavMathPlane>& neutralPlane) {
-  return *new Group(this, GetAdmin(0), data, partialRemovalAllowed, neutralPlane);  // its chain owns it
+                                       const ZavMiddleOfWall& middle) {
+  return *new Group(this, GetAdmin(0), data, partialRemovalAllowed, middle);  // its chain owns it
 }
 
 void Context::GetRemovedFaces(ZavPersistentBody* body, ZavListPtrZavFace& faces) const {

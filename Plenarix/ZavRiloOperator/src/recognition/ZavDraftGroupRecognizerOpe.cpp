@@ -13,6 +13,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
 #include "ZavMathConstants.h"
+#include "ZavNeutralSkin.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -124,7 +125,10 @@ Attribute::Wall Describe(const ZavBody& body, const Wall& wall) {
       double from = 0, to = 0;
       if (face->GetExtentAlong(pull, from, to)) low = std::min(low, from), high = std::max(high, to);
     }
-  description.neutralPlane = ZavMathPlane(ZavMathPoint() + pull * ((low + high) / 2), pull);
+  const auto isFree = [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() != ZavTypeId_Plane; };
+  if (std::none_of(wall.sides[0].begin(), wall.sides[0].end(), isFree) &&
+      std::none_of(wall.sides[1].begin(), wall.sides[1].end(), isFree))
+    description.neutralPlane = ZavMathPlane(ZavMathPoint() + pull * ((low + high) / 2), pull);
   if (wall.sides[0].Size() == 1 && wall.sides[1].Size() == 1)
     description.mirrorPlane = MirrorPlaneOf(body, *wall.sides[0][1], *wall.sides[1][1]);
   return description;
@@ -209,19 +213,29 @@ ZavListPtrZavCellManifoldGroup ZavDraftGroupRecognizerOpe::GetGroupsOfDrafts(con
   return own;
 }
 
-ZavBody* ZavDraftGroupRecognizerOpe::CreateNeutralSurfaces() const {
-  ZavListPtrZavCell faces;
-  for (const ZavCellManifoldGroup* group : GetGroupsOfDrafts(_Body)) {
+// Null when there is none.
+static ZavBody* CreateNeutralSkin(ZavGeoFactory* factory, const ZavTopData* data, const ZavCellManifoldGroup& group) {
+  const Attribute::Wall& wall = group.GetManifoldAttribute<Attribute>()->GetWall();
+  std::unique_ptr<ZavBodyOperator> op;
+  if (wall.neutralPlane) {
     ZavListPtrZavCellManifold manifolds;
     ZavMathBox box;
-    group->GetAllCellManifolds(manifolds);
+    group.GetAllCellManifolds(manifolds);
     for (const ZavCellManifold* manifold : manifolds) box.AddInside(manifold->GetBoundingBox());
-    const ZavMathPlane& neutral = group->GetManifoldAttribute<Attribute>()->GetWall().neutralPlane;
-    const auto skin =
-        ZavCreateTopSkin(GetFactory(), &GetTopData(),
-                         ZavMathPlane(neutral.Project(box.GetBoxCenter()), neutral.GetNormal()), box.GetDiagonal());
-    if (skin && skin->Run() == 0 && skin->GetResult()) skin->GetResult()->GetAllCells(2, faces);
+    const ZavMathPlane plane(wall.neutralPlane->Project(box.GetBoxCenter()), wall.neutralPlane->GetNormal());
+    op = ZavCreateTopSkin(factory, data, plane, box.GetDiagonal());
+  } else if (group.GetChildren().Size() == 2) {
+    ZavListPtrZavFace sides[2];
+    for (const int side : {0, 1}) group.GetChildren()[side + 1]->GetFaces(sides[side]);
+    op = ZavCreateNeutralSkin(factory, data, sides[0], sides[1], wall.pullingDirection);
   }
+  return op && op->Run() == 0 ? op->GetResult() : nullptr;
+}
+
+ZavBody* ZavDraftGroupRecognizerOpe::CreateNeutralSurfaces() const {
+  ZavListPtrZavCell faces;
+  for (const ZavCellManifoldGroup* group : GetGroupsOfDrafts(_Body))
+    if (const ZavBody* skin = CreateNeutralSkin(GetFactory(), &GetTopData(), *group)) skin->GetAllCells(2, faces);
   return faces.IsEmpty()
              ? nullptr
              : ZavPersistentUtilities(GetFactory(), GetSoftwareConfiguration()).CreateBodyFromCellPack(faces);
@@ -247,8 +261,8 @@ void ZavDraftGroupRecognizerOpe::ClearDraftGroups(ZavGeoFactory* factory, ZavSof
 
 HRESULT ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(const ZavCellManifoldGroup* group, ZavMathPlane& neutral) {
   const Attribute* attribute = group ? group->GetManifoldAttribute<Attribute>() : nullptr;
-  if (!attribute) return E_FAIL;
-  neutral = attribute->GetWall().neutralPlane;
+  if (!attribute || !attribute->GetWall().neutralPlane) return E_FAIL;
+  neutral = *attribute->GetWall().neutralPlane;
   return S_OK;
 }
 

@@ -194,16 +194,21 @@ void ZavRiloRemoveDraft::CreateThinWallGroups(Drafts& open) {
   ZavDraftGroupRecognizerOpe::GetDraftGroups(live, walls);
   for (const ZavCellManifoldGroup* wall : walls) {
     ZavfynRemoveDraftGroup::Data data;
-    ZavMathPlane neutral;
     wall->GetFaces(data.faces);
     Drafts drafts;
     ZavRiloShapeUtilities::GetDeclManifolds(data.faces, &live, drafts);
-    if (!drafts.Difference(open).IsEmpty() || ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(wall, neutral) != S_OK)
-      continue;
+    if (!drafts.Difference(open).IsEmpty()) continue;
+    ZavMiddleOfWall middle;
+    if (ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(wall, middle.plane.emplace()) != S_OK) {
+      middle.plane.reset();
+      if (ZavDraftGroupRecognizerOpe::ComputeNeutralSurface(GetLiveInfra().GetFactory(), GetSoftwareConfiguration(),
+                                                            live.GetBody(), wall, middle.skin) != S_OK)
+        continue;
+    }
     data.faces.RemoveAll();
     for (const ZavDeclarativeManifold* draft : drafts) draft->GetFaces(data.faces);
     data.pullingDirection = AsDraft(*drafts[1]).GetPullingDirection(), data.body = GetInputPersistentBodyWithCheck();
-    _Context.AppendRemoveDraftGroup(data, GetPartialRemoveAllowed(), neutral);
+    _Context.AppendRemoveDraftGroup(data, GetPartialRemoveAllowed(), middle);
     open.Remove(drafts);
   }
 }
