@@ -1,11 +1,21 @@
 # cmake -P cmake/IncludeOrder.cmake: fails when a file includes a header of a module that comes after its own in order.txt,
-# when two modules have a header of one name, or when a folder grew too large to be looked through.
+# when two modules have a header of one name, or when a folder grew too large to be looked through. The rooms of a module
+# have an order of their own.
 cmake_minimum_required(VERSION 3.25)
 cmake_path(GET CMAKE_CURRENT_LIST_DIR PARENT_PATH root)
 
 file(STRINGS ${root}/order.txt modules REGEX "^[^#]")
 set(floor 0)
 foreach(module IN LISTS modules)
+  if(module MATCHES "^ +(.+)")  # the rooms of the module above
+    string(REPLACE " " ";" rooms ${CMAKE_MATCH_1})
+    set(number 0)
+    foreach(room IN LISTS rooms)
+      math(EXPR number "${number} + 1")
+      set(number_of_${module_${floor}}/${room} ${number})
+    endforeach()
+    continue()
+  endif()
   math(EXPR floor "${floor} + 1")
   string(REPLACE " " ";" folders ${module})
   list(GET folders 0 module_${floor})
@@ -40,6 +50,9 @@ foreach(file IN LISTS files)
     message(SEND_ERROR "${file}: ${module_${floor_of_${name}}} has a header of that name, too")
   endif()
   set(floor_of_${name} ${floor})
+  string(REGEX REPLACE "/(src|LocalInterfaces)/" "/" room ${file})
+  cmake_path(GET room PARENT_PATH room)
+  set(room_of_${name} "${number_of_${room}}")
 endforeach()
 
 # Headers for callers belong to the module that has their source, or that names them in order.txt where no source has
@@ -95,6 +108,8 @@ foreach(file IN LISTS files)
     if(floor_of_${include} GREATER floor_of_${name})
       message(SEND_ERROR "${file} includes ${include}, but ${module_${floor_of_${include}}} comes after "
         "${module_${floor_of_${name}}} in order.txt")
+    elseif(room_of_${name} AND room_of_${include} AND room_of_${include} GREATER room_of_${name})
+      message(SEND_ERROR "${file} includes ${include}, whose room comes later in order.txt")
     endif()
   endforeach()
 endforeach()

@@ -12,6 +12,7 @@
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavDynChamferRibbon.h"
 #include "ZavFormRecognizers.h"
+#include "ZavJexSpecInfra.h"
 #include "ZavManifoldParameter.h"
 #include "ZavMathStream.h"
 #include "ZavOffsetDeclaration.h"
@@ -95,6 +96,24 @@ TEST_F(Groups, APatternIsSavedWithItsFactory) {
   ASSERT_NE(patterns[0]->GetReferenceLiveBody(), nullptr);
   EXPECT_NE(patterns[0]->GetReferenceCellManifold(plate->GetLiveBody()->GetCellManifold(FaceAt(plate, {50, 20, 5}))),
             nullptr);
+}
+
+TEST_F(Groups, TellWhereInstancesWillBeWithTheValuesOfAnEdit) {
+  ZavBody* plate = Plate();
+  ZavListPtrZavCellManifoldGroup groups;
+  plate->GetLiveBody()->GetCellManifoldGroups(groups);
+  const auto values = ZavfynManifoldEditorUtilities::CreateParameters(plate->GetLiveBody(), groups[groups.Size()]);
+  values.at(0)->GetAs<ZavManifoldIntValue>()->SetValue(2);
+  values.at(1)->GetAs<ZavManifoldVector>()->SetValue({25, 0, 0});
+  ZavJexSpecInfra wanted;
+  for (const auto& value : values) wanted.AppendParameter(7, value.get());
+
+  ZavCellManifoldPatternNavigator row(plate->GetLiveBody(), groups[groups.Size()]);
+  row.SetManifoldParameters(&wanted, 7);
+  std::vector<short> active;
+  row.GetActiveInstances_EditionMode(active);
+  EXPECT_EQ(active, (std::vector<short>{0, 1}));
+  EXPECT_EQ(row.GetEditionTransformation(1).GetTranslation(), ZavMathVector(-5, 0, 0));
 }
 
 TEST_F(Groups, ValuesThatUsersCanEdit) {

@@ -178,7 +178,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void UpdateRunOptions();
   using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);
-  bool RunReplicator(std::unique_ptr<ZavRiloReplicatorOpe>& replicator, CreateReplicator create);
+  bool RunReplicator(std::shared_ptr<ZavRiloReplicatorOpe>& replicator, CreateReplicator create);
   int RunFirstPassZavRiloShapeOperator();
   std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperator();
   void CreateAllBodyFollowers();
@@ -200,5 +200,5 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   std::vector<Part*> _Parts;                                // of all followers
   std::vector<std::unique_ptr<ZavHoxJournalList>> _SonJournals;
   std::shared_ptr<const ZavRiloMirrorUtilities> _MirrorUtil;
-  std::unique_ptr<ZavRiloReplicatorOpe> _MirrorReplicator, _PatternReplicator, _OffsetReplicator;
+  std::shared_ptr<ZavRiloReplicatorOpe> _MirrorReplicator, _PatternReplicator, _OffsetReplicator;
 };

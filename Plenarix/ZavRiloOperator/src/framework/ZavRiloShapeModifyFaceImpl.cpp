@@ -9,7 +9,6 @@
 #include "ZavHoxnull.h"
 #include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceOperator.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"

@@ -6,12 +6,9 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloMirrorUtilities.h"
-#include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
-#include "ZavTopOpIntError.h"
 #include "ZavVariationalManager.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynProjectPilot.h"
@@ -77,57 +74,9 @@ void ZavRiloShapeModifyFaceImpl::UpdateRunOptions() {
     if (part->op) part->op->SetRunOptions(GetRunOptions());
 }
 
-// --- Replication ------------------------------------------------------------------------------------------------
-
-void ZavRiloShapeModifyFaceImpl::RunReplicator() {
-  CleanInputParams();
-  // An image may have images of another kind, but where there is only one kind all are found at once.
-  const bool again = HasDRepOffset() + HasDRepPattern() + HasWumMirror() > 1;
-  constexpr int MostPasses = 100;
-  for (int pass = 1; pass <= MostPasses; ++pass) {
-    bool replicated = RunMirrorReplicator();
-    replicated |= RunPatternReplicator();
-    replicated |= RunOffsetReplicator();
-    if (!replicated || !again) return;
-  }
-}
-
-bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::unique_ptr<ZavRiloReplicatorOpe>& replicator,
-                                               CreateReplicator create) {
-  if (!GetInputPersistentBody()) return false;
-  if (!replicator) {
-    replicator = create(GetFactory(), GetInputPersistentBody(), CreateTopDataForSon(), GetLiveInfra(), *this);
-    TransfertDataToSonOperator(replicator.get());
-    if (GetBodiesInSession()) replicator->SetBodiesInSession(*GetBodiesInSession());
-  }
-  return replicator->Run() == 0 && replicator->HasReplicated();
-}
-
 void ZavRiloShapeModifyFaceImpl::StartOver() {
   _FirstPassToDo = true;
   _MirrorReplicator.reset(), _PatternReplicator.reset(), _OffsetReplicator.reset();
-}
-
-const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl::GetMirrorUtil() {
-  if (_MirrorUtil) return _MirrorUtil;
-  ZavListPtrZavBody bodies{GetInputBodyWithCheck()};
-  if (GetBodiesInSession()) bodies.AppendIfAbsent(*GetBodiesInSession());
-  if (GetUpToBody()) bodies.AppendIfAbsent(GetUpToBody());
-  return _MirrorUtil = std::make_shared<ZavRiloMirrorUtilities>(bodies);
-}
-
-bool ZavRiloShapeModifyFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator&, int) {
-  throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
-}
-
-bool ZavRiloShapeModifyFaceImpl::RunMirrorReplicator() {
-  return HasWumMirror() && RunReplicator(_MirrorReplicator, ZavCreateRiloMirrorReplicatorOpe);
-}
-bool ZavRiloShapeModifyFaceImpl::RunPatternReplicator() {
-  return RunReplicator(_PatternReplicator, ZavCreateRiloPatternReplicatorOpe);
-}
-bool ZavRiloShapeModifyFaceImpl::RunOffsetReplicator() {
-  return RunReplicator(_OffsetReplicator, ZavCreateRiloOffsetReplicatorOpe);
 }
 
 // --- First pass -------------------------------------------------------------------------------------------------

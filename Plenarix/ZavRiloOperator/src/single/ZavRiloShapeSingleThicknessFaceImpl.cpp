@@ -1,7 +1,6 @@
 #include "ZavRiloShapeSingleThicknessFaceImpl.h"
 
 #include <algorithm>
-#include <cmath>
 
 #include "OperatorIdentifiers.h"
 #include "ZavCellManifoldOffsetCreator.h"
@@ -12,14 +11,12 @@
 #include "ZavHoxnull.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
-#include "ZavMathConstants.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavShellOperator.h"
-#include "ZavSingleManifoldEditor.h"
 #include "ZavThick.h"
 #include "ZavThickSurface.h"
 #include "ZavfynLiveContext.h"
@@ -152,48 +149,6 @@ ZavPersistentBody* Impl::RunThickness(ZavPersistentBody* body) {
     changes = true;
   }
   return changes ? GetLiveInfra().RunTopOperator(&thick, {body}, GetPersistentContext()) : body;
-}
-
-// By how much a value of a fillet or chamfer changes when its face is offset: an outer one gets smaller.
-static double ChangeOf(const ZavManifoldParameter& parameter, double offset) {
-  if (const ZavBoneFillet* fillet = parameter.GetDeclaration()->GetAsBoneFillet())
-    return -fillet->GetDefinition().convexity * offset;
-  const ZavBoneChamfer* chamfer = parameter.GetDeclaration()->GetAsBoneChamfer();
-  if (!chamfer) return 0;
-  constexpr int LengthAndAngle = 2;
-  const double change = -chamfer->GetDefinition().convexity * offset;
-  if (chamfer->GetDefinition().type != LengthAndAngle) return change;
-  const bool isAngle = parameter.GetKey() == ZavManifoldParameter::ChamferSecond;
-  return isAngle ? 0 : change / std::sin(chamfer->GetDefinition().secondValue * ZavDegreeToRadian);
-}
-
-ZavPersistentBody* Impl::RunWithManifoldEditor(ZavPersistentBody* body) {
-  ZavHoxJournalList journal(GetSoftwareConfiguration());
-  const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto editor = ZavCreateSingleManifoldEditor(GetFactory(), &data, body, &GetLiveInfra());
-  std::vector<ZavListPtrZavFace> offset;
-  ZavListPtrZavFace all;
-  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) all.AppendIfAbsent(offset.emplace_back(GetFacesToOffset(i)));
-  ZavListPtrZavCellManifold manifolds;
-  GetLiveBodyHox()->GetCellManifolds(ZavListPtrZavCell(all), manifolds);
-  if (editor->GetImpl()->RetrieveManifoldUpdaters(manifolds, true) != S_OK) return nullptr;
-  ZavListPtrZavManifoldParameter parameters;
-  editor->GetImpl()->GetManifoldParameters(parameters);
-  for (ZavManifoldParameter* parameter : parameters) {
-    auto* value = parameter->GetAs<ZavManifoldTypedValue<double>>();
-    if (!value || !parameter->GetDeclaration() || !parameter->GetActive() ||
-        parameter->GetKey() == ZavManifoldParameter::FilletLocalRatio ||
-        parameter->GetKey() == ZavManifoldParameter::FilletLocalDistance)
-      continue;
-    ZavListPtrZavFace faces;
-    parameter->GetDeclaration()->GetFaces(faces);
-    for (size_t i = 0; i < offset.size(); ++i)
-      if (const double change = ChangeOf(*parameter, _Offsets.GetInputValue(static_cast<int>(i) + 1));
-          change != 0 && !faces.Intersection(offset[i]).IsEmpty())
-        value->SetValue(value->GetInitialValue() + change);
-  }
-  ZavPersistentBody* result = nullptr;
-  return GetLiveInfra().RunSameInfraOperator(editor.get(), result, GetPersistentContext()) == 0 ? result : nullptr;
 }
 
 // So that later edits of one side of the wall reach the other one. Fillets of changing radius have no counterpart that
