@@ -877,6 +877,15 @@ TEST(Sheets, FindFeetOnThisSideOfTheirEnd) {
 }
 
 // The curve ends a little beyond the pole of a small ball, where the surface's parameters have turned round.
+// As where a boss touches both the side of a plate and the round along it.
+TEST(Sheets, SurfacesThatTouchMeetExactly) {
+  const Sheet side(new Geom_Plane(gp_Pnt(4, 0, 0), gp::DX())), boss(new Geom_CylindricalSurface(gp::XOY(), 4)),
+      round(new Geom_CylindricalSurface(gp_Ax3({2.8, 0, 28.7}, gp::DY()), 1.2));
+  const auto met = MeetingPoint({3.9, 0.3, 28.5}, {{&side, {}}, {&boss, {}}, {&round, {}}}, {});
+  ASSERT_TRUE(met);
+  EXPECT_LT(met->Distance({4, 0, 28.7}), 1e-7);
+}
+
 TEST(Sheets, ImagesRunStraightIntoAPoleThatTheyMiss) {
   const Sheet ball(new Geom_SphericalSurface(gp_Ax3(), 0.3));
   const CurvePiece arc{new Geom_Circle(gp_Ax2(gp::Origin(), -gp::DY(), gp::DX()), 0.3), 0, std::numbers::pi / 2 + 5e-4};

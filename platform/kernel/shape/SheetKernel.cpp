@@ -418,8 +418,33 @@ CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to) {
   return {new Geom_Line(from, gp_Dir(gp_Vec(from, to))), 0, from.Distance(to)};
 }
 
+// The line in which a cylinder touches a plane.
+static std::optional<CurvePiece> TouchingLine(const Sheet& flat, const Sheet& round) {
+  if (flat.Type() != GeomAbs_Plane || round.Type() != GeomAbs_Cylinder) return {};
+  const gp_Pln plane = flat.Adaptor().Plane();
+  const gp_Cylinder cylinder = round.Adaptor().Cylinder();
+  constexpr double Parallel = 1e-9;
+  const gp_Dir normal = plane.Axis().Direction(), along = cylinder.Axis().Direction();
+  const double away = gp_Vec(cylinder.Location(), plane.Location()).Dot(normal);
+  if (std::abs(normal.Dot(along)) > Parallel || std::abs(std::abs(away) - cylinder.Radius()) > Precision::Confusion())
+    return {};
+  return CurvePiece{new Geom_Line(cylinder.Location().Translated(gp_Vec(normal) * away), along)};
+}
+
 std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
-                                   const std::vector<const CurvePiece*>& curves, double within) {
+                                   std::vector<const CurvePiece*> curves, double within) {
+  // Surfaces that touch say little about where along each other they do.
+  std::vector<CurvePiece> touching;
+  std::vector<const Sheet*> covered;
+  touching.reserve(sheets.size() * sheets.size());
+  for (const SheetNear& flat : sheets)
+    for (const SheetNear& round : sheets)
+      if (auto line = TouchingLine(*flat.sheet, *round.sheet)) {
+        curves.push_back(&touching.emplace_back(std::move(*line)));
+        covered.insert(covered.end(), {flat.sheet, round.sheet});
+      }
+  if (!covered.empty())
+    std::erase_if(sheets, [&](const SheetNear& near) { return std::ranges::count(covered, near.sheet) > 0; });
   gp_Pnt at = from;
   const int rows = int(sheets.size() + 2 * curves.size());
   Eigen::Matrix<double, Eigen::Dynamic, 3, 0, 24, 3> directions(rows, 3);

@@ -72,7 +72,7 @@ struct SheetNear {
 // The point nearest to `from` that lies on all surfaces and all curves, within a distance. The curves go on straight
 // beyond their ends.
 std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
-                                   const std::vector<const CurvePiece*>& curves, double within = 1e-6);
+                                   std::vector<const CurvePiece*> curves, double within = 1e-6);
 
 // A copy of the surface with each point moved along its normal; points keep their parameters.
 Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growth);
