@@ -938,6 +938,26 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
   EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 8))) << "8000 are lost, and the face sweeps over 2400";
 }
 
+// The floor of a groove with leaning sides.
+TEST(MoveFaces, AFaceLeavesTheSolidOnlyWhereItsWayIsFree) {
+  const auto grooved = [](const std::vector<gp_Pnt>& groove) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& corner : groove) outline.Add(corner);
+    outline.Close();
+    const TopoDS_Shape tool = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 80, 0));
+    return TopoDS_Shape(BRepAlgoAPI_Cut(Block(100, 60, 40), tool));
+  };
+  const TopoDS_Shape before = grooved({{40, -10, 40}, {45, -10, 30}, {55, -10, 30}, {60, -10, 40}});
+  const TopoDS_Shape closed = grooved({{40, -10, 40}, {50, -10, 20}, {60, -10, 40}});
+  const TopoDS_Shape divided =
+      grooved({{40, -10, 40}, {45, -10, 30}, {45, -10, -1}, {55, -10, -1}, {55, -10, 30}, {60, -10, 40}});
+  const auto isAccepted = [&](const TopoDS_Shape& after) {
+    return FaultOfMove({before, after}, {{FaceAt(before, 50, 30, 30), Shift(0, 0, -35)}}).empty();
+  };
+  EXPECT_TRUE(isAccepted(divided));
+  EXPECT_FALSE(isAccepted(closed)) << "its sides met before";
+}
+
 TEST(OffsetFaces, AddsMaterialOutwards) {
   const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{50, 30, 0}}, 5);
   const std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(plate), FaceAt(plate, 50, 35, 5));

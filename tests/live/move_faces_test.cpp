@@ -537,3 +537,13 @@ TEST_F(MovedFaces, TheRoundEndOfACurvedWallMakesItLonger) {
   EXPECT_NEAR(Volume(op->GetResult()) - Volume(wall), 240, 5);
   EXPECT_LE(FaceAt(op->GetResult(), {20, 30, 20})->Locate({20, 30, 20}), 0);
 }
+
+// Its round corners are cut off by the side of the plate.
+TEST_F(MovedFaces, AWindowIsOpenedAtTheSide) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({60, 20, -1}, {90, 40, 21}));
+  plate = scene.Filleted(plate, {{90, 20, 10}, {90, 40, 10}}, 5);
+  auto op = Move(plate, {{90, 30, 10}}, By(12, 0));
+  ASSERT_EQ(op->Run(), 0);
+  const double cornerWithin = 15 - 6 - 12.5 * std::asin(0.6);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 20 * (6000 - 800 + 2 * cornerWithin), 12));
+}

@@ -138,6 +138,19 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
   return arrived;
 }
 
+// Whether a face that has left the solid has taken away what lay on its way. Its sides may have met before that
+// instead.
+bool HasOpenedWay(const TopoDS_Shape& before, const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
+  if (way.Form() != gp_Translation) return true;
+  const gp_Pnt from = PointAt(old, InnerParameter(old));
+  const gp_Vec whole = way.TranslationPart();
+  for (gp_Vec part = whole / 2; part.Magnitude() > LengthTolerance; part /= 2) {
+    const gp_Pnt there = from.Translated(part);
+    if (LocateInSolid(before, there) < 0 && LocateInSolid(after, there) < 0) return false;
+  }
+  return true;
+}
+
 // Flat, and every new edge straight and exact: what can be wrong with such a face shows while it is made.
 bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
   TopLoc_Location location;
@@ -239,8 +252,11 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
     const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
-    const bool hasLeft = isGone && !Arrived(*old, {}, after) && LeadsOutside(before, *old, carry);
-    if (!isThere && !hasLeft) return LOST;
+    const auto hasLeft = [&, by = way] {
+      return isGone && !Arrived(*old, {}, after) && LeadsOutside(before, *old, carry) &&
+             HasOpenedWay(before, *old, by, after);
+    };
+    if (!isThere && !hasLeft()) return LOST;
   }
   return FewAreSound(change) ? "" : "The change leaves no sound solid.";
 }

@@ -6,6 +6,8 @@
 
 #include "EditEffort.h"
 #include "EditJudge.h"
+#include "ZavLiveBody.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpInError.h"
@@ -43,6 +45,14 @@ static bool CannotComeOff(const EditTry& tried) {
   return tried.status != 0 && tried.error && tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418";
 }
 
+// Whether fillets or chamfers went without a trace, as where a pocket is opened at the side and its corners get beyond.
+bool EditChoice::HaveRibbonsGone(const EditTry& tried) const {
+  const ZavLiveBody* live = _Op.GetInputBody()->GetLiveBody();
+  return live && std::any_of(tried.faults.gone.begin(), tried.faults.gone.end(), [&](const ZavFace* face) {
+           return ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
+         });
+}
+
 // Each way leaves time for the next one.
 void EditChoice::Run(EditWay way, bool isLast) const {
   const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
@@ -72,7 +82,10 @@ int EditChoice::Run() {
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
     cannotComeOff |= CannotComeOff(tried);
-    if (best && Agree(tried, *best)) break;
+    if (best && Agree(tried, *best)) {
+      if (!HaveRibbonsGone(tried)) break;
+      cannotComeOff = true;  // on the body they may be cut off rather than go
+    }
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
   }
   if (best) _Ways.PutBack(std::move(*best), bestWay);
