@@ -4,6 +4,7 @@
 #include <gtest/gtest.h>
 
 #include <TopoDS.hxx>
+#include <numbers>
 
 #include "BlendKernel.h"
 #include "IsSolid.h"
@@ -13,6 +14,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathBox.h"
+#include "ZavMathLine.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -108,6 +110,16 @@ TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   };
   const auto move = Move(notched(37), {45, 20, 37}, By(0, 0, -5));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(notched(32)), FaceCount(notched(32))));
+}
+
+// Whatever line it turns about, also the one through the only two corners of its border.
+TEST_F(RoundsBesideEdits, GoAlongWithTheEndOfAPinThatTurns) {
+  ZavBody* pin = scene.Filleted(scene.Cylinder(0, 0, 9, 24), {{0, 9, 24}, {0, -9, 24}}, 0.5);
+  for (const ZavMathVector& axis : {ZavMathVector(1, 0, 0), ZavMathVector(0, 1, 0)}) {
+    const auto turn =
+        Move(pin, {1, 1, 24}, ZavMathTransformation(ZavMathLine({0, 0, 24}, axis), std::numbers::pi / 60));
+    EXPECT_TRUE(IsSolid(Run(*turn), 6104.248, FaceCount(pin)));
+  }
 }
 
 // The bevel rises with the top, and its lower border above the floor of a pocket that it ended at.

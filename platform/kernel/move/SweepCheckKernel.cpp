@@ -34,12 +34,24 @@ double WidestSection(const Bnd_Box& box) {
   return std::max({extent.X() * extent.Y(), extent.Y() * extent.Z(), extent.Z() * extent.X()});
 }
 
-double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
+// How far the border of a face goes: its corners, and what lies between them. A disc may turn about two of its corners.
+template <class Carry>
+double LongestWayOfBorder(const TopoDS_Face& face, const Carry& carry) {
   double way = 0;
-  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
-    const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
-    way = std::max(way, corner.Distance(change.carry(corner)));
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    if (BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
+    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+    const double first = edge.FirstParameter(), last = edge.LastParameter();
+    for (const double at : {first, (first + last) / 2, last}) {
+      const gp_Pnt point = edge.Value(at);
+      way = std::max(way, point.Distance(carry(point)));
+    }
   }
+  return way;
+}
+
+double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
+  const double way = LongestWayOfBorder(face, change.carry);
   if (change.motion) return way;
   const gp_Pnt inside = PointAt(face, InnerParameter(face));  // a face may bulge between its corners
   return std::max(way, inside.Distance(change.carry(inside)));
@@ -52,10 +64,8 @@ double AreaOf(const TopoDS_Face& face) {
 bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, const std::vector<Sweep>& sweeps) {
   double longest = 0, area = 0;
   for (const auto& [face, way] : sweeps) {
-    for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
-      const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
-      longest = std::max(longest, corner.Distance(corner.Transformed(way)));
-    }
+    const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
+    longest = std::max(longest, LongestWayOfBorder(face, carry));
     area += std::abs(ShareOf(face, from).area);
   }
   const auto isEnough = [&](double section) {
