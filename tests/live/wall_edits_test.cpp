@@ -160,6 +160,16 @@ TEST_F(Walls, TakeNewValuesAndEraseFilletsOnBothSides) {
   }
 }
 
+// The new round inside meets the one along the ground, which returns: neither could be built after the other.
+TEST_F(Walls, GetWiderRoundsBesideARoundGround) {
+  const auto cornerOf = [&](double radius) {
+    return scene.Filleted(scene.Filleted(block, {{50, 0, 0}}, 4), {{0, 0, 20}}, radius);
+  };
+  ZavBody* box = Hollow(cornerOf(1), 0, 2);
+  EXPECT_NEAR(Edited(box, {0.293, 0.293, 20}, ZavManifoldParameter::FilletRadius, 6), Volume(Hollow(cornerOf(6), 0, 2)),
+              0.1);
+}
+
 TEST_F(Walls, GetAnotherThickness) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 5);
   const double corner = 1 - pi / 4;

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <vector>
 
 #include "ZavRiloContextualFeatureFollower.h"
 
@@ -37,6 +38,15 @@ class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
   bool HasFullScar() const { return _FullScar; }
   void SetFullScar(bool full) { _FullScar = full; }
 
+  // Sharp edges on the far side of a wall that get a round of their own when the ribbon returns wider than it was.
+  struct RoundAcross {
+    ZavListPtrZavPersistentEdge edges;
+    double radius;
+  };
+  void AppendRoundAcross(const RoundAcross& round) { _Across.push_back(round); }
+  void RemoveRoundsAcross() { _Across.clear(); }
+  const std::vector<RoundAcross>& GetRoundsAcross() const { return _Across; }
+
   // Faces of the ribbon since it was rebuilt.
   void SetFilletedPFaces(const ZavListPtrZavPersistentFace& faces) { _FilletedFaces = faces; }
   const ZavListPtrZavPersistentFace& GetFilletedPFaces() const { return _FilletedFaces; }
@@ -46,5 +56,6 @@ class ZavRiloBoneFollower : public ZavRiloContextualFeatureFollower {
   ZavListPtrZavDeclarativeManifold _MergedBones;
   ZavListPtrZavPersistentEdge _Edges;
   ZavListPtrZavPersistentFace _FilletedFaces;
+  std::vector<RoundAcross> _Across;
   bool _ManualPropagation = false, _FullScar = false;
 };

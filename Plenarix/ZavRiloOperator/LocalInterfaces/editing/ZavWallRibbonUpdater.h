@@ -4,7 +4,8 @@
 class ZavDynFilletRibbon;
 
 // Rounds and bevels on one side of a wall that are too narrow to leave anything of theirs on the other side. When they
-// get wide enough, the edge there is rounded or bevelled first: the wider ones might cut through it. Their values belong
+// get wide enough, the edge there is bevelled first, as the wider ones might cut through it, or rounded together with
+// the round across the wall. Their values belong
 // to other updaters.
 class ZavWallRibbonUpdater : public ZavManifoldUpdater {
  public:
@@ -23,10 +24,12 @@ class ZavWallRibbonUpdater : public ZavManifoldUpdater {
     ZavListPtrZavEdge edges;
   };
   std::vector<Opposite> FindOpposite(const ZavDeclarativeManifold& ribbon) const;
+  bool LeaveToReturningRibbon(const ZavDeclarativeManifold& ribbon, const ZavListPtrZavEdge& edges, double radius,
+                              ZavPersistentBody* body) const;
   double GetWanted(const ZavDeclarativeManifold& ribbon, int key, double now) const;
   // Null when nothing is needed there.
   std::unique_ptr<ZavDynFilletRibbon> CreateRound(const ZavBoneFillet& fillet, const Opposite& there,
-                                                  const ZavListPtrZavEdge& edges) const;
+                                                  const ZavListPtrZavEdge& edges, ZavPersistentBody* body) const;
   std::unique_ptr<ZavDynFilletRibbon> CreateBevel(const ZavBoneChamfer& chamfer, const Opposite& there,
                                                   const ZavListPtrZavEdge& edges, ZavPersistentBody* body) const;
 

@@ -8,6 +8,7 @@
 #include "ZavGeoFactory.h"
 #include "ZavJexSpecInfra.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
@@ -52,13 +53,34 @@ double Updater::GetWanted(const ZavDeclarativeManifold& ribbon, int key, double 
   return value ? value->GetValue() : now;
 }
 
+// What meets in one corner has to be built in one go: a round leaves it to the one across the wall, which came off and
+// returns. False when that one stayed.
+bool Updater::LeaveToReturningRibbon(const ZavDeclarativeManifold& ribbon, const ZavListPtrZavEdge& edges,
+                                     double radius, ZavPersistentBody* body) const {
+  ZavRiloInfra::Followers followers;
+  GetInfra().GetAllFollowerList(_NumOperatorId, followers);
+  for (ZavRiloContextualFeatureFollower* each : followers) {
+    ZavRiloBoneFollower* follower = each->GetAsBoneFollower();
+    ZavListPtrZavDeclarativeManifold own;
+    if (follower) follower->GetDeclarativeManifoldsInInputBody(own);
+    if (!own.Contains(&ribbon)) continue;
+    ZavListPtrZavPersistentEdge identities;
+    GetInfra().GetListOfPersistentEdgesInContainer(edges, body, identities);
+    follower->AppendRoundAcross({identities, radius});
+    return true;
+  }
+  return false;
+}
+
 std::unique_ptr<ZavDynFilletRibbon> Updater::CreateRound(const ZavBoneFillet& fillet, const Opposite& there,
-                                                         const ZavListPtrZavEdge& edges) const {
+                                                         const ZavListPtrZavEdge& edges,
+                                                         ZavPersistentBody* body) const {
   const double wanted = GetWanted(fillet, Key::FilletRadius, fillet.GetRadius());
   const int convexity = ZavRiloFilletUtilities::GetFilletBoneConvexity(&fillet, GetBody()->GetBody());
   ZavDynFilletRadius radius(wanted - convexity * there.distance);
   if (!fillet.IsConstant() || wanted == fillet.GetRadius() ||
-      radius.GetRadius() <= GetInfra().GetFactory()->GetResolution())
+      radius.GetRadius() <= GetInfra().GetFactory()->GetResolution() ||
+      LeaveToReturningRibbon(fillet, edges, radius.GetRadius(), body))
     return nullptr;
   return std::make_unique<ZavDynEdgeFilletRibbon>(edges, ZavListPtrZavDynFilletRadius{&radius});
 }
@@ -91,6 +113,10 @@ static ZavPersistentBody* Build(std::vector<std::unique_ptr<ZavDynFilletRibbon>>
 ZavPersistentBody* Updater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   const ZavTopData data(infra.GetSoftwareConfiguration());
+  ZavRiloInfra::Followers followers;
+  infra.GetAllFollowerList(_NumOperatorId, followers);
+  for (ZavRiloContextualFeatureFollower* each : followers)  // they know what the run before asked for
+    if (ZavRiloBoneFollower* ribbon = each->GetAsBoneFollower()) ribbon->RemoveRoundsAcross();
   for (const bool areBevels : {false, true}) {
     std::vector<std::unique_ptr<ZavDynFilletRibbon>> ribbons;
     for (ZavDeclarativeManifold* feature : GetFeatures()) {
@@ -104,7 +130,7 @@ ZavPersistentBody* Updater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistent
         for (ZavCell* cell : now)
           if (ZavEdge* edge = cell->GetAsEdge()) edges.AppendIfAbsent(edge);
         if (edges.IsEmpty()) continue;
-        auto ribbon = areBevels ? CreateBevel(*chamfer, there, edges, body) : CreateRound(*fillet, there, edges);
+        auto ribbon = areBevels ? CreateBevel(*chamfer, there, edges, body) : CreateRound(*fillet, there, edges, body);
         if (ribbon) ribbons.push_back(std::move(ribbon));
       }
     }

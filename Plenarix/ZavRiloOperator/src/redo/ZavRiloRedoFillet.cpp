@@ -278,6 +278,13 @@ std::vector<ZavDynEdgeFilletRibbon> ZavRiloRedoFillet::CreateRibbons(const Ribbo
     if (merged)
       for (const size_t member : members) consumed[member] = true;
   }
+  for (const RibbonPlace& place : ordered)
+    for (const ZavRiloBoneFollower::RoundAcross& round : place.follower->GetRoundsAcross()) {
+      Edges edges;
+      GetLiveInfra().GetListOfPersistentEdgesRepresentation(round.edges, &body, edges);
+      ZavDynFilletRadius radius(round.radius);
+      if (!edges.IsEmpty()) ribbons.emplace_back(edges, ZavListPtrZavDynFilletRadius{&radius});
+    }
   return ribbons;
 }
 
