@@ -508,6 +508,17 @@ TopoDS_Shape AskewCone(double height) {
   return Fillet(body, {{rim, 3}}).shape;
 }
 
+// The round at its foot is wider than those of its upright edges.
+TopoDS_Shape PostOn(double floor) {
+  const TopoDS_Shape post = Block(20, 20, 20).Moved(Shift(20, 20, 0));
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(60, 60, floor), post).shape;
+  std::vector<TopoDS_Edge> upright;
+  for (const double x : {20, 40})
+    for (const double y : {20, 40}) upright.push_back(EdgeAt(body, x, y, 15));
+  const TopoDS_Shape rounded = Fillet(body, {{upright, 1}}).shape;
+  return Fillet(rounded, {{SmoothChain(FaceGraph(rounded), EdgeAt(rounded, 30, 20, floor)), 1.5}}).shape;
+}
+
 // In solids from outside its mouth is one closed spline, which begins somewhere.
 TEST(MoveFaces, ACrossHoleGoesAlongItsShaft) {
   const auto drilled = [](double z) {
@@ -541,6 +552,7 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
       {"one support is round", BentWall(100), {100, 10, 20}, {5, 0, 0}, Volume(BentWall(105))},
       {"unequal fillets meet", UnequalCorner(20), {20, 15, 20}, {0, 0, 0.5}, Volume(UnequalCorner(20.5))},
       {"a free-form fillet", AskewCone(20), {3, 0, 20}, {0, 0, 0.3}, Volume(AskewCone(20.3)), 0.5},
+      {"a floor around a post", PostOn(10), {5, 5, 10}, {0, 0, -0.5}, Volume(PostOn(9.5))},
       {"a rounded hole moves far", RoundedHole(30), {30, 36, 10}, {40, 0, 0}, Volume(RoundedHole(30))},
   };
   for (const auto& c : cases) {

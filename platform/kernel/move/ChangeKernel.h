@@ -7,6 +7,7 @@
 #include <gp_Trsf.hxx>
 #include <map>
 #include <memory>
+#include <optional>
 #include <set>
 
 #include "FaceGraph.h"
@@ -44,6 +45,10 @@ class FaceChanges {
   bool rollsRounds = true;
   // Shallow rounds between two sides become free forms that lead from one to the other, instead of sliding along them.
   bool shapesBends = false;
+  // Smooth neighbours find their places in one of several tries. Where only the patches are treated differently, those
+  // before it need not be made again.
+  int triesToSkip = 0;         // the first time
+  std::optional<int> foundIn;  // the first time
   // Faces that go by the widths of their bevels: no smooth neighbour pulls them along.
   std::set<int> bevels;
 

@@ -13,6 +13,7 @@
 #include <TColStd_Array1OfReal.hxx>
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <math_Matrix.hxx>
 #include <numbers>
 #include <optional>
@@ -29,6 +30,7 @@ constexpr double STICKINESS = 1.5e-3;
 constexpr double TOO_FAR = 0.4;  // of its size, for a patch
 constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
 constexpr int SPANS = 6;         // of a patch in each direction
+constexpr int FINE_SPANS = 12;   // where the others nearly do
 
 // What the unknowns of a patch say about a place on it: the share of each in the point and in its derivatives.
 struct Share {
@@ -41,9 +43,9 @@ struct Cubic {
   int first;
   std::array<double, 4> values;
 };
-Cubic CubicAt(double place) {
-  const double at = std::clamp(place, 0., 1.) * SPANS;
-  const int span = std::min(int(at), SPANS - 1);
+Cubic CubicAt(double place, int spans) {
+  const double at = std::clamp(place, 0., 1.) * spans;
+  const int span = std::min(int(at), spans - 1);
   const double t = at - span, s = 1 - t;
   return {span,
           {s * s * s / 6, (3 * t * t * t - 6 * t * t + 4) / 6, (3 * s * s * s - 6 * s * s + 4) / 6, t * t * t / 6}};
@@ -52,7 +54,7 @@ Cubic CubicAt(double place) {
 // A free-form face that bends as a coarse net says, whatever number of poles it has itself.
 class Patch {
  public:
-  Patch(FaceChanges& changes, int face);
+  Patch(FaceChanges& changes, int face, int spans);
 
   const Handle(Geom_BSplineSurface) & Old() const { return _Old; }
   int first = 0;  // of its unknowns among those of all patches
@@ -62,7 +64,8 @@ class Patch {
   double Length() const { return _Length; }  // of its longest border
   Handle(Geom_BSplineSurface) Shaped(const Eigen::VectorXd& moves) const;
 
-  static constexpr int NET = SPANS + 3, UNKNOWNS = NET * NET;
+  int Net() const { return _Spans + 3; }  // rows of it
+  int Unknowns() const { return Net() * Net(); }
 
  private:
   struct Pole {
@@ -73,6 +76,7 @@ class Patch {
   Pole& At(int u, int v) { return _Poles[(u - 1) * _Old->NbVPoles() + v - 1]; }
   void CollectCollapsedSides();
 
+  int _Spans;
   Handle(Geom_BSplineSurface) _Old;
   TColStd_Array1OfReal _UKnots, _VKnots;
   std::vector<Pole> _Poles;
@@ -86,13 +90,13 @@ std::pair<double, double> Around(double first, double last, double least, double
 }
 
 // Enough poles to bend with.
-void Divide(const Handle(Geom_BSplineSurface) & surface) {
+void Divide(const Handle(Geom_BSplineSurface) & surface, int spans) {
   surface->IncreaseDegree(std::max(3, surface->UDegree()), std::max(3, surface->VDegree()));
   double u1, u2, v1, v2;
   surface->Bounds(u1, u2, v1, v2);
-  for (int i = 1; i < SPANS; i++) {
-    surface->InsertUKnot(u1 + (u2 - u1) * i / SPANS, 1, (u2 - u1) / (4 * SPANS), false);
-    surface->InsertVKnot(v1 + (v2 - v1) * i / SPANS, 1, (v2 - v1) / (4 * SPANS), false);
+  for (int i = 1; i < spans; i++) {
+    surface->InsertUKnot(u1 + (u2 - u1) * i / spans, 1, (u2 - u1) / (4 * spans), false);
+    surface->InsertVKnot(v1 + (v2 - v1) * i / spans, 1, (v2 - v1) / (4 * spans), false);
   }
 }
 
@@ -103,7 +107,7 @@ TColStd_Array1OfReal KnotsOf(const Handle(Geom_BSplineSurface) & surface, bool i
   return knots;
 }
 
-Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
+Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geom_Surface) & surface, int spans) {
   double u1, u2, v1, v2, least, most, low, high;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
   surface->Bounds(least, most, low, high);
@@ -117,19 +121,20 @@ Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geo
           ? GeomConvert::SurfaceToBSplineSurface(trimmed)
           : GeomConvert_ApproxSurface(trimmed, Precision::Confusion(), GeomAbs_C2, GeomAbs_C2, 8, 8, 100, 0).Surface();
   if (piece.IsNull()) throw KernelFailure("A patch has no spline.", {face});
-  Divide(piece);
+  Divide(piece, spans);
   return piece;
 }
 
-Patch::Patch(FaceChanges& changes, int face)
-    : _Old(PieceUnder(changes.graph.Face(face), changes.OldSheetOf(face).Surface())),
+Patch::Patch(FaceChanges& changes, int face, int spans)
+    : _Spans(spans),
+      _Old(PieceUnder(changes.graph.Face(face), changes.OldSheetOf(face).Surface(), spans)),
       _UKnots(KnotsOf(_Old, true)),
       _VKnots(KnotsOf(_Old, false)),
       _Reach(std::sqrt(MeasureArea(changes.graph.Face(face)).amount)) {
-  const auto placeOf = [](int pole, int degree, const TColStd_Array1OfReal& knots) {
+  const auto placeOf = [spans](int pole, int degree, const TColStd_Array1OfReal& knots) {
     double at = 0;
     for (int k = 1; k <= degree; k++) at += knots(pole + k) / degree;
-    return CubicAt((at - knots.First()) / (knots.Last() - knots.First()));
+    return CubicAt((at - knots.First()) / (knots.Last() - knots.First()), spans);
   };
   for (int u = 1; u <= _Old->NbUPoles(); u++)
     for (int v = 1; v <= _Old->NbVPoles(); v++)
@@ -181,7 +186,7 @@ Shares Patch::At(const gp_Pnt2d& place) const {
       for (int k = 0; k < 4; k++)
         for (int l = 0; l < 4; l++) {
           const double part = pole.u.values[k] * pole.v.values[l];
-          Share& share = shares[(pole.u.first + k) * NET + pole.v.first + l];
+          Share& share = shares[(pole.u.first + k) * Net() + pole.v.first + l];
           share.value += part * value, share.u += part * alongU, share.v += part * alongV;
         }
     }
@@ -196,7 +201,7 @@ Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
       gp_Vec move;
       for (int k = 0; k < 4; k++)
         for (int l = 0; l < 4; l++) {
-          const int at = 3 * (first + (pole.u.first + k) * NET + pole.v.first + l);
+          const int at = 3 * (first + (pole.u.first + k) * Net() + pole.v.first + l);
           move += gp_Vec(moves(at), moves(at + 1), moves(at + 2)) * (pole.u.values[k] * pole.v.values[l]);
         }
       next->SetPole(u, v, _Old->Pole(u, v).Translated(move));
@@ -204,20 +209,23 @@ Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
   return next;
 }
 
+using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
+
 // Finds the shapes of patches that touch each other and the faces around them.
 class Shaping {
  public:
-  Shaping(FaceChanges& changes, const std::set<int>& patches) : _Changes(changes) {
+  Shaping(FaceChanges& changes, const std::set<int>& patches, int spans) : _Spans(spans), _Changes(changes) {
     for (int face : patches) {
-      const auto [added, isNew] = _Patches.emplace(face, Patch(changes, face));
+      const auto [added, isNew] = _Patches.emplace(face, Patch(changes, face, spans));
       added->second.first = _Count;
-      _Count += Patch::UNKNOWNS;
+      _Count += added->second.Unknowns();
       _Shapes[face] = added->second.Old();
     }
     _Moves = Eigen::VectorXd::Zero(3 * _Count);
   }
   bool Run();
-  Handle(Geom_BSplineSurface) ShapeOf(int face) const { return _Shapes.at(face); }
+  bool HasNearlyFitted() const { return _Left < NEARLY; }  // so that a finer net may do
+  const Shapes& Result() const { return _Shapes; }
 
  private:
   struct Place {
@@ -235,15 +243,18 @@ class Shaping {
   void Touch(int link, int patch, int other);
   void Join(int link);
   void Meet(const TopoDS_Vertex& corner, int link, int patch);
-  void ResistBending(int first);
+  void ResistBending(const Patch& patch);
   void Gather();
   void Solve();
   bool AreTame() const;
   void Note(double gap, int link);
 
+  static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS;
+
+  int _Spans;
   FaceChanges& _Changes;
   std::map<int, Patch> _Patches;
-  std::map<int, Handle(Geom_BSplineSurface)> _Shapes;
+  Shapes _Shapes;
   std::map<int, CurvePiece> _Guides;
   std::vector<Eigen::Triplet<double>> _Terms;
   std::vector<double> _Wanted;
@@ -252,6 +263,7 @@ class Shaping {
   double _Stiffness = 1;
   double _Gap = 0, _Bend = 0;  // the worst that is left
   double _Excess = 0;          // of a gap over what its border allowed before
+  double _Left = RealLast();   // of that, in the best shapes
 };
 
 void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
@@ -395,20 +407,21 @@ void Shaping::Gather() {
         Join(link);
       }
     }
-    ResistBending(patch.first);
+    ResistBending(patch);
   }
 }
 
 // No row of the net bends needlessly, and from step to step nothing goes far: a patch could slide along its neighbours.
-void Shaping::ResistBending(int first) {
-  constexpr int NET = Patch::NET;
-  const double stiffness = _Stiffness * SPANS * SPANS / NET, stickiness = std::max(0.1 * _Stiffness, STICKINESS) / NET;
-  for (int i = 0; i < NET; i++)
-    for (int j = 0; j < NET; j++)
+void Shaping::ResistBending(const Patch& patch) {
+  const int net = patch.Net();
+  const double stiffness = _Stiffness * _Spans * _Spans / net,
+               stickiness = std::max(0.1 * _Stiffness, STICKINESS) / net;
+  for (int i = 0; i < net; i++)
+    for (int j = 0; j < net; j++)
       for (int axis : {0, 1, 2}) {
-        const int at = 3 * (first + i * NET + j) + axis;
-        for (const auto& [place, next] : {std::pair{i, 3 * NET}, std::pair{j, 3}}) {
-          if (place == 0 || place == NET - 1) continue;
+        const int at = 3 * (patch.first + i * net + j) + axis;
+        for (const auto& [place, next] : {std::pair{i, 3 * net}, std::pair{j, 3}}) {
+          if (place == 0 || place == net - 1) continue;
           for (const auto& [column, share] : {std::pair{at - next, 1}, std::pair{at, -2}, std::pair{at + next, 1}})
             _Terms.emplace_back(_Wanted.size(), column, stiffness * share);
           Demand(0);
@@ -450,8 +463,8 @@ bool Shaping::AreTame() const {
 
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
-  std::map<int, Handle(Geom_BSplineSurface)> best;
-  double least = RealLast(), first = 0, excess = RealLast();
+  Shapes best;
+  double least = RealLast(), first = 0;
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
     Gather();
     if (step == 0) first = _Gap;
@@ -461,13 +474,13 @@ bool Shaping::Run() {
     if (step == HOPEFUL && _Gap > 0.05 * first) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
     const bool areTame = AreTame();
-    if (_Gap < least && _Bend < SmoothAngle && areTame) least = _Gap, excess = _Excess, best = _Shapes;
+    if (_Gap < least && _Bend < SmoothAngle && areTame) least = _Gap, _Left = _Excess, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }
   _Shapes = best;
-  return excess < LengthTolerance / 3;
+  return _Left < FITS;
 }
 
 // Places all over a face, in the parameters of its surface.
@@ -495,7 +508,7 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
 
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
 std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
-  constexpr double CONSTANT = 0.01;
+  constexpr double CONSTANT = 0.03;
   if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) return {};  // a bend of the wall that becomes a transition
   return RadiusOf(changes.OldSheetOf(face).Surface(), PlacesOn(changes.graph.Face(face)), CONSTANT);
 }
@@ -517,28 +530,66 @@ void Set(FaceChanges& changes, int face, const Handle(Geom_Surface) & next, bool
 }
 
 // The balls that made some of the patches roll along their new sides. False: one could not, and has another size.
-bool KeepRadii(FaceChanges& changes, const std::set<int>& patches, const Shaping& shaping) {
-  return std::ranges::all_of(patches, [&](int face) {
-    const std::optional<double> radius = RadiusToKeep(changes, face);
-    if (!radius) return true;
-    const Handle(Geom_BSplineSurface) shape = shaping.ShapeOf(face);
+bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
+  std::vector<std::pair<double, int>> rounds;
+  for (const auto& [face, shape] : shapes)
+    if (const std::optional<double> radius = RadiusToKeep(changes, face)) rounds.emplace_back(*radius, face);
+  std::ranges::sort(rounds, std::greater());  // small ones run along large ones
+  return std::ranges::all_of(rounds, [&](const auto& each) {
+    const auto [radius, face] = each;
+    const Handle(Geom_BSplineSurface)& shape = shapes.at(face);
     Handle(Geom_BSplineSurface) rolled;
-    if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, *radius);
+    if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
     if (!rolled.IsNull()) Set(changes, face, rolled, true);
-    return !rolled.IsNull() || HasRadius(changes, face, shape, *radius);
+    return !rolled.IsNull() || HasRadius(changes, face, shape, radius);
   });
+}
+
+std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+  Shaping coarse(changes, patches, SPANS);
+  if (coarse.Run()) return coarse.Result();
+  if (!coarse.HasNearlyFitted()) return {};
+  Shaping fine(changes, patches, FINE_SPANS);
+  return fine.Run() ? std::optional(fine.Result()) : std::nullopt;
+}
+
+// Rounds that were rolled lie beside the shapes that they had with the other patches: these fit themselves to them.
+void FitToRolled(FaceChanges& changes, const std::set<int>& patches, const Shapes& shapes) {
+  constexpr double SAME = LengthTolerance / 10;
+  const auto isRolled = [&](int face) { return changes.Of(face)->isRolled; };
+  const auto hasLeft = [&](int link) {
+    const int first = changes.Link(link).first, second = changes.Link(link).second;
+    if (!patches.contains(first) || !patches.contains(second) || isRolled(first) == isRolled(second)) return false;
+    const auto [rolled, other] = isRolled(first) ? std::pair{first, second} : std::pair{second, first};
+    return std::ranges::any_of(std::array{0., 0.5, 1.}, [&](double fraction) {
+      const gp_Pnt2d at = changes.OldParameter(link, other, fraction);
+      const gp_Pnt point = shapes.at(other)->Value(at.X(), at.Y());
+      return std::abs(changes.SheetOf(rolled).FootNear(point, changes.HintFor(link, rolled, fraction)).distance) > SAME;
+    });
+  };
+  std::set<int> others;
+  bool haveLeft = false;
+  for (int face : patches) {
+    if (isRolled(face)) continue;
+    others.insert(face);
+    haveLeft = haveLeft || std::ranges::any_of(changes.graph.LinksOf(face), hasLeft);
+  }
+  if (!haveLeft) return;
+  if (const std::optional<Shapes> fitting = FittingShapes(changes, others))
+    for (const auto& [face, shape] : *fitting) Set(changes, face, shape, false);
 }
 
 }  // namespace
 
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
-  Shaping shaping(changes, patches);
-  if (!shaping.Run()) return false;
-  for (int face : patches) Set(changes, face, shaping.ShapeOf(face), false);
-  if (!KeepRadii(changes, patches, shaping)) {
+  const std::optional<Shapes> shapes = FittingShapes(changes, patches);
+  if (!shapes) return false;
+  for (const auto& [face, shape] : *shapes) Set(changes, face, shape, false);
+  if (!KeepRadii(changes, *shapes)) {
     for (int face : patches) changes.Drop(face);
     return false;
   }
+  FitToRolled(changes, patches, *shapes);
   for (int face : patches)
     for (int link : changes.graph.LinksOf(face)) changes.TakeAsSmooth(link);  // also where two meet at an angle
   return true;

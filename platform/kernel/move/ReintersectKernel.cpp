@@ -541,9 +541,16 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   }
   const auto& all = work.changes.All();
   if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
-    const auto fit = [](Reintersection& other) { return !(other.changes.rollsRounds = false); };
+    const int found = work.changes.foundIn.value_or(0);
+    const auto fit = [&](Reintersection& other) {
+      other.changes.triesToSkip = found;
+      return !(other.changes.rollsRounds = false);
+    };
     if (auto result = WithNeighbours(fit, solid, faces, stage, from, to)) return *result;
-    const auto widen = [](Reintersection& other) { return other.changes.takesPatches = true; };
+    const auto widen = [&](Reintersection& other) {
+      other.changes.triesToSkip = found;
+      return other.changes.takesPatches = true;
+    };
     if (auto result = WithNeighbours(widen, solid, faces, stage, from, to)) return *result;
   }
   const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };

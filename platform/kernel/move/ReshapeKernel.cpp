@@ -149,7 +149,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
       return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
     });
     // Rather a rough corner than a speck of an edge.
-    const double within = LengthTolerance / (isFitted ? 3 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
+    const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
     // Beside its pole a face would be turned round: rather let the others miss it by a little.

@@ -1,12 +1,15 @@
 #include "RolledRoundKernel.h"
 
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
 #include <BSplCLib.hxx>
 #include <Eigen/Dense>
 #include <TColStd_Array1OfInteger.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
+
+#include "TangencyKernel.h"
 
 inline namespace kernel {
 
@@ -36,6 +39,12 @@ class Rolling {
     gp_Pnt centre;
     std::array<gp_Pnt, 2> touched;
   };
+  // A face that the ball touches in a place, and on which side of it that is: -1 or 1.
+  struct Touched {
+    const Sheet* sheet;
+    gp_Pnt2d hint;
+    double facing;
+  };
 
   gp_Pnt2d Parameter(double along, double across) const {
     std::array<double, 2> at;
@@ -46,8 +55,11 @@ class Rolling {
   gp_Pnt CentreAt(const Handle(Geom_Surface) & surface, double along, int side) const;
   bool FindWay();
   std::optional<Tracks> FindTracks();
-  bool HasCorner(const Tracks& tracks, int side, int end) const;
-  std::optional<Section> SectionAt(const Tracks& tracks, double along);
+  std::optional<int> BorderAt(const Tracks& tracks, int side, int end) const;
+  std::optional<Section> SectionAt(const Tracks& tracks, double along, const Touched* stop = nullptr);
+  std::optional<Touched> FindStop(int end);
+  void StopAt(const Tracks& tracks, int end);
+  void MeetBorders(const Tracks& tracks, int end);
   Handle(Geom_BSplineSurface) Through(const std::vector<Section>& sections) const;
 
   FaceChanges& _Changes;
@@ -55,9 +67,11 @@ class Rolling {
   Handle(Geom_BSplineSurface) _Rough;
   double _Radius;  // negative where the ball lies against the normals of the surface
   std::array<double, 2> _First, _Last;
-  int _Along = 0;                             // the parameter that runs with the ball: 0 or 1
-  std::array<std::vector<int>, 2> _Next;      // faces at both ends
-  std::array<double, 2> _Leading = {0., 0.};  // the side, 0 to 1, that says where each end lies
+  int _Along = 0;                                             // the parameter that runs with the ball: 0 or 1
+  std::array<std::vector<int>, 2> _Next;                      // faces at both ends
+  std::array<double, 2> _Leading = {0., 0.};                  // the side, 0 to 1, that says where each end lies
+  std::array<std::array<std::optional<int>, 2>, 2> _Borders;  // that run into an end, on each side
+  std::array<gp_Vec, 2> _Shifts;  // from where the rough surface ends to where the ball stops
 };
 
 gp_Pnt Rolling::CentreAt(const Handle(Geom_Surface) & surface, double along, int side) const {
@@ -106,25 +120,100 @@ std::optional<Rolling::Tracks> Rolling::FindTracks() {
   }
   if (tracks[0].empty() || tracks[1].empty()) return {};
   for (const int end : {0, 1}) {
-    const bool first = HasCorner(tracks, 0, end), second = HasCorner(tracks, 1, end);
+    for (const int side : {0, 1}) _Borders[end][side] = BorderAt(tracks, side, end);
+    const bool first = _Borders[end][0].has_value(), second = _Borders[end][1].has_value();
     _Leading[end] = first == second ? 0.5 : second ? 1 : 0;
   }
   return tracks;
 }
 
-// Whether a border between two other faces runs into an end of the round on that side.
-bool Rolling::HasCorner(const Tracks& tracks, int side, int end) const {
+// The border between two other faces that runs into an end of the round on that side.
+std::optional<int> Rolling::BorderAt(const Tracks& tracks, int side, int end) const {
   const auto off = [&](const Track& track) { return std::min(std::abs(track.from - end), std::abs(track.to - end)); };
   const Track& last = *std::ranges::min_element(tracks[side], {}, off);
   const bool isStart = std::abs(last.from - end) < std::abs(last.to - end);
   const std::vector<int> borders = _Changes.graph.LinksAt(_Changes.EndsOf(last.link)[isStart ? 0 : 1]);
-  return std::ranges::any_of(borders, [&](int border) {
+  const auto found = std::ranges::find_if(borders, [&](int border) {
     return _Changes.Bounds(border, last.other) && !_Changes.Bounds(border, _Face) &&
            std::ranges::none_of(_Next[end], [&](int next) { return _Changes.Bounds(border, next); });
   });
+  return found == borders.end() ? std::nullopt : std::optional(*found);
 }
 
-std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along) {
+// At a round corner the ball has run into a third face: it touches that where the corner has its tip.
+std::optional<Rolling::Touched> Rolling::FindStop(int end) {
+  constexpr double TOUCHES = 1e-3;  // of the radius
+  const FaceGraph& graph = _Changes.graph;
+  const gp_Pnt centre = CentreAt(_Changes.OldSheetOf(_Face).Surface(), end, 0);
+  const auto isBeside = [&](int face, int other) {
+    return std::ranges::any_of(graph.LinksOf(face), [&](int link) { return graph.Across(link, face) == other; });
+  };
+  for (const int corner : _Next[end])
+    for (const int border : corner < 0 ? std::vector<int>() : graph.LinksOf(corner))
+      for (const TopoDS_Vertex& tip : _Changes.EndsOf(border)) {
+        const std::vector<int> links = graph.LinksAt(tip);
+        if (std::abs(centre.Distance(BRep_Tool::Pnt(tip)) - std::abs(_Radius)) > TOUCHES * std::abs(_Radius) ||
+            std::ranges::any_of(links, [&](int link) { return _Changes.Bounds(link, _Face); }))
+          continue;
+        for (const int link : links)
+          for (const int face : {_Changes.Link(link).first, _Changes.Link(link).second}) {
+            if (face < 0 || face == corner || isBeside(face, corner)) continue;
+            const double fraction = _Changes.EndsOf(link)[0].IsSame(tip) ? 0 : 1;
+            const double distance =
+                _Changes.OldSheetOf(face).FootNear(centre, _Changes.OldParameter(link, face, fraction)).distance;
+            if (std::abs(std::abs(distance) - std::abs(_Radius)) < TOUCHES * std::abs(_Radius))
+              return Touched{&_Changes.SheetOf(face), _Changes.HintFor(link, face, fraction), distance < 0 ? -1. : 1.};
+          }
+      }
+  return {};
+}
+
+void Rolling::StopAt(const Tracks& tracks, int end) {
+  const std::optional<Touched> stop = FindStop(end);
+  if (!stop) return MeetBorders(tracks, end);
+  const std::optional<Section> rough = SectionAt(tracks, end), exact = SectionAt(tracks, end, &*stop);
+  if (rough && exact) _Shifts[end] = gp_Vec(rough->centre, exact->centre);
+}
+
+// Elsewhere the round ends where other borders run into it, which say so more exactly than the rough surface.
+void Rolling::MeetBorders(const Tracks& tracks, int end) {
+  constexpr int MOST_STEPS = 10;
+  constexpr double THERE = 1e-7;
+  std::array<std::optional<CurvePiece>, 2> borders;
+  for (const int side : {0, 1}) try {
+      if (const std::optional<int> border = _Borders[end][side]) borders[side] = TouchingCurve(_Changes, *border);
+    } catch (const KernelFailure&) {  // it finds no place yet
+    }
+  gp_Vec total;
+  double before = 0, moved = 0;  // in a bend the ball may go a short way while the place where it touches goes far
+  for (int step = 0; step < MOST_STEPS; step++) {
+    const std::optional<Section> section = SectionAt(tracks, end);
+    if (!section) break;
+    const gp_Vec way =
+        gp_Vec(section->centre, section->touched[0]).Crossed({section->centre, section->touched[1]}).Normalized();
+    double left = 0;
+    int count = 0;
+    for (const int side : {0, 1}) {
+      if (!borders[side]) continue;
+      const gp_Pnt& touched = section->touched[side];
+      const gp_Vec off(touched, borders[side]->curve->Value(NearestParameter(*borders[side], touched)));
+      const double along = off.Dot(way);
+      if (std::abs(along) > 0.1 * off.Magnitude() && off.Magnitude() > THERE) left += off.SquareMagnitude() / along;
+      count++;
+    }
+    if (count == 0 || std::abs(left) < THERE * count) return;
+    left /= count;
+    const double slope = step == 0 || before == left ? 1 : (before - left) / moved;
+    before = left, moved = left / slope;
+    total += way * moved;
+    if (total.Magnitude() > std::abs(_Radius)) break;
+    _Shifts[end] = total;
+  }
+  if (total.Magnitude() > std::abs(_Radius)) _Shifts[end] = {};
+}
+
+// Without a stop the ball stays where it is along its way.
+std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along, const Touched* stop) {
   constexpr double EXACT = 1e-9;
   Section section{CentreAt(_Rough, along, 0), {}};
   std::array<const Sheet*, 2> sides;
@@ -145,7 +234,8 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
     centres[side] = foot.point.Translated(gp_Vec(foot.normal) * (facing[side] * std::abs(_Radius)));
   }
   const double leading = _Leading[0] + along * (_Leading[1] - _Leading[0]);
-  const gp_Pnt start = centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading);
+  const gp_Pnt start =
+      centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading + _Shifts[0] * (1 - along) + _Shifts[1] * along);
   section.centre = start;
   for (int step = 0; step < 20; step++) {
     Eigen::Matrix3d slopes;
@@ -158,9 +248,13 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
       slopes.row(side) << foot.normal.X(), foot.normal.Y(), foot.normal.Z();
       normals[side] = foot.normal;
     }
-    const gp_Vec way = normals[0].Crossed(normals[1]);  // along which it stays
-    slopes.row(2) << way.X(), way.Y(), way.Z();
+    gp_Vec way = normals[0].Crossed(normals[1]);
     gaps(2) = gp_Vec(section.centre, start).Dot(way);
+    if (stop) {
+      const Sheet::Foot foot = stop->sheet->FootNear(section.centre, stop->hint);
+      way = foot.normal, gaps(2) = stop->facing * std::abs(_Radius) - foot.distance;
+    }
+    slopes.row(2) << way.X(), way.Y(), way.Z();
     if (gaps.norm() < EXACT) return section;
     const Eigen::Vector3d move = slopes.colPivHouseholderQr().solve(gaps);
     if (!(move.norm() < std::abs(_Radius))) return {};
@@ -222,6 +316,7 @@ Handle(Geom_BSplineSurface) Rolling::Run() {
   if (!FindWay()) return {};
   const std::optional<Tracks> tracks = FindTracks();
   if (!tracks) return {};
+  for (const int end : {0, 1}) StopAt(*tracks, end);
   std::vector<Section> sections;
   for (int i = 0; i < STATIONS; i++) {
     const std::optional<Section> section = SectionAt(*tracks, double(i) / (STATIONS - 1));

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <set>
+#include <utility>
 
 #include "DriftKernel.h"
 #include "PatchKernel.h"
@@ -52,13 +53,27 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   const auto reach = [&](int face, const Tube& tube) {
     return tube.along.Magnitude() < 0.5 ? 0 : changes.OldSheetOf(face).Type() == GeomAbs_Torus ? 1 : 2;
   };
-  const bool swap = contact.joint ? reach(edge.second, second) < reach(edge.first, first)
-                                  : !first.radius || (second.radius && second.radius < first.radius);
+  bool swap = contact.joint ? reach(edge.second, second) < reach(edge.first, first)
+                            : !first.radius || (second.radius && second.radius < first.radius);
+  // On which side of the other face the ball touches it in the place; 0: it does not.
+  const auto sideOf = [&](bool isSecond) {
+    const int other = isSecond ? edge.first : edge.second;
+    const Tube& ball = isSecond ? second : first;
+    const Sheet::Foot foot =
+        changes.OldSheetOf(other).FootNear(ball.centre, changes.OldParameter(link, other, fraction));
+    const bool touches = ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius;
+    return !touches ? 0 : foot.distance < 0 ? -1 : 1;
+  };
+  // A straight tube has a ball at any place: one that has come along with a bent face says where they touch now.
+  const auto isBent = [&](int face) {
+    const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
+    return type == GeomAbs_Torus || type == GeomAbs_Sphere;
+  };
+  if (!contact.joint && !isBent(swap ? edge.second : edge.first) && isBent(swap ? edge.first : edge.second) &&
+      sideOf(!swap))
+    swap = !swap;
   if (swap) std::swap(contact.tube, contact.other);
-  const Tube& ball = swap ? second : first;
-  const Sheet::Foot foot =
-      changes.OldSheetOf(contact.other).FootNear(ball.centre, changes.OldParameter(link, contact.other, fraction));
-  if (ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius) contact.side = foot.distance < 0 ? -1 : 1;
+  contact.side = sideOf(swap);
   return contact;
 }
 
@@ -596,9 +611,14 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   };
   using enum Freedom;
   const std::vector<Freedom> few = {Fillets, Ends}, all = {Fillets, Widening, Supports, Ends, Radii};
+  const int skipped = std::exchange(changes.triesToSkip, 0);
+  int tries = 0;
   for (const bool withPatches : {false, true})
-    for (const Freedom freedom : changes.shapesBends ? few : all)
-      if ((withPatches || !changes.shapesBends) && succeeds(freedom, withPatches)) return;
+    for (const Freedom freedom : changes.shapesBends ? few : all) {
+      if (tries++ < skipped || (!withPatches && changes.shapesBends) || !succeeds(freedom, withPatches)) continue;
+      if (!changes.foundIn) changes.foundIn = tries - 1;
+      return;
+    }
 }
 
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
