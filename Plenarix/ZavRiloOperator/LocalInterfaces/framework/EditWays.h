@@ -3,6 +3,7 @@
 #include <vector>
 
 #include "EditTry.h"
+#include "ZavMathVector.h"
 
 class EditWays;
 class ZavDeclarativeManifold;
@@ -41,6 +42,7 @@ class EditWays {
   // Runs a way; what it came to is in the current try. Interruptions pass.
   void Run(EditWay way);
   void StartOver();                                                 // forgets the current try
+  void ForgetBaredBodies() { _BaredBefore.clear(); }                // of former tries: the input is another one
   EditTry Take();                                                   // out of the operator and its infrastructure
   void PutBack(EditTry&& from, EditWay way);                        // in place of the current one
   void RemoveAgain() { _Now.hasInputs = _Now.isPrepared = false; }  // the selection or the features have changed
@@ -57,6 +59,7 @@ class EditWays {
   int PrepareInputs();
   void FollowOffsets();
   bool RemoveFurtherFeatures();
+  bool WasBaredBefore(const ZavPersistentBody& bared);
   void CreateBorderFaces();
   int Modify();
   int ReturnFeatures();
@@ -72,4 +75,9 @@ class EditWays {
   ZavRiloShapeSingleModifyFaceImpl& _Op;
   EditWay _Way = nullptr;
   EditTry _Now;
+  struct Bared {
+    int faces, followers;
+    ZavMathVector corners;  // the sum of their places
+  };
+  std::vector<Bared> _BaredBefore;
 };

@@ -40,9 +40,13 @@ static bool Agree(const EditTry& one, const EditTry& other) {
          std::abs(first.GetArea() - second.GetArea()) < 1e-9 * first.GetArea();
 }
 
-// Where features cannot come off and return, it helps little to take more of them.
-static bool CannotComeOff(const EditTry& tried) {
-  return tried.status != 0 && tried.error && tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418";
+// Where features cannot come off and return, or where the edit was refused as it was with others off, it helps little to
+// take more of them.
+static bool IsHopelessWithout(const EditTry& tried, const ZavError* refusedBefore) {
+  if (tried.status == 0 || !tried.error) return false;
+  return tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418" ||
+         (refusedBefore && !tried.error->GetParameters().empty() &&
+          tried.error->GetParameters() == refusedBefore->GetParameters());
 }
 
 // Whether fillets or chamfers went without a trace, as where a pocket is opened at the side and its corners get beyond.
@@ -65,12 +69,14 @@ int EditChoice::Run() {
   const auto last = std::find_if(ways.begin(), ways.end(), [&](EditWay way) { return _Ways.IsOn(way); });
   if (last != ways.end() && _Ways.Now().isPrepared) std::rotate(ways.begin(), last, last + 1);
 
+  _Ways.ForgetBaredBodies();
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
-  bool cannotComeOff = false;
+  bool hasToLeaveFeatures = false;
+  std::unique_ptr<ZavError> refusedWithout;
   for (const EditWay way : ways) {
     if (best && EditEffort::IsSpent()) break;
-    if (cannotComeOff && !EditWays::LeavesFeatures(way)) continue;
+    if (hasToLeaveFeatures && !EditWays::LeavesFeatures(way)) continue;
     Run(way, way == ways.back());
     EditTry& now = _Ways.Now();
     if (_Op.GetInterruptionRequested()) {
@@ -81,10 +87,13 @@ int EditChoice::Run() {
     if (now.status == 0 && now.faults.AreNone()) return 0;
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
-    cannotComeOff |= CannotComeOff(tried);
+    if (!EditWays::LeavesFeatures(way)) {
+      hasToLeaveFeatures |= IsHopelessWithout(tried, refusedWithout.get());
+      if (tried.status != 0 && tried.error) refusedWithout = tried.error->Clone();
+    }
     if (best && Agree(tried, *best)) {
       if (!HaveRibbonsGone(tried)) break;
-      cannotComeOff = true;  // on the body they may be cut off rather than go
+      hasToLeaveFeatures = true;  // on the body they may be cut off rather than go
     }
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
   }

@@ -263,12 +263,33 @@ int EditWays::RemoveFeatures() {
       journal.RemoveAll();
       bared = from;
     }
+    // An erased face may close otherwise, by the way; all others depend on the bared body alone.
+    if (!_Op.EditsZone() && !_Op.CastSingleEraseFaceImpl() && WasBaredBefore(*bared)) return 1;
     SetBaredBody(bared, &journal);
     if (_Op.EditsZone() && LocalBuild::GetLevel() == LocalBuild::LevelWithDeclaredZone)
       _Op.StoreAfterRemoveImpactedPFaceListForLocalBuild();
   }
   _Op.ComputeSpecificWorkForChildClass();
   return 0;
+}
+
+// What came off before, by another way, leads to the same result again.
+bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
+  ZavListPtrZavFace faces;
+  ZavListPtrZavVertex vertices;
+  ZavRiloInfra::Followers followers;
+  bared.GetBody()->GetAllFaces(faces);
+  bared.GetBody()->GetAllVertices(vertices);
+  _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
+  Bared now{faces.Size(), followers.Size(), {}};
+  for (const ZavVertex* vertex : vertices) now.corners += vertex->GetPoint() - ZavMathPoint();
+  const auto isSame = [&](const Bared& before) {
+    return before.faces == now.faces && before.followers == now.followers &&
+           (before.corners - now.corners).SquareNorm() < 1e-12;
+  };
+  if (std::any_of(_BaredBefore.begin(), _BaredBefore.end(), isSame)) return true;
+  _BaredBefore.push_back(now);
+  return false;
 }
 
 // False when the features cannot go: the result of the pass before is then the best there is.
