@@ -336,6 +336,17 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
         CornerOf(ImagesIn(result, {side}, _Input), ImagesIn(result, other, _Input));
     return !width || !corner || corner->DistanceTo(edge->GetMiddlePoint()) < *width - 1e-6;
   };
+  // A step between two of its pieces, as high as one of them moved, is none of its ends.
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(ImagesIn(result, own, _Input), borders);
+  const auto isOfRibbon = [&](const ZavVertex* corner) {
+    return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+      return border->GetStartVertex() == corner || border->GetEndVertex() == corner;
+    });
+  };
+  const auto isStep = [&](const ZavEdge* edge) {
+    return isOfRibbon(edge->GetStartVertex()) && isOfRibbon(edge->GetEndVertex());
+  };
   const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
   const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
     return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
@@ -349,7 +360,7 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
     for (ZavFace* side : sides) {
       if (!stays({side}) || !wereApart(side, end)) continue;
       const ZavListPtrZavEdge edges = MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input));
-      if (std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) { return reaches(side, edge); }))
+      if (std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
         return true;
     }
   }
