@@ -195,8 +195,6 @@ TEST_F(RoundsBesideEdits, GoWithAWarningWhereTheyHaveNoRoom) {
     }
 }
 
-}  // namespace
-
 // Rounds at the head and the foot of a step, with nothing of its wall between them: when the ground sinks, they must
 // not cut in below the head.
 TEST_F(RoundsBesideEdits, LeaveAWallWhereTheirStepGetsHigher) {
@@ -211,3 +209,17 @@ TEST_F(RoundsBesideEdits, LeaveAWallWhereTheirStepGetsHigher) {
   if (sink->Run() != 0) return;  // with a reason
   EXPECT_NEAR(Volume(sink->GetResult()), Volume(step) - 30 * Height, 1e-3);
 }
+
+// The groove parts the top, not the rounds below it: those of the other half stay where they are.
+TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
+  ZavBody* bar = scene.Cut(scene.Filleted(scene.Block(60, 20, 10), {{30, 0, 10}, {30, 20, 10}}, 2),
+                           scene.Block({27, -1, 9.5}, {33, 21, 11}));
+  for (const double half : {10., 50.}) {
+    const auto move = Move(bar, {half, 10, 10}, By(0, 0, 0.1));
+    const double gained = Volume(Run(*move)) - Volume(bar);
+    EXPECT_GT(gained, 27 * 20 * 0.1 - 1e-6);
+    EXPECT_LT(gained, 27 * 20 * 0.1 + 0.75) << "no more than the rounds within the groove may follow";
+  }
+}
+
+}  // namespace

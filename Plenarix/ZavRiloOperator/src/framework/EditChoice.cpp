@@ -40,12 +40,12 @@ static bool Agree(const EditTry& one, const EditTry& other) {
          std::abs(first.GetArea() - second.GetArea()) < 1e-9 * first.GetArea();
 }
 
-// Where features cannot come off and return, or where the edit was refused as it was with others off, it helps little to
-// take more of them.
+// Where features cannot come off and return, it helps little to take more of them; nor where the edit itself could not
+// be done, with others off, for the same reason. What the judge refuses may depend on how they return.
 static bool IsHopelessWithout(const EditTry& tried, const ZavError* refusedBefore) {
   if (tried.status == 0 || !tried.error) return false;
   return tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418" ||
-         (refusedBefore && !tried.error->GetParameters().empty() &&
+         (refusedBefore && !tried.faults.IsWrong() && !tried.error->GetParameters().empty() &&
           tried.error->GetParameters() == refusedBefore->GetParameters());
 }
 

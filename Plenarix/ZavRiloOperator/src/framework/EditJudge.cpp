@@ -360,7 +360,8 @@ bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, Z
     for (ZavFace* side : sides) {
       if (!stays({side}) || !wereApart(side, end)) continue;
       const ZavListPtrZavEdge edges = MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input));
-      if (std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
+      if (std::any_of(edges.begin(), edges.end(),
+                      [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
         return true;
     }
   }

@@ -263,8 +263,10 @@ int EditWays::RemoveFeatures() {
       journal.RemoveAll();
       bared = from;
     }
-    // An erased face may close otherwise, by the way; all others depend on the bared body alone.
-    if (!_Op.EditsZone() && !_Op.CastSingleEraseFaceImpl() && WasBaredBefore(*bared)) return 1;
+    // An erased face may close otherwise, by the way, and features that came off in one go return otherwise.
+    if (!_Op.EditsZone() && !_Op.CastSingleEraseFaceImpl() && !IsOn(&EditWays::TakeFeaturesOffAtOnce) &&
+        WasBaredBefore(*bared))
+      return 1;
     SetBaredBody(bared, &journal);
     if (_Op.EditsZone() && LocalBuild::GetLevel() == LocalBuild::LevelWithDeclaredZone)
       _Op.StoreAfterRemoveImpactedPFaceListForLocalBuild();
