@@ -945,6 +945,8 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
     return FaultOfMove({block, after}, {{right, Shift(1, 0, 0)}}).empty();
   };
   EXPECT_TRUE(isAccepted(moved(1)));
+  const TopoDS_Wire thread = BRepBuilderAPI_MakePolygon({0, 0, 0}, {20, 0, 0}, {0, 1.5e-7, 0}, true);
+  EXPECT_FALSE(isAccepted(CompoundOf({moved(1), BRepBuilderAPI_MakeFace(thread).Face()}))) << "a thread was left";
   EXPECT_FALSE(isAccepted(moved(0.5))) << "the face has not arrived";
   EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 15))) << "28000 are lost elsewhere";
   EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 8))) << "8000 are lost, and the face sweeps over 2400";

@@ -547,3 +547,27 @@ TEST_F(MovedFaces, AWindowIsOpenedAtTheSide) {
   const double cornerWithin = 15 - 6 - 12.5 * std::asin(0.6);
   EXPECT_TRUE(IsSolid(op->GetResult(), 20 * (6000 - 800 + 2 * cornerWithin), 12));
 }
+
+// The wall between the front and a notch turns round when the front gets behind it. Only its own bevel goes.
+TEST_F(MovedFaces, AFrontPassesANotchWithItsBevel) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, -1}, {60, 10, 21}));
+  plate = scene.Chamfered(plate, {{20, 0, 20}, {40, 5, 20}}, 2);
+  auto op = Move(plate, {{20, 0, 10}}, By(0, 15));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 20 * (6000 - 40 * 15 - 20 * 10) - 40 * 2, 0.01);
+}
+
+// Only the tab behind it would be left.
+TEST_F(MovedFaces, ASheetIsNotMovedThroughItself) {
+  ZavBody* sheet = scene.Joined(scene.Block(40, 1, 20), scene.Block({10, -10, 15}, {30, 0.5, 16}));
+  auto op = Move(sheet, {{20, 1, 10}}, By(0, -4));
+  EXPECT_NE(op->Run(), 0);
+}
+
+// A slot is filled when one of its walls gets behind the other.
+TEST_F(MovedFaces, ASlotCloses) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, 10}, {45, 61, 21}));
+  auto op = Move(plate, {{40, 30, 15}}, By(9, 0));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 120000, 6));
+}

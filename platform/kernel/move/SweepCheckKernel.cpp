@@ -19,6 +19,7 @@
 #include <limits>
 
 #include "CheckLimits.h"
+#include "CollisionKernel.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -148,15 +149,20 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
   return arrived;
 }
 
-// Whether a face that has left the solid has taken away what lay on its way. Its sides may have met before that
-// instead.
-bool HasOpenedWay(const TopoDS_Shape& before, const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
-  if (way.Form() != gp_Translation) return true;
-  const gp_Pnt from = PointAt(old, InnerParameter(old));
+// Whether a face has gone because it got out of the solid, and took away what lay on its way; or into the solid, and
+// filled that. Its sides may have met before that instead.
+bool HasGoneThrough(const TopoDS_Shape& before, const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
+  const auto carry = [&](const gp_Pnt& point) { return point.Transformed(way); };
+  const gp_Pnt2d at = InnerParameter(old);
+  const gp_Pnt from = PointAt(old, at);
+  const bool isInwards = gp_Vec(from, carry(from)).Dot(OutwardNormal(old, at)) < 0;
+  if (isInwards ? !LeadsOutside(before, old, carry) : LocateInSolid(before, carry(from)) >= 0) return false;
+  if (way.Form() != gp_Translation) return isInwards;
+  const int passed = isInwards ? -1 : 1;
   const gp_Vec whole = way.TranslationPart();
   for (gp_Vec part = whole / 2; part.Magnitude() > LengthTolerance; part /= 2) {
     const gp_Pnt there = from.Translated(part);
-    if (LocateInSolid(before, there) < 0 && LocateInSolid(after, there) < 0) return false;
+    if (LocateInSolid(before, there) == passed && LocateInSolid(after, there) == passed) return false;
   }
   return true;
 }
@@ -179,8 +185,18 @@ bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
   return true;
 }
 
+// Whether a flat face has a length, but no width: what booleans leave between edges that should be one.
+bool IsThread(const TopoDS_Face& face) {
+  constexpr int MostEdges = 4;
+  if (!IsFlat(face) || face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
+  const double length = std::sqrt(RoughBox(face).SquareExtent());
+  return std::abs(ShareOf(face, PlaneNear(face)).area) < Precision::Confusion() * length;
+}
+
 // The check of new faces, as far as it does not take long.
 bool FewAreSound(const SolidChange& change) {
+  if (std::ranges::any_of(change.exchanged.come, IsThread) && std::ranges::none_of(change.exchanged.gone, IsThread))
+    return false;
   FacesOfTwo doubtful = change.exchanged;
   if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
   std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });
@@ -259,14 +275,9 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
     }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
-    const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
-    const auto hasLeft = [&, by = way] {
-      return isGone && !Arrived(*old, {}, after) && LeadsOutside(before, *old, carry) &&
-             HasOpenedWay(before, *old, by, after);
-    };
-    if (!isThere && !hasLeft()) return LOST;
+    if (!isThere && !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(before, *old, way, after))) return LOST;
   }
   return FewAreSound(change) ? "" : "The change leaves no sound solid.";
 }

@@ -177,18 +177,22 @@ static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBo
   return normal;
 }
 
-// Whether a flat face has gone through the whole wall behind it, so that nothing is left of that.
+// Whether a flat face has gone through the whole wall behind it, so that nothing is left of that: neither the face, or
+// else none of the sides that it had there.
 bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const {
   const auto middle = [](const ZavFace* face) { return face->GetBoundingBox().GetBoxCenter(); };
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
+    if (!way) return false;
+    Faces sides, smooth;
+    ZavRiloShapeUtilities::GetAdjacentFaces({moved}, _Input.GetBody(), sides);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, _Input.GetBody(), smooth);
+    sides.Remove(smooth), sides.Remove(_Meant);
+    const auto isBehind = [&](const ZavFace* side) { return way->Dot(middle(side) - middle(moved)) < 0; };
+    const auto hasGone = [&](ZavFace* side) { return isBehind(side) && gone.Contains(side); };
+    if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
     const Faces now = ImagesIn(result, {moved}, _Input);
-    return way &&
-           std::any_of(gone.begin(), gone.end(),
-                       [&](const ZavFace* side) {
-                         return way->Dot(middle(side) - middle(moved)) < 0 &&
-                                ZavRiloShapeUtilities::AreConnected(side, Faces{moved});
-                       }) &&
+    return std::all_of(sides.begin(), sides.end(), hasGone) ||
            std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
              const std::optional<ZavMathVector> arrived = DirectionOf(image, *result.GetBody());
              return arrived && way->Dot(*arrived) > 0;
@@ -492,7 +496,9 @@ bool EditFaults::AreLessThan(const EditFaults& other) const {
   if (IsWrong() != other.IsWrong()) return !IsWrong();
   const auto changed = [](const EditFaults& faults) { return faults.roundedEdges.Size() + faults.resized.Size(); };
   if (changed(*this) != changed(other)) return changed(*this) < changed(other);
-  if (isIncomplete != other.isIncomplete) return !isIncomplete;
+  const auto lacksSome = [](const EditFaults& faults) { return faults.isIncomplete || !faults.lost.IsEmpty(); };
+  if (lacksSome(*this) != lacksSome(other)) return !lacksSome(*this);
+  if (lost.Size() != other.lost.Size()) return lost.Size() < other.lost.Size();
   const auto missing = [](const EditFaults& faults) {
     return faults.lost.Size() + faults.gone.Size() + faults.displaced.Size() + faults.altered.Size();
   };
