@@ -32,6 +32,7 @@
 #include "SkinAsSolidKernel.h"
 #include "SmoothGuideKernel.h"
 #include "WedgeKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -531,14 +532,7 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   }
 }
 
-}  // namespace
-
-KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
-  const RehearsedStage stage;
-  return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
-}
-
-KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
+KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
   for (const FilletRibbon& ribbon : ribbons) {
@@ -579,7 +573,7 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   throw KernelFailure("the edges cannot be rounded with this radius", faulty.empty() ? EdgesOf(ribbons) : faulty);
 }
 
-KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
+KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
   std::vector<ChamferRibbon> ribbons = asked;
@@ -628,6 +622,31 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
+}
+
+}  // namespace
+
+// Found by lists of them, so not in the unnamed namespace.
+static WorkTask& operator<<(WorkTask& task, const FilletRibbon& ribbon) {
+  task << ribbon.edges << ribbon.radius << ribbon.radii.size();
+  for (const auto& [place, radius] : ribbon.radii) task << place << radius;
+  return task;
+}
+static WorkTask& operator<<(WorkTask& task, const ChamferRibbon& ribbon) {
+  return task << ribbon.edges << ribbon.length << ribbon.otherLength << ribbon.angle << ribbon.faces;
+}
+
+KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
+  const RehearsedStage stage;
+  return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
+}
+
+KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
+  return (WorkTask("Fillet") << solid << ribbons << safe).Answer([&] { return BuildFillets(solid, ribbons, safe); });
+}
+
+KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
+  return (WorkTask("Chamfer") << solid << ribbons).Answer([&] { return BuildChamfers(solid, ribbons); });
 }
 
 }  // namespace kernel

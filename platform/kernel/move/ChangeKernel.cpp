@@ -32,11 +32,13 @@ Support OldSupport(const TopoDS_Face& face) {
 
 void FaceChanges::Set(int face, FaceChange change) {
   _Sheets.erase(face);
+  _Hints.erase(face);
   _Changes.insert_or_assign(face, std::move(change));
 }
 
 void FaceChanges::Drop(int face) {
   _Sheets.erase(face);
+  _Hints.erase(face);
   _Changes.erase(face);
 }
 
@@ -161,8 +163,10 @@ gp_Pnt2d FaceChanges::HintFor(int link, int face, double fraction) {
   }
   const FaceChange* change = Of(face);
   if (!change || change->sameParameters) return OldParameter(link, face, fraction);
+  const auto [hint, isNew] = _Hints.try_emplace(face);
   const TopoDS_Face& old = graph.Face(face);
-  return sheet.FootOf(change->carry(PointAt(old, InnerParameter(old))), {}).parameter;
+  if (isNew) hint->second = sheet.FootOf(change->carry(PointAt(old, InnerParameter(old))), {}).parameter;
+  return hint->second;
 }
 
 std::vector<TopoDS_Vertex> FaceChanges::EndsOf(int link) const {

@@ -96,6 +96,7 @@ class FaceChanges {
   std::map<int, Sheet> _Sheets, _OldSheets;
   std::map<int, bool> _Smooth, _Loose;
   std::map<int, CurvePiece> _OldCurves;
+  std::map<int, gp_Pnt2d> _Hints;  // of changed faces whose points get other parameters
 };
 
 // Whether a wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.

@@ -28,6 +28,7 @@
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "UntangleKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -656,17 +657,8 @@ std::optional<KernelResult> MoveWithSimpleRounds(const TopoDS_Shape& solid, cons
   return {};
 }
 
-}  // namespace
-
-std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
-  for (BevelToKeep& bevel : bevels)
-    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
-      *part = ImagesOf(*part, steps);
-  return bevels;
-}
-
-KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
-                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                  bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   const Stage stage = [&](Reintersection& work, const Groups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
@@ -695,8 +687,8 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   }
 }
 
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
-                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+KernelResult Offset(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
+                    bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   Groups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   const Stage stage = [&](Reintersection& work, const Groups& growing, double from, double to) {
@@ -720,12 +712,8 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
   return Change(solid, {groups, bevels}, stage, 1, onlyOrderly);
 }
 
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
-  return OffsetFaces(solid, {{faces, distance}});
-}
-
-KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
-                             bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
+                     bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   Groups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const Groups& those, double, double) {
@@ -753,6 +741,52 @@ KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<Surfac
       }
   };
   return Change(solid, {groups, bevels}, stage, SHORTEST, onlyOrderly);  // all at once
+}
+
+}  // namespace
+
+// Found by lists of them, so not in the unnamed namespace.
+static WorkTask& operator<<(WorkTask& task, const BevelToKeep& bevel) {
+  return task << bevel.faces << bevel.sides[0] << bevel.sides[1] << bevel.keepsAngle << bevel.growth[0]
+              << bevel.growth[1];
+}
+static WorkTask& operator<<(WorkTask& task, const FacesToOffset& offset) {
+  return task << offset.faces << offset.distance;
+}
+static WorkTask& operator<<(WorkTask& task, const SurfaceChange& change) {
+  return task << change.face << change.surface << change.keepsParameters;
+}
+
+std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
+  for (BevelToKeep& bevel : bevels)
+    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
+      *part = ImagesOf(*part, steps);
+  return bevels;
+}
+
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  return (WorkTask("MoveFaces") << solid << faces << motion << onlyOrderly << bevels).Answer([&] {
+    return Move(solid, faces, motion, onlyOrderly, bevels);
+  });
+}
+
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
+                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  return (WorkTask("OffsetFaces") << solid << offsets << mayFallApart << onlyOrderly << bevels).Answer([&] {
+    return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
+  });
+}
+
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
+  return OffsetFaces(solid, {{faces, distance}});
+}
+
+KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
+                             bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  return (WorkTask("ReplaceSurfaces") << solid << changes << closesGaps << onlyOrderly << bevels).Answer([&] {
+    return Replace(solid, changes, closesGaps, onlyOrderly, bevels);
+  });
 }
 
 }  // namespace kernel

@@ -14,6 +14,7 @@
 #include "ResurfaceKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -45,9 +46,7 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
   return all;
 }
 
-}  // namespace
-
-KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
+KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   KernelResult same;
   same.shape = solid;
   bool anyFree = false;
@@ -85,6 +84,14 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
   } catch (const KernelFailure&) {
     return same;
   }
+}
+
+}  // namespace
+
+KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
+  return (WorkTask("WithSimpleForms") << solid << faces << rings).Answer([&] {
+    return MakeSimple(solid, faces, rings);
+  });
 }
 
 }  // namespace kernel

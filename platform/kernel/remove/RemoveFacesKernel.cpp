@@ -34,6 +34,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -368,11 +369,14 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
 
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left) {
-  return RemoveFrom(solid, faces, left, false);
+  const auto remove = [&] { return RemoveFrom(solid, faces, left, false); };
+  return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr)).Answer(remove, left);
 }
 
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  return RemoveFrom(solid, faces, nullptr, true);
+  return (WorkTask("RemoveFacesForNow") << solid << faces).Answer([&] {
+    return RemoveFrom(solid, faces, nullptr, true);
+  });
 }
 
 // A thin solid on the skin has a wall on every border edge. Without the wall its neighbours meet.

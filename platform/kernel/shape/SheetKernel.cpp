@@ -181,9 +181,12 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
       break;
     default: {
       if (auto found = SearchInside(point, hint)) return *found;
-      GeomAPI_ProjectPointOnSurf everywhere(point, _Surface);
-      if (!everywhere.NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
-      everywhere.LowerDistanceParameters(u, v);
+      if (_Everywhere)
+        _Everywhere->Perform(point);
+      else
+        _Everywhere = std::make_shared<GeomAPI_ProjectPointOnSurf>(point, _Surface);
+      if (!_Everywhere->NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
+      _Everywhere->LowerDistanceParameters(u, v);
     }
   }
   Foot foot;

@@ -8,8 +8,11 @@
 #include <TopLoc_Location.hxx>
 #include <TopoDS_Edge.hxx>
 #include <functional>
+#include <memory>
 #include <optional>
 #include <vector>
+
+class GeomAPI_ProjectPointOnSurf;
 
 inline namespace kernel {
 
@@ -40,6 +43,7 @@ class Sheet {
 
   Handle(Geom_Surface) _Surface;
   GeomAdaptor_Surface _Adaptor;
+  mutable std::shared_ptr<GeomAPI_ProjectPointOnSurf> _Everywhere;  // samples the whole surface when it is made
 };
 
 // A piece of a curve with its images on the surfaces it runs on.

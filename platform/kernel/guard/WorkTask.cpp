@@ -1,0 +1,87 @@
+#include "WorkTask.h"
+
+#include <algorithm>
+#include <deque>
+#include <exception>
+#include <optional>
+
+#include "EditEffort.h"
+
+inline namespace kernel {
+
+namespace {
+
+struct Done {
+  WorkTask task;
+  KernelResult result;
+  std::vector<TopoDS_Face> left;
+  std::exception_ptr refusal;
+};
+
+constexpr size_t MOST = 200;  // their shapes stay in memory
+
+thread_local std::optional<std::deque<Done>> Known;
+
+// Who gets a result may add steps to its history.
+KernelResult CopyOf(const KernelResult& result) {
+  KernelResult copy;
+  copy.Then(result);
+  return copy;
+}
+
+}  // namespace
+
+WorkOnce::WorkOnce() : _IsFirst(!Known) {
+  if (_IsFirst) Known.emplace();
+}
+
+WorkOnce::~WorkOnce() {
+  if (_IsFirst) Known.reset();
+}
+
+WorkTask& WorkTask::operator<<(const TopoDS_Shape& shape) {
+  _Shapes.push_back(shape);
+  return *this;
+}
+
+WorkTask& WorkTask::operator<<(const Handle(Standard_Transient) & geometry) {
+  _Geometry.push_back(geometry);
+  return *this;
+}
+
+WorkTask& WorkTask::operator<<(const gp_Trsf& motion) {
+  for (int row = 1; row <= 3; row++)
+    for (int column = 1; column <= 4; column++) *this << motion.Value(row, column);
+  return *this;
+}
+
+bool WorkTask::operator==(const WorkTask& other) const {
+  const auto same = [](const TopoDS_Shape& a, const TopoDS_Shape& b) { return a.IsEqual(b); };
+  return _Name == other._Name && _Numbers == other._Numbers && _Geometry == other._Geometry &&
+         std::ranges::equal(_Shapes, other._Shapes, same);
+}
+
+KernelResult WorkTask::Answer(const std::function<KernelResult()>& work, std::vector<TopoDS_Face>* left) const {
+  if (!Known) return work();
+  const auto found = std::ranges::find_if(*Known, [&](const Done& done) { return done.task == *this; });
+  if (found != Known->end()) {
+    if (left) *left = found->left;
+    if (found->refusal) std::rethrow_exception(found->refusal);
+    return CopyOf(found->result);
+  }
+  Done done{*this, {}, {}, nullptr};
+  try {
+    done.result = work();
+  } catch (...) {
+    done.refusal = std::current_exception();
+  }
+  if (left) done.left = *left;
+  if (!EditEffort::IsSpent()) {
+    Known->push_back(done);
+    if (Known->size() > MOST) Known->pop_front();
+  }
+  if (done.refusal) std::rethrow_exception(done.refusal);
+  return CopyOf(done.result);
+}
+
+}  // namespace kernel

@@ -1,0 +1,63 @@
+#include <gtest/gtest.h>
+
+#include <BRepPrimAPI_MakeBox.hxx>
+
+#include "EditEffort.h"
+#include "WorkTask.h"
+
+namespace {
+
+struct WorkOnceTest : testing::Test {
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(1, 2, 3).Shape(), other = BRepPrimAPI_MakeBox(4, 5, 6).Shape();
+  int runs = 0;
+
+  KernelResult Run(const TopoDS_Shape& shape, double size) {
+    const auto work = [&] {
+      runs++;
+      if (size < 0) throw KernelFailure("too small", {shape});
+      KernelResult result;
+      result.shape = other;
+      return result;
+    };
+    return (WorkTask("test") << shape << size).Answer(work);
+  }
+};
+
+TEST_F(WorkOnceTest, DoesTheSameWorkOnTheSameShapesOncePerEdit) {
+  Run(block, 1), Run(block, 1);
+  EXPECT_EQ(runs, 2) << "no edit remembers";
+  runs = 0;
+  {
+    const WorkOnce edit;
+    KernelResult first = Run(block, 1);
+    first.history->Remove(BRepPrimAPI_MakeBox(1, 1, 1).TopFace());
+    const WorkOnce inner;
+    const KernelResult second = Run(block, 1);
+    EXPECT_EQ(runs, 1);
+    EXPECT_TRUE(second.shape.IsSame(other));
+    EXPECT_FALSE(second.history->HasRemoved()) << "what a caller added to its own result";
+    for (const auto& [shape, size] : {std::pair(block, 2.), std::pair(other, 1.), std::pair(block.Reversed(), 1.)})
+      Run(shape, size);
+    EXPECT_EQ(runs, 4);
+  }
+  Run(block, 1);
+  EXPECT_EQ(runs, 5) << "the next edit starts afresh";
+}
+
+TEST_F(WorkOnceTest, RemembersRefusalsButNotThoseForLackOfTime) {
+  const WorkOnce edit;
+  {
+    const EditEffort none(0);
+    EXPECT_THROW(Run(block, -1), KernelFailure);
+  }
+  for (int i = 0; i < 2; i++) try {
+      Run(block, -1);
+      FAIL();
+    } catch (const KernelFailure& refusal) {
+      EXPECT_STREQ(refusal.what(), "too small");
+      EXPECT_EQ(refusal.culprits.size(), 1u);
+    }
+  EXPECT_EQ(runs, 2);
+}
+
+}  // namespace
