@@ -106,6 +106,8 @@ TEST_F(SingleTransformFace, AllChangesRunAndAreRecorded) {
                                 ZavSurLimits(), 1);
        },
        210000},
+      {"a pocket goes half out of the side", plate, [&](Ope& op) { op.AppendOtherTransformation(pocket, By(85, 0)); },
+       240000 - 250},
       {"copies", plate,
        [&](Ope& op) {
          op.AppendOtherTransformation(pocket, By(25, 0));

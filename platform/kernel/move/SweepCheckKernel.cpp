@@ -150,14 +150,17 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
 }
 
 // Whether a face has gone because it got out of the solid, and took away what lay on its way; or into the solid, and
-// filled that. Its sides may have met before that instead.
-bool HasGoneThrough(const TopoDS_Shape& before, const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
+// filled that. Its sides may have met before that instead. Where others moved, too, they may have filled its way again,
+// as the far side of a pocket does.
+bool HasGoneThrough(const TopoDS_Shape& before, const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after,
+                    bool isAlone) {
   const auto carry = [&](const gp_Pnt& point) { return point.Transformed(way); };
   const gp_Pnt2d at = InnerParameter(old);
   const gp_Pnt from = PointAt(old, at);
   const bool isInwards = gp_Vec(from, carry(from)).Dot(OutwardNormal(old, at)) < 0;
   if (isInwards ? !LeadsOutside(before, old, carry) : LocateInSolid(before, carry(from)) >= 0) return false;
   if (way.Form() != gp_Translation) return isInwards;
+  if (!isAlone) return true;
   const int passed = isInwards ? -1 : 1;
   const gp_Vec whole = way.TranslationPart();
   for (gp_Vec part = whole / 2; part.Magnitude() > LengthTolerance; part /= 2) {
@@ -277,7 +280,9 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
-    if (!isThere && !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(before, *old, way, after))) return LOST;
+    if (!isThere &&
+        !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(before, *old, way, after, sweeps.size() == 1)))
+      return LOST;
   }
   return FewAreSound(change) ? "" : "The change leaves no sound solid.";
 }
