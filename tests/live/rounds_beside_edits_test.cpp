@@ -3,7 +3,11 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepTools.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Wire.hxx>
+#include <array>
 #include <numbers>
 
 #include "BlendKernel.h"
@@ -120,6 +124,22 @@ TEST_F(RoundsBesideEdits, GoAlongWithTheEndOfAPinThatTurns) {
         Move(pin, {1, 1, 24}, ZavMathTransformation(ZavMathLine({0, 0, 24}, axis), std::numbers::pi / 60));
     EXPECT_TRUE(IsSolid(Run(*turn), 6104.248, FaceCount(pin)));
   }
+}
+
+// The corners of a lofted post look like rounds whose radius changes; they go on along it, and nothing is lost.
+TEST_F(RoundsBesideEdits, EndWhereThePlateOfALoftedPostIs) {
+  BRepOffsetAPI_ThruSections loft(true);
+  for (const auto& [x, y, z, radius] : {std::array{16., 12., 5., 4.}, {12., 9., 40., 3.}, {14., 10., 80., 3.5}}) {
+    const ZavBody* section = scene.Filleted(scene.Block({-x, -y, 0}, {x, y, z}),
+                                            {{x, y, z / 2}, {-x, y, z / 2}, {x, -y, z / 2}, {-x, -y, z / 2}}, radius);
+    loft.AddWire(BRepTools::OuterWire(TopoDS::Face(ZavShapeOf(*FaceAt(section, {0, 0, z})))));
+  }
+  const ZavBody* post = ZavBodyOf(scene.factory, loft.Shape());
+  ZavBody* solid = scene.Joined(post, scene.Block({-30, -30, 0}, {30, 30, 10}));
+  const auto move = Move(solid, {25, 25, 10}, By(0, 0, 0.3));
+  EXPECT_TRUE(
+      IsSolid(Run(*move), Volume(scene.Joined(post, scene.Block({-30, -30, 0}, {30, 30, 10.3}))), FaceCount(solid)));
+  EXPECT_FALSE(move->GetLastWarning());
 }
 
 // The bevel rises with the top, and its lower border above the floor of a pocket that it ended at.

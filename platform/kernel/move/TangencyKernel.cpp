@@ -633,7 +633,14 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
   if (!changes.closesGaps && Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
     return changes.OldCurve(link);
-  for (int face : {edge.first, edge.second}) {
+  // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
+  // face there.
+  const auto slides = [&](int face) {
+    const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
+    return type == GeomAbs_Plane ? 2 : type == GeomAbs_Cylinder ? 1 : 0;
+  };
+  const bool isTurned = slides(edge.second) < slides(edge.first);
+  for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second}) {
     if (changes.closesGaps) break;
     const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
     if (Touch(changes, link, carried)) return CurveThrough(carried);

@@ -32,10 +32,12 @@ struct Seam {
   double Nearest(double parameter) const { return at + std::round((parameter - at) / period) * period; }
 };
 
-// The one edge that lies twice on the face, where it runs along the axis of a surface that closes around that.
+// What lies twice on the face, in one piece or several, where it runs along the axis of a surface that closes around
+// that.
 std::optional<Seam> SeamOf(const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
   if (!surface.IsUPeriodic()) return {};
+  std::optional<Seam> found;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
     if (BRep_Tool::Degenerated(edge) || !BRep_Tool::IsClosed(edge, face)) continue;
@@ -45,10 +47,10 @@ std::optional<Seam> SeamOf(const TopoDS_Face& face) {
     if (std::abs(image->Value(first).X() - image->Value(last).X()) > Rough) continue;
     if (const double start = std::round(seam.at / seam.period) * seam.period; std::abs(start - seam.at) < Rough)
       seam.at = start;  // where the kernel divides
-    TopExp::MapShapes(edge, TopAbs_VERTEX, seam.ends);
-    return seam;
+    if (!found) found = seam;
+    if (std::abs(found->Nearest(seam.at) - seam.at) < Rough) TopExp::MapShapes(edge, TopAbs_VERTEX, found->ends);
   }
-  return {};
+  return found;
 }
 
 // The image of an edge on a face, and how far both ends are from the seam, if they should lie there.

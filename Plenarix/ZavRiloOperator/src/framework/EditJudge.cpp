@@ -378,11 +378,22 @@ static bool AreConical(const ZavListPtrZavFace& faces) {
                      [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
 }
 
+// The corner of a lofted arm looks like a round whose radius changes on the way; it belongs to the skin beside it.
+static bool RunsAlongSkins(ZavDeclarativeManifold& fillet) {
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
+  return std::all_of(std::begin(supports), std::end(supports), [](const auto& support) {
+    const ZavListPtrZavFace faces = ZavfynFaceUtil::FacesOf(support);
+    return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), IsFreeForm);
+  });
+}
+
 // The round back of a wall is as wide as that.
 bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const {
   const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
-  if (!fillet->IsConstant()) return AreConical(now) || !IsStretched(ribbon);  // it would end with another radius
+  if (!fillet->IsConstant())  // it would end with another radius
+    return AreConical(now) || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
   Faces own;
