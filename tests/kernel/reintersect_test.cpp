@@ -564,13 +564,13 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
   }
 }
 
-// A block with sides that lean by 2 degrees and round upright corners; one corner goes on as a post.
-TopoDS_Shape WithCornerPost(double x, double y) {
-  const double slope = std::tan(2 * std::numbers::pi / 180);
+// A block whose sides lean inwards as far as its upright corners get sharper on their way up.
+TopoDS_Shape LeaningBlock(double x, double y, double height, double radius, double in) {
   BRepOffsetAPI_ThruSections sides(true, true);
-  for (const double z : {0., 10.}) {
-    const double in = z * slope, r = 3 - in;
-    const gp_Pnt centres[] = {{3, 3, z}, {x - 3, 3, z}, {x - 3, y - 3, z}, {3, y - 3, z}};
+  for (const double z : {0., height}) {
+    const double r = z ? radius - in : radius;
+    const gp_Pnt centres[] = {
+        {radius, radius, z}, {x - radius, radius, z}, {x - radius, y - radius, z}, {radius, y - radius, z}};
     BRepBuilderAPI_MakeWire outline;
     for (int i = 0; i < 4; i++) {
       const gp_Dir out(i == 1 || i == 2 ? 1 : -1, i < 2 ? -1 : 1, 0);
@@ -585,8 +585,14 @@ TopoDS_Shape WithCornerPost(double x, double y) {
     }
     sides.AddWire(outline);
   }
+  return ToNormalForm(sides.Shape()).shape;
+}
+
+// Its sides lean by 2 degrees; one corner goes on as a post.
+TopoDS_Shape WithCornerPost(double x, double y) {
+  const double slope = std::tan(2 * std::numbers::pi / 180);
   const TopoDS_Shape post = BRepPrimAPI_MakeCone(gp_Ax2({3, 3, 0}, gp::DZ()), 3, 3 - 20 * slope, 20);
-  return Boolean(BooleanKind::Union, ToNormalForm(sides.Shape()).shape, ToNormalForm(post).shape).shape;
+  return Boolean(BooleanKind::Union, LeaningBlock(x, y, 10, 3, 10 * slope), ToNormalForm(post).shape).shape;
 }
 
 // The kernel makes the rounds in the corners of a hollowed block as parallels to those outside, wider than their way.
@@ -679,6 +685,19 @@ TEST(MoveFaces, RoundCornersOfLeaningWallsFollow) {
 }
 
 // Flat for 3, then down by 6 in an S.
+// The corners of ramps go far along the ground.
+TEST(MoveFaces, ARampMovesWithItsRoundCorners) {
+  constexpr double Height = 0.5, In = 5;
+  const TopoDS_Shape pad = LeaningBlock(40, 30, Height, 6, In);
+  const gp_Vec out = gp_Vec(Height, 0, In).Normalized();
+  for (const double by : {0.05, -0.05}) {
+    const double longer = by / out.X();
+    const TopoDS_Shape result =
+        MoveFaces(pad, {FaceAt(pad, 40 - In / 2, 15, Height / 2)}, Shift(by * out.X(), 0, by * out.Z()), true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(pad) + longer * (30 - In) * Height, FaceCount(pad), 1e-3));
+  }
+}
+
 TEST(MoveFaces, ABentSideGrowsEvenlyWithItsFlatEnd) {
   const auto profile = [](double z) {
     TColgp_Array1OfPnt poles(1, 6);

@@ -488,7 +488,9 @@ bool Followers::PartFromRounds() {
 // Times its misfit that a follower may go by itself. A round between two sides that hardly bend slides far along them.
 double Followers::FarthestOf(int face) {
   constexpr double SHALLOW = std::numbers::pi / 6;
-  if (_Changes.OldSheetOf(face).Type() != GeomAbs_Cylinder) return FARTHEST;
+  const Sheet& sheet = _Changes.OldSheetOf(face);
+  if (sheet.Type() == GeomAbs_Cone) return FARTHEST / SlantOf(sheet);  // the flatter, the farther ramps go beside it
+  if (sheet.Type() != GeomAbs_Cylinder) return FARTHEST;
   const double turn = TurnOf(face);
   return turn > SHALLOW ? FARTHEST : FARTHEST / std::max(2 * std::sin(turn), SmoothAngle);
 }
