@@ -571,3 +571,12 @@ TEST_F(MovedFaces, ASlotCloses) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_TRUE(IsSolid(op->GetResult(), 120000, 6));
 }
+
+// Its bevel does not stay behind, as a slope that the floor has grown out of.
+TEST_F(MovedFaces, TheFloorOfANotchComesOutWithItsBevel) {
+  ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, -1}, {60, 10, 21}));
+  plate = scene.Chamfered(plate, {{50, 10, 20}, {40, 5, 20}, {60, 5, 20}}, 2);
+  auto op = Move(plate, {{50, 10, 10}}, By(0, -15));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), 20 * (6000 + 20 * 5) - 20 * 2, 0.01);
+}

@@ -27,6 +27,7 @@ class EditJudge {
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   bool HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const;
+  bool HasLeftItsCorner(const Faces& own, const Faces (&sides)[2], ZavPersistentBody& result) const;
   bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const;
   bool IsStretched(ZavDeclarativeManifold& ribbon) const;
   Faces GetFacesWithRibbons() const;

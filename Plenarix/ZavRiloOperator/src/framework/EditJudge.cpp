@@ -428,6 +428,32 @@ static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const Za
   return width;
 }
 
+// How deep a flat bevel lies below the corner of its flat sides. Nothing for others.
+static std::optional<double> DepthBelow(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                        const ZavListPtrZavFace& bevel) {
+  ZavMathPlane plane;
+  const std::optional<ZavMathLine> corner = CornerOf(side, other);
+  constexpr double Parallel = 1e-6;
+  if (!corner || bevel.IsEmpty() || !bevel[1]->GetSurface()->GetPlane(plane) ||
+      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > Parallel)
+    return {};
+  return plane.DistanceTo(corner->GetOrigin());
+}
+
+// Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
+bool EditJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2], ZavPersistentBody& result) const {
+  return std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
+    const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
+    if (first.Size() != 1 || second.Size() != 1) return false;
+    const std::optional<double> before = DepthBelow(first, second, {piece}),
+                                after = DepthBelow(ImagesIn(result, first, _Input), ImagesIn(result, second, _Input),
+                                                   ImagesIn(result, {piece}, _Input));
+    return before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+  });
+}
+
 // Chamfers that were not edited are as wide as before.
 bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const {
   if (!ribbon.GetAsBoneChamfer()) return true;
@@ -436,6 +462,7 @@ bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, Z
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
   const Faces sides[2] = {ZavfynFaceUtil::FacesOf(supports[0]), ZavfynFaceUtil::FacesOf(supports[1])};
+  if (HasLeftItsCorner(own, sides, result)) return false;
   for (int side : {0, 1}) {
     const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, _Input.GetBody()),
                                 after = WidthOn(ImagesIn(result, sides[side], _Input),
