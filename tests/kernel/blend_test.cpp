@@ -82,6 +82,18 @@ TEST(Blend, RefusesRoundsThatAreTooWideForAWallInPieces) {
   for (const double radius : {1., 2.5}) EXPECT_THROW(Fillet(tube, {{around, radius}}), KernelFailure) << radius;
 }
 
+// Its underside, in halves here, begins where the edge ends, and its border runs on from that.
+TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
+  const auto half = [](const gp_Dir& from) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2({4, 10, 30}, gp::DZ(), from), 4, 10, M_PI).Solid();
+  };
+  const TopoDS_Shape pin = BRepAlgoAPI_Fuse(half(gp::DX()), half(-gp::DX()));
+  const TopoDS_Shape body = OnlySolidOf(ToNormalForm(BRepAlgoAPI_Fuse(Block(7.92, 20, 30), pin)).shape);
+  const TopoDS_Shape rounded = Fillet(body, {{{EdgeAt(body, 7.92, 3, 30), EdgeAt(body, 7.92, 17, 30)}, 1.2}}).shape;
+  EXPECT_TRUE(IsValid(rounded));
+  EXPECT_EQ(FaceCount(rounded), FaceCount(body) + 2);
+}
+
 // A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.
 TEST(Blend, RefusesRoundsThatShrinkToAPointOnFreeForms) {
   const TopoDS_Shape block = Block(40, 30, 20);
