@@ -508,7 +508,7 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
 
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
 std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
-  constexpr double CONSTANT = 0.03;
+  constexpr double CONSTANT = 0.01;
   if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) return {};  // a bend of the wall that becomes a transition
   return RadiusOf(changes.OldSheetOf(face).Surface(), PlacesOn(changes.graph.Face(face)), CONSTANT);
 }
