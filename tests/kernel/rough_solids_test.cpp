@@ -2,12 +2,18 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
-#include <BRepLib.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <Message.hxx>
+#include <Message_Messenger.hxx>
+#include <STEPControl_Reader.hxx>
+#include <STEPControl_Writer.hxx>
 #include <cmath>
+#include <fstream>
 #include <gp_Pln.hxx>
 #include <numbers>
 #include <regex>
@@ -16,22 +22,58 @@
 #include "BlendKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
+#include "TemporaryFile.h"
 
 using namespace kernel_test;
 
 namespace {
 
-TopoDS_Shape WrittenWithFourDecimals(const TopoDS_Shape& solid) {
-  std::ostringstream exact;
-  BRepTools::Write(solid, exact);
-  std::istringstream rough(std::regex_replace(exact.str(), std::regex("(\\.[0-9]{4})[0-9]+(?![0-9e])"), "$1"));
-  TopoDS_Shape read;
-  BRepTools::Read(read, rough, BRep_Builder());
-  BRepLib::SameParameter(read, 1e-5, true);
-  return ToSolid(read).shape;
+gp_Trsf Turned(double degrees) {
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1(gp::Origin(), gp_Dir(1, 2, 0.5)), degrees * std::numbers::pi / 180);
+  return turn;
+}
+
+// Turned, written to a file whose points have few decimals, and read again.
+TopoDS_Shape FromFile(const TopoDS_Shape& solid, double degrees, int decimals) {
+  Message::DefaultMessenger()->ChangePrinters().Clear();
+  const TemporaryFolder folder;
+  const std::string exactFile = folder / "exact.step", roughFile = folder / "rough.step";
+  STEPControl_Writer writer;
+  writer.Transfer(BRepBuilderAPI_Transform(solid, Turned(degrees), true).Shape(), STEPControl_AsIs);
+  writer.Write(exactFile.c_str());
+  std::ifstream exact(exactFile);
+  std::ofstream rough(roughFile);
+  const std::regex digits("(\\.[0-9]{" + std::to_string(decimals) + "})[0-9]+");
+  for (std::string line; std::getline(exact, line);)
+    rough << (line.find("CARTESIAN_POINT") == std::string::npos ? line : std::regex_replace(line, digits, "$1"))
+          << "\n";
+  rough.close();
+  STEPControl_Reader reader;
+  reader.ReadFile(roughFile.c_str());
+  reader.TransferRoots();
+  return ToSolid(reader.OneShape()).shape;
 }
 
 }  // namespace
+
+// Seams, rims and the places where neighbours are divided miss each other by a little.
+TEST(RoughSolids, RoundFacesAreDividedSoundly) {
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(11, 10).Solid();
+  const TopoDS_Shape rim = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 10), gp::DZ()), 11, 9, 2).Solid();
+  const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(0, 0, 5), gp::DX()), 3, 20).Solid();
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+  } cases[] = {{"bevelled pin", BRepAlgoAPI_Fuse(pin, rim)},
+               {"pin with a bore across its seam", BRepAlgoAPI_Cut(pin, bore)},
+               {"bent pipe", BRepPrimAPI_MakeTorus(30, 5, std::numbers::pi / 2).Solid()}};
+  for (const auto& [name, solid] : cases)
+    for (int degrees = 7; degrees < 180; degrees += 17) {
+      SCOPED_TRACE(std::string(name) + " turned by " + std::to_string(degrees));
+      EXPECT_TRUE(IsSolid(FromFile(solid, degrees, 3), Volume(solid), FaceCount(ToSolid(solid).shape), 2));
+    }
+}
 
 // Where a round runs around the corner of leaning walls, four faces meet smoothly in one point. A wall that moves along
 // itself still nearly touches the rounds, which says nothing about where they meet.
@@ -45,15 +87,15 @@ TEST(RoughSolids, LeaningWallsMoveWithTheRoundsAroundThem) {
   solid = leaning.Shape();
   solid =
       Fillet(solid, {{{EdgeAt(solid, 40, 10, 10), EdgeAt(solid, 10, 30, 10), EdgeAt(solid, 38.5, 28.5, 10)}, 2}}).shape;
-  gp_Trsf turn;
-  turn.SetRotation(gp_Ax1(gp::Origin(), gp_Dir(1, 2, 0.5)), 33 * std::numbers::pi / 180);
-  solid = WrittenWithFourDecimals(BRepBuilderAPI_Transform(solid, turn, true).Shape());
-  const TopoDS_Face wall = FaceAt(solid, gp_Pnt(10, 29.8, 5).Transformed(turn));
-  for (const double way : {0.3, -0.3}) {
-    gp_Trsf move;
-    move.SetTranslation(gp_Vec(0, way, way * std::tan(lean)).Transformed(turn));
-    const TopoDS_Shape moved = MoveFaces(solid, {wall}, move).shape;
-    EXPECT_TRUE(IsValid(moved));
-    EXPECT_NEAR(Volume(moved) - Volume(solid), 396 * way, 3);  // what lies behind the wall, on average
-  }
+  for (const double degrees : {24, 58, 109})
+    for (const double way : {0.3, -0.3}) {
+      SCOPED_TRACE(degrees);
+      const TopoDS_Shape rough = FromFile(solid, degrees, 3);
+      const TopoDS_Face wall = FaceAt(rough, gp_Pnt(10, 29.8, 5).Transformed(Turned(degrees)));
+      gp_Trsf move;
+      move.SetTranslation(gp_Vec(0, way, way * std::tan(lean)).Transformed(Turned(degrees)));
+      const TopoDS_Shape moved = MoveFaces(rough, {wall}, move).shape;
+      EXPECT_TRUE(IsValid(moved));
+      EXPECT_NEAR(Volume(moved) - Volume(rough), 396 * way, 3);  // what lies behind the wall, on average
+    }
 }

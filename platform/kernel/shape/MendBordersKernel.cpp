@@ -2,6 +2,8 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
 #include <TopExp.hxx>
@@ -22,6 +24,16 @@ static TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, TopAbs_Shap
   return parts;
 }
 
+// Rough edges may cross just beyond the corner where they meet: then its tolerance is only a little too small.
+static void WidenCorners(const TopoDS_Shape& face) {
+  constexpr double Wider = 2;
+  const TopTools_IndexedMapOfShape corners = PartsOf(face, TopAbs_VERTEX);
+  std::for_each(corners.cbegin(), corners.cend(), [](const TopoDS_Shape& corner) {
+    const TopoDS_Vertex& vertex = TopoDS::Vertex(corner);
+    BRep_Builder().UpdateVertex(vertex, Wider * BRep_Tool::Tolerance(vertex));
+  });
+}
+
 KernelResult WithBordersMended(const TopoDS_Shape& shape) {
   constexpr int MostFaces = 1000;  // a fifth of a millisecond each
   KernelResult same;
@@ -38,7 +50,10 @@ KernelResult WithBordersMended(const TopoDS_Shape& shape) {
   BRepBuilderAPI_Copy copy(shape);  // the given edges keep their tolerances
   const Handle(ShapeBuild_ReShape) exchanged = new ShapeBuild_ReShape;
   for (const TopoDS_Shape& face : wrong) {
-    const Handle(ShapeFix_Face) repair = new ShapeFix_Face(TopoDS::Face(copy.ModifiedShape(face)));
+    const TopoDS_Face own = TopoDS::Face(copy.ModifiedShape(face));
+    WidenCorners(own);
+    if (isSound(own)) continue;
+    const Handle(ShapeFix_Face) repair = new ShapeFix_Face(own);
     repair->SetContext(exchanged);
     repair->SetPrecision(LengthTolerance / 100);
     repair->SetMaxTolerance(LengthTolerance);

@@ -432,25 +432,29 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
 }
 
 // Edges without a length, which some systems write, and which are left where a surface is divided beside a corner; also
-// those that one rough corner swallowed as a whole.
-std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape) {
+// those that one rough corner swallowed as a whole. Where rough neighbours were divided side by side, what lies between
+// both places is swallowed by the corners there.
+std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape, const TopoDS_Shape& undivided) {
   std::vector<TopoDS_Edge> specks;
-  TopTools_IndexedMapOfShape edges;
+  TopTools_IndexedMapOfShape edges, known;
   TopExp::MapShapes(shape, TopAbs_EDGE, edges);
+  if (!undivided.IsNull()) TopExp::MapShapes(undivided, TopAbs_EDGE, known);
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
     const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
-    if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull() ||
-        BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > SPECK)
-      continue;
-    const double swallowed = start.IsSame(end) ? BRep_Tool::Tolerance(start) : 0;
+    if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull()) continue;
+    const bool isNew = !undivided.IsNull() && !known.Contains(edge);
+    const double swallowed = isNew               ? BRep_Tool::Tolerance(start) + BRep_Tool::Tolerance(end)
+                             : start.IsSame(end) ? BRep_Tool::Tolerance(start)
+                                                 : 0;
+    if (BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > std::max(SPECK, swallowed)) continue;
     if (MeasureLength(edge).amount < std::max(2 * SPECK, swallowed)) specks.push_back(edge);
   }
   return specks;
 }
 
-void TakeSpecksOut(KernelResult& result) {
-  const std::vector<TopoDS_Edge> specks = SpecksOf(result.shape);
+void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
+  const std::vector<TopoDS_Edge> specks = SpecksOf(result.shape, undivided);
   if (specks.empty()) return;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   // Specks may hang together, even in a ring.
@@ -461,7 +465,7 @@ void TakeSpecksOut(KernelResult& result) {
   for (const TopoDS_Edge& speck : specks) {
     const TopoDS_Shape start = now(TopExp::FirstVertex(speck)), end = now(TopExp::LastVertex(speck));
     const double apart = BRep_Tool::Pnt(TopoDS::Vertex(start)).Distance(BRep_Tool::Pnt(TopoDS::Vertex(end)));
-    BRep_Builder().UpdateVertex(TopoDS::Vertex(start), 1.01 * apart);
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(start), 1.01 * apart + BRep_Tool::Tolerance(TopoDS::Vertex(end)));
     if (!start.IsSame(end)) changes->Replace(end.Oriented(TopAbs_FORWARD), start.Oriented(TopAbs_FORWARD));
     changes->Remove(speck);
   }
@@ -524,8 +528,8 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
   if (HasClosedFace(result.shape)) {
     const TopoDS_Shape whole = result.shape;
     result.Then(DivideFaces(whole));
+    TakeSpecksOut(result, whole);
     result.Then(WithoutPinchedFaces(result.shape, whole));
-    TakeSpecksOut(result);
   }
   Merge(result, NeedlessSeams(result.shape, edgesToKeep));
   if (HasClosedEdge(result.shape)) result.Then(Divide<ShapeUpgrade_ShapeDivideClosedEdges>(result.shape));
@@ -635,6 +639,8 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
   const TopoDS_Shape before = result.shape;
   result.Then(ToNormalForm(before));
+  if (!IsDamaged(before, result.shape)) return result;
+  result.Then(WithBordersMended(result.shape));
   if (IsDamaged(before, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
   return result;
 }

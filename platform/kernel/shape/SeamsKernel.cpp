@@ -7,6 +7,7 @@
 #include <Geom2dConvert.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
+#include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -18,6 +19,7 @@
 
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
@@ -26,27 +28,37 @@ namespace {
 constexpr double Exact = 1e-7, Rough = 1e-2;  // surface parameters
 
 struct Seam {
+  int across;  // the parameter that is the same all along: 1 or 2
   TopTools_IndexedMapOfShape ends;
   double at = 0, period = 0;
 
+  gp_Vec2d Across(double way) const { return across == 1 ? gp_Vec2d(way, 0) : gp_Vec2d(0, way); }
   double Nearest(double parameter) const { return at + std::round((parameter - at) / period) * period; }
 };
 
-// What lies twice on the face, in one piece or several, where it runs along the axis of a surface that closes around
-// that.
-std::optional<Seam> SeamOf(const TopoDS_Face& face) {
+double ApartOn(const BRepAdaptor_Surface& surface, const gp_Pnt2d& from, const gp_Vec2d& way) {
+  const gp_Pnt2d to = from.Translated(way);
+  return surface.Value(from.X(), from.Y()).Distance(surface.Value(to.X(), to.Y()));
+}
+
+// What lies twice on the face, in one piece or several, where the surface closes in one of its parameters.
+std::optional<Seam> SeamOf(const TopoDS_Face& face, int across) {
   const BRepAdaptor_Surface surface(face, false);
-  if (!surface.IsUPeriodic()) return {};
+  if (across == 1 ? !surface.IsUPeriodic() : !surface.IsVPeriodic()) return {};
   std::optional<Seam> found;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
     if (BRep_Tool::Degenerated(edge) || !BRep_Tool::IsClosed(edge, face)) continue;
     double first = 0, last = 0;
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
-    Seam seam{{}, image->Value((first + last) / 2).X(), surface.UPeriod()};
-    if (std::abs(image->Value(first).X() - image->Value(last).X()) > Rough) continue;
-    if (const double start = std::round(seam.at / seam.period) * seam.period; std::abs(start - seam.at) < Rough)
-      seam.at = start;  // where the kernel divides
+    Seam seam{across,
+              {},
+              image->Value((first + last) / 2).Coord(across),
+              across == 1 ? surface.UPeriod() : surface.VPeriod()};
+    if (std::abs(image->Value(first).Coord(across) - image->Value(last).Coord(across)) > Rough) continue;
+    const double start = std::round(seam.at / seam.period) * seam.period;  // where the kernel divides
+    const gp_Pnt2d middle = image->Value((first + last) / 2);
+    if (ApartOn(surface, middle, seam.Across(start - seam.at)) < LengthTolerance) seam.at = start;
     if (!found) found = seam;
     if (std::abs(found->Nearest(seam.at) - seam.at) < Rough) TopExp::MapShapes(edge, TopAbs_VERTEX, found->ends);
   }
@@ -60,30 +72,36 @@ struct Border {
   double first = 0, last = 0, startOff = 0, endOff = 0;
 
   bool IsOff() const { return std::max(std::abs(startOff), std::abs(endOff)) > Exact; }
-  Handle(Geom2d_Curve) Mended() const;
+  Handle(Geom2d_Curve) Mended(const Seam& seam) const;
 };
 
 std::vector<Border> BordersAt(const Seam& seam, const TopoDS_Face& face) {
+  constexpr double Farthest = 4;  // times the tolerance of a corner
+  const BRepAdaptor_Surface surface(face, false);
   std::vector<Border> borders;
   for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
     Border border{TopoDS::Edge(it.Current()), {}};
     border.image = BRep_Tool::CurveOnSurface(border.edge, face, border.first, border.last);
     if (border.image.IsNull()) return {};
-    const auto off = [&](const TopoDS_Vertex& end, double at) {
-      const double there = border.image->Value(at).X(), way = seam.Nearest(there) - there;
-      return seam.ends.Contains(end) && std::abs(way) < Rough ? way : 0;
-    };
-    border.startOff = off(TopExp::FirstVertex(border.edge), border.first);
-    border.endOff = off(TopExp::LastVertex(border.edge), border.last);
+    for (const bool isEnd : {false, true}) {
+      const TopoDS_Vertex end = isEnd ? TopExp::LastVertex(border.edge) : TopExp::FirstVertex(border.edge);
+      const gp_Pnt2d here = border.image->Value(isEnd ? border.last : border.first);
+      const double way = seam.Nearest(here.Coord(seam.across)) - here.Coord(seam.across);
+      if (!seam.ends.Contains(end) || std::abs(way) > Rough) continue;
+      if (ApartOn(surface, here, seam.Across(way)) >
+          std::max(Farthest * BRep_Tool::Tolerance(end), 2 * LengthTolerance))
+        return {};
+      (isEnd ? border.endOff : border.startOff) = way;
+    }
     borders.push_back(border);
   }
   return borders;
 }
 
 // The same line, pulled sideways to the seam at its ends, and less and less in between.
-Handle(Geom2d_Curve) Border::Mended() const {
+Handle(Geom2d_Curve) Border::Mended(const Seam& seam) const {
   if (std::abs(startOff - endOff) < Exact / 100)
-    return Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d((startOff + endOff) / 2, 0)));
+    return Handle(Geom2d_Curve)::DownCast(image->Translated(seam.Across((startOff + endOff) / 2)));
   const Handle(Geom2d_BSplineCurve) spline =
       Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(image, first, last));
   const int degree = spline->Degree();
@@ -92,33 +110,37 @@ Handle(Geom2d_Curve) Border::Mended() const {
     double place = 0;  // of the pole along the curve
     for (int k = 1; k <= degree; k++) place += knots(i + k) / degree;
     const double share = (place - first) / (last - first);
-    spline->SetPole(i, spline->Pole(i).Translated(gp_Vec2d(startOff * (1 - share) + endOff * share, 0)));
+    spline->SetPole(i, spline->Pole(i).Translated(seam.Across(startOff * (1 - share) + endOff * share)));
   }
   return Handle(Geom2d_Curve)(spline);
 }
 
-bool IsOff(const TopoDS_Face& face) {
-  const std::optional<Seam> seam = SeamOf(face);
-  if (!seam) return false;
-  const std::vector<Border> borders = BordersAt(*seam, face);
+bool AreOff(const std::vector<Border>& borders) {
   return std::any_of(borders.begin(), borders.end(), [](const Border& border) { return border.IsOff(); });
 }
 
-void MeetSeam(const TopoDS_Face& face) {
+bool HasSeamOff(const TopoDS_Face& face) {
+  for (const int across : {1, 2})
+    if (const std::optional<Seam> seam = SeamOf(face, across); seam && AreOff(BordersAt(*seam, face))) return true;
+  return false;
+}
+
+void MeetSeam(const TopoDS_Face& face, const Seam& seam) {
   const BRep_Builder builder;
-  const std::vector<Border> borders = BordersAt(*SeamOf(face), face);
+  const std::vector<Border> borders = BordersAt(seam, face);
   for (const Border& border : borders) {
     const TopoDS_Edge edge = TopoDS::Edge(border.edge.Oriented(TopAbs_FORWARD));
     const double tolerance = BRep_Tool::Tolerance(edge);
     if (!BRep_Tool::IsClosed(border.edge, face)) {
-      if (border.IsOff()) builder.UpdateEdge(edge, border.Mended(), face, tolerance);
+      if (border.IsOff()) builder.UpdateEdge(edge, border.Mended(seam), face, tolerance);
     } else if (border.edge.Orientation() == TopAbs_FORWARD) {
       for (const Border& back : borders)
         if (back.edge.IsSame(edge) && back.edge.Orientation() == TopAbs_REVERSED)
-          builder.UpdateEdge(edge, border.Mended(), back.Mended(), face, tolerance);
+          builder.UpdateEdge(edge, border.Mended(seam), back.Mended(seam), face, tolerance);
     }
   }
-  for (const Border& border : borders) AdmitDeviation(border.edge, Rough);
+  for (const Border& border : borders)
+    if (border.IsOff()) AdmitDeviation(border.edge, Precision::Infinite());
 }
 
 }  // namespace
@@ -126,12 +148,16 @@ void MeetSeam(const TopoDS_Face& face) {
 KernelResult WithSeamsMet(const TopoDS_Shape& shape) {
   std::vector<TopoDS_Face> wrong;
   for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next())
-    if (IsOff(TopoDS::Face(it.Current()))) wrong.push_back(TopoDS::Face(it.Current()));
+    if (HasSeamOff(TopoDS::Face(it.Current()))) wrong.push_back(TopoDS::Face(it.Current()));
   KernelResult same;
   same.shape = shape;
   if (wrong.empty()) return same;
   BRepBuilderAPI_Copy copy(shape);  // faces may share edges and surfaces with others
-  for (const TopoDS_Face& face : wrong) MeetSeam(TopoDS::Face(copy.ModifiedShape(face)));
+  for (const TopoDS_Face& face : wrong)
+    for (const int across : {1, 2}) {
+      const TopoDS_Face own = TopoDS::Face(copy.ModifiedShape(face));
+      if (const std::optional<Seam> seam = SeamOf(own, across)) MeetSeam(own, *seam);
+    }
   return StepOf({shape}, copy.Shape(), ImagesOf(copy));
 }
 
