@@ -94,6 +94,15 @@ TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
   EXPECT_EQ(FaceCount(rounded), FaceCount(body) + 2);
 }
 
+// Built along both pieces of the edge at once, it would leave a lip in the groove.
+TEST(Blend, ARoundRunsOnOverAShallowGroove) {
+  const TopoDS_Shape grooved =
+      BRepAlgoAPI_Cut(Block(60, 20, 10), BRepPrimAPI_MakeBox({27, -1, 9.5}, {33, 21, 11}).Solid());
+  const TopoDS_Shape round = Fillet(grooved, {{{EdgeAt(grooved, 10, 20, 10), EdgeAt(grooved, 50, 20, 10)}, 2}}).shape;
+  const double aboveFloor = 1 - (M_PI - (1.5 * std::sqrt(1.75) + 4 * std::asin(0.75)) / 2);
+  EXPECT_TRUE(IsSolid(round, 12000 - 60 - 60 * (4 - M_PI) + 6 * aboveFloor, 11, 1e-4));
+}
+
 // A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.
 TEST(Blend, RefusesRoundsThatShrinkToAPointOnFreeForms) {
   const TopoDS_Shape block = Block(40, 30, 20);

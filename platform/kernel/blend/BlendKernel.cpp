@@ -21,6 +21,7 @@
 #include "BevelCheckKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
+#include "DividedEdgesKernel.h"
 #include "FaceGraph.h"
 #include "FilletRadiiKernel.h"
 #include "GainKernel.h"
@@ -548,6 +549,8 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
     return BlendParts<FilletRibbon>(parts, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
   if (const auto groups = GroupsApart(graph, ribbons, ReachOf(ribbons)); groups.size() > 1)
+    return FilletInOrder(solid, groups, safe);
+  if (const auto groups = GroupsOverGrooves(solid, graph, ribbons); groups.size() > 1)
     return FilletInOrder(solid, groups, safe);
   for (const FilletRibbon& ribbon : ribbons)
     if (ribbon.radii.empty()) {
