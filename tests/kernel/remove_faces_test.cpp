@@ -95,6 +95,23 @@ TEST(RemoveFaces, TakesBlendsOff) {
   }
 }
 
+// Five faces meet in one corner, and the floor's rounds cross each other twice.
+TEST(RemoveFaces, LetsRoundsMeetInACorner) {
+  const TopoDS_Shape pocket =
+      Boolean(BooleanKind::Difference, Block(84, 72, 26), BRepPrimAPI_MakeBox(gp_Pnt(12, 12, 13), 60, 48, 14).Solid())
+          .shape;
+  const auto floor = [](const TopoDS_Shape& solid) {
+    FilletRibbon ribbon{{}, 4.5};
+    for (const gp_Pnt& at : {gp_Pnt(42, 12, 13), gp_Pnt(42, 60, 13), gp_Pnt(12, 36, 13), gp_Pnt(72, 36, 13)})
+      ribbon.edges.push_back(EdgeAt(solid, at));
+    return Fillet(solid, {ribbon}).shape;
+  };
+  const TopoDS_Shape wanted = floor(pocket);
+  const TopoDS_Shape round = floor(Fillet(pocket, {{{EdgeAt(pocket, 72, 12, 20)}, 8}}).shape);
+  const std::vector<TopoDS_Face> corner{FaceAt(round, 69.657, 14.343, 22), FaceAt(round, 68.6, 15.4, 14.3)};
+  EXPECT_TRUE(IsSolid(RemoveFaces(round, corner).shape, Volume(wanted), FaceCount(wanted)));
+}
+
 // Two curves run through the point where round tops cross; only one of them is the mitre.
 TEST(RemoveFaces, FindsTheMitreBetweenRounds) {
   const TopoDS_Shape block = Block(100, 60, 40);

@@ -345,8 +345,12 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     const auto l = Reach(left, point), r = Reach(right, point);
     if (!l || !r) return;
     const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));
-    const double run = std::max(LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r));
-    if (off < _Farthest) meetings.push_back({point, false, OFF_WEIGHT * off + run});
+    const double runs[] = {LengthBetween(left.curve, left.t, *l), LengthBetween(right.curve, right.t, *r)};
+    // More than three faces can meet in one corner. That this one lies there has been decided already.
+    const bool isThere =
+        (left.side == NONE && runs[0] < GapTolerance) || (right.side == NONE && runs[1] < GapTolerance);
+    if (off < _Farthest)
+      meetings.push_back({point, false, (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1])});
   };
   for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t));
   for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t));

@@ -13,11 +13,13 @@
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeSingleEraseFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynFaceUtil.h"
 #include "ZavfynLiveContext.h"
 
 // The selected ribbons wait for the erase, which knows which of them go with other faces. On a body that nobody has
@@ -167,6 +169,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveNamedFeatures(ZavPersi
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::RemoveSelectedRibbons(ZavPersistentBody* body) {
   ForgetFollowers(_FollowersOfThisPass);
   if (!GetLiveInfra().IsPersistentBodyAlreadyLive(body)) return body;
+  if (FollowsInPlace() && AddCorners(body)) return body;
   FindSelectedRibbons(body);
   if (_RibbonFaces.IsEmpty()) return body;
   const ZavRiloInfra::Followers before = GetRibbonFollowers();
@@ -261,14 +264,70 @@ static bool TakesFilletsOffAtOnce(const ZavSoftwareConfiguration* configuration)
          GetHoxLevel(configuration, "RemoveFeature_Cleaning") < ZavHoxVersionLevel_RiloShapeLevelJ;
 }
 
-// Ribbons around the erased faces come off with them and return. Where they do not, they can also stay.
+// 1 on an outer edge, -1 in an inner corner, 0 for what is no ribbon.
+static short ConvexityOf(ZavDeclarativeManifold* feature) {
+  if (feature && feature->GetAsBoneFillet()) return feature->GetAsBoneFillet()->GetDefinition().convexity;
+  if (feature && feature->GetAsBoneChamfer()) return feature->GetAsBoneChamfer()->GetDefinition().convexity;
+  return 0;
+}
+
+// Calls with each piece of another ribbon that lies on one of the faces, and with that face.
+template <class Visit>
+static void VisitRibbonsOn(const ZavListPtrZavFace& faces, const ZavLiveBody& live, Visit visit) {
+  for (ZavFace* carrier : faces) {
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({carrier}), live.GetBody(), around);
+    for (ZavFace* piece : around) {
+      ZavDeclarativeManifold* ribbon = faces.Contains(piece) ? nullptr : live.GetDeclarativeManifold(piece);
+      if (!ZavRiloBoneUtilities::IsRibbon(ribbon)) continue;
+      ZavListPtrZavCellManifold sides[2];
+      ZavRiloBoneUtilities::GetSupports(ribbon, sides[0], sides[1]);
+      if (ZavfynFaceUtil::FacesOf(sides[0]).Contains(carrier) || ZavfynFaceUtil::FacesOf(sides[1]).Contains(carrier))
+        visit(piece, carrier);
+    }
+  }
+}
+
+// A ribbon that turned a corner over an erased one like it meets itself there: without the piece in between, its other
+// two grow. `corners` receives these pieces. False when a ribbon has to run elsewhere.
+static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
+  bool found = true;
+  VisitRibbonsOn(erased, live, [&](ZavFace* piece, const ZavFace* carrier) {
+    ZavDeclarativeManifold* ribbon = live.GetDeclarativeManifold(piece);
+    ZavListPtrZavFace own, around;
+    ribbon->GetFaces(own);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({piece}), live.GetBody(), around);
+    found = found && ConvexityOf(ribbon) == ConvexityOf(live.GetDeclarativeManifold(carrier)) &&
+            around.Intersection(own).Size() == 2;
+    corners.AppendIfAbsent(piece);
+  });
+  return found;
+}
+
+// Whether there are some: the gap closes over them and the selected ribbons at once.
+bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
+  Faces corners;
+  const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
+  const Faces faces = Represent(_FacesToErase, body);
+  if (!FindCorners(live, faces, corners) || corners.IsEmpty()) return false;
+  _OnlyRibbons = GetRibbonsAmong(faces, live).Size() == faces.Size();
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(corners, body, _FacesToErase);
+  return true;
+}
+
+// Ribbons that lie on the erased faces come off with them and return. All others may as well stay where they are, which
+// is quicker.
 std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
-  if (ways.front() == &EditWays::EditInZone || options.straightRemoval || !GetInputBody()->GetLiveBody() ||
-      SomePatternToRedo() || options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
+  const ZavLiveBody* live = GetInputBody()->GetLiveBody();
+  if (ways.front() == &EditWays::EditInZone || options.straightRemoval || !live || SomePatternToRedo() ||
+      options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
     return ways;
-  return {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace,
+  ways = {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace,
           &EditWays::TakeNeighboursOff};
+  Faces corners;
+  if (FindCorners(*live, GetFacesToModify(), corners)) std::rotate(ways.begin(), ways.begin() + 2, ways.begin() + 3);
+  return ways;
 }
 
 // Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere; what hangs on
@@ -279,6 +338,12 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, Ed
   };
   if (HaveRibbonsComeBack(&result)) return refuse("What was erased came back.", GetFacesToModify());
   const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  if (const ZavLiveBody* live = GetInputBody()->GetLiveBody(); live && FollowsInPlace())
+    VisitRibbonsOn(selected, *live, [&](ZavFace* piece, const ZavFace*) {  // nothing holds it any longer
+      ZavListPtrZavPersistentFace identity;
+      CreatePersistentFacesList({piece}, identity);
+      if (!Represent(identity, &result).IsEmpty()) faults.altered.AppendIfAbsent(piece);
+    });
   faults.gone.RemoveAll();
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(FindGone(&result), groups);
