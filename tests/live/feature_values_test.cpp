@@ -721,6 +721,47 @@ TEST_F(FeatureValues, OfRowsOfHolesSpreadThemBothWays) {
 }
 
 // Its holes lie on either side of a groove, in faces of their own.
+// Whichever of them is asked for its spacing. The holes end in the bosses, on the plate, in it or below.
+TEST_F(FeatureValues, OfScrewBossesSpreadThemWithTheirHoles) {
+  for (const double floor : {8., 5., 2., -1.})
+    for (const double radius : {6., 3.}) {
+      SCOPED_TRACE(std::to_string(floor) + " " + std::to_string(radius));
+      ZavBody* plate = scene.Block(100, 40, 5);
+      for (const double x : {15., 40., 65.}) {
+        plate = scene.Joined(plate, scene.Cylinder(x, 20, 6, 12, 4));
+        plate = scene.Cut(plate, scene.Cylinder(x, 20, 3, 30, floor));
+      }
+      ZavBody* body = Recognised(plate, ZavDRepBehavior::Patterns);
+      const auto editor = Edit(body, {15 + radius, 20, 12});
+      SetSpacing(*editor, 30);
+      ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+      EXPECT_NEAR(Volume(editor->GetResult()), Volume(plate), 0.01);
+      EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(plate));
+      EXPECT_EQ(editor->GetResult()->Locate({75 + 4.5, 20, 12}), -1);
+      EXPECT_EQ(editor->GetResult()->Locate({75, 20, 12}), 1);
+    }
+}
+
+TEST_F(FeatureValues, NeverLetASolidFallApart) {
+  ZavBody* ends = scene.Joined(scene.Block(20, 20, 20), scene.Block({40, 0, 0}, {60, 20, 20}));
+  ZavBody* body = Recognised(scene.Joined(ends, scene.Block({10, 0, 0}, {50, 20, 4})));
+  const auto editor = Edit(body, {30, 10, 4});
+  EXPECT_EQ(ValueOf(*editor, Key::PlaneOffset)->SetValue(-5), S_OK);
+  EXPECT_NE(editor->Run(), 0);
+  EXPECT_EQ(editor->GetResult(), nullptr);
+}
+
+TEST_F(FeatureValues, OfARoundedCornerTakeTheRimAroundItAlong) {
+  const auto cornerOf = [&](double radius) {
+    return scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}}, radius), {{50, 0, 40}}, 1);
+  };
+  const auto editor = Edit(Recognised(cornerOf(5)), {1.464, 1.464, 20});
+  EXPECT_EQ(ValueOf(*editor, Key::FilletRadius)->SetValue(8), S_OK);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(cornerOf(8)), 0.01);
+  EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(cornerOf(8)));
+}
+
 TEST_F(FeatureValues, OfAPatternReachOtherFaces) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 10), scene.Block({40, -1, 6}, {60, 61, 11}));
   ZavBody* body = Recognised(scene.Drilled(plate, {{20, 30, 5}, {80, 30, 5}}), ZavDRepBehavior::Patterns);

@@ -358,6 +358,9 @@ TEST_F(Walls, OfTubesStayAroundTheirHoles) {
                     result->Locate({x + i * step + 4.0, double(y), 20}),
                 -10 + 1);
   }
+  // Their other sides are no pattern, but all of them follow.
+  EXPECT_NEAR(Edited(box, {27, 30, 20}, ZavManifoldParameter::CylinderRadius, 6), 35712 + 3 * pi * (36 * 38 - 16 * 40),
+              0.01);
 }
 
 TEST_F(Walls, GetNewSkinsOnBothSides) {

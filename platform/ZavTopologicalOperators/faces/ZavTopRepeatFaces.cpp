@@ -1,30 +1,42 @@
 #include "ZavTopRepeatFaces.h"
 
 #include <algorithm>
+#include <limits>
 
 #include "OperatorKernel.h"
 #include "SweepFacesKernel.h"
 #include "ZavMathKernel.h"
 
-// The journal names all copies of a face together. Each gets an item of its own, with the number of its place, from 1.
+// The journal names all copies of a face together, and several faces where a copy grew out of pieces of them. Each copy
+// gets an item of its own, with the face that it looks like and the number of its place, from 1.
 static void NumberCopies(ZavHoxJournalList& journal, const ZavListPtrZavFace& faces,
                          const std::vector<ZavMathTransformation>& places) {
   std::vector<ZavHoxJournalItem*> items;
   for (ZavHoxJournalItem* item = journal.Next(nullptr); item; item = journal.Next(item)) items.push_back(item);
+  std::vector<std::pair<ZavFace*, ZavListPtrZavFace>> copies;  // with what they may be copies of
   for (ZavHoxJournalItem* item : items) {
-    ZavFace* face = item->GetFirstObjs().Size() == 1 ? ZavCast<ZavFace>(item->GetFirstObjs()[1]) : nullptr;
-    if (item->GetType() != ZavJournal_Creation || !faces.Contains(face)) continue;
-    const ZavMathPoint start = face->GetInnerPoint();
+    if (item->GetType() != ZavJournal_Creation) continue;
+    ZavListPtrZavFace origins;
+    for (ZavGeometry* first : item->GetFirstObjs()) origins.Append(ZavCast<ZavFace>(first));
+    if (origins.IsEmpty() || !origins.Difference(faces).IsEmpty()) continue;
     for (ZavGeometry* last : item->GetLastObjs()) {
-      const auto* copy = ZavCast<ZavFace>(last);
+      ZavFace* copy = ZavCast<ZavFace>(last);
       if (!copy) continue;
-      const ZavMathPoint there = copy->GetInnerPoint();
-      const auto nearest = std::min_element(places.begin(), places.end(), [&](const auto& a, const auto& b) {
-        return (a * start).DistanceTo(there) < (b * start).DistanceTo(there);
-      });
-      journal.Report(ZavJournal_Creation, {face}, {last}, static_cast<int>(nearest - places.begin()) + 1);
+      const auto known = std::find_if(copies.begin(), copies.end(), [&](auto& each) { return each.first == copy; });
+      (known == copies.end() ? copies.emplace_back(copy, ZavListPtrZavFace()) : *known).second.AppendIfAbsent(origins);
     }
     journal.RemoveReport(item);
+  }
+  for (const auto& [copy, origins] : copies) {
+    const ZavMathPoint there = copy->GetInnerPoint();
+    double least = std::numeric_limits<double>::max();
+    ZavFace* origin = nullptr;
+    int number = 0;
+    for (ZavFace* face : origins)
+      for (size_t i = 0; i < places.size(); ++i)
+        if (const double off = (places[i] * face->GetInnerPoint()).DistanceTo(there); off < least)
+          least = off, origin = face, number = static_cast<int>(i) + 1;
+    journal.Report(ZavJournal_Creation, {origin}, {copy}, number);
   }
 }
 

@@ -4,6 +4,7 @@
 
 #include "HollowsKernel.h"
 #include "RepetitionKernel.h"
+#include "SurfaceFormKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"
 
@@ -12,6 +13,14 @@ static ZavListPtrZavFace FacesOf(const ZavBody& body, const FormFeature& feature
   for (const TopoDS_Face& face : feature.faces)
     if (ZavCell* cell = ZavCellOf(*body.GetFactory(), face)) faces.Append(cell->GetAsFace());
   return faces;
+}
+
+// A tube ends on the ground, which is no part of it inside either.
+static FormFeature WithoutGround(FormFeature hole, const FormFeature& boss) {
+  std::erase_if(hole.faces, [&](const TopoDS_Face& face) {
+    return std::any_of(boss.bases.begin(), boss.bases.end(), [&](auto& base) { return OnSameSurface(face, base); });
+  });
+  return hole;
 }
 
 static ZavPrPattern::Kind KindOf(PatternKind kind) {
@@ -23,6 +32,9 @@ ZavPrPattern::ZavPrPattern(const ZavBody& body, const Pattern& found, const std:
     : _Kind(KindOf(found.kind)) {
   for (size_t i = 0; i < found.members.size(); ++i) {
     _Instances.push_back(FacesOf(body, features[found.members[i]]));
+    if (!found.carried.empty())
+      for (const int feature : found.carried[i])
+        _Instances.back().AppendIfAbsent(FacesOf(body, WithoutGround(features[feature], features[found.members[i]])));
     _Places.emplace_back(FromKernel(gp_Vec(found.places[i].TranslationPart())));
   }
   if (_Kind != Circular) return;
@@ -36,8 +48,10 @@ std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
   const FaceGraph graph(ZavShapeOf(body));
   const std::vector<FormFeature> closed = RecogniseForms(graph);
   std::vector<ZavPrPattern> patterns;
-  for (const Pattern& found : RecognisePatterns(graph, closed))
-    if (found.kind != PatternKind::Loose) patterns.push_back(ZavPrPattern(body, found, closed));
+  std::vector<Pattern> inOrder = RecognisePatterns(graph, closed);
+  std::erase_if(inOrder, [](const Pattern& one) { return one.kind == PatternKind::Loose; });
+  for (const Pattern& found : JoinCarried(std::move(inOrder), closed))
+    patterns.push_back(ZavPrPattern(body, found, closed));
 
   // Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,
   // those count of which there are more.

@@ -107,9 +107,10 @@ std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
       gp_Vec tangent;
       edge.curve->D1(edge.first + fraction * (edge.last - edge.first), place, tangent);
       const std::optional<Ball> ball = BallAt(_Changes.OldSheetOf(face), place);
-      // Another round runs on from it, or into it.
-      if (!ball || tangent.Magnitude() < gp::Resolution() || !ball->along.IsParallel(gp_Dir(tangent), 0.1))
-        throw Refusal(face);
+      if (!ball || tangent.Magnitude() < gp::Resolution()) throw Refusal(face);
+      if (ball->along.IsNormal(gp_Dir(tangent), 0.1)) break;  // a round runs around its end, and follows
+      // Another one runs into it.
+      if (!ball->along.IsParallel(gp_Dir(tangent), 0.1)) throw Refusal(face);
       const Sheet& side = _Changes.OldSheetOf(other);
       const gp_Pnt2d hint = _Changes.OldParameter(link, other, fraction);
       contacts.push_back({&side, hint, *ball, side.FootNear(ball->centre, hint).distance < 0 ? -1. : 1.});

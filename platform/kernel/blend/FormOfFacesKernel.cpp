@@ -14,6 +14,7 @@
 #include "FaceGraph.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SelfIntersectionKernel.h"
 #include "SewKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -60,6 +61,24 @@ static TopoDS_Shape SkinWithFlatLids(const TopoDS_Shape& solid, const std::vecto
   return skin;
 }
 
+// A boss with a hole that goes on below it adds here and takes there.
+static bool LidsCrossWalls(const TopoDS_Shape& form, const std::vector<TopoDS_Face>& walls) {
+  std::vector<TopoDS_Face> lids = FacesIn(form);
+  std::erase_if(lids, [&](const TopoDS_Face& face) {
+    return std::any_of(walls.begin(), walls.end(), [&](const TopoDS_Face& wall) { return wall.IsSame(face); });
+  });
+  std::erase_if(lids, [&](const TopoDS_Face& lid) {  // most have the whole form on one side
+    const gp_Ax3 frame = FormOf(lid).frame;
+    double low = 0, high = 0;
+    for (TopExp_Explorer vertex(form, TopAbs_VERTEX); vertex.More(); vertex.Next()) {
+      const gp_Vec to(frame.Location(), BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+      low = std::min(low, to.Dot(frame.Direction())), high = std::max(high, to.Dot(frame.Direction()));
+    }
+    return low > -LengthTolerance || high < LengthTolerance;
+  });
+  return !lids.empty() && CrossOthers(lids, form);
+}
+
 // What the faces take from the solid, or add to it, from the faces alone. False when that takes a look at the whole.
 static bool FormFromFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, KernelResult& form,
                           BooleanKind& kind) {
@@ -70,6 +89,7 @@ static bool FormFromFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fa
   } catch (const KernelFailure&) {
     return false;  // several forms at once
   }
+  if (LidsCrossWalls(form.shape, ImagesOf(faces, *form.history))) return false;
   kind = BoundedAPocket(skin, form) ? BooleanKind::Difference : BooleanKind::Union;
   return true;
 }

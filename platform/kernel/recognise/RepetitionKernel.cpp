@@ -237,4 +237,69 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
   return patterns;
 }
 
+namespace {
+
+gp_Pnt MiddleOf(const FormFeature& feature) {
+  gp_XYZ sum;
+  int count = 0;
+  for (const TopoDS_Edge& edge : feature.rims)
+    for (TopExp_Explorer vertex(edge, TopAbs_VERTEX); vertex.More(); vertex.Next(), ++count)
+      sum += BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())).XYZ();
+  return gp_Pnt(count ? sum / count : sum);
+}
+
+// Whether a feature begins or ends on another one, as a hole through a boss does.
+bool StandsOn(const FormFeature& feature, int other, const std::vector<FormFeature>& features) {
+  const std::vector<TopoDS_Face>& faces = features[other].faces;
+  return feature.on == other || std::any_of(feature.exits.begin(), feature.exits.end(), [&](const TopoDS_Face& exit) {
+           return std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(exit); });
+         });
+}
+
+// The member of a pattern that stands on each one of another; nothing unless they repeat alike.
+std::vector<int> CarriedBy(const Pattern& below, const Pattern& above, const std::vector<FormFeature>& features) {
+  std::vector<int> carried(below.members.size(), -1);
+  if (above.members.size() != below.members.size()) return {};
+  for (const int member : above.members) {
+    const auto on = std::find_if(below.members.begin(), below.members.end(),
+                                 [&](int other) { return StandsOn(features[member], other, features); });
+    if (on == below.members.end()) return {};
+    int& there = carried[static_cast<size_t>(on - below.members.begin())];
+    if (there >= 0) return {};
+    there = member;
+  }
+  const gp_Pnt first = MiddleOf(features[carried[0]]);
+  for (size_t i = 0; i < carried.size(); ++i)
+    if (first.Transformed(below.places[i]).Distance(MiddleOf(features[carried[i]])) > NearMark) return {};
+  return carried;
+}
+
+}  // namespace
+
+std::vector<Pattern> JoinCarried(std::vector<Pattern> patterns, const std::vector<FormFeature>& features) {
+  for (bool joined = true; joined;) {
+    joined = false;
+    for (size_t above = 0; above < patterns.size() && !joined; ++above)
+      for (size_t below = 0; below < patterns.size() && !joined; ++below) {
+        const std::vector<int> carried =
+            above == below ? std::vector<int>() : CarriedBy(patterns[below], patterns[above], features);
+        if (carried.empty()) continue;
+        Pattern& pattern = patterns[below];
+        pattern.carried.resize(pattern.members.size());
+        for (size_t i = 0; i < carried.size(); ++i) {
+          const std::vector<int>& members = patterns[above].members;
+          const size_t there =
+              static_cast<size_t>(std::find(members.begin(), members.end(), carried[i]) - members.begin());
+          pattern.carried[i].push_back(carried[i]);
+          if (patterns[above].carried.empty()) continue;
+          const std::vector<int>& further = patterns[above].carried[there];
+          pattern.carried[i].insert(pattern.carried[i].end(), further.begin(), further.end());
+        }
+        patterns.erase(patterns.begin() + static_cast<long>(above));
+        joined = true;
+      }
+  }
+  return patterns;
+}
+
 }  // namespace kernel

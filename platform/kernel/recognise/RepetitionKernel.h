@@ -20,9 +20,13 @@ struct Pattern {
   gp_Vec steps[2];
   gp_Ax1 axis;
   double angle = 0;  // between neighbours in a ring
+  // Features that stand on each member, one pattern with it: the holes in a row of bosses.
+  std::vector<std::vector<int>> carried = {};
 };
 
 // Equal features on the same bases, two or more.
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features);
+// Patterns whose members stand on those of another one, each at the same place, become part of that.
+std::vector<Pattern> JoinCarried(std::vector<Pattern> patterns, const std::vector<FormFeature>& features);
 
 }  // namespace kernel

@@ -67,6 +67,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavManifoldParameter GetChangedParameters() const;
   ZavListPtrZavFace GetFacesOfWalls() const;
   ZavListPtrZavDeclarativeManifold GetVanished() const;
+  ZavListPtrZavDeclarativeManifold GetChangedRibbons() const;
   void LockPublishedValues();
   void RefuseVaryingBesidePatterns();
 

@@ -176,8 +176,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // In which ways the edit can be done, the best one first. By default features follow where they may, and come off
   // where they cannot.
   virtual std::vector<EditWay> GetWays() const;
-  // Why a result cannot be right, in words. Empty: it can.
-  virtual std::string FindFaultOfResult(const ZavBodyChange& change) const { return {}; }
+  // Why a result cannot be right, in words. Empty: it can. By default it must not have more pieces than the input.
+  virtual std::string FindFaultOfResult(const ZavBodyChange& change) const;
   // The same for a result that has kept all features: whether they kept their size, where that can be told exactly.
   virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
   // What the operator knows better than the comparison of features.

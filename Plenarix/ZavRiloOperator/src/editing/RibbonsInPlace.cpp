@@ -13,14 +13,21 @@
 
 using Key = ZavManifoldParameter::Key;
 
-// Whether no other ribbon runs on from it, or into it. A larger or smaller one would leave a piece of the side between
-// them, or take it away.
-static bool StandsAlone(const ZavDeclarativeManifold* ribbon, const ZavBody& body) {
+// Whether a ribbon runs right around the end of another one, as a rim around a rounded corner does: as a part of a ring
+// there, which can get wider or narrower.
+static bool RunsAround(const ZavFace* face, const ZavDeclarativeManifold* ribbon) {
+  const auto* fillet = ZavCast<const ZavBoneFillet>(ribbon);
+  return fillet && fillet->IsConstant() && face->GetSurface()->GetCanonicalType() == ZavTypeId_Torus;
+}
+
+// A larger or smaller one would leave a piece of the side between them, or take it away.
+bool RibbonsInPlace::StandsAlone(const ZavDeclarativeManifold* ribbon, const ZavBody& body) {
   ZavListPtrZavFace own, beside;
   ribbon->GetFaces(own);
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
   return std::none_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
-    return ZavRiloBoneUtilities::IsRibbon(body.GetLiveBody()->GetDeclarativeManifold(face));
+    const ZavDeclarativeManifold* other = body.GetLiveBody()->GetDeclarativeManifold(face);
+    return ZavRiloBoneUtilities::IsRibbon(other) && !(ZavCast<const ZavBoneFillet>(ribbon) && RunsAround(face, other));
   });
 }
 
@@ -33,7 +40,7 @@ bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavBody&
       key == Key::ChamferFirst || key == Key::ChamferSecond ? changed.GetDeclaration()->GetAsBoneChamfer() : nullptr;
   const bool isKnown =
       chamfer && (chamfer->GetDefinition().type == TwoLengths || chamfer->GetDefinition().type == LengthAndAngle);
-  return (key == Key::FilletRadius || isKnown) && StandsAlone(changed.GetDeclaration(), body);
+  return key == Key::FilletRadius || (isKnown && StandsAlone(changed.GetDeclaration(), body));
 }
 
 ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,

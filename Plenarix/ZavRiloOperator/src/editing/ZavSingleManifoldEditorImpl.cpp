@@ -339,15 +339,26 @@ bool Impl::MayLeaveFeaturesInPlace() const {
   });
 }
 
-// Ribbons that come off return on edges that grooves across them may have divided: better they stay.
+Features Impl::GetChangedRibbons() const {
+  Features ribbons;
+  for (const ZavManifoldParameter* parameter : GetChangedParameters())
+    if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()))
+      ribbons.AppendIfAbsent(parameter->GetDeclaration());
+  return ribbons;
+}
+
+// Ribbons that come off return on edges that grooves across them may have divided: better they stay. Where others meet
+// them in corners, these are better built again, if that works.
 std::vector<EditWay> Impl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
-  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
   const auto inPlace = std::find(ways.begin(), ways.end(), &EditWays::FollowInPlace);
-  if (inPlace != ways.end() && std::any_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
-        return ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration());
-      }))
+  const Features ribbons = GetChangedRibbons();
+  if (inPlace == ways.end() || ribbons.IsEmpty()) return ways;
+  if (std::all_of(ribbons.begin(), ribbons.end(),
+                  [&](const auto* ribbon) { return RibbonsInPlace::StandsAlone(ribbon, *GetInputBody()); }))
     std::rotate(ways.begin(), inPlace, inPlace + 1);
+  else
+    std::rotate(inPlace, inPlace + 1, ways.end());
   return ways;
 }
 
@@ -409,6 +420,12 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
     if (HasItsRadius(*parameter, *live, now)) continue;
     faults.wrong = "A round face would not get the size that it should.";
     faults.culprits = ZavListPtrZavCell(faces);
+    return;
+  }
+  const bool changesOthers = !faults.resized.IsEmpty() || !faults.altered.IsEmpty() || !faults.lost.IsEmpty();
+  if (FollowsInPlace() && changesOthers && !GetChangedRibbons().IsEmpty()) {
+    faults.wrong = "Rounds or bevels beside it would get another size.";
+    faults.culprits = ZavListPtrZavCell(faults.resized);
     return;
   }
   Features ribbons = _TakenOff;

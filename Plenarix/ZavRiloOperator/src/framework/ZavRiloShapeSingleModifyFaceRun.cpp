@@ -5,6 +5,7 @@
 #include "EarlierWarning.h"
 #include "EditChoice.h"
 #include "FeatureNaming.h"
+#include "ZavBodyChange.h"
 #include "ZavError.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxOutput.h"
@@ -116,6 +117,12 @@ bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
     faces.Append(around);
     return faces.Difference(edited).IsEmpty();
   });
+}
+
+std::string ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(const ZavBodyChange& change) const {
+  const bool fallsApart =
+      GetInputBody()->IsVolumic() && change.GetAfter().GetNbDomains() > GetInputBody()->GetNbDomains();
+  return fallsApart ? "The solid would fall apart." : "";
 }
 
 std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {

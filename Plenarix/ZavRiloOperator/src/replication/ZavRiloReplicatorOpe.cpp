@@ -20,12 +20,12 @@ using Owner = ZavRiloShapeModifyFaceImpl;
 
 using Navigators = std::vector<ZavRiloShapeHyperNavigator>;
 
-// On every run each parameter goes through each navigator; those of the first run serve the later ones, too.
+// On every run each parameter goes through each navigator; those of the first two runs serve the later ones, too.
 class Replicator : public ZavRiloShapeExtTopOperator {
  public:
   struct About {
     const ZavString& identifier;
-    Navigators (*createNavigators)(Owner&);
+    Navigators (*createNavigators)(Owner&, bool hasImages);  // of another kind already, which may have images in turn
     const char* title;
   };
   Replicator(ZavGeoFactory* factory, ZavPersistentBody* body, const ZavTopData& data, ZavRiloInfra& infra, Owner& owner,
@@ -43,7 +43,7 @@ class Replicator : public ZavRiloShapeExtTopOperator {
 
   int RunPersistentOperator() override {
     hasReplicated = false;
-    if (GetNumberOfRun() == 1) _Navigators = _About.createNavigators(_Owner);
+    if (GetNumberOfRun() <= 2) _Navigators = _About.createNavigators(_Owner, GetNumberOfRun() == 2);
     // Images may have images in turn.
     for (int first = 1, last = _Owner.GetNbInput(); first <= last && !_Navigators.empty();) {
       for (int i = first; i <= last; ++i)
@@ -105,7 +105,7 @@ ZavListPtrZavBody BodiesOf(const Owner& owner) {
   return described;
 }
 
-Navigators NavigateMirrors(Owner& owner) {
+Navigators NavigateMirrors(Owner& owner, bool) {
   Navigators navigators;
   for (const ZavMathPlane* plane : owner.GetWumBaseServices()->GetMirrorPlanes())
     navigators.emplace_back(owner.GetMirrorUtil(), *plane);
@@ -113,7 +113,7 @@ Navigators NavigateMirrors(Owner& owner) {
 }
 
 // Most patterns are edited on their reference, which the instances follow by themselves.
-Navigators NavigatePatterns(Owner& owner) {
+Navigators NavigatePatterns(Owner& owner, bool hasImages) {
   Navigators navigators;
   const ZavListPtrZavFace faces = GetTouchedFaces(owner);
   for (const ZavBody* body : BodiesOf(owner))
@@ -121,14 +121,14 @@ Navigators NavigatePatterns(Owner& owner) {
       const std::shared_ptr<const ZavCellManifoldPatternNavigator> pattern = std::move(each);
       if (pattern->GetPatternBuildingType() != ZavPatternBuilding_Iso && !owner.NeedPatternReplicator()) continue;
       const auto isTouched = [&](const ZavFace* face) { return pattern->GetInstanceOf(face) >= 0; };
-      if (std::none_of(faces.begin(), faces.end(), isTouched)) continue;
+      if (!hasImages && std::none_of(faces.begin(), faces.end(), isTouched)) continue;
       for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance)
         if (pattern->IsActive(instance)) navigators.emplace_back(pattern, instance);
     }
   return navigators;
 }
 
-Navigators NavigateOffsets(Owner& owner) {
+Navigators NavigateOffsets(Owner& owner, bool) {
   Navigators navigators;
   for (const ZavBody* body : BodiesOf(owner))
     for (auto& each : ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators()) {
@@ -161,7 +161,7 @@ ZavExtHoxReplay* ZavRiloReplicatorOpe::IsRecordable(short& first, short& second)
     return std::make_unique<ZavRiloReplicatorOpe>(                                                                  \
         factory, data,                                                                                              \
         std::make_unique<Replicator>(factory, body, data, infra, owner,                                             \
-                                     Replicator::About{OperatorIdentifiers::identifier, &Navigate, title}));         \
+                                     Replicator::About{OperatorIdentifiers::identifier, &Navigate, title}));        \
   }
 ZAV_REPLICATOR(Mirror, NavigateMirrors, RiloReplicator, "#     Mirror Replicator           ")
 ZAV_REPLICATOR(Pattern, NavigatePatterns, RiloPatternReplicator, "#     Pattern Replicator           ")

@@ -396,9 +396,8 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBodyChange& change) const {
   if (_Context->options.pasteMode) return {};
-  const bool isPlainMove = !_Context->options.CopyFaces() && !_Context->HasRevolPrism();
-  if (isPlainMove && change.GetAfter().GetNbDomains() > GetInputBody()->GetNbDomains())
-    return "The solid would fall apart.";
+  if (!_Context->options.CopyFaces() && !_Context->HasRevolPrism())
+    if (std::string fault = ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(change); !fault.empty()) return fault;
   ZavMoveChecker checker(change);
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
   const bool onlySkins = !lists.Find([](const FaceList& list) { return list.kind != FaceList::Skin || !list.skin; });
