@@ -23,6 +23,8 @@ inline namespace kernel {
 
 namespace {
 
+constexpr double BESIDE = 5 * LengthTolerance;  // a line of contact, where faces still touch
+
 // Solids of other systems have edges beside their faces and say so. Who takes their place may stray as far.
 double ToleranceOf(const TopoDS_Edge& edge) {
   double tolerance = BRep_Tool::Tolerance(edge);
@@ -103,6 +105,23 @@ bool Reshaping::IsShallow(int link) {
   return (!changes.Of(edge.first) && !changes.Of(edge.second)) || changes.CarriedCurve(link);
 }
 
+// Where faces touch, a little beside the line of contact they still do: corners of smooth edges may lie there, as long
+// as they lie on all faces.
+std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
+                                                   const std::vector<SheetNear>& faces,
+                                                   const std::vector<const CurvePiece*>& guides, double within) {
+  const std::optional<gp_Pnt> met = guides.empty() ? std::nullopt : MeetingPoint(start, faces, guides, BESIDE);
+  if (!met) return {};
+  for (int link : changes.graph.LinksAt(vertex))
+    for (int face : changes.SidesOf(link)) {
+      if (FaceChanges::IsWall(face)) continue;
+      const double fraction = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+      if (std::abs(changes.SheetOf(face).FootNear(*met, changes.HintFor(link, face, fraction)).distance) > within)
+        return {};
+    }
+  return met;
+}
+
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (_Corners.IsBound(vertex)) return;
   std::vector<SheetNear> faces;
@@ -152,6 +171,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
+    if (!met) met = PointBesideGuides(vertex, start, faces, guides, within);
     // Beside its pole a face would be turned round: rather let the others miss it by a little.
     if (const int face = FaceWithTip(vertex); face >= 0 && changes.Of(face)) {
       const gp_Pnt tip = changes.Carry(face, old);
@@ -210,6 +230,13 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
   return _Corners.Find(vertex);
 }
 
+// How far a corner lies beside the line of contact of a smooth edge, which has to get there on its way.
+gp_Vec Reshaping::OffGuide(int link, const gp_Pnt& corner) {
+  const CurvePiece& guide = GuideOf(link);
+  const gp_Vec off(guide.curve->Value(NearestParameter(guide, corner)), corner);
+  return off.Magnitude() > LengthTolerance / 2 && off.Magnitude() < BESIDE ? off : gp_Vec();
+}
+
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto [first, second] = changes.SidesOf(link);
   const CurvePiece& old = changes.OldCurve(link);
@@ -230,6 +257,9 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto carried = [&](double fraction) { return changes.CarriedPoint(link, leader, fraction); };
   const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
   const bool smooth = changes.IsSmooth(link) && !loose;
+  const auto [startOff, endOff] =
+      smooth ? std::pair{OffGuide(link, from), OffGuide(link, to)} : std::pair<gp_Vec, gp_Vec>();
+  const bool runsBeside = startOff.Magnitude() + endOff.Magnitude() > 0;
   const auto at = [&](double fraction) {
     const gp_Pnt guess = carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
     std::vector<SheetNear> faces;
@@ -243,16 +273,16 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
       if (!FaceChanges::IsWall(second)) parted.push_back(changes.graph.Face(second));
       throw KernelFailure("Two neighbours no longer meet.", parted);
     }
-    return *met;
+    return met->Translated(startOff * (1 - fraction) + endOff * fraction);
   };
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
 
   const gp_Pnt over = at(0.5);
-  if (smooth || (!changes.Of(first) && !changes.Of(second)))
+  if (smooth ? !runsBeside : !changes.Of(first) && !changes.Of(second))
     if (auto piece = PieceOf(smooth ? GuideOf(link).curve : old.curve, from, over, to)) return *piece;
-  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder && !runsBeside) {
     IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
     if (both.IsDone() && both.TypeInter() == IntAna_Circle)
       if (auto piece = PieceOf(new Geom_Circle(both.Circle(1)), from, over, to)) return *piece;

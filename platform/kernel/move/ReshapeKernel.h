@@ -33,12 +33,16 @@ class Reshaping {
  private:
   const FaceGraph::Link& Link(int link) const { return changes.Link(link); }
   const CurvePiece& GuideOf(int link);
+  gp_Vec OffGuide(int link, const gp_Pnt& corner);
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
   double OffOf(const TopoDS_Vertex& corner);
   int FaceWithTip(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
   bool IsShallow(int link);
+  std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
+                                          const std::vector<SheetNear>& faces,
+                                          const std::vector<const CurvePiece*>& guides, double within);
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);

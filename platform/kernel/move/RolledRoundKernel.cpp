@@ -18,6 +18,7 @@ namespace {
 constexpr int STATIONS = 25;  // along the way
 constexpr int DEGREE = 3;
 constexpr double SAME_CENTRE = 0.02;  // of the radius
+constexpr double ASKEW = 0.1;         // between its ends a surface may have its parameters a little across
 
 // One side of the round: the edges on it, by their share of the way.
 struct Track {
@@ -88,9 +89,12 @@ bool Rolling::FindWay() {
   for (const int along : {0, 1})
     for (const double turned : {1., -1.}) {
       _Along = along, _Radius *= turned;
-      const bool isSame = std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double share) {
-        return CentreAt(old, share, 0).Distance(CentreAt(old, share, 1)) < SAME_CENTRE * std::abs(_Radius);
-      });
+      const auto areSame = [&](std::initializer_list<double> shares, double off = SAME_CENTRE) {
+        return std::ranges::all_of(shares, [&](double share) {
+          return CentreAt(old, share, 0).Distance(CentreAt(old, share, 1)) < off * std::abs(_Radius);
+        });
+      };
+      const bool isSame = areSame({0.1, 0.5, 0.9}) || (areSame({0, 1}) && areSame({0.1, 0.5, 0.9}, ASKEW));
       if (isSame && CentreAt(old, 0, 0).Distance(CentreAt(old, 1, 0)) > SAME_CENTRE * std::abs(_Radius)) return true;
     }
   return false;
