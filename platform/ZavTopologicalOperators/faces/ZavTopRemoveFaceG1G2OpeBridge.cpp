@@ -1,22 +1,50 @@
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
+#include <BRep_Tool.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
+#include <set>
 
+#include "FaceGraph.h"
 #include "LevelKernel.h"
 #include "OperatorKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 
+// Whether any face beside these is on another surface after some steps.
+static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                       const BRepTools_History& steps) {
+  const FaceGraph graph(body);
+  std::set<int> removed, around;
+  for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
+  if (removed.contains(-1)) return true;
+  for (const int face : removed)
+    for (const int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face); !removed.contains(other)) around.insert(other);
+  return std::ranges::any_of(around, [&](int index) {
+    if (index < 0) return false;
+    const TopoDS_Shape image = ImageOf(graph.Face(index), steps);
+    return image.IsNull() || BRep_Tool::Surface(TopoDS::Face(image)) != BRep_Tool::Surface(graph.Face(index));
+  });
+}
+
 // Free forms end where their faces do. What closes the gap has to reach further.
 static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces) {
   KernelResult removed = WithSimpleForms(body, faces);
   if (removed.shape.IsSame(body)) return RemoveFacesForNow(body, faces);
+  const BRepTools_History steps = *removed.history;
   try {
-    removed.Then(RemoveFacesForNow(removed.shape, ImagesOf(faces, *removed.history)));
+    removed.Then(RemoveFacesForNow(removed.shape, ImagesOf(faces, steps)));
     return removed;
-  } catch (const KernelFailure&) {
-    return RemoveFacesForNow(body, faces);
+  } catch (const KernelFailure& failure) {
+    if (NeighboursGetOtherSurfaces(body, faces, steps)) return RemoveFacesForNow(body, faces);
+    // It would fail in the same way.
+    KernelFailure same(failure.what());
+    for (const TopoDS_Face& face : faces)
+      if (std::ranges::any_of(failure.culprits, [&](const auto& each) { return each.IsSame(ImageOf(face, steps)); }))
+        same.culprits.push_back(face);
+    throw same;
   }
 }
 

@@ -67,6 +67,7 @@ class Reintersection {
   // gone, and none is new.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
+  bool LosesCorners() const { return !_Work.LostCorners().empty(); }
   // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
   bool SlidesPastCorners();
   bool IsOpen() const {
@@ -589,7 +590,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   try {
     return work.Rearranged();
   } catch (const KernelFailure& failure) {
-    if (!mayDivide) throw;
+    // Faces that lost each other may meet again in steps; what could not be sorted out runs through others there, too.
+    if (!mayDivide || !work.LosesCorners()) throw;
     try {
       return inSteps(false);
     } catch (const KernelFailure&) {
@@ -736,7 +738,9 @@ KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>
         const bool turned =
             (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);
         const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
-        const auto nearest = [next](const gp_Pnt& p) { return next.FootOf(p, {}).point; };
+        gp_Pnt2d middle = foot.parameter;
+        if (turned) middle.SetX(sheet.Surface()->UReversedParameter(middle.X()));
+        const auto nearest = [next, middle](const gp_Pnt& p) { return next.FootOf(p, middle).point; };
         work.changes.Set(index, {{next.Surface(), {}}, changes[i].carry ? changes[i].carry : nearest, false, {}});
       }
   };
@@ -784,9 +788,9 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
                              bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  return (WorkTask("ReplaceSurfaces") << solid << changes << closesGaps << onlyOrderly << bevels).Answer([&] {
-    return Replace(solid, changes, closesGaps, onlyOrderly, bevels);
-  });
+  const auto replace = [&] { return Replace(solid, changes, closesGaps, onlyOrderly, bevels); };
+  if (std::ranges::any_of(changes, [](const SurfaceChange& change) { return bool(change.carry); })) return replace();
+  return (WorkTask("ReplaceSurfaces") << solid << changes << closesGaps << onlyOrderly << bevels).Answer(replace);
 }
 
 }  // namespace kernel
