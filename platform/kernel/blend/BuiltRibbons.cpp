@@ -17,8 +17,10 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <memory>
 
 #include "CrashGuard.h"
+#include "FacePatches.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SelfIntersectionKernel.h"
@@ -105,6 +107,7 @@ bool CrossedBefore(const TopoDS_Shape& before, const BRepTools_History& history,
 
 // The builder heeds only the faces beside the edges: a ribbon may have run through a thin wall into what lies behind.
 bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
+  constexpr int Few = 200;  // comparisons, which take no longer than the search for a crossing
   if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
   TopTools_MapOfShape old;
   for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
@@ -116,6 +119,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   std::vector<Bnd_Box> boxes;
   for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes.emplace_back(), Standard_False);
   std::vector<Bnd_OBB> slimBoxes(boxes.size());  // of those whose boxes meet
+  std::vector<std::unique_ptr<FacePatches>> patches(boxes.size());
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;
     TopTools_IndexedMapOfShape corners;
@@ -134,6 +138,9 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
         return box;
       };
       if (slim(i).IsOut(slim(k))) continue;
+      for (const int face : {i, k})
+        if (!patches[face - 1]) patches[face - 1] = std::make_unique<FacePatches>(TopoDS::Face(faces(face)));
+      if (patches[i - 1]->IsApartFrom(*patches[k - 1], Few)) continue;
       if (Cross(faces(i), faces(k)) && !CrossedBefore(before, *result.history, faces(i), faces(k))) return true;
     }
   }

@@ -96,8 +96,7 @@ bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& te
   return IsApart(halves, other, otherPatch, tests) && IsApart(halves + 1, other, otherPatch, tests);
 }
 
-bool FacePatches::IsApartFrom(FacePatches& other) {
-  int tests = 2000;  // rounds that run side by side need some hundreds
+bool FacePatches::IsApartFrom(FacePatches& other, int tests) {
   return IsApart(0, other, 0, tests);
 }
 

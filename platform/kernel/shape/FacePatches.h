@@ -13,8 +13,9 @@ class FacePatches {
  public:
   explicit FacePatches(const TopoDS_Face& face);
 
-  // False when that cannot be told; they need not touch then.
-  bool IsApartFrom(FacePatches& other);
+  // False when that cannot be told in so many comparisons; they need not touch then. Rounds that run side by side need
+  // some hundreds.
+  bool IsApartFrom(FacePatches& other, int tests = 2000);
 
  private:
   struct Patch {
