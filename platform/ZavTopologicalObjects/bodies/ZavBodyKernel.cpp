@@ -85,12 +85,12 @@ struct Flaws {
   }
 };
 
-void Normalise(const ZavGeoFactory& factory, KernelResult& result) {
+void Normalise(const ZavGeoFactory& factory, KernelResult& result, bool isFromOutside) {
   Flaws flaws;
   flaws.Search(factory.GetKernel(), result.shape);
   if (flaws.turned) result.shape = WithTurnedShells(result.shape);
   if (flaws.location) result.Then(WithoutLocations(result.shape));
-  if (flaws.closed) result.Then(ToNormalForm(result.shape));
+  if (flaws.closed) result.Then(isFromOutside ? ToNormalFormSoundly(result.shape) : ToNormalForm(result.shape));
 }
 
 // So that callers find the cells of faces that they picked on their own shape.
@@ -165,7 +165,7 @@ class ZavBodyMaker {
 ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name) {
   KernelResult result;
   result.shape = shape;
-  if (!shape.IsNull()) Normalise(factory, result);
+  if (!shape.IsNull()) Normalise(factory, result, true);
   RememberPlaces(factory.GetKernel(), shape, *result.history);
   return ZavBodyMaker::Make(factory, result.shape, name);
 }
@@ -253,7 +253,7 @@ ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, con
   KernelResult complete;
   complete.shape = result.shape;
   complete.history->Merge(result.history);
-  if (!complete.shape.IsNull()) Normalise(factory, complete);
+  if (!complete.shape.IsNull()) Normalise(factory, complete, false);
   ZavBody* body = ZavBodyMaker::Make(factory, complete.shape, name);
   if (journal) Reporter(factory, *complete.history, inputs, *body).Report(*journal);
   return body;

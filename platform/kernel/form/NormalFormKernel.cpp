@@ -629,6 +629,14 @@ TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape, const std::function<boo
   return same ? shape : turned;
 }
 
+KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
+  KernelResult result = ToNormalForm(shape);
+  if (!IsDamaged(shape, result.shape)) return result;
+  result.Then(WithBordersMended(result.shape));
+  if (IsDamaged(shape, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
+  return result;
+}
+
 KernelResult ToSolid(const TopoDS_Shape& shape) {
   // The kernel's classifier is mistaken about some solids.
   const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
@@ -637,11 +645,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   result.Then(WithSeamsMet(result.shape));
   result.Then(WithBordersMended(result.shape));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
-  const TopoDS_Shape before = result.shape;
-  result.Then(ToNormalForm(before));
-  if (!IsDamaged(before, result.shape)) return result;
-  result.Then(WithBordersMended(result.shape));
-  if (IsDamaged(before, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
+  result.Then(ToNormalFormSoundly(result.shape));
   return result;
 }
 

@@ -14,6 +14,10 @@ inline namespace kernel {
 // it is. Two faces of one surface that meet at one of the edges to keep stay two.
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep = {});
 
+// The same for shapes from outside: throws KernelFailure where a sound solid would come out damaged, as one that touches
+// itself along a line.
+KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape);
+
 // Merges pieces of one surface across the edges between them, where the kernel can. What closes to a ring becomes two
 // halves, and nothing reaches farther round its surface than `farthest`.
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams,
