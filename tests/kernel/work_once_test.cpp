@@ -60,4 +60,19 @@ TEST_F(WorkOnceTest, RemembersRefusalsButNotThoseForLackOfTime) {
   EXPECT_EQ(runs, 2);
 }
 
+TEST_F(WorkOnceTest, MayRememberRefusalsAlone) {
+  const WorkOnce edit;
+  const auto run = [&](double size) {
+    return (WorkTask("test") << size).AnswerUnlessRefused([&]() -> KernelResult {
+      runs++;
+      if (size < 0) throw KernelFailure("too small");
+      return {};
+    });
+  };
+  run(1), run(1);
+  EXPECT_EQ(runs, 2);
+  for (int i = 0; i < 2; i++) EXPECT_THROW(run(-1), KernelFailure);
+  EXPECT_EQ(runs, 3);
+}
+
 }  // namespace

@@ -22,6 +22,17 @@ constexpr size_t MOST = 200;  // their shapes stay in memory
 
 thread_local std::optional<std::deque<Done>> Known;
 
+const Done* Find(const WorkTask& task) {
+  const auto found = std::ranges::find_if(*Known, [&](const Done& done) { return done.task == task; });
+  return found == Known->end() ? nullptr : &*found;
+}
+
+void Remember(const Done& done) {
+  if (EditEffort::IsSpent()) return;  // with more time, it might end otherwise
+  Known->push_back(done);
+  if (Known->size() > MOST) Known->pop_front();
+}
+
 // Who gets a result may add steps to its history.
 KernelResult CopyOf(const KernelResult& result) {
   KernelResult copy;
@@ -63,11 +74,10 @@ bool WorkTask::operator==(const WorkTask& other) const {
 
 KernelResult WorkTask::Answer(const std::function<KernelResult()>& work, std::vector<TopoDS_Face>* left) const {
   if (!Known) return work();
-  const auto found = std::ranges::find_if(*Known, [&](const Done& done) { return done.task == *this; });
-  if (found != Known->end()) {
-    if (left) *left = found->left;
-    if (found->refusal) std::rethrow_exception(found->refusal);
-    return CopyOf(found->result);
+  if (const Done* known = Find(*this)) {
+    if (left) *left = known->left;
+    if (known->refusal) std::rethrow_exception(known->refusal);
+    return CopyOf(known->result);
   }
   Done done{*this, {}, {}, nullptr};
   try {
@@ -76,12 +86,20 @@ KernelResult WorkTask::Answer(const std::function<KernelResult()>& work, std::ve
     done.refusal = std::current_exception();
   }
   if (left) done.left = *left;
-  if (!EditEffort::IsSpent()) {
-    Known->push_back(done);
-    if (Known->size() > MOST) Known->pop_front();
-  }
+  Remember(done);
   if (done.refusal) std::rethrow_exception(done.refusal);
   return CopyOf(done.result);
+}
+
+KernelResult WorkTask::AnswerUnlessRefused(const std::function<KernelResult()>& work) const {
+  if (!Known) return work();
+  if (const Done* known = Find(*this)) std::rethrow_exception(known->refusal);
+  try {
+    return work();
+  } catch (...) {
+    Remember({*this, {}, {}, std::current_exception()});
+    throw;
+  }
 }
 
 }  // namespace kernel

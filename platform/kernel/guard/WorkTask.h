@@ -39,6 +39,8 @@ class WorkTask {
 
   // A refusal is an answer, too, unless it came for lack of time. `left`: faces that the work could not do.
   KernelResult Answer(const std::function<KernelResult()>& work, std::vector<TopoDS_Face>* left = nullptr) const;
+  // Remembers refusals alone: for work on shapes that are made anew each time, which the task tells by numbers.
+  KernelResult AnswerUnlessRefused(const std::function<KernelResult()>& work) const;
 
  private:
   std::string_view _Name;

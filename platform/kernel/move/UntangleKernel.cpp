@@ -29,6 +29,7 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -326,10 +327,8 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
   return sheets;
 }
 
-}  // namespace
-
-KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
-                      const TopoDS_Shape& before) {
+KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+                     const TopoDS_Shape& before) {
   const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed);
   TopTools_DataMapOfShapeShape patches;
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
@@ -367,6 +366,32 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<T
   }
   result.Then(WithoutLooseEdges(result.shape));
   return result;
+}
+
+// The ways of an edit come back to the same faces, each time as other objects: their edges tell.
+WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+                const TopoDS_Shape& before) {
+  WorkTask task("Untangle");
+  task << before << crossed.size();
+  TopTools_IndexedMapOfShape edges;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
+  for (int i = 1; i <= edges.Extent(); i++) {
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(edges(i)), first, last);
+    if (curve.IsNull()) continue;
+    for (const double at : {first, (first + last) / 2, last}) {
+      const gp_Pnt point = curve->Value(at);
+      task << point.X() << point.Y() << point.Z();
+    }
+  }
+  return task;
+}
+
+}  // namespace
+
+KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+                      const TopoDS_Shape& before) {
+  return TaskOf(faces, crossed, before).AnswerUnlessRefused([&] { return SortOut(faces, crossed, before); });
 }
 
 }  // namespace kernel
