@@ -103,6 +103,17 @@ TEST(Blend, ARoundRunsOnOverAShallowGroove) {
   EXPECT_TRUE(IsSolid(round, 12000 - 60 - 60 * (4 - M_PI) + 6 * aboveFloor, 11, 1e-4));
 }
 
+// Beside a round corner the ball touches a leaning wall where that has gone over into the corner.
+TEST(Blend, RoundsRunAroundCornersBetweenLeaningWalls) {
+  BRepBuilderAPI_MakePolygon foot;
+  for (const gp_Pnt& at : {gp_Pnt(0, 0, 0), {70, 0, 0}, {56, 60, 0}, {7, 60, 0}}) foot.Add(at);
+  foot.Close();
+  const TopoDS_Shape wedge = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(foot.Wire()), gp_Vec(0, -5, 25)).Shape();
+  const TopoDS_Shape upright = Fillet(wedge, {{{EdgeAt(wedge, 0, -2.5, 12.5)}, 2.4}}).shape;
+  for (const gp_Pnt& at : {gp_Pnt(35, 0, 0), gp_Pnt(35, -5, 25)})
+    EXPECT_TRUE(IsValid(Fillet(upright, {{{EdgeAt(upright, at)}, 1.3}}).shape));
+}
+
 // A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.
 TEST(Blend, RefusesRoundsThatShrinkToAPointOnFreeForms) {
   const TopoDS_Shape block = Block(40, 30, 20);

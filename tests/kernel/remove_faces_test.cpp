@@ -110,6 +110,14 @@ TEST(RemoveFaces, LetsRoundsMeetInACorner) {
   const TopoDS_Shape round = floor(Fillet(pocket, {{{EdgeAt(pocket, 72, 12, 20)}, 8}}).shape);
   const std::vector<TopoDS_Face> corner{FaceAt(round, 69.657, 14.343, 22), FaceAt(round, 68.6, 15.4, 14.3)};
   EXPECT_TRUE(IsSolid(RemoveFaces(round, corner).shape, Volume(wanted), FaceCount(wanted)));
+
+  const TopoDS_Shape block = Block(100, 60, 40);  // with a corner that is hardly rounder than its rim
+  const TopoDS_Shape upright = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 1.8}}).shape;
+  const TopoDS_Shape rim = Fillet(upright, {{{EdgeAt(upright, 50, 0, 40)}, 1.5}}).shape;
+  const TopoDS_Shape mitred =
+      Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 1.5}, {{EdgeAt(block, 100, 30, 40)}, 1.5}}).shape;
+  const TopoDS_Shape sharp = RemoveFaces(rim, {FaceAt(rim, 99.47, 0.53, 20), FaceAt(rim, 99.16, 0.84, 39.56)}).shape;
+  EXPECT_TRUE(IsSolid(sharp, Volume(mitred), FaceCount(mitred), 1e-3));
 }
 
 // Two curves run through the point where round tops cross; only one of them is the mitre.

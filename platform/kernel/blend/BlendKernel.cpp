@@ -375,10 +375,13 @@ bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
 }
 
 // Whether a point lies beyond a face and all that continue it smoothly, or just in a corner of it.
-bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point) {
+// Where a leaning wall goes over into a round one, the point lies beside that.
+bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radius) {
+  constexpr double BESIDE = 0.1;
   std::vector<int> reached{face};
   for (size_t i = 0; i < reached.size(); i++) {
-    const int place = LocateInFace(graph.Face(reached[i]), point);
+    const SurfaceFoot foot = ProjectOnSurface(graph.Face(reached[i]), point);
+    const int place = foot.distance < BESIDE * radius ? LocateInFace(graph.Face(reached[i]), foot.parameter) : 1;
     if (place < 0 || (place == 0 && !IsOuterCorner(graph, reached[i], point))) return false;
     for (int link : graph.LinksOf(reached[i])) {
       const int next = graph.Across(link, reached[i]);
@@ -409,7 +412,7 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
       for (const auto& [side, across] : {std::pair(link.first, link.second), std::pair(link.second, link.first)})
         for (const auto& [corner, share] : {std::pair(link.start, 0.), std::pair(link.end, 1.)}) {
           const auto contact = ContactAt(graph, index, share, graph.Face(side), graph.Face(across), ribbon.radius);
-          if (!contact || !IsBeyond(graph, side, *contact)) continue;
+          if (!contact || !IsBeyond(graph, side, *contact, ribbon.radius)) continue;
           std::vector<int>& others = tooNarrow[corner];
           const auto isJoint = [&](int other) {
             return other != side && meet(other, side) && (IsFlat(graph.Face(other)) || IsFlat(graph.Face(side)));

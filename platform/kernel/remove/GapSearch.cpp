@@ -271,22 +271,22 @@ int GapSearch::SenseOf(const Front& front, const gp_Pnt& from) const {
   return inwards > CLEAR ? 1 : inwards < -CLEAR ? -1 : 0;
 }
 
-// How far the curve of a front lies off the middle between the old borders of its two faces, for the width between
-// them.
+// How far the curve of a front lies off the middle between the old borders of its two faces, near its start, as a share
+// of the way between them.
 double GapSearch::DistanceToMiddle(const Front& front) const {
+  const auto distanceTo = [&](int side, const gp_Pnt& point) {
+    double least = 1e100;
+    for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[side])) least = std::min(least, sample.Distance(point));
+    return least;
+  };
+  const gp_Pnt start = front.curve->Value(front.t);
+  const double reach = std::min(distanceTo(0, start), distanceTo(1, start));
+  const double speed = std::max(front.curve->DN(front.t, 1).Magnitude(), 1e-9);
   double sum = 0;
-  const std::vector<gp_Pnt>& own = _Rim.SamplesOf(front.faces[0]);
-  std::vector<gp_Pnt> others;  // without the points where the borders meet
-  for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[1]))
-    if (std::none_of(own.begin(), own.end(), [&](const gp_Pnt& a) { return a.Distance(sample) < GapTolerance; }))
-      others.push_back(sample);
-  for (const gp_Pnt& sample : own) {
-    const auto nearer = [&](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(sample) < b.Distance(sample); };
-    const auto opposite = std::min_element(others.begin(), others.end(), nearer);
-    if (opposite == others.end() || opposite->Distance(sample) < GapTolerance) continue;
-    const gp_Pnt middle = sample.Translated(gp_Vec(sample, *opposite) / 2);
-    if (const auto t = ParameterOn(front.curve, middle, 1e100))
-      sum += front.curve->Value(*t).Distance(middle) / opposite->Distance(sample);
+  for (const double share : {-1., -0.5, 0.5, 1.}) {
+    const gp_Pnt point = front.curve->Value(front.t + share * reach / speed);
+    const double one = distanceTo(0, point), other = distanceTo(1, point);
+    sum += std::abs(one - other) / std::max(one + other, GapTolerance);
   }
   return sum;
 }
@@ -438,9 +438,16 @@ std::vector<GapSearch::Front> GapSearch::Meet(State& state, int i, const gp_Pnt&
     front.node = *node;
     if (_FacesGrow) front.sense = SenseOf(front, point);
   }
-  if (next.size() > 1)
-    std::stable_sort(next.begin(), next.end(),
-                     [&](auto& a, auto& b) { return DistanceToMiddle(a) < DistanceToMiddle(b); });
+  if (next.size() > 1) {
+    std::map<int, double> off;
+    for (const Front& front : next) off[front.id] = DistanceToMiddle(front);
+    std::ranges::stable_sort(next, {}, [&](const Front& front) { return off[front.id]; });
+    // Rather another order than a curve that runs across the gap.
+    constexpr int MANY_DOUBTS = 4;
+    constexpr double CLEAR = 0.5;
+    const double most = off[next.front().id] + CLEAR;
+    if (state.doubts < MANY_DOUBTS) std::erase_if(next, [&](const Front& front) { return off[front.id] > most; });
+  }
   state.fronts.erase(state.fronts.begin() + i);
   state.regions.erase(state.regions.begin() + i);
   return next;
