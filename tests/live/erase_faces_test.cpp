@@ -1,10 +1,14 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
@@ -111,6 +115,21 @@ TEST_F(EraseFaces, ARoundOverABendGoesWithoutAWarning) {
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(bent), 7));
     EXPECT_EQ(op->GetLastWarning(), nullptr) << op->GetLastWarningText();
   }
+}
+
+// With the round, two others come off that share its corner. They were built first, one after the other.
+TEST_F(EraseFaces, ARoundDoesNotComeBackAsAPieceOfOthers) {
+  BRepBuilderAPI_MakePolygon foot;
+  for (const gp_Pnt& at : {gp_Pnt(0, 0, 0), {96, 0, 0}, {77, 68, 0}, {10, 68, 0}}) foot.Add(at);
+  foot.Close();
+  const gp_Vec lean(0, 3.3, 37.7);
+  const TopoDS_Shape shape = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(foot.Wire()), gp_Vec(0, 3.3, 37.7)).Shape();
+  ZavBody* wedge = ZavBodyOf(scene.factory, shape);
+  const std::vector<EdgeAt> others{{96, 1.65, 18.85}, {48, 3.3, 37.7}};
+  ZavBody* before = scene.Filleted(scene.Filleted(wedge, {{86.5, 37.3, 37.7}}, 2.5), others, 1.9);
+  const auto op = Erase(before, {{86.5, 37.3, 37.7}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(scene.Filleted(wedge, others, 1.9)), 0.01);
 }
 
 TEST_F(EraseFaces, TheSameOperatorRunsAgain) {

@@ -88,6 +88,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   ZavListPtrZavEdge GetEdgesToFilletFromSingleSupport(ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
                                                       ZavPersistentBody& body, bool foundFromBothSupports) const;
 
+  ZavListPtrZavEdge GetErasedEdges(ZavPersistentBody& body) const;
   bool WasSharp(ZavEdge* edge, ZavPersistentBody& body) const;
   bool WouldRunOverSharpEdges(const RibbonPlaces& places, ZavPersistentBody& body) const;
 

@@ -537,6 +537,7 @@ bool EditFaults::AreLessThan(const EditFaults& other) const {
   const auto lacksSome = [](const EditFaults& faults) { return faults.isIncomplete || !faults.lost.IsEmpty(); };
   if (lacksSome(*this) != lacksSome(other)) return !lacksSome(*this);
   if (lost.Size() != other.lost.Size()) return lost.Size() < other.lost.Size();
+  if (isIncomplete != other.isIncomplete) return !isIncomplete;
   const auto missing = [](const EditFaults& faults) {
     return faults.lost.Size() + faults.gone.Size() + faults.displaced.Size() + faults.altered.Size();
   };

@@ -195,20 +195,37 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPasses(RibbonPasses& passes, ZavPersis
   return body;
 }
 
-// What did not find its place may find it before the others. Null, and nothing changed, when that loses as much.
+// Those of one kind in one go: over edges that are sharp now, they can only return with each other.
+static RibbonPasses Joined(const RibbonPasses& passes) {
+  RibbonPasses joined;
+  for (const RibbonPass& pass : passes)
+    if (!joined.empty() && joined.back().structure == pass.structure)
+      joined.back().followers.Append(pass.followers);
+    else
+      joined.push_back({pass.withRibbons, pass.structure, pass.followers, {}});
+  return joined;
+}
+
+// What did not find its place may find it before the others, or together with them. Null, and nothing changed, when
+// that loses as much.
 ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passes, ZavPersistentBody* body) {
   const int lost = AllLost(passes).Size();
   if (lost == 0 || passes.size() < 2 || GetInterruptionRequested()) return nullptr;
   const RebuiltFaces rebuilt(passes);
-  RibbonPasses reordered = passes;
-  std::stable_partition(reordered.begin(), reordered.end(),
+  RibbonPasses lostFirst = passes;
+  std::stable_partition(lostFirst.begin(), lostFirst.end(),
                         [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
-  ZavPersistentBody* result = RunPasses(reordered, body);
-  if (AllLost(reordered).Size() < lost) {
-    passes = reordered;
-    return result;
+  Followers erased;
+  GetLiveInfra().GetErasedRibbons(GetNumOperatorId(), erased);
+  for (RibbonPasses order : {lostFirst, erased.IsEmpty() ? RibbonPasses() : Joined(passes)}) {
+    if (order.empty()) continue;
+    ZavPersistentBody* result = RunPasses(order, body);
+    if (AllLost(order).Size() < lost) {
+      passes = order;
+      return result;
+    }
+    rebuilt.PutBack();
   }
-  rebuilt.PutBack();
   return nullptr;
 }
 

@@ -186,7 +186,19 @@ bool ZavRiloRedoSpecificRibbons::WouldRunOverSharpEdges(const RibbonPlaces& plac
     ZavRiloShapeUtilities::PropagateEdge(place.edges, body.GetBody(), beyond);
   }
   const ZavListPtrZavEdge others = beyond.Difference(own);
-  return std::any_of(others.begin(), others.end(), [&](ZavEdge* edge) { return WasSharp(edge, body); });
+  return !others.Intersection(GetErasedEdges(body)).IsEmpty() ||
+         std::any_of(others.begin(), others.end(), [&](ZavEdge* edge) { return WasSharp(edge, body); });
+}
+
+// Where the ribbons were that shall not return.
+ZavListPtrZavEdge ZavRiloRedoSpecificRibbons::GetErasedEdges(ZavPersistentBody& body) const {
+  ZavRiloInfra& infra = GetLiveInfra();
+  ZavListPtrZavEdge edges;
+  ZavRiloInfra::Followers erased;
+  if (!_AsTheyWere) infra.GetErasedRibbons(GetNumOperatorId(), erased);
+  for (ZavRiloContextualFeatureFollower* each : erased)
+    infra.GetListOfPersistentEdgesRepresentation(each->GetAsBoneFollower()->GetEdgesToFillet(), &body, edges);
+  return edges;
 }
 
 // Beside the ribbons, before they came off.
