@@ -197,9 +197,8 @@ bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   return wall.Type() == GeomAbs_SurfaceOfExtrusion && surface.Direction().IsParallel(along, STRAIGHT);
 }
 
-bool LeadsOutside(const TopoDS_Shape& solid, const TopoDS_Face& face,
-                  const std::function<gp_Pnt(const gp_Pnt&)>& carry) {
-  const auto staysInside = [&](const gp_Pnt& point) { return LocateInSolid(solid, carry(point)) < 0; };
+bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry) {
+  const auto staysInside = [&](const gp_Pnt& point) { return solid.Locate(carry(point)) < 0; };
   const gp_Pnt2d at = InnerParameter(face);
   const gp_Pnt inside = PointAt(face, at);
   if (gp_Vec(inside, carry(inside)).Dot(OutwardNormal(face, at)) >= 0 || staysInside(inside)) return false;

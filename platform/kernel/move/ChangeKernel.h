@@ -13,6 +13,7 @@
 #include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SolidLocator.h"
 
 inline namespace kernel {
 
@@ -104,8 +105,7 @@ bool RunsAlong(const Sheet& wall, const gp_Trsf& motion);
 
 // Whether a face leads through the material and out of it as a whole: what it bounded opens there, and nothing of the
 // face has to be left.
-bool LeadsOutside(const TopoDS_Shape& solid, const TopoDS_Face& face,
-                  const std::function<gp_Pnt(const gp_Pnt&)>& carry);
+bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry);
 
 // Places on the border of a face, from which others on it are found.
 class BorderPlaces {

@@ -426,10 +426,11 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
   std::vector<TopoDS_Shape> gone;
   const bool opens = MeasureVolume(result.shape).amount < MeasureVolume(_Solid).amount;  // else a hole is just lost
+  SolidLocator solid(_Solid);
   for (const auto& [face, change] : changes.All()) {
     const TopoDS_Face& old = changes.graph.Face(face);
     if (cells.Contains(old) || !result.history->Modified(old).IsEmpty()) return;
-    if (opens && LeadsOutside(_Solid, old, change.carry)) return;
+    if (opens && LeadsOutside(solid, old, change.carry)) return;
     gone.push_back(old);
   }
   throw KernelFailure("The change leaves nothing of the face.", gone);

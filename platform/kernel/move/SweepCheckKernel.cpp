@@ -152,20 +152,20 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
 // Whether a face has gone because it got out of the solid, and took away what lay on its way; or into the solid, and
 // filled that. Its sides may have met before that instead. Where others moved, too, they may have filled its way again,
 // as the far side of a pocket does.
-bool HasGoneThrough(const TopoDS_Shape& before, const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after,
+bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf& way, SolidLocator& after,
                     bool isAlone) {
   const auto carry = [&](const gp_Pnt& point) { return point.Transformed(way); };
   const gp_Pnt2d at = InnerParameter(old);
   const gp_Pnt from = PointAt(old, at);
   const bool isInwards = gp_Vec(from, carry(from)).Dot(OutwardNormal(old, at)) < 0;
-  if (isInwards ? !LeadsOutside(before, old, carry) : LocateInSolid(before, carry(from)) >= 0) return false;
+  if (isInwards ? !LeadsOutside(before, old, carry) : before.Locate(carry(from)) >= 0) return false;
   if (way.Form() != gp_Translation) return isInwards;
   if (!isAlone) return true;
   const int passed = isInwards ? -1 : 1;
   const gp_Vec whole = way.TranslationPart();
   for (gp_Vec part = whole / 2; part.Magnitude() > LengthTolerance; part /= 2) {
     const gp_Pnt there = from.Translated(part);
-    if (LocateInSolid(before, there) == passed && LocateInSolid(after, there) == passed) return false;
+    if (before.Locate(there) == passed && after.Locate(there) == passed) return false;
   }
   return true;
 }
@@ -270,10 +270,11 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
     const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
     if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps)) return WRONG_SIDE;
   }
+  SolidLocator inBefore(before), inAfter(after);
   for (const auto& [face, way] : sweeps) {
     if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
-      if (LocateInSolid(before, there) < 0 && LocateInSolid(after, there) != 0) return LOST;
+      if (inBefore.Locate(there) < 0 && inAfter.Locate(there) != 0) return LOST;
       continue;
     }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
@@ -281,7 +282,7 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
     if (!isThere &&
-        !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(before, *old, way, after, sweeps.size() == 1)))
+        !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(inBefore, *old, way, inAfter, sweeps.size() == 1)))
       return LOST;
   }
   return FewAreSound(change) ? "" : "The change leaves no sound solid.";
