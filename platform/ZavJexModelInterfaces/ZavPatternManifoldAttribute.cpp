@@ -1,5 +1,8 @@
 #include "ZavPatternManifoldAttribute.h"
 
+#include <cmath>
+#include <numbers>
+
 #include "ZavBody.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
@@ -23,6 +26,11 @@ ZavMathTransformation Specification::GetInstanceTransformation(short instance) c
   ZavMathTransformation place;
   for (short i = 0; i < instance; ++i) place = _Step * place;
   return place;
+}
+
+bool Specification::IsFullCircle() const {
+  constexpr double FullTurn = 2 * std::numbers::pi;
+  return _Type == Rotation && std::abs(std::abs(_Angle) * _Count - FullTurn) < 1e-6;
 }
 
 short Specification::GetRowLength() const {

@@ -34,6 +34,7 @@ class ZavPatternManifoldSpecificationAttribute : public ZavManifoldAttribute {
   const ZavMathVector& GetTranslation() const { return _Step.GetTranslation(); }   // of a pattern along a line
   double GetAngle() const { return _Angle; }                                       // of a pattern around an axis
   const ZavMathLine& GetAxis() const { return _Axis; }
+  bool IsFullCircle() const;  // all around, so that it could begin anywhere
   // From the reference to an instance.
   ZavMathTransformation GetInstanceTransformation(short instance) const;
   // Of instances that do not stand in steps.

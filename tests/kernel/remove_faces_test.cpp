@@ -222,6 +222,19 @@ TEST(RemoveFaces, ASlotGoesBesideHoles) {
   }
 }
 
+// The mantle reaches around to the other side of it, or is in two pieces.
+TEST(RemoveFaces, AShaftClosesOverAGroove) {
+  for (const double x : {16., -26.}) {
+    const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(x, -2, -1), gp_Pnt(x + 10, 2, 31)).Solid();
+    const TopoDS_Shape shaft =
+        ToNormalForm(Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, 20, 30), groove).shape).shape;
+    const double side = x > 0 ? 1 : -1;
+    const std::vector<TopoDS_Face> faces{FaceAt(shaft, 16 * side, 0, 15), FaceAt(shaft, 18 * side, 2, 15),
+                                         FaceAt(shaft, 18 * side, -2, 15)};
+    EXPECT_TRUE(IsSolid(RemoveFaces(shaft, faces).shape, M_PI * 400 * 30, 4)) << x;
+  }
+}
+
 TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {
   const TopoDS_Shape hole = Boolean(BooleanKind::Difference, Block(60, 60, 20), Cylinder({30, 30, 12}, 5, 20)).shape;
   const TopoDS_Shape one = Chamfer(hole, {{{EdgeAt(hole, 30, 35, 20)}, 0.9}}).shape;

@@ -742,6 +742,22 @@ TEST_F(FeatureValues, OfScrewBossesSpreadThemWithTheirHoles) {
     }
 }
 
+// The sides of the plate reach up along them.
+TEST_F(FeatureValues, OfRibsRightAcrossAPlateSpreadThem) {
+  const auto plateOf = [&](double step) {
+    ZavBody* plate = scene.Block(100, 40, 5);
+    for (int i = 0; i < 4; ++i)
+      plate = scene.Joined(plate, scene.Block({10 + i * step, 0, 4}, {13 + i * step, 40, 20}));
+    return plate;
+  };
+  const auto editor = Edit(Recognised(plateOf(20), ZavDRepBehavior::Patterns), {11.5, 20, 20});
+  SetSpacing(*editor, 25);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_EQ(editor->GetLastWarning(), nullptr);
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(plateOf(25)), 0.01);
+  EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(plateOf(25)));
+}
+
 TEST_F(FeatureValues, NeverLetASolidFallApart) {
   ZavBody* ends = scene.Joined(scene.Block(20, 20, 20), scene.Block({40, 0, 0}, {60, 20, 20}));
   ZavBody* body = Recognised(scene.Joined(ends, scene.Block({10, 0, 0}, {50, 20, 4})));

@@ -20,6 +20,7 @@
 #include <ShapeExtend.hxx>
 #include <ShapeExtend_CompositeSurface.hxx>
 #include <ShapeUpgrade_ClosedFaceDivide.hxx>
+#include <ShapeUpgrade_ShapeDivideAngle.hxx>
 #include <ShapeUpgrade_ShapeDivideClosed.hxx>
 #include <ShapeUpgrade_ShapeDivideClosedEdges.hxx>
 #include <ShapeUpgrade_SplitSurface.hxx>
@@ -258,13 +259,8 @@ class ClosedFaceDivider : public ShapeUpgrade_ClosedFaceDivide {
   Handle(ShapeUpgrade_SplitSurface) GetSplitSurfaceTool() const override { return new SurfaceSplitter; }
 };
 
-template <class Divider>
-KernelResult Divide(const TopoDS_Shape& shape) {
+KernelResult DivideBy(ShapeUpgrade_ShapeDivide& divider, const TopoDS_Shape& shape) {
   KernelResult result;
-  Divider divider(shape);
-  divider.SetNbSplitPoints(1);
-  if constexpr (std::is_same_v<Divider, ShapeUpgrade_ShapeDivideClosed>)
-    divider.SetSplitFaceTool(new ClosedFaceDivider);
   divider.SetSurfaceSegmentMode(false);
   if (!divider.Perform()) {
     result.shape = shape;
@@ -276,6 +272,15 @@ KernelResult Divide(const TopoDS_Shape& shape) {
   CompleteEdges(shape, result.shape);
   NoteReplacements(shape, divider.GetContext(), *result.history);
   return result;
+}
+
+template <class Divider>
+KernelResult Divide(const TopoDS_Shape& shape) {
+  Divider divider(shape);
+  divider.SetNbSplitPoints(1);
+  if constexpr (std::is_same_v<Divider, ShapeUpgrade_ShapeDivideClosed>)
+    divider.SetSplitFaceTool(new ClosedFaceDivider);
+  return DivideBy(divider, shape);
 }
 
 // Whether a closed face runs on in a neighbour on one and the same surface: as a general fuse leaves them, and as files
@@ -520,6 +525,11 @@ void AdmitDeviation(const TopoDS_Edge& edge, double allowed) {
     const double off = curve.Value(BRep_Tool::Parameter(end, edge)).Distance(BRep_Tool::Pnt(end));
     BRep_Builder().UpdateVertex(end, std::max(deviation, 1.01 * off));
   }
+}
+
+KernelResult DivideWideFaces(const TopoDS_Shape& shape) {
+  ShapeUpgrade_ShapeDivideAngle divider(std::numbers::pi, shape);
+  return DivideBy(divider, shape);
 }
 
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {

@@ -18,6 +18,10 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
 // itself along a line.
 KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape);
 
+// Faces that reach round more than half of their surface become two: else what a gap in them leaves would have to close
+// on itself.
+KernelResult DivideWideFaces(const TopoDS_Shape& shape);
+
 // Merges pieces of one surface across the edges between them, where the kernel can. What closes to a ring becomes two
 // halves, and nothing reaches farther round its surface than `farthest`.
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams,

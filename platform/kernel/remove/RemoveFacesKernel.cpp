@@ -1,6 +1,7 @@
 #include "RemoveFacesKernel.h"
 
 #include <BOPAlgo_RemoveFeatures.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
@@ -21,7 +22,9 @@
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "FaceGraph.h"
 #include "FaceNet.h"
+#include "FaceRange.h"
 #include "GapKernel.h"
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
@@ -345,13 +348,44 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
   return steps;
 }
 
+// Whether the faces lie in a gap of one that reaches almost all around, as a groove along a shaft can.
+bool LieInRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const FaceGraph graph(solid);
+  std::map<int, int> borders;
+  for (const TopoDS_Face& face : faces) {
+    const int own = graph.FindFace(face);
+    if (own < 0) return false;
+    for (const int link : graph.LinksOf(own)) borders[graph.Across(link, own)]++;
+  }
+  return std::any_of(borders.begin(), borders.end(), [&](const auto& border) {
+    if (border.first < 0 || border.second < 2) return false;
+    const TopoDS_Face& beside = graph.Face(border.first);
+    const GeomAbs_SurfaceType type = BRepAdaptor_Surface(beside, false).GetType();
+    const FaceRange range(beside);
+    return (type == GeomAbs_Cylinder || type == GeomAbs_Cone) && range.u2 - range.u1 > M_PI + Precision::Angular();
+  });
+}
+
+// Divided, the ring can close.
+KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  KernelResult result = DivideWideFaces(solid);
+  result.Then(Remove(result.shape, ImagesOf(faces, *result.history), nullptr, false));
+  if (!RemovalIsSound(solid, result, false)) throw CrossingOf(faces);
+  return result;
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow) {
   if (!IsSkin(body) || faces.empty()) {
     if (left && !forNow) return RemoveWhatCanGo(body, faces, *left, EditEffort::Worked() + PATIENCE_FOR_ALL);
-    const KernelResult removed = Remove(body, faces, left, forNow);
-    if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
-    return removed;
+    try {
+      const KernelResult removed = Remove(body, faces, left, forNow);
+      if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
+      return removed;
+    } catch (const KernelFailure&) {
+      if (left || forNow || faces.empty() || !LieInRing(body, faces)) throw;
+    }
+    return RemoveFromRing(body, faces);
   }
   if (left) left->clear();
   return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {

@@ -6,13 +6,14 @@
 #include "ZavRiloPatternRepeater.h"
 
 // How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is
-// (in a mirrored pattern its image does); the others are copies of it. Those that would hang over the border of what
+// (in a mirrored pattern its image does), in a ring all around the selected one; the others are copies of it. Those that would hang over the border of what
 // they stand on are left out.
 class ZavPatternUpdater : public ZavManifoldUpdater {
  public:
   // The values are read as those of an operator.
-  ZavPatternUpdater(ZavPersistentBody* body, const ZavListPtrZavCellManifoldGroup& patterns, int numOperatorId)
-      : ZavManifoldUpdater(body, {}), _Patterns(patterns), _NumOperatorId(numOperatorId) {}
+  ZavPatternUpdater(ZavPersistentBody* body, const ZavListPtrZavCellManifoldGroup& patterns,
+                    const ZavListPtrZavCellManifold& selected, int numOperatorId)
+      : ZavManifoldUpdater(body, {}), _Patterns(patterns), _Selected(selected), _NumOperatorId(numOperatorId) {}
 
   void ComputeParameters() override;
   ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
@@ -33,7 +34,10 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
   short GetKeptInstance(const ZavCellManifoldGroup* pattern) const;
   ZavPersistentBody* Modify(Edited& edited, ZavPersistentBody* body, ZavfynPersistentContext* context) const;
 
+  short GetSelectedInstance(ZavCellManifoldGroup* ring) const;
+
   ZavListPtrZavCellManifoldGroup _Patterns;
+  ZavListPtrZavCellManifold _Selected;
   int _NumOperatorId;
   std::vector<std::unique_ptr<Edited>> _Edited;  // of this run
 };

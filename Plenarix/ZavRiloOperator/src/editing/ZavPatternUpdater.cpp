@@ -14,8 +14,19 @@ using Specification = ZavPatternManifoldSpecificationAttribute;
 void ZavPatternUpdater::ComputeParameters() {
   for (ZavCellManifoldGroup* pattern : _Patterns)
     for (const auto& parameter :
-         ZavfynManifoldEditorUtilities::CreateParameters(GetBody()->GetBody()->GetLiveBody(), pattern))
+         ZavfynManifoldEditorUtilities::CreateParameters(GetBody()->GetBody()->GetLiveBody(), pattern)) {
+      parameter->SetKeptInstance(GetSelectedInstance(pattern));
       _Parameters.push_back(parameter);
+    }
+}
+
+// A ring all around begins anywhere. 0 for all others.
+short ZavPatternUpdater::GetSelectedInstance(ZavCellManifoldGroup* pattern) const {
+  const ZavCellManifoldPatternNavigator ring(GetBody()->GetBody()->GetLiveBody(), pattern);
+  if (!ring.GetSpecification().IsFullCircle()) return 0;
+  for (const ZavCellManifold* manifold : _Selected)
+    if (const short instance = ring.GetInstanceOf(manifold); instance >= 0) return instance;
+  return 0;
 }
 
 std::vector<std::unique_ptr<ZavPatternUpdater::Edited>> ZavPatternUpdater::GetEdited() const {

@@ -86,7 +86,8 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
     if (std::any_of(selected.begin(), selected.end(),
                     [&](const ZavCellManifold* manifold) { return pattern->BelongsToPattern(manifold); }))
       patterns.Append(pattern->GetNetworkGroup());
-  if (!patterns.IsEmpty()) _Updaters.push_back(std::make_unique<ZavPatternUpdater>(body, patterns, GetNumOperatorId()));
+  if (!patterns.IsEmpty())
+    _Updaters.push_back(std::make_unique<ZavPatternUpdater>(body, patterns, selected, GetNumOperatorId()));
   ZavListPtrZavCellManifoldGroup walls;
   for (const auto& offset : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldOffsetNavigators())
     if (std::any_of(selected.begin(), selected.end(),

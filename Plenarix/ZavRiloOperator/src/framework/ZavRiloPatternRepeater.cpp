@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "TopologicalBasic.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
@@ -70,18 +71,26 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   return !_ModelFaces.IsEmpty();
 }
 
-// Its borders have to lie on the body, on whichever faces.
+// Where a form stands. What sticks out of the body or has a round foot meets it there; at its ends, as those of a rib
+// right across a plate, the sides of the body only reach up along it.
+static ZavListPtrZavEdge GetFoot(const ZavListPtrZavFace& form, const ZavBody* body) {
+  ZavListPtrZavEdge borders, foot;
+  ZavRiloShapeUtilities::GetBorders(form, borders);
+  for (ZavEdge* edge : borders)
+    if (TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() <= 0) foot.Append(edge);
+  return foot.IsEmpty() ? borders : foot;
+}
+
+// Its foot has to lie on the body, on whichever faces.
 bool Repeater::HasPlace(const ZavMathTransformation& way) const {
   const ZavBody& body = *_Alone->GetBody();
   ZavListPtrZavFace model = _ModelFaces, all, near;
   model.AppendIfAbsent(_OtherSides);
   if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
-  ZavListPtrZavEdge borders;
-  ZavRiloShapeUtilities::GetBorders(model, borders);
   constexpr int Samples = 8;
   std::vector<ZavMathPoint> places;
   ZavMathBox around;
-  for (const ZavEdge* border : borders) {
+  for (const ZavEdge* border : GetFoot(model, &body)) {
     const ZavCrvLimits limits = border->GetLimits();
     for (int i = 0; i < Samples; ++i)
       places.push_back(way * border->GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));

@@ -268,11 +268,6 @@ ZavManifoldParameter* ZavRiloShapeHyperNavigator::ReplicateParameter(
   return image;
 }
 
-static bool IsFullCircle(const Specification& pattern) {
-  return pattern.GetPatternType() == Specification::Rotation &&
-         std::abs(std::abs(pattern.GetAngle()) * pattern.GetNumberOfInstances() - 2 * std::numbers::pi) < 1e-6;
-}
-
 // The number that an instance has in the pattern's image. That may count the other way round, and rings may begin
 // anywhere. Any other order is refused: the wrong instance would stay in place.
 short ZavRiloShapeHyperNavigator::GetInstanceThere(short instance, ZavCellManifoldGroup* pattern,
@@ -288,7 +283,7 @@ short ZavRiloShapeHyperNavigator::GetInstanceThere(short instance, ZavCellManifo
     const ZavCellManifoldPatternNavigator other(GetLiveBody(there[1]), image);
     numbers.push_back({own.GetInstanceOf(face), other.GetInstanceOf(there[1])});
   }
-  const bool isRing = IsFullCircle(own.GetSpecification());
+  const bool isRing = own.GetSpecification().IsFullCircle();
   for (const int way : {1, -1}) {
     if (numbers.empty() || (way < 0 && own.GetSpecification().GetPatternType() == Specification::General)) break;
     const auto around = [&](int number) { return static_cast<short>((number % count + count) % count); };
