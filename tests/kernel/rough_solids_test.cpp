@@ -4,22 +4,29 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRep_Builder.hxx>
 #include <Message.hxx>
 #include <Message_Messenger.hxx>
 #include <STEPControl_Reader.hxx>
 #include <STEPControl_Writer.hxx>
 #include <cmath>
 #include <fstream>
+#include <gp_Circ.hxx>
 #include <gp_Pln.hxx>
 #include <numbers>
 #include <regex>
 #include <sstream>
 
 #include "BlendKernel.h"
+#include "BordersKernel.h"
+#include "CollisionKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "TemporaryFile.h"
@@ -98,4 +105,23 @@ TEST(RoughSolids, LeaningWallsMoveWithTheRoundsAroundThem) {
       EXPECT_TRUE(IsValid(moved));
       EXPECT_NEAR(Volume(moved) - Volume(rough), 396 * way, 3);  // what lies behind the wall, on average
     }
+}
+
+// Rough borders pass each other in space where they cross on their face.
+TEST(RoughSolids, BordersCrossThoughOneLiesBesideTheFace) {
+  constexpr double Off = 1e-4;
+  for (const double x : {2.98, 3.02}) {
+    TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln(), 0, 40, 0, 30);
+    const gp_Circ rim(gp_Ax2(gp_Pnt(x, 15, Off), -gp::DZ()), 3);
+    BRepBuilderAPI_MakeWire hole;
+    for (const double start : {std::numbers::pi / 2, 3 * std::numbers::pi / 2})
+      hole.Add(BRepBuilderAPI_MakeEdge(rim, start, start + std::numbers::pi).Edge());
+    std::vector<TopoDS_Edge> halves;
+    for (const TopoDS_Shape& half : CellsOf(hole.Wire(), TopAbs_EDGE)) {
+      halves.push_back(TopoDS::Edge(half));
+      BRep_Builder().UpdateEdge(halves.back(), 2 * Off);
+    }
+    BRep_Builder().Add(face, hole.Wire());
+    EXPECT_EQ(BordersCross(face, halves, RoughBox(face)), x < 3);
+  }
 }

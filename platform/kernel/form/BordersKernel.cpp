@@ -3,8 +3,10 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
 #include <ElSLib.hxx>
+#include <Geom2dAPI_InterCurveCurve.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_Surface.hxx>
 #include <TopExp.hxx>
@@ -127,13 +129,27 @@ double Border::Area() const {
   return twice / 2;
 }
 
+// Whether two edges cross on the face, though they pass each other in space: rough ones lie a little beside it.
+static bool ImagesCross(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  const auto imageOf = [&](const TopoDS_Edge& edge) {
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+    return image.IsNull() ? Handle(Geom2d_TrimmedCurve)() : new Geom2d_TrimmedCurve(image, first, last);
+  };
+  const Handle(Geom2d_TrimmedCurve) first = imageOf(one), second = imageOf(other);
+  return !first.IsNull() && !second.IsNull() && Geom2dAPI_InterCurveCurve(first, second, 1e-9).NbPoints() > 0;
+}
+
 bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region) {
   TopTools_MapOfShape suspects;
   for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
-    return !a.box.IsOut(b.box) && (suspects.Contains(a.edge) || suspects.Contains(b.edge)) &&
-           !BRep_Tool::Degenerated(a.edge) && !BRep_Tool::Degenerated(b.edge) && !SharePoint(a.edge, b.edge) &&
-           NearestPoints(a.edge, b.edge).distance < Precision::Confusion();
+    if (a.box.IsOut(b.box) || (!suspects.Contains(a.edge) && !suspects.Contains(b.edge)) ||
+        BRep_Tool::Degenerated(a.edge) || BRep_Tool::Degenerated(b.edge) || SharePoint(a.edge, b.edge))
+      return false;
+    const double apart = NearestPoints(a.edge, b.edge).distance;
+    return apart < Precision::Confusion() ||
+           (apart < BRep_Tool::Tolerance(a.edge) + BRep_Tool::Tolerance(b.edge) && ImagesCross(face, a.edge, b.edge));
   };
 
   struct Candidate {
