@@ -125,3 +125,19 @@ TEST(RoughSolids, BordersCrossThoughOneLiesBesideTheFace) {
     EXPECT_EQ(BordersCross(face, halves, RoughBox(face)), x < 3);
   }
 }
+
+TEST(RoughSolids, TheBevelOfAPinGoesWithItsEnd) {
+  const TopoDS_Shape rim = BRepPrimAPI_MakeCone(gp_Ax2(gp_Pnt(0, 0, 10), gp::DZ()), 11, 9, 2).Solid();
+  const TopoDS_Shape pin = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(11, 10).Solid(), rim);
+  for (const double degrees : {7, 24, 41, 58, 75, 92}) {
+    const TopoDS_Shape rough = FromFile(pin, degrees, 3);
+    const auto at = [&](double x, double y, double z) {
+      return FaceAt(rough, gp_Pnt(x, y, z).Transformed(Turned(degrees)));
+    };
+    const BevelToKeep bevel{{at(0, 10, 11), at(0, -10, 11)}, {{at(1, 1, 12)}, {at(0, 11, 5), at(0, -11, 5)}}};
+    gp_Trsf move;
+    move.SetTranslation(gp_Vec(0, 0, 0.3).Transformed(Turned(degrees)));
+    const TopoDS_Shape moved = MoveFaces(rough, {at(1, 1, 12)}, move, true, {bevel}).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(rough) + std::numbers::pi * 121 * 0.3, FaceCount(rough), 0.5)) << degrees;
+  }
+}

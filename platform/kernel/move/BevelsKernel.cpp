@@ -207,10 +207,13 @@ std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place
 }
 
 bool Bevels::Fits(const Strip& strip, const Sheet& next) {
+  double rough = 0;  // where its borders lay no better
+  for (int link : _Changes.graph.LinksOf(strip.face))
+    rough = std::max(rough, 2 * BRep_Tool::Tolerance(_Changes.Link(link).edge));
   return std::all_of(strip.places.begin(), strip.places.end(), [&](const Place& place) {
     const BevelSection section = Find(strip, place).first;
     return std::all_of(std::begin(section.ends), std::end(section.ends), [&](const gp_Pnt& end) {
-      return std::abs(next.FootOf(end, _Changes.OldParameter(place.link, strip.face, 0.5)).distance) < FITS;
+      return std::abs(next.FootOf(end, _Changes.OldParameter(place.link, strip.face, 0.5)).distance) < FITS + rough;
     });
   });
 }
@@ -229,8 +232,9 @@ bool Bevels::Set(int face, FaceChange change) {
 }
 
 bool Bevels::AreHalves(const Strip& one, const Strip& other) const {
+  constexpr double Same = 1e-6;
   return one.bevel == other.bevel &&
-         BRep_Tool::Surface(_Changes.graph.Face(one.face)) == BRep_Tool::Surface(_Changes.graph.Face(other.face));
+         OnSameSurface(_Changes.graph.Face(one.face), _Changes.graph.Face(other.face), Same);
 }
 
 // Pieces of its plane that were cut off by what lies beside it.
@@ -258,7 +262,11 @@ bool Bevels::Follow(int index) {
   for (const Strip& other : _Strips) {
     if (&other == &strip) break;
     const FaceChange* change = AreHalves(strip, other) ? _Changes.Of(other.face) : nullptr;
-    if (change && Fits(strip, _Changes.SheetOf(other.face))) return Set(strip.face, FaceChange(*change));
+    if (!change || !Fits(strip, _Changes.SheetOf(other.face))) continue;
+    FaceChange same = *change;
+    same.sameParameters &= BRep_Tool::Surface(_Changes.graph.Face(strip.face)) ==
+                           BRep_Tool::Surface(_Changes.graph.Face(other.face));  // it may begin elsewhere
+    return Set(strip.face, std::move(same));
   }
   FaceChange change = Find(strip, strip.places.front()).second;
   if (!Fits(strip, Sheet(change.support.surface)))

@@ -637,7 +637,9 @@ std::vector<TopoDS_Face> FreeRoundsBeside(const TopoDS_Shape& solid, const std::
     const int index = graph.FindFace(face);
     if (index < 0) return {};
     for (const TopoDS_Face& round : smoothlyBeside(index))
-      if (isFreeRound(round) && std::ranges::none_of(smoothlyBeside(graph.FindFace(round)), isFreeRound))
+      if (isFreeRound(round) && std::ranges::none_of(smoothlyBeside(graph.FindFace(round)), [&](const auto& next) {
+            return isFreeRound(next) && !OnSameSurface(next, round);  // its other half may be
+          }))
         rounds.push_back(round);
   }
   return rounds;

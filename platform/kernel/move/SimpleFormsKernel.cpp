@@ -29,6 +29,14 @@ bool IsFree(const TopoDS_Face& face) {
   return !surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
 }
 
+// How far a face may lie beside what it is in truth: as far as its borders do.
+double RoughnessOf(const TopoDS_Face& face) {
+  double rough = EXACT;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    rough = std::max(rough, BRep_Tool::Tolerance(TopoDS::Edge(edge.Current())));
+  return std::min(rough, LengthTolerance);
+}
+
 bool HasPole(const TopoDS_Face& face) {
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
     if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return true;
@@ -60,10 +68,11 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   for (const int index : Around(graph, faces, rings)) {
     const TopoDS_Face& face = graph.Face(index);
     if (!IsFree(face) || HasPole(face)) continue;
-    const SurfaceForm form = FormOf(face, EXACT);
+    const double rough = RoughnessOf(face);
+    const SurfaceForm form = FormOf(face, rough);
     if (form.kind == SurfaceKind::Free) continue;
     auto known = std::find_if(forms.begin(), forms.end(),
-                              [&](const auto& each) { return SameSurface(each.first, form, EXACT); });
+                              [&](const auto& each) { return SameSurface(each.first, form, rough); });
     if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, FrameBehind(form, face))});
     surfaces[index] = known->second;
   }

@@ -658,7 +658,7 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     const Sheet& rolled = changes.SheetOf(contact.tube);
     return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
   };
-  if (Touch(changes, link, touched, LengthTolerance / 10 + ToleranceAt(changes, link))) return CurveThrough(touched);
+  if (Touch(changes, link, touched, LengthTolerance / 10 + 3 * ToleranceAt(changes, link))) return CurveThrough(touched);
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }
