@@ -89,6 +89,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
                                                       ZavPersistentBody& body, bool foundFromBothSupports) const;
 
   ZavListPtrZavEdge GetErasedEdges(ZavPersistentBody& body) const;
+  void RemoveCorners(const ZavRiloBoneFollower& follower, ZavListPtrZavFace& faces) const;
   bool WasSharp(ZavEdge* edge, ZavPersistentBody& body) const;
   bool WouldRunOverSharpEdges(const RibbonPlaces& places, ZavPersistentBody& body) const;
 

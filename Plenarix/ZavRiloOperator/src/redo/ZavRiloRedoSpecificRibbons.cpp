@@ -355,6 +355,18 @@ class Rematch {
 
 }  // namespace
 
+// Patches that grew out of a fillet's edge where others met it: the ball did not roll along them.
+void ZavRiloRedoSpecificRibbons::RemoveCorners(const ZavRiloBoneFollower& follower, ZavListPtrZavFace& faces) const {
+  const ZavBoneFillet* fillet = follower.GetBoneManifold()->GetAsBoneFillet();
+  if (!fillet || !fillet->IsConstant()) return;
+  const double radius = ZavRiloFilletUtilities::GetTargetRadius(fillet, GetNumOperatorId(), GetWantedValues());
+  ZavListPtrZavFace rolled;
+  for (ZavFace* face : faces)
+    if (face->GetSurface()->GetCanonicalType() != 0 || ZavRiloFilletUtilities::IsRolled(*face, radius))
+      rolled.Append(face);
+  if (!rolled.IsEmpty()) faces = rolled;
+}
+
 void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalList& journal) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody &initial = GetInitialBodyWithAllFeatures(), &result = *GetRedoResult();
@@ -368,6 +380,7 @@ void ZavRiloRedoSpecificRibbons::RematchFollowedManifolds(const ZavHoxJournalLis
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(
         own, each->GetInitialPersistentBodyWithContextualFeature(), &initial, olds);
     infra.GetListOfPersistentFacesRepresentation(each->GetAsBoneFollower()->GetFilletedPFaces(), &result, news);
+    RemoveCorners(*each->GetAsBoneFollower(), news);
     rematch.Expect(olds, news, true);
     rest.AppendIfAbsent(olds);
     corners.Remove(news);
