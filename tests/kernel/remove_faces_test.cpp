@@ -123,14 +123,24 @@ TEST(RemoveFaces, LetsRoundsMeetInACorner) {
 // Two curves run through the point where round tops cross; only one of them is the mitre.
 TEST(RemoveFaces, FindsTheMitreBetweenRounds) {
   const TopoDS_Shape block = Block(100, 60, 40);
-  const TopoDS_Shape mitred = Fillet(block, {{{EdgeAt(block, 50, 0, 40)}, 5}, {{EdgeAt(block, 100, 30, 40)}, 5}}).shape;
-  const TopoDS_Shape round = Fillet(mitred, {{{EdgeAt(mitred, 100, 0, 10)}, 3}}).shape;
-  std::vector<TopoDS_Face> blends;
-  for (const TopoDS_Face& face : RoundFaces(round))
-    if (std::abs(FormOf(face).radius - 5) > 1e-6) blends.push_back(face);
-  ASSERT_EQ(blends.size(), size_t(FaceCount(round) - FaceCount(mitred)));
-  const TopoDS_Shape result = RemoveFaces(round, blends).shape;
-  EXPECT_TRUE(IsSolid(result, Volume(mitred), FaceCount(mitred), 0.001));
+  const struct {
+    std::vector<gp_Pnt> mitred;
+    double radius;
+    gp_Pnt over;
+    double smaller;
+  } cases[] = {{{{50, 0, 40}, {100, 30, 40}}, 5, {100, 0, 10}, 3},
+               {{{50, 60, 40}, {100, 60, 20}, {100, 0, 20}}, 3.4, {50, 0, 40}, 1.7}};
+  for (const auto& each : cases) {
+    FilletRibbon large{{}, each.radius};
+    for (const gp_Pnt& at : each.mitred) large.edges.push_back(EdgeAt(block, at));
+    const TopoDS_Shape mitred = Fillet(block, {large}).shape;
+    const TopoDS_Shape round = Fillet(mitred, {{{EdgeAt(mitred, each.over)}, each.smaller}}).shape;
+    std::vector<TopoDS_Face> blends;
+    for (const TopoDS_Face& face : RoundFaces(round))
+      if (std::abs(FormOf(face).radius - each.radius) > 1e-6) blends.push_back(face);
+    ASSERT_EQ(blends.size(), size_t(FaceCount(round) - FaceCount(mitred)));
+    EXPECT_TRUE(IsSolid(RemoveFaces(round, blends).shape, Volume(mitred), FaceCount(mitred), 0.001)) << each.radius;
+  }
 }
 
 // The arc between the rounds ends on the bevel and goes on to the corner.

@@ -274,13 +274,15 @@ int GapSearch::SenseOf(const Front& front, const gp_Pnt& from) const {
 // How far the curve of a front lies off the middle between the old borders of its two faces, near its start, as a share
 // of the way between them.
 double GapSearch::DistanceToMiddle(const Front& front) const {
+  const gp_Pnt start = front.curve->Value(front.t);
   const auto distanceTo = [&](int side, const gp_Pnt& point) {
     double least = 1e100;
-    for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[side])) least = std::min(least, sample.Distance(point));
+    for (const gp_Pnt& sample : _Rim.SamplesOf(front.faces[side]))
+      if (sample.Distance(start) > GapTolerance)
+        least = std::min(least, sample.Distance(point));  // else they meet there
     return least;
   };
-  const gp_Pnt start = front.curve->Value(front.t);
-  const double reach = std::min(distanceTo(0, start), distanceTo(1, start));
+  const double reach = std::max(std::min(distanceTo(0, start), distanceTo(1, start)), _Rim.Width() / 2);
   const double speed = std::max(front.curve->DN(front.t, 1).Magnitude(), 1e-9);
   double sum = 0;
   for (const double share : {-1., -0.5, 0.5, 1.}) {
