@@ -742,6 +742,26 @@ TEST_F(FeatureValues, OfScrewBossesSpreadThemWithTheirHoles) {
     }
 }
 
+TEST_F(FeatureValues, OfABoreThroughSeveralRibsReachAllAndGoWithThem) {
+  const auto ribsOf = [&](double step, double radius) {
+    ZavBody* wall = scene.Block(5, 100, 100);
+    for (int i = 0; i < 3; ++i) wall = scene.Joined(wall, scene.Block({4, 20, 15 + i * step}, {60, 80, 20 + i * step}));
+    return scene.Cut(wall, scene.Cylinder(40, 50, radius, 100));
+  };
+  ZavBody* body = Recognised(ribsOf(20, 5), ZavDRepBehavior::Patterns);
+  const auto bore = Edit(body, {45, 50, 37});
+  EXPECT_EQ(ValueOf(*bore, Key::CylinderRadius)->SetValue(8), S_OK);
+  ASSERT_EQ(bore->Run(), 0) << bore->GetLastErrorText();
+  EXPECT_NEAR(Volume(bore->GetResult()), Volume(ribsOf(20, 8)), 0.01);
+  const auto rib = Edit(body, {60, 50, 17});
+  ZavListPtrZavManifoldParameter parameters;
+  rib->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (auto* step = each->GetAs<ZavManifoldVector>()) step->SetValue({0, 0, 30});
+  ASSERT_EQ(rib->Run(), 0) << rib->GetLastErrorText();
+  EXPECT_NEAR(Volume(rib->GetResult()), Volume(ribsOf(30, 5)), 0.01);
+}
+
 // The sides of the plate reach up along them.
 TEST_F(FeatureValues, OfRibsRightAcrossAPlateSpreadThem) {
   const auto plateOf = [&](double step) {

@@ -50,7 +50,7 @@ std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
   std::vector<ZavPrPattern> patterns;
   std::vector<Pattern> inOrder = RecognisePatterns(graph, closed);
   std::erase_if(inOrder, [](const Pattern& one) { return one.kind == PatternKind::Loose; });
-  for (const Pattern& found : JoinCarried(std::move(inOrder), closed))
+  for (const Pattern& found : JoinCarried(inOrder, closed))
     patterns.push_back(ZavPrPattern(body, found, closed));
 
   // Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,

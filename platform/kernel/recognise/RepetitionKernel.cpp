@@ -256,50 +256,84 @@ bool StandsOn(const FormFeature& feature, int other, const std::vector<FormFeatu
          });
 }
 
-// The member of a pattern that stands on each one of another; nothing unless they repeat alike.
-std::vector<int> CarriedBy(const Pattern& below, const Pattern& above, const std::vector<FormFeature>& features) {
-  std::vector<int> carried(below.members.size(), -1);
-  if (above.members.size() != below.members.size()) return {};
-  for (const int member : above.members) {
-    const auto on = std::find_if(below.members.begin(), below.members.end(),
-                                 [&](int other) { return StandsOn(features[member], other, features); });
-    if (on == below.members.end()) return {};
-    int& there = carried[static_cast<size_t>(on - below.members.begin())];
-    if (there >= 0) return {};
-    there = member;
+// Finds what stands on the members of patterns.
+class Carrying {
+ public:
+  Carrying(const std::vector<Pattern>& patterns, const std::vector<FormFeature>& features)
+      : _Patterns(patterns), _Features(features), _Gone(patterns.size()) {
+    for (const FormFeature& feature : features) _Middles.push_back(MiddleOf(feature));
   }
-  const gp_Pnt first = MiddleOf(features[carried[0]]);
-  for (size_t i = 0; i < carried.size(); ++i)
-    if (first.Transformed(below.places[i]).Distance(MiddleOf(features[carried[i]])) > NearMark) return {};
-  return carried;
-}
+
+  std::vector<Pattern> Run() {
+    for (size_t below = 0; below < _Patterns.size(); ++below)
+      for (int feature = 0; !_Gone[below] && feature < int(_Features.size()); ++feature)
+        if (Carry(below, feature)) feature = -1;  // others may stand on that one
+    std::vector<Pattern> left;
+    for (size_t i = 0; i < _Patterns.size(); ++i)
+      if (!_Gone[i]) left.push_back(std::move(_Patterns[i]));
+    return left;
+  }
+
+ private:
+  static bool Holds(const std::vector<int>& list, int feature) {
+    return std::find(list.begin(), list.end(), feature) != list.end();
+  }
+  bool StandsOnMember(int feature, const Pattern& below, size_t member) const {
+    const auto standsOn = [&](int other) { return StandsOn(_Features[feature], other, _Features); };
+    const bool carries = !below.carried.empty();
+    return standsOn(below.members[member]) ||
+           (carries && std::any_of(below.carried[member].begin(), below.carried[member].end(), standsOn));
+  }
+  // The same feature on each member; nothing unless all have it.
+  std::vector<int> ImagesOf(const Pattern& below, int feature) const {
+    std::vector<int> images{feature};
+    for (size_t member = 1; member < below.members.size(); ++member) {
+      const gp_Pnt there = _Middles[feature].Transformed(below.places[member]);
+      for (int other = 0; other < int(_Features.size()) && images.size() == member; ++other)
+        if (_Middles[other].Distance(there) < NearMark && _Features[other].kind == _Features[feature].kind &&
+            HaveSameRadii(feature, other) && StandsOnMember(other, below, member))
+          images.push_back(other);
+      if (images.size() == member) return {};
+    }
+    return images;
+  }
+  bool HaveSameRadii(int one, int other) const {
+    return std::equal(_Features[one].radii.begin(), _Features[one].radii.end(), _Features[other].radii.begin(),
+                      _Features[other].radii.end(), Same);
+  }
+  bool Carry(size_t below, int feature) {
+    Pattern& pattern = _Patterns[below];
+    if (Holds(pattern.members, feature) || (!pattern.carried.empty() && Holds(pattern.carried[0], feature)) ||
+        !StandsOnMember(feature, pattern, 0))
+      return false;
+    const std::vector<int> images = ImagesOf(pattern, feature);
+    if (images.empty()) return false;
+    // Several on one member repeat there, too. Nothing can be in two patterns.
+    std::vector<size_t> replaced;
+    for (size_t i = 0; i < _Patterns.size(); ++i) {
+      if (_Gone[i] || i == below) continue;
+      const std::vector<int>& members = _Patterns[i].members;
+      const auto isImage = [&](int member) { return Holds(images, member); };
+      if (std::none_of(members.begin(), members.end(), isImage)) continue;
+      if (!std::all_of(members.begin(), members.end(), isImage)) return false;
+      replaced.push_back(i);
+    }
+    for (const size_t i : replaced) _Gone[i] = true;
+    pattern.carried.resize(images.size());
+    for (size_t i = 0; i < images.size(); ++i) pattern.carried[i].push_back(images[i]);
+    return true;
+  }
+
+  std::vector<Pattern> _Patterns;
+  const std::vector<FormFeature>& _Features;
+  std::vector<bool> _Gone;  // those that others carry
+  std::vector<gp_Pnt> _Middles;
+};
 
 }  // namespace
 
-std::vector<Pattern> JoinCarried(std::vector<Pattern> patterns, const std::vector<FormFeature>& features) {
-  for (bool joined = true; joined;) {
-    joined = false;
-    for (size_t above = 0; above < patterns.size() && !joined; ++above)
-      for (size_t below = 0; below < patterns.size() && !joined; ++below) {
-        const std::vector<int> carried =
-            above == below ? std::vector<int>() : CarriedBy(patterns[below], patterns[above], features);
-        if (carried.empty()) continue;
-        Pattern& pattern = patterns[below];
-        pattern.carried.resize(pattern.members.size());
-        for (size_t i = 0; i < carried.size(); ++i) {
-          const std::vector<int>& members = patterns[above].members;
-          const size_t there =
-              static_cast<size_t>(std::find(members.begin(), members.end(), carried[i]) - members.begin());
-          pattern.carried[i].push_back(carried[i]);
-          if (patterns[above].carried.empty()) continue;
-          const std::vector<int>& further = patterns[above].carried[there];
-          pattern.carried[i].insert(pattern.carried[i].end(), further.begin(), further.end());
-        }
-        patterns.erase(patterns.begin() + static_cast<long>(above));
-        joined = true;
-      }
-  }
-  return patterns;
+std::vector<Pattern> JoinCarried(const std::vector<Pattern>& patterns, const std::vector<FormFeature>& features) {
+  return Carrying(patterns, features).Run();
 }
 
 }  // namespace kernel

@@ -26,7 +26,7 @@ struct Pattern {
 
 // Equal features on the same bases, two or more.
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features);
-// Patterns whose members stand on those of another one, each at the same place, become part of that.
-std::vector<Pattern> JoinCarried(std::vector<Pattern> patterns, const std::vector<FormFeature>& features);
+// What stands on each member of a pattern at the same place becomes part of it.
+std::vector<Pattern> JoinCarried(const std::vector<Pattern>& patterns, const std::vector<FormFeature>& features);
 
 }  // namespace kernel
