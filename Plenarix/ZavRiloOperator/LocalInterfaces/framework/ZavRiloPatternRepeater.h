@@ -33,6 +33,7 @@ class ZavRiloPatternRepeater {
 
  private:
   ZavRiloInfra& GetInfra() const;
+  bool Refuse(const ZavListPtrZavFace& faces) const;
   ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input
   ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) const;
 

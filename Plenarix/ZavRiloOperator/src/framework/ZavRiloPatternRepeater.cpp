@@ -10,6 +10,7 @@
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavTopRepeatFaces.h"
 
@@ -46,6 +47,21 @@ static ZavListPtrZavFace WithFacesBetween(const ZavListPtrZavFace& faces, const 
   return all;
 }
 
+// Without some of its holes or bosses a body reaches no farther than with them: else a part of its own sides has gone.
+static bool HasRoomFor(const ZavBody& body, const ZavBody& without) {
+  ZavMathBox room = body.GetBoundingBox();
+  room.Inflate(0.01 * room.GetDiagonal());
+  return room.IsContaining(without.GetBoundingBox());
+}
+
+// Always false.
+bool Repeater::Refuse(const ZavListPtrZavFace& faces) const {
+  ZavTopOpInError error("TopOpIntBadTopology");
+  error.AddParameter("The instances of the pattern cannot be told from the faces beside them.");
+  GetInfra().SetLastError(error.Clone(), ZavListPtrZavCell(faces));
+  return false;
+}
+
 bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   ZavListPtrZavFace others;
   for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
@@ -65,10 +81,11 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
     _Alone = GetInfra().RunTopOperator(op.get(), {body}, _Context);
   }
   if (!_Alone) return false;
+  if (!HasRoomFor(*body->GetBody(), *_Alone->GetBody())) return Refuse(others);
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
   _ModelFaces = Follow(model, _Input, _Alone);
   _OtherSides = Follow(OtherSides(model), _Input, _Alone).Difference(_ModelFaces);
-  return !_ModelFaces.IsEmpty();
+  return !_ModelFaces.IsEmpty() || Refuse(model);
 }
 
 // Where a form stands. What sticks out of the body or has a round foot meets it there; at its ends, as those of a rib
