@@ -31,6 +31,34 @@ bool RibbonsInPlace::StandsAlone(const ZavDeclarativeManifold* ribbon, const Zav
   });
 }
 
+static ZavListPtr<ZavSurface> CylindersOf(const ZavListPtrZavFace& faces) {
+  ZavListPtr<ZavSurface> cylinders;
+  for (const ZavFace* face : faces)
+    if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder) cylinders.AppendIfAbsent(face->GetSurface());
+  return cylinders;
+}
+
+// As the round at the foot of a step that is as high as its two rounds. A side would come up between them, or go.
+// Others only cross the round that they lean on.
+static bool RunsAlongRound(const ZavDeclarativeManifold* ribbon) {
+  ZavListPtrZavCellManifold sides[2];
+  ZavListPtrZavFace own, beside;
+  ZavRiloBoneUtilities::GetSupports(ribbon, sides[0], sides[1]);
+  for (const auto& side : sides)
+    for (const ZavCellManifold* manifold : side)
+      if (ZavCast<const ZavBoneFillet>(manifold->GetDeclarativeManifold())) manifold->GetFaces(beside);
+  ribbon->GetFaces(own);
+  for (const ZavSurface* one : CylindersOf(own))
+    for (const ZavSurface* other : CylindersOf(beside)) {
+      ZavMathAxis first, second;
+      constexpr double Same = 1e-3;  // radians
+      if (one->GetAxisSystem(first) && other->GetAxisSystem(second) &&
+          first.GetThirdDirection().IsParallel(second.GetThirdDirection(), Same))
+        return true;
+    }
+  return false;
+}
+
 bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavBody& body) {
   const ZavManifoldValue* size = changed.GetAs<ZavManifoldValue>();
   const int key = changed.GetKey();
@@ -40,7 +68,8 @@ bool RibbonsInPlace::CanTake(const ZavManifoldParameter& changed, const ZavBody&
       key == Key::ChamferFirst || key == Key::ChamferSecond ? changed.GetDeclaration()->GetAsBoneChamfer() : nullptr;
   const bool isKnown =
       chamfer && (chamfer->GetDefinition().type == TwoLengths || chamfer->GetDefinition().type == LengthAndAngle);
-  return key == Key::FilletRadius || (isKnown && StandsAlone(changed.GetDeclaration(), body));
+  return (key == Key::FilletRadius && !RunsAlongRound(changed.GetDeclaration())) ||
+         (isKnown && StandsAlone(changed.GetDeclaration(), body));
 }
 
 ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavListPtrZavManifoldParameter& changed,
