@@ -1,19 +1,14 @@
 #include "BlendKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepLib.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
-#include <cmath>
-#include <map>
 #include <optional>
 #include <set>
 
@@ -27,6 +22,8 @@
 #include "GainKernel.h"
 #include "InputGuard.h"
 #include "PartKernel.h"
+#include "RefusedRoundsKernel.h"
+#include "RibbonGroups.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
 #include "SimpleFormsKernel.h"
@@ -46,13 +43,6 @@ void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
     if (link < 0 || graph.Links()[link].second < 0 || graph.Links()[link].crowded)
       throw KernelFailure("the edge does not lie between two faces of the solid", {edge});
   }
-}
-
-template <class Ribbon>
-std::vector<TopoDS_Shape> EdgesOf(const std::vector<Ribbon>& ribbons) {
-  std::vector<TopoDS_Shape> edges;
-  for (const Ribbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
-  return edges;
 }
 
 // Edges that an earlier edge of the same call reached by smooth continuation are on its contour already.
@@ -173,11 +163,6 @@ KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result) {
   return result;
 }
 
-void Follow(FilletRibbon&, const BRepTools_History&) {}
-void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
-  for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
-}
-
 // `blend` on the solid with short edges beside the ends of the ribbons.
 template <class Ribbon, class Blend>
 std::optional<KernelResult> WithShortEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
@@ -192,54 +177,6 @@ std::optional<KernelResult> WithShortEnds(const TopoDS_Shape& solid, const FaceG
   ends.cut.Then(*result);
   ends.cut.Then(WithoutCuts(ends.cut.shape, ends.vertices));
   return ends.cut;
-}
-
-template <class Ribbon>
-KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribbons,
-                       const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
-  return WorkAsSolid(skin, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
-    std::vector<Ribbon> now = ribbons;
-    for (Ribbon& ribbon : now) {
-      for (TopoDS_Edge& edge : ribbon.edges) edge = TopoDS::Edge(ImageOf(edge, way));
-      Follow(ribbon, way);
-    }
-    const KernelResult blended = blend(solid, now);
-    for (const TopoDS_Edge& border : FreeEdges(skin))
-      for (const TopoDS_Shape& made : blended.history->Generated(ImageOf(border, way)))
-        if (made.ShapeType() == TopAbs_FACE) throw KernelFailure("the edges run on smoothly into a border", {border});
-    return blended;
-  });
-}
-
-// What stands beside each other in a body: solids, skins, wires.
-std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& body) {
-  if (body.ShapeType() > TopAbs_COMPSOLID) return {body};
-  std::vector<TopoDS_Shape> parts;
-  for (TopoDS_Iterator it(body); it.More(); it.Next())
-    for (const TopoDS_Shape& part : PartsOf(it.Value())) parts.push_back(part);
-  return parts;
-}
-
-// An edit may have cut a body into several solids; others have skins beside them.
-template <class Ribbon>
-KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vector<Ribbon>& ribbons,
-                        const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
-  KernelResult steps;
-  BRep_Builder builder;
-  TopoDS_Compound all;
-  builder.MakeCompound(all);
-  for (const TopoDS_Shape& part : parts) {
-    TopTools_IndexedMapOfShape edges;
-    TopExp::MapShapes(part, TopAbs_EDGE, edges);
-    std::vector<Ribbon> own = ribbons;
-    for (Ribbon& ribbon : own)
-      std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !edges.Contains(edge); });
-    std::erase_if(own, [](const Ribbon& ribbon) { return ribbon.edges.empty(); });
-    if (!own.empty()) steps.Then(blend(part, own));
-    builder.Add(all, own.empty() ? part : steps.shape);
-  }
-  steps.shape = all;
-  return steps;
 }
 
 // Whether nothing that needs a bevel continues an edge. The mitre between two rounds fades out.
@@ -336,165 +273,6 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
 }
 
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
-
-// Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.
-std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
-                                const TopoDS_Face& other, double radius) {
-  const TopoDS_Edge& edge = graph.Links()[link].edge;
-  const double parameter = ParameterAt(edge, share), bend = BendAt(graph, link, share);
-  const gp_Vec normal = OutwardNormal(face, ParameterOn(face, edge, parameter));
-  const gp_Vec across = OutwardNormal(other, ParameterOn(other, edge, parameter));
-  const gp_Vec inwards = (normal * normal.Dot(across) - across) * (bend > 0 ? 1 : -1);
-  if (inwards.Magnitude() < SmoothAngle) return {};
-  const gp_Vec way = inwards.Normalized() * (radius * std::tan(std::abs(bend) / 2));
-  return BRepAdaptor_Curve(edge).Value(parameter).Translated(way);
-}
-
-// Whether the ball that rolls along an edge would only turn on the spot, so that its way on the face is a point.
-bool TurnsOnTheSpot(const FaceGraph& graph, int link, const TopoDS_Face& face, const TopoDS_Face& other,
-                    double radius) {
-  constexpr int STEPS = 4;
-  std::optional<gp_Pnt> start;
-  for (int i = 0; i <= STEPS; i++) {
-    const auto contact = ContactAt(graph, link, double(i) / STEPS, face, other, radius);
-    if (!contact) return false;
-    if (!start) start = contact;
-    if (start->Distance(*contact) > LengthTolerance) return false;
-  }
-  return true;
-}
-
-// Whether a point is a corner of a face where this really ends.
-bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
-  return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
-    if (KindOfEdge(graph, link) == EdgeKind::Smooth) return false;
-    const TopoDS_Edge& edge = graph.Links()[link].edge;
-    return BRep_Tool::Pnt(TopExp::FirstVertex(edge)).Distance(point) < LengthTolerance ||
-           BRep_Tool::Pnt(TopExp::LastVertex(edge)).Distance(point) < LengthTolerance;
-  });
-}
-
-// Whether a point lies beyond a face and all that continue it smoothly, or just in a corner of it.
-// Where a leaning wall goes over into a round one, the point lies beside that.
-bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radius) {
-  constexpr double BESIDE = 0.1;
-  std::vector<int> reached{face};
-  for (size_t i = 0; i < reached.size(); i++) {
-    const SurfaceFoot foot = ProjectOnSurface(graph.Face(reached[i]), point);
-    const int place = foot.distance < BESIDE * radius ? LocateInFace(graph.Face(reached[i]), foot.parameter) : 1;
-    if (place < 0 || (place == 0 && !IsOuterCorner(graph, reached[i], point))) return false;
-    for (int link : graph.LinksOf(reached[i])) {
-      const int next = graph.Across(link, reached[i]);
-      if (next >= 0 && std::ranges::find(reached, next) == reached.end() && KindOfEdge(graph, link) == EdgeKind::Smooth)
-        reached.push_back(next);
-    }
-  }
-  return true;
-}
-
-// Where a side is too narrow for the ball, this rolls over its far border. The builder never finds its way past a joint
-// of two such faces: it gives up, or follows an edge or a face that is not there.
-void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
-  const auto meet = [&](int a, int b) {
-    return std::ranges::any_of(graph.LinksOf(a), [&](int link) {
-      return graph.Across(link, a) == b && KindOfEdge(graph, link) == EdgeKind::Smooth;
-    });
-  };
-  for (const TopoDS_Edge& edge : ribbon.edges) {
-    const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
-    if (chain.size() < 2) continue;
-    const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
-    std::map<int, std::vector<int>> tooNarrow;  // by corner
-    for (const TopoDS_Edge& next : chain) {
-      const int index = graph.FindLink(next);
-      if (KindOfEdge(graph, index) != kind) continue;  // below what hangs over a side, the round is parted
-      const FaceGraph::Link& link = graph.Links()[index];
-      for (const auto& [side, across] : {std::pair(link.first, link.second), std::pair(link.second, link.first)})
-        for (const auto& [corner, share] : {std::pair(link.start, 0.), std::pair(link.end, 1.)}) {
-          const auto contact = ContactAt(graph, index, share, graph.Face(side), graph.Face(across), ribbon.radius);
-          if (!contact || !IsBeyond(graph, side, *contact, ribbon.radius)) continue;
-          std::vector<int>& others = tooNarrow[corner];
-          const auto isJoint = [&](int other) {
-            return other != side && meet(other, side) && (IsFlat(graph.Face(other)) || IsFlat(graph.Face(side)));
-          };
-          if (std::ranges::any_of(others, isJoint))
-            throw KernelFailure("the faces beside the edge are too narrow for its round", {next});
-          others.push_back(side);
-        }
-    }
-  }
-}
-
-// Around a corner that is rounded at 3, a round of 3 is a piece of a sphere. The builder knows that of planes,
-// cylinders and cones; on other surfaces it searches without end for a place where the way of the ball has a length.
-void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
-  const auto isSimple = [](const TopoDS_Face& face) { return BRepAdaptor_Surface(face).GetType() <= GeomAbs_Cone; };
-  for (const TopoDS_Edge& edge : ribbon.edges)
-    for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
-      const int link = graph.FindLink(next);
-      const TopoDS_Face &first = graph.Face(graph.Links()[link].first),
-                        &second = graph.Face(graph.Links()[link].second);
-      if (isSimple(first) && isSimple(second)) continue;
-      if (TurnsOnTheSpot(graph, link, first, second, ribbon.radius) ||
-          TurnsOnTheSpot(graph, link, second, first, ribbon.radius))
-        throw KernelFailure("a free-form edge is bent at the radius of its round", {next});
-    }
-}
-
-template <class Ribbon>
-KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ribbon>>& groups,
-                     const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
-  KernelResult steps;
-  steps.shape = solid;
-  for (const std::vector<Ribbon>& group : groups) {
-    std::vector<Ribbon> now;
-    TopTools_IndexedMapOfShape left;
-    TopExp::MapShapes(steps.shape, TopAbs_EDGE, left);
-    for (Ribbon ribbon : group) {
-      ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
-      std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !left.Contains(edge); });
-      if (ribbon.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
-      Follow(ribbon, *steps.history);
-      now.push_back(ribbon);
-    }
-    if (now.empty()) continue;
-    try {
-      steps.Then(blend(steps.shape, now));
-    } catch (const KernelFailure& failure) {
-      if (&group == &groups.front()) throw;
-      throw KernelFailure(failure.what(), EdgesOf(group));  // what it names is not in the input
-    }
-  }
-  return steps;
-}
-
-// Ribbons that cannot touch. The builder looks at all edges of a large face again for each ribbon on it, so that many
-// groups are built sooner one by one, on what lies around each.
-template <class Ribbon>
-std::vector<std::vector<Ribbon>> GroupsApart(const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach) {
-  constexpr size_t FEW = 50;
-  if (ribbons.size() <= FEW) return {ribbons};
-  std::vector<std::pair<Bnd_Box, std::vector<Ribbon>>> groups;
-  for (const Ribbon& ribbon : ribbons) {
-    std::pair<Bnd_Box, std::vector<Ribbon>> joined{{}, {ribbon}};
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) joined.first.Add(BoxOf(next));
-    joined.first.Enlarge(2 * reach);
-    for (size_t i = 0; i < groups.size();)
-      if (groups[i].first.IsOut(joined.first)) {
-        i++;
-      } else {
-        joined.first.Add(groups[i].first);
-        joined.second.insert(joined.second.begin(), groups[i].second.begin(), groups[i].second.end());
-        groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(i));
-        i = 0;  // it may reach further now
-      }
-    groups.push_back(std::move(joined));
-  }
-  std::vector<std::vector<Ribbon>> apart;
-  for (auto& [box, members] : groups) apart.push_back(std::move(members));
-  return apart;
-}
 
 std::vector<ChamferRibbon> EdgeByEdge(const std::vector<ChamferRibbon>& ribbons) {
   std::vector<ChamferRibbon> each;

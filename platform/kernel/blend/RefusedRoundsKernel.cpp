@@ -1,0 +1,121 @@
+#include "RefusedRoundsKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <algorithm>
+#include <cmath>
+#include <map>
+#include <optional>
+
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.
+std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
+                                const TopoDS_Face& other, double radius) {
+  const TopoDS_Edge& edge = graph.Links()[link].edge;
+  const double parameter = ParameterAt(edge, share), bend = BendAt(graph, link, share);
+  const gp_Vec normal = OutwardNormal(face, ParameterOn(face, edge, parameter));
+  const gp_Vec across = OutwardNormal(other, ParameterOn(other, edge, parameter));
+  const gp_Vec inwards = (normal * normal.Dot(across) - across) * (bend > 0 ? 1 : -1);
+  if (inwards.Magnitude() < SmoothAngle) return {};
+  const gp_Vec way = inwards.Normalized() * (radius * std::tan(std::abs(bend) / 2));
+  return BRepAdaptor_Curve(edge).Value(parameter).Translated(way);
+}
+
+// Whether the ball that rolls along an edge would only turn on the spot, so that its way on the face is a point.
+bool TurnsOnTheSpot(const FaceGraph& graph, int link, const TopoDS_Face& face, const TopoDS_Face& other,
+                    double radius) {
+  constexpr int STEPS = 4;
+  std::optional<gp_Pnt> start;
+  for (int i = 0; i <= STEPS; i++) {
+    const auto contact = ContactAt(graph, link, double(i) / STEPS, face, other, radius);
+    if (!contact) return false;
+    if (!start) start = contact;
+    if (start->Distance(*contact) > LengthTolerance) return false;
+  }
+  return true;
+}
+
+// Whether a point is a corner of a face where this really ends.
+bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
+  return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+    if (KindOfEdge(graph, link) == EdgeKind::Smooth) return false;
+    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    return BRep_Tool::Pnt(TopExp::FirstVertex(edge)).Distance(point) < LengthTolerance ||
+           BRep_Tool::Pnt(TopExp::LastVertex(edge)).Distance(point) < LengthTolerance;
+  });
+}
+
+// Whether a point lies beyond a face and all that continue it smoothly, or just in a corner of it.
+// Where a leaning wall goes over into a round one, the point lies beside that.
+bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radius) {
+  constexpr double BESIDE = 0.1;
+  std::vector<int> reached{face};
+  for (size_t i = 0; i < reached.size(); i++) {
+    const SurfaceFoot foot = ProjectOnSurface(graph.Face(reached[i]), point);
+    const int place = foot.distance < BESIDE * radius ? LocateInFace(graph.Face(reached[i]), foot.parameter) : 1;
+    if (place < 0 || (place == 0 && !IsOuterCorner(graph, reached[i], point))) return false;
+    for (int link : graph.LinksOf(reached[i])) {
+      const int next = graph.Across(link, reached[i]);
+      if (next >= 0 && std::ranges::find(reached, next) == reached.end() && KindOfEdge(graph, link) == EdgeKind::Smooth)
+        reached.push_back(next);
+    }
+  }
+  return true;
+}
+
+}  // namespace
+
+void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  const auto meet = [&](int a, int b) {
+    return std::ranges::any_of(graph.LinksOf(a), [&](int link) {
+      return graph.Across(link, a) == b && KindOfEdge(graph, link) == EdgeKind::Smooth;
+    });
+  };
+  for (const TopoDS_Edge& edge : ribbon.edges) {
+    const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
+    if (chain.size() < 2) continue;
+    const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
+    std::map<int, std::vector<int>> tooNarrow;  // by corner
+    for (const TopoDS_Edge& next : chain) {
+      const int index = graph.FindLink(next);
+      if (KindOfEdge(graph, index) != kind) continue;  // below what hangs over a side, the round is parted
+      const FaceGraph::Link& link = graph.Links()[index];
+      for (const auto& [side, across] : {std::pair(link.first, link.second), std::pair(link.second, link.first)})
+        for (const auto& [corner, share] : {std::pair(link.start, 0.), std::pair(link.end, 1.)}) {
+          const auto contact = ContactAt(graph, index, share, graph.Face(side), graph.Face(across), ribbon.radius);
+          if (!contact || !IsBeyond(graph, side, *contact, ribbon.radius)) continue;
+          std::vector<int>& others = tooNarrow[corner];
+          const auto isJoint = [&](int other) {
+            return other != side && meet(other, side) && (IsFlat(graph.Face(other)) || IsFlat(graph.Face(side)));
+          };
+          if (std::ranges::any_of(others, isJoint))
+            throw KernelFailure("the faces beside the edge are too narrow for its round", {next});
+          others.push_back(side);
+        }
+    }
+  }
+}
+
+void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  const auto isSimple = [](const TopoDS_Face& face) { return BRepAdaptor_Surface(face).GetType() <= GeomAbs_Cone; };
+  for (const TopoDS_Edge& edge : ribbon.edges)
+    for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+      const int link = graph.FindLink(next);
+      const TopoDS_Face &first = graph.Face(graph.Links()[link].first),
+                        &second = graph.Face(graph.Links()[link].second);
+      if (isSimple(first) && isSimple(second)) continue;
+      if (TurnsOnTheSpot(graph, link, first, second, ribbon.radius) ||
+          TurnsOnTheSpot(graph, link, second, first, ribbon.radius))
+        throw KernelFailure("a free-form edge is bent at the radius of its round", {next});
+    }
+}
+
+}  // namespace kernel

@@ -1,0 +1,136 @@
+#pragma once
+// Ribbons of a blend, group by group: solid by solid, those that cannot touch, one after the other. `Ribbon` is a
+// FilletRibbon or a ChamferRibbon.
+
+#include <BRep_Builder.hxx>
+#include <TopExp.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <functional>
+
+#include "BlendKernel.h"
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
+
+inline namespace kernel {
+
+template <class Ribbon>
+std::vector<TopoDS_Shape> EdgesOf(const std::vector<Ribbon>& ribbons) {
+  std::vector<TopoDS_Shape> edges;
+  for (const Ribbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
+  return edges;
+}
+
+inline void Follow(FilletRibbon&, const BRepTools_History&) {}
+inline void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
+  for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
+}
+
+template <class Ribbon>
+KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribbons,
+                       const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
+  return WorkAsSolid(skin, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    std::vector<Ribbon> now = ribbons;
+    for (Ribbon& ribbon : now) {
+      for (TopoDS_Edge& edge : ribbon.edges) edge = TopoDS::Edge(ImageOf(edge, way));
+      Follow(ribbon, way);
+    }
+    const KernelResult blended = blend(solid, now);
+    for (const TopoDS_Edge& border : FreeEdges(skin))
+      for (const TopoDS_Shape& made : blended.history->Generated(ImageOf(border, way)))
+        if (made.ShapeType() == TopAbs_FACE) throw KernelFailure("the edges run on smoothly into a border", {border});
+    return blended;
+  });
+}
+
+// What stands beside each other in a body: solids, skins, wires.
+inline std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& body) {
+  if (body.ShapeType() > TopAbs_COMPSOLID) return {body};
+  std::vector<TopoDS_Shape> parts;
+  for (TopoDS_Iterator it(body); it.More(); it.Next())
+    for (const TopoDS_Shape& part : PartsOf(it.Value())) parts.push_back(part);
+  return parts;
+}
+
+// An edit may have cut a body into several solids; others have skins beside them.
+template <class Ribbon>
+KernelResult BlendParts(const std::vector<TopoDS_Shape>& parts, const std::vector<Ribbon>& ribbons,
+                        const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
+  KernelResult steps;
+  BRep_Builder builder;
+  TopoDS_Compound all;
+  builder.MakeCompound(all);
+  for (const TopoDS_Shape& part : parts) {
+    TopTools_IndexedMapOfShape edges;
+    TopExp::MapShapes(part, TopAbs_EDGE, edges);
+    std::vector<Ribbon> own = ribbons;
+    for (Ribbon& ribbon : own)
+      std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !edges.Contains(edge); });
+    std::erase_if(own, [](const Ribbon& ribbon) { return ribbon.edges.empty(); });
+    if (!own.empty()) steps.Then(blend(part, own));
+    builder.Add(all, own.empty() ? part : steps.shape);
+  }
+  steps.shape = all;
+  return steps;
+}
+
+template <class Ribbon>
+KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ribbon>>& groups,
+                     const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
+  KernelResult steps;
+  steps.shape = solid;
+  for (const std::vector<Ribbon>& group : groups) {
+    std::vector<Ribbon> now;
+    TopTools_IndexedMapOfShape left;
+    TopExp::MapShapes(steps.shape, TopAbs_EDGE, left);
+    for (Ribbon ribbon : group) {
+      ribbon.edges = ImagesOf(ribbon.edges, *steps.history);
+      std::erase_if(ribbon.edges, [&](const TopoDS_Edge& edge) { return !left.Contains(edge); });
+      if (ribbon.edges.empty()) continue;  // an earlier ribbon ran over it by smooth continuation
+      Follow(ribbon, *steps.history);
+      now.push_back(ribbon);
+    }
+    if (now.empty()) continue;
+    try {
+      steps.Then(blend(steps.shape, now));
+    } catch (const KernelFailure& failure) {
+      if (&group == &groups.front()) throw;
+      throw KernelFailure(failure.what(), EdgesOf(group));  // what it names is not in the input
+    }
+  }
+  return steps;
+}
+
+// Ribbons that cannot touch. The builder looks at all edges of a large face again for each ribbon on it, so that many
+// groups are built sooner one by one, on what lies around each.
+template <class Ribbon>
+std::vector<std::vector<Ribbon>> GroupsApart(const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach) {
+  constexpr size_t FEW = 50;
+  if (ribbons.size() <= FEW) return {ribbons};
+  std::vector<std::pair<Bnd_Box, std::vector<Ribbon>>> groups;
+  for (const Ribbon& ribbon : ribbons) {
+    std::pair<Bnd_Box, std::vector<Ribbon>> joined{{}, {ribbon}};
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) joined.first.Add(BoxOf(next));
+    joined.first.Enlarge(2 * reach);
+    for (size_t i = 0; i < groups.size();)
+      if (groups[i].first.IsOut(joined.first)) {
+        i++;
+      } else {
+        joined.first.Add(groups[i].first);
+        joined.second.insert(joined.second.begin(), groups[i].second.begin(), groups[i].second.end());
+        groups.erase(groups.begin() + static_cast<std::ptrdiff_t>(i));
+        i = 0;  // it may reach further now
+      }
+    groups.push_back(std::move(joined));
+  }
+  std::vector<std::vector<Ribbon>> apart;
+  for (auto& [box, members] : groups) apart.push_back(std::move(members));
+  return apart;
+}
+
+}  // namespace kernel
