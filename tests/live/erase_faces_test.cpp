@@ -132,6 +132,17 @@ TEST_F(EraseFaces, ARoundDoesNotComeBackAsAPieceOfOthers) {
   EXPECT_NEAR(Volume(op->GetResult()), Volume(scene.Filleted(wedge, others, 1.9)), 0.01);
 }
 
+// The round at its foot turned the corner with it. Now it turns on the spot.
+TEST_F(EraseFaces, TheCornerOfABossGoesAboveTheRoundAtItsFoot) {
+  ZavBody* boss = scene.Joined(scene.Block(60, 80, 17), scene.Block({18, 24, 10}, {43, 55, 49}));
+  const auto foot = [&](ZavBody* body) { return scene.Filleted(body, {{18, 39, 17}, {30, 24, 17}}, 2.3); };
+  ZavBody* sharp = scene.Filleted(boss, {{43, 39, 17}}, 2.1);
+  ZavBody* round = foot(scene.Filleted(sharp, {{18, 24, 32}}, 2));
+  const auto op = Erase(round, {{18.5, 24.5, 35}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(foot(sharp)), 0.01);
+}
+
 TEST_F(EraseFaces, TheSameOperatorRunsAgain) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {0, 30, 40}}, 5);
   for (const bool straight : {false, true}) {

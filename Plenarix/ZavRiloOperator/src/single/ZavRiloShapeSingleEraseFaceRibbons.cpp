@@ -205,6 +205,13 @@ void ZavRiloShapeSingleEraseFaceImpl::ForgetErasedRibbons() {
   GetLiveInfra().EraseRibbons(erased);
 }
 
+// Also under another name.
+static bool IsStillThere(ZavFace& face, const ZavListPtrZavFace& there) {
+  return std::any_of(there.begin(), there.end(), [&](const ZavFace* other) {
+    return other->GetSurface()->IsSameAs(face.GetSurface()) && other->Locate(face.GetInnerPoint()) < 0;
+  });
+}
+
 // A ribbon can come back although it was not asked to: those that it was built with run on over its edge. Nothing was
 // erased then.
 bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack(ZavPersistentBody* result) const {
@@ -223,10 +230,7 @@ bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack(ZavPersistentBody* res
   const ZavLiveBody* live = GetInputBody()->GetLiveBody();
   return std::any_of(selected.begin(), selected.end(), [&](ZavFace* face) {
     const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
-    return feature && feature->IsATypeOf(ZavTypeId_BoneFillet) &&
-           std::any_of(there.begin(), there.end(), [&](const ZavFace* other) {
-             return other->GetSurface()->IsSameAs(face->GetSurface()) && other->Locate(face->GetInnerPoint()) < 0;
-           });
+    return feature && feature->IsATypeOf(ZavTypeId_BoneFillet) && IsStillThere(*face, there);
   });
 }
 
@@ -240,7 +244,7 @@ ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindGone
     if (here.Contains(face)) continue;
     ZavListPtrZavPersistentFace identity;
     CreatePersistentFacesList({face}, identity);
-    if (Represent(identity, result).IsEmpty()) gone.Append(face);
+    if (Represent(identity, result).IsEmpty() && !IsStillThere(*face, after)) gone.Append(face);
   }
   return gone;
 }
@@ -288,6 +292,17 @@ static void VisitRibbonsOn(const ZavListPtrZavFace& faces, const ZavLiveBody& li
   }
 }
 
+// A ribbon goes as a whole, by whichever part of it was picked.
+static ZavListPtrZavFace WithWholeRibbons(const ZavLiveBody& live, ZavListPtrZavFace faces) {
+  for (const ZavFace* face : ZavListPtrZavFace(faces))
+    if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face); ZavRiloBoneUtilities::IsRibbon(feature)) {
+      ZavListPtrZavFace whole;
+      feature->GetFaces(whole);
+      faces.AppendIfAbsent(whole);
+    }
+  return faces;
+}
+
 // A ribbon that turned a corner over an erased one like it meets itself there: without the piece in between, its other
 // two grow. `corners` receives these pieces. False when a ribbon has to run elsewhere.
 static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
@@ -308,9 +323,11 @@ static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased
 bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   Faces corners;
   const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
-  const Faces faces = Represent(_FacesToErase, body);
+  const Faces faces = WithWholeRibbons(live, Represent(_FacesToErase, body));
   if (!FindCorners(live, faces, corners) || corners.IsEmpty()) return false;
   _OnlyRibbons = GetRibbonsAmong(faces, live).Size() == faces.Size();
+  corners.Append(faces);
+  _FacesToErase.RemoveAll();
   GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(corners, body, _FacesToErase);
   return true;
 }
@@ -326,7 +343,8 @@ std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
   ways = {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace,
           &EditWays::TakeNeighboursOff};
   Faces corners;
-  if (FindCorners(*live, GetFacesToModify(), corners)) std::rotate(ways.begin(), ways.begin() + 2, ways.begin() + 3);
+  if (FindCorners(*live, WithWholeRibbons(*live, GetFacesToModify()), corners))
+    std::rotate(ways.begin(), ways.begin() + 2, ways.begin() + 3);
   return ways;
 }
 
