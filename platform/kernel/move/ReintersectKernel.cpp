@@ -497,16 +497,33 @@ constexpr double SHORTEST = 0.25;  // stage of a change that is not divided any 
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
-// A second try, with something more done to the free-form neighbours of the faces that change.
-std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersection&)>& prepare,
+// The ways of an edit come back to the same moves. Nothing for changes that no motion tells.
+std::optional<WorkTask> TaskOf(std::string_view name, const TopoDS_Shape& solid, const Selection& faces,
+                               const FaceChanges& changes, double from, double to) {
+  WorkTask task(name);
+  task << solid << faces.groups << faces.bevels << from << to;
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.motion) return {};
+    task << face << *change.motion;
+  }
+  return task;
+}
+
+// A second try, with something more done to the free-form neighbours of the faces that change; `name` tells what.
+std::optional<KernelResult> WithNeighbours(std::string_view name, const std::function<bool(Reintersection&)>& prepare,
                                            const TopoDS_Shape& solid, const Selection& faces, const Stage& stage,
                                            double from, double to) {
   Reintersection work(solid);
   work.bevels = faces.bevels;
   stage(work, faces.groups, from, to);
+  const std::optional<WorkTask> task = TaskOf(name, solid, faces, work.changes, from, to);
   if (!prepare(work)) return {};
+  const auto attempt = [&] {
+    if (auto result = work.Orderly()) return *result;
+    throw Refusal("The faces would run into others.", faces);
+  };
   try {
-    return work.Orderly();
+    return task ? task->AnswerUnlessRefused(attempt) : attempt();
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
@@ -549,19 +566,19 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
       other.changes.triesToSkip = found;
       return !(other.changes.rollsRounds = false);
     };
-    if (auto result = WithNeighbours(fit, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours("fit", fit, solid, faces, stage, from, to)) return *result;
     const auto widen = [&](Reintersection& other) {
       other.changes.triesToSkip = found;
       return other.changes.takesPatches = true;
     };
-    if (auto result = WithNeighbours(widen, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours("widen", widen, solid, faces, stage, from, to)) return *result;
   }
   const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
-  if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
-  if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithNeighbours("stretch", stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   const bool mayDivide = !refusal && to - from > SHORTEST && (work.EdgesVanish() || work.SlidesPastCorners());
@@ -579,7 +596,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     if (!refusal)
       if (auto result = work.RearrangedOrderly()) return *result;
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
-    const auto result = WithNeighbours(bend, solid, faces, stage, from, to);
+    const auto result = WithNeighbours("bend", bend, solid, faces, stage, from, to);
     if (result && ChangeIsSound(solid, result->shape)) return *result;
     throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   }
