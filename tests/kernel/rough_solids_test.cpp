@@ -16,6 +16,7 @@
 #include <Message_Messenger.hxx>
 #include <STEPControl_Reader.hxx>
 #include <STEPControl_Writer.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <cmath>
 #include <fstream>
 #include <gp_Circ.hxx>
@@ -139,5 +140,23 @@ TEST(RoughSolids, TheBevelOfAPinGoesWithItsEnd) {
     move.SetTranslation(gp_Vec(0, 0, 0.3).Transformed(Turned(degrees)));
     const TopoDS_Shape moved = MoveFaces(rough, {at(1, 1, 12)}, move, true, {bevel}).shape;
     EXPECT_TRUE(IsSolid(moved, Volume(rough) + std::numbers::pi * 121 * 0.3, FaceCount(rough), 0.5)) << degrees;
+  }
+}
+
+// The barrel of a hinge touches the wall beside it in one line, or passes it by a little.
+TEST(RoughSolids, ABarrelGetsLongerBesideTheWallThatItTouches) {
+  TopoDS_Shape hinge = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(-2.5, 10, 13), gp::DY()), 2.5, 10).Solid();
+  hinge = BRepAlgoAPI_Fuse(hinge, BRepPrimAPI_MakeBox(gp_Pnt(-5, 10, 8), gp_Pnt(1, 20, 13)).Solid());
+  hinge = BRepAlgoAPI_Fuse(hinge, Block(20, 50, 16));
+  ShapeUpgrade_UnifySameDomain whole(hinge);
+  whole.Build();
+  for (const double degrees : {7, 24, 41, 58, 75, 92}) {
+    const TopoDS_Shape rough = FromFile(whole.Shape(), degrees, 3);
+    gp_Trsf move;
+    move.SetTranslation(gp_Vec(0, 0.2, 0).Transformed(Turned(degrees)));
+    const TopoDS_Face end = FaceAt(rough, gp_Pnt(-2.5, 20, 13).Transformed(Turned(degrees)));
+    const double section = 5 * 5 + std::numbers::pi * 2.5 * 2.5 / 2;
+    const TopoDS_Shape moved = MoveFaces(rough, {end}, move).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(rough) + 0.2 * section, FaceCount(rough), 0.2)) << degrees;
   }
 }

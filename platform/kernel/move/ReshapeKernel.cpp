@@ -279,9 +279,14 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
 
+  // What stays gets longer or shorter; rough faces that nearly touch there need not meet again.
+  if (!smooth && !changes.Of(first) && !changes.Of(second)) {
+    const gp_Pnt middle = carried(0.5).Translated((atStart + atEnd) / 2);
+    if (auto piece = PieceOf(old.curve, from, old.curve->Value(NearestParameter(old, middle)), to)) return *piece;
+  }
   const gp_Pnt over = at(0.5);
-  if (smooth ? !runsBeside : !changes.Of(first) && !changes.Of(second))
-    if (auto piece = PieceOf(smooth ? GuideOf(link).curve : old.curve, from, over, to)) return *piece;
+  if (smooth && !runsBeside)
+    if (auto piece = PieceOf(GuideOf(link).curve, from, over, to)) return *piece;
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder && !runsBeside) {
     IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
     if (both.IsDone() && both.TypeInter() == IntAna_Circle)
