@@ -320,7 +320,8 @@ bool EditJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own
     const Faces now = ImagesIn(result, {face}, _Input);
     const Faces beside = smooth.Intersection(sides);
     return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
-      return IsEdgeThere(now, ImagesIn(result, {side}, _Input), result.GetBody());
+      return !IsEdgeThere({face}, {side}, _Input.GetBody()) &&  // its ends may have been sharp beside it before
+             IsEdgeThere(now, ImagesIn(result, {side}, _Input), result.GetBody());
     });
   });
 }
