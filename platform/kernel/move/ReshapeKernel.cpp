@@ -105,8 +105,8 @@ bool Reshaping::IsShallow(int link) {
   return (!changes.Of(edge.first) && !changes.Of(edge.second)) || changes.CarriedCurve(link);
 }
 
-// Where faces touch, a little beside the line of contact they still do: corners of smooth edges may lie there, as long
-// as they lie on all faces.
+// Where faces touch, a little beside the line of contact they still do: corners of smooth edges of fitted patches may
+// lie there, as long as they lie on all faces. Elsewhere that would hide that a round has to come along.
 std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
                                                    const std::vector<SheetNear>& faces,
                                                    const std::vector<const CurvePiece*>& guides, double within) {
@@ -171,7 +171,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
     std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
     if (!met) met = MeetingPoint(old, faces, guides, within);
-    if (!met) met = PointBesideGuides(vertex, start, faces, guides, within);
+    if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
     // Beside its pole a face would be turned round: rather let the others miss it by a little.
     if (const int face = FaceWithTip(vertex); face >= 0 && changes.Of(face)) {
       const gp_Pnt tip = changes.Carry(face, old);
