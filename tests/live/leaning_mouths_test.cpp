@@ -39,11 +39,18 @@ class MouthsInALeaningTop : public testing::Test {
 };
 
 TEST_F(MouthsInALeaningTop, KeepTheirRimEditAfterEditUntilItIsErased) {
-  for (const bool isRound : {true, false}) {
-    SCOPED_TRACE(isRound ? "round" : "bevel");
-    ZavBody* body = WithRim(8, isRound);
-    double radius = 8;
-    for (const double next : {8.1, 7.}) {
+  const struct {
+    const char* name;
+    bool isRound;
+    std::vector<double> radii;  // of the hole, one after the other
+  } cases[] = {{"round", true, {8, 8.1, 7}},
+               {"bevel", false, {8, 8.1, 7}},
+               {"round that is wider than its hole", true, {1, 1.9}}};
+  for (const auto& [name, isRound, radii] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* body = WithRim(radii.front(), isRound);
+    double radius = radii.front();
+    for (const double next : std::vector<double>(radii.begin() + 1, radii.end())) {
       const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body,
                                                              {FaceAt(body, {50, 30 + radius, 20})});
       offset->SetThicknessValue(radius - next);

@@ -79,10 +79,26 @@ bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius) {
   for (double u : {0.1, 0.5, 0.9})
     for (double v : {0.1, 0.5, 0.9}) {
       const SurfacePoint place = EvaluateFace(shape, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)});
-      const double sharpest = std::max(std::abs(place.curvature[0]), std::abs(place.curvature[1]));
-      if (std::abs(sharpest * radius - 1) > Off) return false;
+      // Around the mouth of a hole that is narrower than its round, the other way bends more.
+      const auto isSection = [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) <= Off; };
+      if (!isSection(place.curvature[0]) && !isSection(place.curvature[1])) return false;
     }
   return true;
+}
+
+// By the curvature of the section, which is the larger one where its radius is not known.
+static short ConvexityOf(const ZavFace& face, const ZavBody* body, double radius) {
+  short side = -1;
+  if (body) body->GetShell(&face, &side);
+  TopoDS_Face shape = ZavFaceOf(face);
+  if (side == 1) shape.Reverse();
+  const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
+  const double one = middle.curvature[0], other = middle.curvature[1];
+  const auto misses = [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1); };
+  const bool isFirst = radius > 0 ? misses(one) < misses(other) : std::abs(one) > std::abs(other);
+  const double section = isFirst ? one : other;
+  constexpr double Flat = 1e-9;
+  return std::abs(section) < Flat ? 0 : section < 0 ? 1 : -1;
 }
 
 short ZavRiloFilletUtilities::GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* body) {
@@ -90,20 +106,12 @@ short ZavRiloFilletUtilities::GetFilletBoneConvexity(const ZavBoneFillet* bone, 
   if (bone->GetDefinition().convexity != 0) return bone->GetDefinition().convexity;
   ZavListPtrZavFace faces;
   bone->GetFaces(faces);
-  return faces.IsEmpty() ? 0 : GetFilletFaceConvexity(faces[1], body);
+  return faces.IsEmpty() ? 0 : ConvexityOf(*faces[1], body, bone->GetRadius());
 }
 
 short ZavRiloFilletUtilities::GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body) {
-  if (!face) return 0;
-  short side = -1;
-  if (body) body->GetShell(face, &side);
-  TopoDS_Face shape = ZavFaceOf(*face);
-  if (side == 1) shape.Reverse();
-  const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
-  const double most =
-      std::abs(middle.curvature[0]) > std::abs(middle.curvature[1]) ? middle.curvature[0] : middle.curvature[1];
-  constexpr double Flat = 1e-9;
-  return std::abs(most) < Flat ? 0 : most < 0 ? 1 : -1;
+  double major = 0, minor = 0;
+  return face ? ConvexityOf(*face, body, face->GetSurface()->GetTorus(major, minor) ? minor : 0) : 0;
 }
 
 double ZavRiloFilletUtilities::ComputeLength(const ZavBoneFillet* bone) {
