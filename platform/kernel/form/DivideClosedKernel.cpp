@@ -1,0 +1,296 @@
+#include "DivideClosedKernel.h"
+
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepLib.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_ElementarySurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <Geom_SweptSurface.hxx>
+#include <Precision.hxx>
+#include <ShapeAnalysis_Edge.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeExtend.hxx>
+#include <ShapeExtend_CompositeSurface.hxx>
+#include <ShapeUpgrade_ClosedFaceDivide.hxx>
+#include <ShapeUpgrade_ShapeDivideClosed.hxx>
+#include <ShapeUpgrade_ShapeDivideClosedEdges.hxx>
+#include <ShapeUpgrade_SplitSurface.hxx>
+#include <TColGeom_HArray2OfSurface.hxx>
+#include <TColStd_HSequenceOfReal.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <set>
+#include <type_traits>
+
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "SheetKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double ROUGH_IMAGE = 1e-6;  // how far the image of an edge may lie from it without being made anew
+
+bool IsClosedEdge(const TopoDS_Edge& edge) {
+  return !BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
+}
+
+// Whether an edge lies twice on the face.
+bool HasSeam(const TopoDS_Face& face) {
+  TopLoc_Location place;
+  if (BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
+  TopTools_MapOfShape seen;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    if (!seen.Add(edge.Current())) return true;
+  return false;
+}
+
+// What the context of a dividing tool put in place of each face, edge and vertex of `before`.
+void NoteReplacements(const TopoDS_Shape& before, const Handle(ShapeBuild_ReShape) & context,
+                      BRepTools_History& history) {
+  for (TopAbs_ShapeEnum type : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX}) {
+    TopTools_IndexedMapOfShape shapes;
+    TopExp::MapShapes(before, type, shapes);
+    for (int i = 1; i <= shapes.Extent(); ++i) {
+      const TopoDS_Shape& old = shapes(i);
+      TopoDS_Shape next = context->Apply(old);
+      if (next.IsNull()) history.Remove(old);
+      if (next.IsNull() || next.IsSame(old)) continue;
+      for (TopExp_Explorer image(next, type); image.More(); image.Next()) history.AddModified(old, image.Current());
+    }
+  }
+}
+
+// The images of an edge, made anew from its curve.
+void RenewImages(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  for (const TopoDS_Shape& face : faces)
+    for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+      TopLoc_Location place;
+      const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face), place);
+      if (!it.Current().IsSame(edge) || !place.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+      const TopoDS_Edge& side = TopoDS::Edge(it.Current());
+      const gp_Pnt2d middle = BRep_Tool::CurveOnSurface(side, surface, place, first, last)->Value((first + last) / 2);
+      const Handle(Geom2d_Curve) image = ImageOn(Sheet(surface), {curve, first, last}, middle);
+      BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(edge));
+      AddImage(side, image, surface, place);
+    }
+}
+
+// The kernel's tools leave new edges without the marks that others have, approximate their images too roughly, and let
+// pieces of an approximated edge stray further than their tolerances, and those of their ends, say.
+void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, TopAbs_EDGE, known);
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
+    if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
+    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
+    if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 2 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
+    AdmitDeviation(edge);
+  }
+}
+
+// The lines along which a surface was divided come as splines even where they are straight or round; others could not
+// be extended later.
+void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, TopAbs_EDGE, known);
+  TopTools_IndexedDataMapOfShapeListOfShape faces;
+  TopExp::MapShapesAndAncestors(after, TopAbs_EDGE, TopAbs_FACE, faces);
+  const BRep_Builder builder;
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
+    double first = 0, last = 0;
+    if (known.Contains(edge) || BRep_Tool::Degenerated(edge) || faces(i).Extent() != 2) continue;
+    if (!BRep_Tool::Curve(edge, first, last)->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
+    // Each side as it runs around its forward face, and where its image was.
+    struct Side {
+      TopoDS_Edge edge;
+      Handle(Geom_Surface) surface;
+      TopLoc_Location place;
+      gp_Pnt2d middle;
+    };
+    std::vector<Side> sides;
+    CurvePiece piece;
+    for (const TopoDS_Shape& face : faces(i))
+      for (TopExp_Explorer it(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+        if (!it.Current().IsSame(edge)) continue;
+        Side side{TopoDS::Edge(it.Current()), {}, {}, {}};
+        side.surface = BRep_Tool::Surface(TopoDS::Face(face), side.place);
+        if (!side.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || !side.place.IsIdentity()) continue;
+        const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(side.edge, side.surface, side.place, first, last);
+        if (image.IsNull()) continue;  // the division may lose one at a pole
+        side.middle = image->Value((first + last) / 2);
+        sides.push_back(side);
+        if (!piece.curve.IsNull()) continue;
+        piece = CurveThrough([&](double share) {
+          const gp_Pnt2d at = image->Value(first + share * (last - first));
+          return side.surface->Value(at.X(), at.Y());
+        });
+      }
+    if (sides.size() != 2 || piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
+    if (sides[0].surface->IsKind(STANDARD_TYPE(Geom_Plane)) || sides[1].surface->IsKind(STANDARD_TYPE(Geom_Plane)))
+      continue;
+    for (const Side& side : sides)
+      builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), side.surface, side.place, Precision::Confusion());
+    builder.UpdateEdge(edge, piece.curve, Precision::Confusion());
+    builder.Range(edge, piece.first, piece.last);
+    for (const Side& side : sides)
+      AddImage(side.edge, ImageOn(Sheet(side.surface), piece, side.middle), side.surface, side.place);
+  }
+}
+
+Handle(Geom_Surface) WholeSurface(const Handle(Geom_Surface) & surface) {
+  const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface);
+  return trimmed.IsNull() ? surface : WholeSurface(trimmed->BasisSurface());
+}
+
+// The kernel's own one crashes on extrusions and surfaces of revolution, unless it may make new surfaces for the
+// pieces.
+class SurfaceSplitter : public ShapeUpgrade_SplitSurface {
+ public:
+  void Build(const Standard_Boolean segment) override {
+    const Handle(Geom_Surface) whole = WholeSurface(mySurface);
+    if (segment || !whole->IsKind(STANDARD_TYPE(Geom_SweptSurface))) return ShapeUpgrade_SplitSurface::Build(segment);
+    const int rows = myUSplitValues->Length() - 1, columns = myVSplitValues->Length() - 1;
+    Handle(TColGeom_HArray2OfSurface) pieces = new TColGeom_HArray2OfSurface(1, rows, 1, columns);
+    for (int i = 1; i <= rows; i++)
+      for (int j = 1; j <= columns; j++)
+        pieces->SetValue(
+            i, j,
+            new Geom_RectangularTrimmedSurface(whole, myUSplitValues->Value(i), myUSplitValues->Value(i + 1),
+                                               myVSplitValues->Value(j), myVSplitValues->Value(j + 1)));
+    myResSurfaces = new ShapeExtend_CompositeSurface(pieces);
+    if (rows * columns > 1) myStatus |= ShapeExtend::EncodeStatus(ShapeExtend_DONE1);
+  }
+};
+
+class ClosedFaceDivider : public ShapeUpgrade_ClosedFaceDivide {
+ public:
+  Handle(ShapeUpgrade_SplitSurface) GetSplitSurfaceTool() const override { return new SurfaceSplitter; }
+};
+
+template <class Divider>
+KernelResult Divide(const TopoDS_Shape& shape) {
+  Divider divider(shape);
+  divider.SetNbSplitPoints(1);
+  if constexpr (std::is_same_v<Divider, ShapeUpgrade_ShapeDivideClosed>)
+    divider.SetSplitFaceTool(new ClosedFaceDivider);
+  return DivideBy(divider, shape);
+}
+
+// Whether a closed face runs on in a neighbour on one and the same surface: as a general fuse leaves them, and as files
+// have them that were divided where two moulds part.
+bool RunsOnInNeighbours(const TopoDS_Shape& shape) {
+  NCollection_DataMap<TopoDS_Shape, std::pair<TopoDS_Face, bool>, TopTools_ShapeMapHasher> owners;
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    TopLoc_Location place, otherPlace;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+    if (surface->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+    const bool isClosed = HasSeam(face);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const auto* owner = owners.Seek(edge.Current());
+      if (!owner)
+        owners.Bind(edge.Current(), {face, isClosed});
+      else if ((isClosed || owner->second) && !owner->first.IsSame(face) &&
+               BRep_Tool::Surface(owner->first, otherPlace) == surface)
+        return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+bool HasClosedFace(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (HasSeam(TopoDS::Face(face.Current()))) return true;
+  return false;
+}
+
+bool HasClosedEdge(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More(); edge.Next())
+    if (IsClosedEdge(TopoDS::Edge(edge.Current()))) return true;
+  return false;
+}
+
+double DeviationOf(const TopoDS_Edge& edge) {
+  double deviation = 0;
+  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
+  return deviation;
+}
+
+void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(before, TopAbs_FACE, known);
+  std::set<const Geom_Surface*> given;
+  for (int i = 1; i <= known.Extent(); i++) {
+    TopLoc_Location place;
+    given.insert(BRep_Tool::Surface(TopoDS::Face(known(i)), place).get());
+  }
+  const BRep_Builder builder;
+  for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
+    if (known.Contains(it.Current())) continue;
+    const TopoDS_Face face = TopoDS::Face(it.Current().Oriented(TopAbs_FORWARD));
+    TopLoc_Location place;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
+    const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(surface);
+    if (trimmed.IsNull()) continue;
+    const Handle(Geom_Surface) whole = trimmed->BasisSurface();
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const TopoDS_Edge& current = TopoDS::Edge(edge.Current());
+      double first = 0, last = 0;
+      const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(current, face, first, last);
+      if (image.IsNull()) continue;
+      if (!given.contains(surface.get()))
+        builder.UpdateEdge(current, Handle(Geom2d_Curve)(), surface, place, BRep_Tool::Tolerance(current));
+      AddImage(current, image, whole, place);
+      builder.Range(current, whole, place, first, last);
+    }
+    builder.UpdateFace(face, whole, place, BRep_Tool::Tolerance(face));
+    builder.NaturalRestriction(face, false);
+  }
+}
+
+// Faces that run on in a neighbour lose pieces when they are divided: each face gets a surface of its own first.
+KernelResult DivideFaces(const TopoDS_Shape& shape) {
+  if (!RunsOnInNeighbours(shape)) return Divide<ShapeUpgrade_ShapeDivideClosed>(shape);
+  BRepBuilderAPI_Copy copy(shape);
+  KernelResult apart = StepOf({shape}, copy.Shape(), ImagesOf(copy));
+  apart.Then(Divide<ShapeUpgrade_ShapeDivideClosed>(apart.shape));
+  return apart;
+}
+
+KernelResult DivideBy(ShapeUpgrade_ShapeDivide& divider, const TopoDS_Shape& shape) {
+  KernelResult result;
+  divider.SetSurfaceSegmentMode(false);
+  if (!divider.Perform()) {
+    result.shape = shape;
+    return result;
+  }
+  result.shape = divider.Result();
+  UntrimSurfaces(shape, result.shape);
+  StraightenCurves(shape, result.shape);
+  CompleteEdges(shape, result.shape);
+  NoteReplacements(shape, divider.GetContext(), *result.history);
+  return result;
+}
+
+KernelResult DivideEdges(const TopoDS_Shape& shape) {
+  return Divide<ShapeUpgrade_ShapeDivideClosedEdges>(shape);
+}
+
+}  // namespace kernel
