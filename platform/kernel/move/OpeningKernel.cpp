@@ -6,9 +6,9 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "ContactKernel.h"
 #include "NormalFormKernel.h"
 #include "SurfaceFormKernel.h"
-#include "TangencyKernel.h"
 
 inline namespace kernel {
 

@@ -18,8 +18,8 @@
 #include <numbers>
 #include <optional>
 
+#include "ContactKernel.h"
 #include "RolledRoundKernel.h"
-#include "TangencyKernel.h"
 
 inline namespace kernel {
 

@@ -16,8 +16,8 @@
 #include <array>
 #include <numbers>
 
+#include "ContactKernel.h"
 #include "NormalFormKernel.h"
-#include "TangencyKernel.h"
 
 inline namespace kernel {
 

@@ -9,7 +9,7 @@
 #include <array>
 #include <cmath>
 
-#include "TangencyKernel.h"
+#include "ContactKernel.h"
 
 inline namespace kernel {
 

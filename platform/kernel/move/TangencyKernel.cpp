@@ -1,6 +1,5 @@
 #include "TangencyKernel.h"
 
-#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Eigen/Sparse>
 #include <algorithm>
@@ -8,6 +7,7 @@
 #include <set>
 #include <utility>
 
+#include "ContactKernel.h"
 #include "DriftKernel.h"
 #include "PatchKernel.h"
 
@@ -15,12 +15,6 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double TOUCHES = 1e-7;
-constexpr double NEARLY = 1e-5;  // faces of other systems touch no better; where they say so, even less
-
-double ToleranceAt(const FaceChanges& changes, int link) {
-  return std::max(NEARLY, BRep_Tool::Tolerance(changes.Link(link).edge));
-}
 constexpr double FARTHEST = 4;  // times its misfit that a follower may go
 constexpr size_t MOST_PATCHES = 40;
 constexpr size_t MANY = 30;   // connected followers, from which on their places are worked out in another way
@@ -32,55 +26,6 @@ using Unknowns = Eigen::Matrix<double, UNKNOWNS, 1>;
 // Radii that keep their value keep it exactly.
 double Clean(double change) {
   return std::abs(change) < 1e-10 ? 0 : change;
-}
-
-// What two faces do at a place of their smooth edge.
-struct Contact {
-  int tube = 0, other = 0;  // faces; the ball of `tube` touches `other`
-  bool joint = false;       // one ball rolls on into the other tube
-  double side = 0;          // of its surface on which `other` has the ball: -1 or 1; 0: the ball is no help
-};
-
-Contact ContactOf(FaceChanges& changes, int link, double fraction) {
-  const FaceGraph::Link& edge = changes.graph.Links()[link];
-  const gp_Pnt point = changes.OldPoint(link, fraction);
-  const Tube first = TubeAt(changes.OldSheetOf(edge.first), point);
-  const Tube second = TubeAt(changes.OldSheetOf(edge.second), point);
-  Contact contact{edge.first, edge.second};
-  contact.joint = first.radius && second.radius && std::abs(first.radius - second.radius) < 1e-5 &&
-                  first.centre.Distance(second.centre) < 1e-5 + 0.01 * first.radius;
-  // A ball that has come along lies nearest to its old place on a straight spine, but not on a bent one.
-  const auto reach = [&](int face, const Tube& tube) {
-    return tube.along.Magnitude() < 0.5 ? 0 : changes.OldSheetOf(face).Type() == GeomAbs_Torus ? 1 : 2;
-  };
-  bool swap = contact.joint ? reach(edge.second, second) < reach(edge.first, first)
-                            : !first.radius || (second.radius && second.radius < first.radius);
-  // On which side of the other face the ball touches it in the place; 0: it does not.
-  const auto sideOf = [&](bool isSecond) {
-    const int other = isSecond ? edge.first : edge.second;
-    const Tube& ball = isSecond ? second : first;
-    const Sheet::Foot foot =
-        changes.OldSheetOf(other).FootNear(ball.centre, changes.OldParameter(link, other, fraction));
-    const bool touches = ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius;
-    return !touches ? 0 : foot.distance < 0 ? -1 : 1;
-  };
-  // A straight tube has a ball at any place: one that has come along with a bent face says where they touch now.
-  const auto isBent = [&](int face) {
-    const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
-    return type == GeomAbs_Torus || type == GeomAbs_Sphere;
-  };
-  if (!contact.joint && !isBent(swap ? edge.second : edge.first) && isBent(swap ? edge.first : edge.second) &&
-      sideOf(!swap))
-    swap = !swap;
-  if (swap) std::swap(contact.tube, contact.other);
-  contact.side = sideOf(swap);
-  return contact;
-}
-
-// The ball of the contact after the changes; without one, the touching point itself.
-Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction) {
-  const gp_Pnt carried = changes.Carry(contact.tube, changes.OldPoint(link, fraction));
-  return contact.joint || contact.side ? TubeAt(changes.SheetOf(contact.tube), carried) : Tube{carried, {}, 0};
 }
 
 // What is allowed to keep edges smooth; each step includes those before it.
@@ -566,39 +511,6 @@ bool Followers::Find() {
   return false;
 }
 
-bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& at, double within = TOUCHES) {
-  const FaceGraph::Link& edge = changes.graph.Links()[link];
-  for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
-    for (int face : {edge.first, edge.second}) {
-      const gp_Pnt before = changes.OldPoint(link, fraction);
-      const double gap = changes.OldSheetOf(face).FootNear(before, changes.OldParameter(link, face, fraction)).distance,
-                   now = changes.SheetOf(face).FootNear(at(fraction), changes.HintFor(link, face, fraction)).distance;
-      if (std::abs(now) > within + (changes.closesGaps ? 0 : 2 * std::abs(gap))) return false;
-    }
-  return true;
-}
-
-// The circle along which a ball or torus continues a fillet of its radius, on the new surfaces. Points beside it touch
-// nearly as well, so that nothing else finds it exactly.
-std::optional<CurvePiece> JointCurve(FaceChanges& changes, int link) {
-  constexpr double SAME = 1e-5;
-  const FaceGraph::Link& edge = changes.graph.Links()[link];
-  const Sheet *joint = &changes.SheetOf(edge.first), *fillet = &changes.SheetOf(edge.second);
-  if (fillet->Type() == GeomAbs_Sphere || joint->Type() == GeomAbs_Cylinder) std::swap(joint, fillet);
-  const bool isBall = joint->Type() == GeomAbs_Sphere;
-  if (!isBall && (joint->Type() != GeomAbs_Torus || fillet->Type() != GeomAbs_Cylinder)) return {};
-  const Tube tube =
-      TubeAt(*fillet, isBall ? joint->Adaptor().Sphere().Location() : joint->Adaptor().Torus().Location());
-  const Tube ball = TubeAt(*joint, tube.centre);
-  if (!tube.radius || tube.along.Magnitude() < 0.5 || std::abs(tube.radius - ball.radius) > SAME ||
-      tube.centre.Distance(ball.centre) > SAME)
-    return {};
-  return CurveThrough([&](double fraction) {
-    const gp_Vec out(tube.centre, changes.OldPoint(link, fraction));
-    return tube.centre.Translated((out - tube.along * out.Dot(tube.along)).Normalized() * tube.radius);
-  });
-}
-
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
@@ -621,46 +533,6 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       if (!changes.foundIn) changes.foundIn = tries - 1;
       return;
     }
-}
-
-CurvePiece TouchingCurve(FaceChanges& changes, int link) {
-  if (auto carried = changes.CarriedCurve(link)) return *carried;
-  const FaceGraph::Link& edge = changes.graph.Links()[link];
-  for (const bool isRolled : {true, false})
-    for (int face : {edge.first, edge.second})
-      if (changes.KeepsBorders(face) && changes.Of(face)->isRolled == isRolled)
-        return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, face, fraction); });
-  if (changes.closesGaps)
-    if (const auto joint = JointCurve(changes, link)) return *joint;
-  // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
-  if (!changes.closesGaps && Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
-    return changes.OldCurve(link);
-  // Points may go anywhere on a flat face, and anywhere along a cylinder; in a rough solid they still touch the other
-  // face there.
-  const auto slides = [&](int face) {
-    const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
-    return type == GeomAbs_Plane ? 2 : type == GeomAbs_Cylinder ? 1 : 0;
-  };
-  const bool isTurned = slides(edge.second) < slides(edge.first);
-  for (int face : {isTurned ? edge.second : edge.first, isTurned ? edge.first : edge.second}) {
-    if (changes.closesGaps) break;
-    const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
-    if (Touch(changes, link, carried)) return CurveThrough(carried);
-  }
-  const Contact contact = ContactOf(changes, link, 0.5);
-  const auto touched = [&](double fraction) {
-    const Tube ball = BallAt(changes, contact, link, fraction);
-    const Sheet& other = changes.SheetOf(contact.other);
-    if (!contact.joint) return other.FootNear(ball.centre, changes.HintFor(link, contact.other, fraction)).point;
-    const gp_Vec along = TubeAt(other, ball.centre).along,
-                 out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
-    const gp_Pnt beside = ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);
-    const Sheet& rolled = changes.SheetOf(contact.tube);
-    return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
-  };
-  if (Touch(changes, link, touched, LengthTolerance / 10 + 3 * ToleranceAt(changes, link))) return CurveThrough(touched);
-  throw KernelFailure("A smooth neighbour cannot follow the face.",
-                      {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }
 
 }  // namespace kernel

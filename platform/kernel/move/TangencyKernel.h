@@ -10,8 +10,4 @@ inline namespace kernel {
 // Leaves the changes alone when there is no way.
 void LetSmoothNeighboursFollow(FaceChanges& changes);
 
-// The curve on which two faces touch after the changes, near the smooth edge where they touched before. Intersection
-// cannot find it. Throws KernelFailure when they do not touch.
-CurvePiece TouchingCurve(FaceChanges& changes, int link);
-
 }  // namespace kernel
