@@ -160,3 +160,16 @@ TEST(RoughSolids, ABarrelGetsLongerBesideTheWallThatItTouches) {
     EXPECT_TRUE(IsSolid(moved, Volume(rough) + 0.2 * section, FaceCount(rough), 0.2)) << degrees;
   }
 }
+
+TEST(RoughSolids, SidesOfABlockMoveSoundly) {
+  for (const double degrees : {43, 169, 175}) {
+    const TopoDS_Shape rough = FromFile(Block(40, 30, 10), degrees, 3);
+    for (const gp_Vec& out :
+         {gp_Vec(1, 0, 0), gp_Vec(-1, 0, 0), gp_Vec(0, 1, 0), gp_Vec(0, -1, 0), gp_Vec(0, 0, 1), gp_Vec(0, 0, -1)}) {
+      const gp_Pnt side = gp_Pnt(20, 15, 5).Translated(gp_Vec(20 * out.X(), 15 * out.Y(), 5 * out.Z()));
+      gp_Trsf move;
+      move.SetTranslation((out * 0.1).Transformed(Turned(degrees)));
+      EXPECT_TRUE(IsValid(MoveFaces(rough, {FaceAt(rough, side.Transformed(Turned(degrees)))}, move).shape)) << degrees;
+    }
+  }
+}

@@ -37,8 +37,9 @@ void Admit(const TopoDS_Edge& edge, double off, double allowed) {
   if (off < Precision::Confusion() / 2) return;
   if (off > std::max(LengthTolerance, 2 * allowed)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * off);
+  const double corner = off > LengthTolerance / 100 ? 2 * off : 1.01 * off;  // rough edges cross just beyond it
   for (TopoDS_Iterator end(edge); end.More(); end.Next())
-    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 1.01 * off);
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
 }
 
 }  // namespace
