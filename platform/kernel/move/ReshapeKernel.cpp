@@ -231,8 +231,10 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
   return _Corners.Find(vertex);
 }
 
-// How far a corner lies beside the line of contact of a smooth edge, which has to get there on its way.
+// How far a corner lies beside the line of contact of a smooth edge of a fitted patch, which has to get there on its
+// way.
 gp_Vec Reshaping::OffGuide(int link, const gp_Pnt& corner) {
+  if (!changes.KeepsBorders(Link(link).first) && !changes.KeepsBorders(Link(link).second)) return {};
   const CurvePiece& guide = GuideOf(link);
   const gp_Vec off(guide.curve->Value(NearestParameter(guide, corner)), corner);
   return off.Magnitude() > LengthTolerance / 2 && off.Magnitude() < BESIDE ? off : gp_Vec();
