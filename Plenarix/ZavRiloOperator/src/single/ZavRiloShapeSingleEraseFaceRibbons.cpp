@@ -312,8 +312,9 @@ static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased
     ZavListPtrZavFace own, around;
     ribbon->GetFaces(own);
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({piece}), live.GetBody(), around);
-    found = found && ConvexityOf(ribbon) == ConvexityOf(live.GetDeclarativeManifold(carrier)) &&
-            around.Intersection(own).Size() == 2;
+    const bool turnsOnTheSpot =
+        ribbon->GetAsBoneFillet() && ConvexityOf(ribbon) != ConvexityOf(live.GetDeclarativeManifold(carrier));
+    found = found && !turnsOnTheSpot && around.Intersection(own).Size() == 2;
     corners.AppendIfAbsent(piece);
   });
   return found;
