@@ -231,15 +231,6 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
   return _Corners.Find(vertex);
 }
 
-// How far a corner lies beside the line of contact of a smooth edge of a fitted patch, which has to get there on its
-// way.
-gp_Vec Reshaping::OffGuide(int link, const gp_Pnt& corner) {
-  if (!changes.KeepsBorders(Link(link).first) && !changes.KeepsBorders(Link(link).second)) return {};
-  const CurvePiece& guide = GuideOf(link);
-  const gp_Vec off(guide.curve->Value(NearestParameter(guide, corner)), corner);
-  return off.Magnitude() > LengthTolerance / 2 && off.Magnitude() < BESIDE ? off : gp_Vec();
-}
-
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto [first, second] = changes.SidesOf(link);
   const CurvePiece& old = changes.OldCurve(link);
@@ -260,9 +251,6 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto carried = [&](double fraction) { return changes.CarriedPoint(link, leader, fraction); };
   const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
   const bool smooth = changes.IsSmooth(link) && !loose;
-  const auto [startOff, endOff] =
-      smooth ? std::pair{OffGuide(link, from), OffGuide(link, to)} : std::pair<gp_Vec, gp_Vec>();
-  const bool runsBeside = startOff.Magnitude() + endOff.Magnitude() > 0;
   const auto at = [&](double fraction) {
     const gp_Pnt guess = carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
     std::vector<SheetNear> faces;
@@ -276,7 +264,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
       if (!FaceChanges::IsWall(second)) parted.push_back(changes.graph.Face(second));
       throw KernelFailure("Two neighbours no longer meet.", parted);
     }
-    return met->Translated(startOff * (1 - fraction) + endOff * fraction);
+    return *met;
   };
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
@@ -288,9 +276,9 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (auto piece = PieceOf(old.curve, from, old.curve->Value(NearestParameter(old, middle)), to)) return *piece;
   }
   const gp_Pnt over = at(0.5);
-  if (smooth && !runsBeside)
+  if (smooth)
     if (auto piece = PieceOf(GuideOf(link).curve, from, over, to)) return *piece;
-  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder && !runsBeside) {
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
     IntAna_QuadQuadGeo both(plane->Adaptor().Plane(), round->Adaptor().Cylinder(), 1e-9, 1e-9);
     if (both.IsDone() && both.TypeInter() == IntAna_Circle)
       if (auto piece = PieceOf(new Geom_Circle(both.Circle(1)), from, over, to)) return *piece;

@@ -33,7 +33,6 @@ class Reshaping {
  private:
   const FaceGraph::Link& Link(int link) const { return changes.Link(link); }
   const CurvePiece& GuideOf(int link);
-  gp_Vec OffGuide(int link, const gp_Pnt& corner);
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
   double OffOf(const TopoDS_Vertex& corner);
