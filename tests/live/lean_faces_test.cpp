@@ -35,7 +35,7 @@ class Drafts : public testing::Test {
 
 TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
   ZavBody* body = block;
-  for (const auto& [degrees, volume] : {std::pair{5, 235800.544}, {10, 231536.305}, {0, 240000.0}}) {
+  for (const auto& [degrees, volume] : {std::pair{5., 235800.544}, {5.3, 235547.175}, {10, 231536.305}, {0, 240000}}) {
     SCOPED_TRACE(degrees);
     body = Lean(body, {FaceAt(body, {98, 30, 20})}, degrees);
     EXPECT_NEAR(Volume(body), volume, 0.01);

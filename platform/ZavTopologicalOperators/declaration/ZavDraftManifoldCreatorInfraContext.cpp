@@ -1,6 +1,7 @@
 #include "ZavDraftManifoldCreatorInfraContext.h"
 
 #include <algorithm>
+#include <cmath>
 
 #include "ZavCellManifoldsManagerKernel.h"
 #include "ZavHoxJournalList.h"
@@ -25,6 +26,14 @@ void ZavDraftManifoldCreatorInfraContext::SetCreationJournal(const ZavHoxJournal
   }
 }
 
+// A draft whose angle changed by little still seems to fit its faces, but tells the old value.
+static bool IsOutdated(const ZavDeclarativeManifold* meaning, const ZavMathDirection& pulling, double angle) {
+  constexpr double SameAngle = 1e-9;  // radians
+  const auto* draft = ZavCast<ZavDraftManifold>(meaning);
+  return draft && (std::abs(draft->GetDraftAngle() - angle) > SameAngle ||
+                   !draft->GetPullingDirection().IsParallel(pulling, SameAngle));
+}
+
 // Leaned faces are new to the body. One that the draft left as it was is shared with the body before and keeps its
 // meaning. Upright faces are no draft.
 static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& faces,
@@ -45,7 +54,7 @@ static void Declare(ZavCellManifoldsManager& manager, const ZavListPtrZavFace& f
       if (!leans(drafted[i])) drafted.RemoveAt(i);
   for (int i = drafted.Size(); i > 0; --i) {
     ZavDeclarativeManifold* meaning = drafted[i]->GetDeclarativeManifold();
-    if (meaning && meaning->IsContextual())
+    if (meaning && meaning->IsContextual() && !IsOutdated(meaning, pulling, angle))
       drafted.RemoveAt(i);
     else if (meaning)
       live.RemoveDeclarativeManifold(meaning);
