@@ -17,7 +17,10 @@ gp_Trsf KernelTransformation(const ZavMathTransformation& transformation) {
   transformation.GetCoefficients(12, c);
   gp_Trsf result;
   if (transformation.IsIdentity(0)) return result;
-  if (transformation.IsTranslation(0)) {
+  // Turned there and back, as for the instances of a circular pattern, a translation is no longer exact. The kernel
+  // must still know it for one.
+  constexpr double Rounding = 1e-14;
+  if (transformation.IsTranslation(Rounding)) {
     result.SetTranslation(gp_Vec(c[9], c[10], c[11]));
     return result;
   }

@@ -84,10 +84,10 @@ static ZavBody* WithPatterns(Scene& scene, ZavBody* body) {
 }
 
 // Turned by sixths, each of them is cut into halves another way.
-static ZavBody* Ring(Scene& scene, bool ofHoles) {
+static ZavBody* Ring(Scene& scene, bool ofHoles, double distance = 30) {
   ZavBody* disc = scene.Cylinder(0, 0, 50, 10);
   for (int i = 0; i < 6; ++i) {
-    const double x = 30 * std::cos(i * pi / 3), y = 30 * std::sin(i * pi / 3);
+    const double x = distance * std::cos(i * pi / 3), y = distance * std::sin(i * pi / 3);
     disc = ofHoles ? scene.Cut(disc, scene.Cylinder(x, y, 5, 10, 4)) : scene.Joined(disc, scene.Cylinder(x, y, 5, 20));
   }
   return WithPatterns(scene, disc);
@@ -108,6 +108,20 @@ TEST(RepeatedHoles, InARingAreRoundedTogether) {
     ASSERT_EQ(round->Run(), 0);
     EXPECT_EQ(FaceCount(round->GetResult()), FaceCount(ring) + 6 * 2);
     EXPECT_EQ(PatternsOf(round->GetResult()), 1u);
+  }
+}
+
+TEST(RepeatedHoles, InARingOpenAtTheRimTogether) {
+  Scene scene;
+  ZavBody* ring = Ring(scene, true);
+  for (const double by : {5, 17}) {
+    SCOPED_TRACE(by);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, ring, {FaceAt(ring, {30, 5, 5}), FaceAt(ring, {30, -5, 5})}, By(by, 0));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsValid(move->GetResult()));
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(Ring(scene, true, 30 + by)), 0.01);
   }
 }
 
