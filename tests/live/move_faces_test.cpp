@@ -66,6 +66,35 @@ TEST_F(MovedFaces, APocketIsCopiedTwiceToTheSide) {
   EXPECT_TRUE(copies.IsSameSet({FaceAt(result, {40, 15, 5}), FaceAt(result, {65, 15, 5})}));
 }
 
+// Where they end right at another face, or inside what other faces border, both go.
+TEST_F(MovedFaces, MergeWithTheOnesTheyMeet) {
+  const auto two = [&](double from, double to, auto add) {
+    ZavBody* plate = scene.Block(140, 60, 12);
+    for (const double x : {8, 39}) plate = (scene.*add)(plate, scene.Block({x, 15, from}, {x + 14, 40, to}));
+    return plate;
+  };
+  ZavBody *pads = two(12, 20, &Scene::Joined), *pockets = two(6, 13, &Scene::Cut);
+  ZavBody* notched = scene.Cut(scene.Block(100, 60, 40), scene.Block({40, -1, 30}, {50, 61, 41}));
+  const struct {
+    ZavBody* solid;
+    std::vector<ZavMathPoint> sides;
+    double by, gain;
+  } cases[] = {{pads, {{22, 25, 16}}, 17, 17 * 200},
+               {pads, {{22, 25, 16}, {53, 25, 16}}, 17, 34 * 200},
+               {pads, {{22, 25, 16}, {53, 25, 16}}, 35, 52 * 200},
+               {pockets, {{22, 25, 9}}, 17, -17 * 150},
+               {pockets, {{22, 25, 9}}, 20, -17 * 150},
+               {pockets, {{22, 25, 9}, {53, 25, 9}}, 35, -52 * 150},
+               {notched, {{50, 30, 35}}, -10, 6000}};
+  for (const auto& [solid, sides, by, gain] : cases) {
+    SCOPED_TRACE(testing::Message() << sides.size() << " sides by " << by << ", gain " << gain);
+    const auto op = Move(solid, sides, By(by, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_NEAR(Volume(op->GetResult()) - Volume(solid), gain, 0.01);
+  }
+}
+
 TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
   const double hole = 250 * std::numbers::pi;
   ZavBody* disc = scene.Drilled(scene.Cylinder(0, 0, 50, 10), {{30, 0, 5}});

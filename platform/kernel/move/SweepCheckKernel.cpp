@@ -158,7 +158,11 @@ bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf&
   const gp_Pnt2d at = InnerParameter(old);
   const gp_Pnt from = PointAt(old, at);
   const bool isInwards = gp_Vec(from, carry(from)).Dot(OutwardNormal(old, at)) < 0;
-  if (isInwards ? !LeadsOutside(before, old, carry) : before.Locate(carry(from)) >= 0) return false;
+  const gp_Pnt to = carry(from);
+  const bool isTaken = isInwards ? !LeadsOutside(before, old, carry) : before.Locate(to) >= 0;
+  // It may also end right at another face, or where others have come or gone by now.
+  const bool meetsOthers = !isAlone || (!isInwards && before.Locate(to) == 0);
+  if (isTaken && !(meetsOthers && after.Locate(to) == (isInwards ? 1 : -1))) return false;
   if (way.Form() != gp_Translation) return isInwards;
   if (!isAlone) return true;
   const int passed = isInwards ? -1 : 1;
