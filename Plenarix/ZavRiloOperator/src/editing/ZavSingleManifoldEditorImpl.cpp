@@ -7,6 +7,7 @@
 #include "EditWays.h"
 #include "OperatorIdentifiers.h"
 #include "RibbonsInPlace.h"
+#include "ZavBodyChecker.h"
 #include "ZavButtonManifoldUpdater.h"
 #include "ZavCanonicUpdater.h"
 #include "ZavDRepNavigator.h"
@@ -413,7 +414,18 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   ZavPersistentBody *before = GetInputPersistentBody(), *after = &result;
   const ZavLiveBody* live = after->GetBody()->GetLiveBody();
   if (!live) return;
-  for (const ZavManifoldParameter* parameter : GetChangedParameters()) {
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  const bool isPattern = std::any_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
+    return parameter->GetKey() >= ZavManifoldParameter::PatternCount &&
+           parameter->GetKey() <= ZavManifoldParameter::PatternReference;
+  });
+  // Instances that grow into each other can leave a shell that is turned inside out in part.
+  if (isPattern && !ZavBodyChecker::HasSoundCells(after->GetBody()) &&
+      ZavBodyChecker::HasSoundCells(before->GetBody())) {
+    faults.wrong = "The instances of the pattern would leave no sound solid.";
+    return;
+  }
+  for (const ZavManifoldParameter* parameter : changed) {
     if (!IsRadiusOfRoundFace(*parameter)) continue;
     ZavListPtrZavFace faces, now;
     parameter->GetDeclaration()->GetFaces(faces);
