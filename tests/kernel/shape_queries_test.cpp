@@ -9,8 +9,10 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <Geom_Hyperbola.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -181,6 +183,16 @@ TEST(Edges, RunOnSmoothly) {
   for (size_t i = 1; i < chain.size(); ++i)
     EXPECT_TRUE(TopExp::LastVertex(chain[i - 1], true).IsSame(TopExp::FirstVertex(chain[i], true)));
   EXPECT_EQ(SmoothChain(FaceGraph(body), EdgeAt(body, 50, 60, 40)).size(), 1u);
+}
+
+TEST(Edges, HaveADirectionWhereTheyComeToRest) {
+  TColgp_Array1OfPnt poles(1, 5);
+  int i = 0;
+  for (const gp_Pnt& pole : {gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 0), gp_Pnt(1, 0, 0), gp_Pnt(1, 1, 0), gp_Pnt(1, 1, 0)})
+    poles(++i) = pole;
+  const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles));
+  EXPECT_TRUE(TangentAt(edge, 0).IsEqual(gp::DX(), 1e-9));
+  EXPECT_TRUE(TangentAt(edge, 1).IsEqual(gp::DY(), 1e-9));
 }
 
 TEST(Borders, AreFreeWhereOneFaceEnds) {

@@ -164,7 +164,13 @@ gp_Dir TangentAt(const TopoDS_Edge& edge, double parameter) {
   } else {
     BRepAdaptor_Curve(edge).D1(parameter, point, tangent);
   }
-  if (tangent.Magnitude() < 1e-12) throw KernelFailure("the edge has no direction there", {edge});
+  // Curves may come to rest at an end, as those of corner patches do, and still arrive there from one direction.
+  if (constexpr double Rest = 1e-12; tangent.Magnitude() < Rest) {
+    gp_Vec start;
+    BRepAdaptor_Curve(edge).D2(parameter, point, start, tangent);
+    if (tangent.Magnitude() < Rest) throw KernelFailure("the edge has no direction there", {edge});
+    if (parameter > ParameterAt(edge, 0.5)) tangent.Reverse();
+  }
   return gp_Dir(edge.Orientation() == TopAbs_REVERSED ? -tangent : tangent);
 }
 
