@@ -375,7 +375,7 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
       if (Cross(flat[i], flat[i + 1], flat[j], flat[j + 1])) return false;
     if (i + 2 >= flat.size()) continue;
     const gp_Vec2d in(flat[i], flat[i + 1]), out(flat[i + 1], flat[i + 2]);
-    const double narrow = std::max(1e-6 * std::min(in.Magnitude(), out.Magnitude()), _Within);
+    const double narrow = std::max(1e-6 * std::min(in.Magnitude(), out.Magnitude()), _Within / 5);  // slivers may be
     if (in.Dot(out) < 0 && std::abs(in.Crossed(out)) < narrow * std::max(in.Magnitude(), out.Magnitude())) return false;
   }
   return true;
