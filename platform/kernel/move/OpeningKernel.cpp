@@ -91,6 +91,7 @@ class Arranger {
   FaceChanges& _Changes;
   Opening _Opening;
   double _Within = MEETS;  // corners need not be more exact than those that they come from
+  double _Narrow = 0;      // borders that run back along themselves so closely are none
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
   std::map<std::pair<int, int>, bool> _One;
   std::map<std::pair<int, double>, std::optional<gp_Pnt>> _OnSpokes;
@@ -375,7 +376,7 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
       if (Cross(flat[i], flat[i + 1], flat[j], flat[j + 1])) return false;
     if (i + 2 >= flat.size()) continue;
     const gp_Vec2d in(flat[i], flat[i + 1]), out(flat[i + 1], flat[i + 2]);
-    const double narrow = std::max(1e-6 * std::min(in.Magnitude(), out.Magnitude()), _Within / 5);  // slivers may be
+    const double narrow = std::max(1e-6 * std::min(in.Magnitude(), out.Magnitude()), _Narrow);
     if (in.Dot(out) < 0 && std::abs(in.Crossed(out)) < narrow * std::max(in.Magnitude(), out.Magnitude())) return false;
   }
   return true;
@@ -437,13 +438,17 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
 std::optional<Opening> Arranger::Best() {
   std::optional<Opening> best;
   double least = RealLast();
-  for (const Triangles& triangles : CutsOf(0, Count() - 1)) {
-    std::optional<Opening> opening = Arrange(triangles);
-    if (!opening) continue;
-    double length = 0;
-    for (const Opening::Bridge& bridge : opening->bridges)
-      length += opening->corners[bridge.from].point.Distance(opening->corners[bridge.to].point);
-    if (length < least - SAME_PLACE) least = length, best = std::move(opening);
+  for (const double narrow : {_Within, 0.}) {  // slivers may be narrower than rough corners
+    _Narrow = narrow;
+    for (const Triangles& triangles : CutsOf(0, Count() - 1)) {
+      std::optional<Opening> opening = Arrange(triangles);
+      if (!opening) continue;
+      double length = 0;
+      for (const Opening::Bridge& bridge : opening->bridges)
+        length += opening->corners[bridge.from].point.Distance(opening->corners[bridge.to].point);
+      if (length < least - SAME_PLACE) least = length, best = std::move(opening);
+    }
+    if (best) break;
   }
   if (best)
     for (Opening::Bridge& bridge : best->bridges) MakeBridge(bridge, *best);
