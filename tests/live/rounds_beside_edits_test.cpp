@@ -242,4 +242,17 @@ TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
   }
 }
 
+// The upright round runs on smoothly into the one along the top, and from there the kernel would go on along the front.
+TEST_F(RoundsBesideEdits, DoNotRunOnAlongTheEdgeThatALedgeLeaves) {
+  const std::vector<Round> rounds{{Upright, 2.3}, {Right, 2.3}};
+  const ZavBody* ledge = scene.Cut(scene.Block(100, 60, 40), scene.Block({-1, -1, 35}, {101, 10, 41}));
+  ZavBody* body = Rounded(Rounded(ledge, {{{100, 35, 40}, 2.3}}), {{{100, 0, 17.5}, 2.3}, {{50, 0, 35}, 1.4}});
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body,
+                                                    {FaceAt(body, {50, 6, 35}), FaceAt(body, {50, 10, 38})});
+  const ZavBody* result = Run(*erase);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(result->Locate({50, 0, 40}), 0) << "a sharp edge is rounded";
+  EXPECT_NEAR(Volume(result), Volume(Block(rounds)), 0.1);
+}
+
 }  // namespace

@@ -91,6 +91,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   ZavListPtrZavEdge GetErasedEdges(ZavPersistentBody& body) const;
   void RemoveCorners(const ZavRiloBoneFollower& follower, ZavListPtrZavFace& faces) const;
   bool WasSharp(ZavEdge* edge, ZavPersistentBody& body) const;
+  bool IsNewAndSharp(const ZavEdge* edge, ZavPersistentBody& body) const;
   bool WouldRunOverSharpEdges(const RibbonPlaces& places, ZavPersistentBody& body) const;
 
   // --- After the building ---------------------------------------------------------------------------------------

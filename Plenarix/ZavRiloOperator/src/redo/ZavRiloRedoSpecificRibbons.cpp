@@ -8,6 +8,7 @@
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeOperator.h"
@@ -187,7 +188,8 @@ bool ZavRiloRedoSpecificRibbons::WouldRunOverSharpEdges(const RibbonPlaces& plac
   }
   const ZavListPtrZavEdge others = beyond.Difference(own);
   return !others.Intersection(GetErasedEdges(body)).IsEmpty() ||
-         std::any_of(others.begin(), others.end(), [&](ZavEdge* edge) { return WasSharp(edge, body); });
+         std::any_of(others.begin(), others.end(),
+                     [&](ZavEdge* edge) { return WasSharp(edge, body) || IsNewAndSharp(edge, body); });
 }
 
 // Where the ribbons were that shall not return.
@@ -209,6 +211,27 @@ bool ZavRiloRedoSpecificRibbons::WasSharp(ZavEdge* edge, ZavPersistentBody& body
   GetLiveInfra().GetCellImages(edge, &body, &initial, before);
   return std::any_of(before.begin(), before.end(), [&](ZavCell* each) {
     return each->GetAsEdge() && ZavRiloShapeUtilities::GetEdgeContinuity(each->GetAsEdge(), initial.GetBody()) == Sharp;
+  });
+}
+
+// Between faces that were apart before, with no ribbon from one to the other: it is nobody's to round.
+bool ZavRiloRedoSpecificRibbons::IsNewAndSharp(const ZavEdge* edge, ZavPersistentBody& body) const {
+  constexpr int Sharp = 1;
+  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
+  const ZavLiveBody* live = initial.GetBody()->GetLiveBody();
+  ZavListPtrZavFace sides;
+  body.GetBody()->GetBnddFaces(edge, sides);
+  if (!live || sides.Size() != 2 || ZavRiloShapeUtilities::GetEdgeContinuity(edge, body.GetBody()) != Sharp)
+    return false;
+  ZavListPtrZavFace before[2], beside[2];
+  for (int side : {0, 1}) {
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({sides[side + 1]}, &body, &initial, before[side]);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(before[side]), initial.GetBody(), beside[side]);
+  }
+  if (before[0].IsEmpty() || before[1].IsEmpty() || !before[0].Intersection(beside[1]).IsEmpty()) return false;
+  const ZavListPtrZavFace between = beside[0].Intersection(beside[1]);
+  return std::none_of(between.begin(), between.end(), [&](const ZavFace* face) {
+    return ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
   });
 }
 
