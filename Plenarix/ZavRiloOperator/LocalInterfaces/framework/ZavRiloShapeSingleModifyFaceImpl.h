@@ -7,6 +7,7 @@
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
+class ZavMathBox;
 class ZavBodyChange;
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
@@ -180,6 +181,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual std::string FindFaultOfResult(const ZavBodyChange& change) const;
   // The same for a result that has kept all features: whether they kept their size, where that can be told exactly.
   virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
+  // Makes the box so large that it also holds where edited faces belong that run into others there and vanish.
+  virtual void AddPlacesReached(ZavMathBox& reached) const {}
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.

@@ -51,6 +51,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   bool MayLeaveFeaturesInPlace() const override;
   std::string FindFaultOfResult(const ZavBodyChange& change) const override;
   std::string FindInexactness(const ZavBodyChange& change) const override;
+  void AddPlacesReached(ZavMathBox& reached) const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

@@ -16,7 +16,7 @@
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloShapeSingleTransformFaceImpl.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynFaceUtil.h"
 
@@ -200,18 +200,6 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
   });
 }
 
-// Where moved faces belong, also when they run into others there and vanish with them.
-static void AddPlacesOfMoved(const ZavRiloShapeSingleTransformFaceImpl& move, ZavMathBox& reached) {
-  for (const ZavfynTransformFaceInputFaceList& list : move.GetTransformContext().GetFaceLists()) {
-    if (list.kind != ZavfynTransformFaceInputFaceList::Transformation) continue;
-    for (const ZavFace* face : list.faces) {
-      ZavListValZavMathPoint corners;
-      face->GetBoundingBox().GetCorners(corners);
-      for (const ZavMathPoint& corner : corners) reached.AddInside(list.transformation * corner);
-    }
-  }
-}
-
 // Whether forms have vanished that lie apart from all edited faces, before and after.
 bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   Faces edited = _Meant;
@@ -219,7 +207,7 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   if (gone.IsEmpty() || edited.IsEmpty()) return false;
   ZavMathBox reached = edited[1]->GetBoundingBox();
   for (const ZavFace* face : edited) reached.AddInside(face->GetBoundingBox());
-  if (const auto* move = _Op.CastSingleTransformFaceImpl()) AddPlacesOfMoved(*move, reached);
+  _Op.AddPlacesReached(reached);
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {

@@ -214,7 +214,18 @@ bool ZavRiloRedoSpecificRibbons::WasSharp(ZavEdge* edge, ZavPersistentBody& body
   });
 }
 
-// Between faces that were apart before, with no ribbon from one to the other: it is nobody's to round.
+// Also the cone by which chamfers turn in a round corner.
+static bool IsAlongRibbon(ZavFace* face, const ZavLiveBody& live) {
+  const auto isRibbon = [&](const ZavFace* each) {
+    return ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(each));
+  };
+  if (isRibbon(face) || face->GetSurface()->GetCanonicalType() != ZavTypeId_Cone) return isRibbon(face);
+  ZavListPtrZavFace smooth;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, live.GetBody(), smooth);
+  return std::any_of(smooth.begin(), smooth.end(), isRibbon);
+}
+
+// Between faces that were apart before, with no ribbons from one to the other: it is nobody's to round.
 bool ZavRiloRedoSpecificRibbons::IsNewAndSharp(const ZavEdge* edge, ZavPersistentBody& body) const {
   constexpr int Sharp = 1;
   ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
@@ -223,16 +234,21 @@ bool ZavRiloRedoSpecificRibbons::IsNewAndSharp(const ZavEdge* edge, ZavPersisten
   body.GetBody()->GetBnddFaces(edge, sides);
   if (!live || sides.Size() != 2 || ZavRiloShapeUtilities::GetEdgeContinuity(edge, body.GetBody()) != Sharp)
     return false;
-  ZavListPtrZavFace before[2], beside[2];
+  ZavListPtrZavFace ribbons[2];  // beside the two sides
   for (int side : {0, 1}) {
-    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({sides[side + 1]}, &body, &initial, before[side]);
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(before[side]), initial.GetBody(), beside[side]);
+    ZavListPtrZavFace before, beside;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({sides[side + 1]}, &body, &initial, before);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(before), initial.GetBody(), beside);
+    ZavListPtrZavFace others;
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({sides[2 - side]}, &body, &initial, others);
+    if (before.IsEmpty() || !beside.Intersection(others).IsEmpty()) return false;
+    for (ZavFace* face : beside)
+      if (IsAlongRibbon(face, *live)) ribbons[side].Append(face);
   }
-  if (before[0].IsEmpty() || before[1].IsEmpty() || !before[0].Intersection(beside[1]).IsEmpty()) return false;
-  const ZavListPtrZavFace between = beside[0].Intersection(beside[1]);
-  return std::none_of(between.begin(), between.end(), [&](const ZavFace* face) {
-    return ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
-  });
+  ZavListPtrZavFace further;
+  ZavRiloShapeUtilities::GetConnectedFaces(ribbons[0], initial.GetBody(), further);
+  further.AppendIfAbsent(ribbons[0]);
+  return further.Intersection(ribbons[1]).IsEmpty();
 }
 
 void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollower(const ZavHoxJournalList& journal,

@@ -8,6 +8,7 @@
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavMoveChecker.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
@@ -409,6 +410,17 @@ std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody
            !lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
     for (const FaceList& list : lists) checker.Append(list.faces, list.transformation);
   return checker.FindFault();
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::AddPlacesReached(ZavMathBox& reached) const {
+  for (const FaceList& list : _Context->GetFaceLists()) {
+    if (list.kind != FaceList::Transformation) continue;
+    for (const ZavFace* face : list.faces) {
+      ZavListValZavMathPoint corners;
+      face->GetBoundingBox().GetCorners(corners);
+      for (const ZavMathPoint& corner : corners) reached.AddInside(list.transformation * corner);
+    }
+  }
 }
 
 std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBodyChange& change) const {
