@@ -96,7 +96,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take a tenth; those with hundreds of faces, or free-form ones, are done within some seconds.
-constexpr double EnoughEffort = 1000;
+constexpr double EnoughEffort = 600;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
