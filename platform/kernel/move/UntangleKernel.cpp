@@ -7,7 +7,6 @@
 #include <BOPDS_Iterator.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
-#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
@@ -24,6 +23,7 @@
 #include "BordersKernel.h"
 #include "CompoundKernel.h"
 #include "InputGuard.h"
+#include "LooseEdgesKernel.h"
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -264,32 +264,6 @@ TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
   return CompoundOf(builder.Areas());
 }
 
-// Patches end within other faces and leave edges there that part nothing.
-KernelResult WithoutLooseEdges(const TopoDS_Shape& shape) {
-  Handle(BRepTools_ReShape) reshape = new BRepTools_ReShape;
-  bool found = false;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
-    TopoDS_Shape clean = face.Current().EmptyCopied();
-    bool loose = false;
-    for (TopoDS_Iterator wire(face.Current()); wire.More(); wire.Next()) {
-      bool bounds = false;
-      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-        bounds =
-            bounds || edge.Value().Orientation() == TopAbs_FORWARD || edge.Value().Orientation() == TopAbs_REVERSED;
-      if (bounds)
-        BRep_Builder().Add(clean, wire.Value());
-      else
-        loose = true;
-    }
-    if (loose) reshape->Replace(face.Current(), clean);
-    found = found || loose;
-  }
-  KernelResult result;
-  result.shape = found ? reshape->Apply(shape) : shape;
-  if (found) result.history = reshape->History();
-  return result;
-}
-
 // Whether the borders run the wrong way round some part of the face.
 bool IsPartlyTurned(const std::vector<Border>& borders) {
   for (const Border& border : borders)
@@ -364,7 +338,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<To
     result.Then(guard.Separated(unified));
   } catch (const Standard_Failure&) {  // then they stay
   }
-  result.Then(WithoutLooseEdges(result.shape));
+  result.Then(WithoutLooseEdges(result.shape));  // patches end within other faces
   return result;
 }
 
