@@ -318,6 +318,20 @@ TEST(NormalForm, EdgesThatBorderNothingAreTakenOut) {
   EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
 }
 
+// As sorting out rough faces leaves them: here a bump on the top of a block, and one on its corner.
+TEST(NormalForm, FacesWithoutASizeAreTakenOut) {
+  constexpr double Size = 1e-4;
+  for (const gp_Pnt& place : {gp_Pnt(5, 5, 10), gp_Pnt(10 - Size, 10 - Size, 10)}) {
+    const TopoDS_Shape bump = BRepPrimAPI_MakeBox(place, Size, Size, Size).Solid();
+    const TopoDS_Shape written = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(10, 10, 10).Solid(), bump);
+    ASSERT_GT(Count(written, TopAbs_FACE), 8);
+    const TopoDS_Shape solid = ToSolid(written).shape;
+    EXPECT_EQ(Count(solid, TopAbs_FACE), 6);
+    EXPECT_EQ(Count(solid, TopAbs_EDGE), 12);
+    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+  }
+}
+
 // As booleans leave them where a corner was cut off by next to nothing: each end is replaced by one that was replaced
 // already.
 TEST(NormalForm, RingsOfEdgesWithoutALengthAreTakenOut) {

@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -22,6 +24,7 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
@@ -286,6 +289,23 @@ TEST(MoveFaces, NewEdgesMayStrayAsFarAsTheOldOnes) {
     const TopoDS_Shape result = MoveFaces(block, {FaceAt(block, 100, 30, 20)}, Shift(by, 0, 0)).shape;
     EXPECT_TRUE(IsSolid(result, 240000 + 2400 * by, 6, 5));
   }
+}
+
+// Some files end the curve of an edge where the edge ends. The flat side of a disc with a round rim moves outwards.
+TEST(MoveFaces, ArcsGoOnBeyondTheirEnds) {
+  const TopoDS_Shape half = BRepAlgoAPI_Common(Cylinder({0, 0, 0}, 20, 10), Block(40, 40, 40).Moved(Shift(-5, -20, 0)));
+  BRepFilletAPI_MakeFillet rim(half);
+  rim.Add(3, EdgeAt(half, 20, 0, 10));
+  const TopoDS_Shape exact = ToNormalForm(rim.Shape()).shape, trimmed = BRepBuilderAPI_Copy(exact);
+  for (const TopoDS_Shape& cell : CellsOf(trimmed, TopAbs_EDGE)) {
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(cell), first, last);
+    BRep_Builder().UpdateEdge(TopoDS::Edge(cell), new Geom_TrimmedCurve(curve, first, last), 1e-7);
+  }
+  const auto moved = [](const TopoDS_Shape& disc) {
+    return MoveFaces(disc, {FaceAt(disc, -5, 0, 5)}, Shift(-1, 0, 0)).shape;
+  };
+  EXPECT_TRUE(IsSolid(moved(trimmed), Volume(moved(exact)), FaceCount(exact), 1e-4));
 }
 
 // The wall ends where its surface does.

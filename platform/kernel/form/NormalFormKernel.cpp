@@ -185,8 +185,32 @@ std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape, const TopoDS_Shape&
   return specks;
 }
 
+// Faces whose whole border is shorter than what counts as a length, as sorting out rough faces leaves them.
+std::vector<TopoDS_Shape> SpeckFacesOf(const TopoDS_Shape& shape) {
+  const auto isSpeck = [](const TopoDS_Shape& face) {
+    double around = 0;
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
+      if (start.IsNull() || end.IsNull() || BRep_Tool::Degenerated(edge)) return false;
+      if (BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end)) > LengthTolerance) return false;
+      if ((around += MeasureLength(edge).amount) > LengthTolerance) return false;
+    }
+    return around > 0;
+  };
+  std::vector<TopoDS_Shape> specks;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (isSpeck(face.Current())) specks.push_back(face.Current());
+  return specks;
+}
+
 void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
-  const std::vector<TopoDS_Edge> specks = SpecksOf(result.shape, undivided);
+  std::vector<TopoDS_Edge> specks = SpecksOf(result.shape, undivided);
+  const std::vector<TopoDS_Shape> faces = SpeckFacesOf(result.shape);
+  for (const TopoDS_Shape& face : faces)
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (std::ranges::none_of(specks, [&](const TopoDS_Edge& speck) { return speck.IsSame(edge.Current()); }))
+        specks.push_back(TopoDS::Edge(edge.Current()));
   if (specks.empty()) return;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   // Specks may hang together, even in a ring.
@@ -201,6 +225,7 @@ void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
     if (!start.IsSame(end)) changes->Replace(end.Oriented(TopAbs_FORWARD), start.Oriented(TopAbs_FORWARD));
     changes->Remove(speck);
   }
+  for (const TopoDS_Shape& face : faces) changes->Remove(face);
   KernelResult without;
   without.shape = changes->Apply(result.shape);
   without.history = changes->History();

@@ -3,6 +3,7 @@
 #include <BRep_Tool.hxx>
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_BoundedCurve.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -91,6 +92,8 @@ const CurvePiece& FaceChanges::OldCurve(int link) {
   CurvePiece& piece = found->second;
   if (isNew) piece.curve = BRep_Tool::Curve(graph.Links()[link].edge, piece.first, piece.last);
   if (piece.curve.IsNull()) throw KernelFailure("An edge has no curve.", {graph.Links()[link].edge});
+  // Arcs of some systems end with their edge: corners that go beyond would leave them along a tangent.
+  while (const auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(piece.curve)) piece.curve = trimmed->BasisCurve();
   return piece;
 }
 
