@@ -10,6 +10,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -701,6 +702,30 @@ TEST(MoveFaces, RoundCornersOfLeaningWallsFollow) {
     EXPECT_TRUE(IsValid(result));
     EXPECT_EQ(FaceCount(result), FaceCount(block));
     EXPECT_NEAR(Volume(result), Volume(WithCornerPost(40, 30 + by)), 0.01);
+  }
+}
+
+// The walls of a lid lean by 1.5 degrees, but for a straight rim, and are round in the corners: one side moves as a
+// whole.
+TEST(MoveFaces, AStraightRimFollowsALeaningWall) {
+  constexpr double Lean = 1.5 * std::numbers::pi / 180;
+  const auto outline = [](double height) {
+    const TopoDS_Shape block = Block(60, 40, height);
+    std::vector<TopoDS_Edge> corners;
+    for (const double x : {0., 60.})
+      for (const double y : {0., 40.}) corners.push_back(EdgeAt(block, x, y, height / 2));
+    return Fillet(block, {{corners, 5}}).shape;
+  };
+  const TopoDS_Shape upper = outline(12), rim = outline(1).Moved(Shift(0, 0, -1));
+  BRepOffsetAPI_DraftAngle lean(upper);
+  for (const TopoDS_Shape& face : CellsOf(upper, TopAbs_FACE))
+    if (const gp_Pnt inside = PointAt(TopoDS::Face(face), InnerParameter(TopoDS::Face(face)));
+        inside.Z() > 0.1 && inside.Z() < 11.9)
+      lean.Add(TopoDS::Face(face), gp::DZ(), Lean, gp_Pln(gp::Origin(), gp::DZ()));
+  const TopoDS_Shape lid = Boolean(BooleanKind::Union, lean.Shape(), rim).shape;
+  for (const double by : {0.2, -0.2}) {
+    const TopoDS_Shape result = MoveFaces(lid, {FaceAt(lid, 30, 0.15, 6)}, Shift(0, -by, 0), true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(lid) + by * (60 * 13 - 12 * 12 * std::tan(Lean)), FaceCount(lid), 0.1));
   }
 }
 

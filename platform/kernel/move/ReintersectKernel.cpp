@@ -221,15 +221,18 @@ bool Reintersection::RunsThroughItself() {
   return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions);
 }
 
-// A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows.
+// A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows, and with it
+// what continues the border between them, as around the rim of a lid whose walls lean a little.
 bool Reintersection::HoldNearlySmooth() {
   std::set<int> links;
-  for (const TopoDS_Vertex& lost : _Work.LostCorners())
-    for (int link : changes.graph.LinksAt(lost)) {
+  std::vector<TopoDS_Vertex> corners = _Work.LostCorners();
+  for (size_t i = 0; i < corners.size(); i++)
+    for (int link : changes.graph.LinksAt(corners[i])) {
       const FaceGraph::Link& edge = changes.Link(link);
-      if (!changes.IsSmooth(link) && bool(changes.Of(edge.first)) != bool(changes.Of(edge.second)) &&
-          changes.IsNearlySmooth(link))
-        links.insert(link);
+      if (changes.IsSmooth(link) || bool(changes.Of(edge.first)) == bool(changes.Of(edge.second)) ||
+          !changes.IsNearlySmooth(link) || !links.insert(link).second)
+        continue;
+      for (const TopoDS_Vertex& end : changes.EndsOf(link)) corners.push_back(end);
     }
   for (int link : links) changes.TakeAsSmooth(link);
   return !links.empty();
