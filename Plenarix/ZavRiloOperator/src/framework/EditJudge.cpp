@@ -93,6 +93,56 @@ static bool IsFreeForm(const ZavFace* face) {
   return face->GetSurface()->GetCanonicalType() == 0;
 }
 
+static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
+  ZavMathPlane plane;
+  ZavMathVector normal;
+  if (!face->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(face, {0, 0}, normal)) return {};
+  return normal;
+}
+
+// Where a round that leaves a flat side smoothly ends at a sharp edge along it: the cosine of how far it has turned by
+// then, the least one. Nothing when it ends smoothly on its other side, too.
+static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBody& body) {
+  std::optional<double> least;
+  const auto turnAt = [&](ZavFace* face, const ZavEdge* edge, const ZavMathVector& side) {
+    double nearest = -1;
+    for (const ZavMathPoint& place :
+         {edge->GetStartVertex()->GetPoint(), edge->GetMiddlePoint(), edge->GetEndVertex()->GetPoint()}) {
+      ZavSurParam at;
+      ZavMathVector normal;
+      if (!face->GetSurface()->GetParamOfPoint(place, at) || !body.GetOutwardNormal(face, at, normal)) return 1.;
+      nearest = std::max(nearest, normal.Dot(side));
+    }
+    return nearest;
+  };
+  constexpr double AtTheSide = 0.999;
+  for (ZavFace* face : round) {
+    ZavListPtrZavFace sides;
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &body, sides);
+    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+    for (const ZavFace* side : sides)
+      if (const std::optional<ZavMathVector> normal = DirectionOf(side, body))
+        for (const ZavEdge* edge : edges)
+          if (const double turn = turnAt(face, edge, *normal);
+              turn < std::min(AtTheSide, least.value_or(1)) &&
+              ZavRiloShapeUtilities::GetEdgeContinuity(edge, &body) == Sharp)
+            least = turn;
+  }
+  return least;
+}
+
+// Whether a round that ended early, at a bevel that had swallowed the wall between them, runs on now until it turns
+// back.
+static bool TurnsBack(const ZavListPtrZavFace& round, const ZavBody& body, const ZavListPtrZavFace& now,
+                      const ZavBody& result) {
+  constexpr double Back = -0.02;
+  const std::optional<double> after = TurnOf(now, result);
+  if (!after || *after > Back) return false;
+  const std::optional<double> before = TurnOf(round, body);
+  return before && *before > 0;
+}
+
 void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) const {
   Faces before, after;
   _Input.GetBody()->GetAllFaces(before);
@@ -113,6 +163,8 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       continue;
     }
     const Faces images = ImagesIn(result, {face}, _Input);
+    if (TurnsBack({face}, *_Input.GetBody(), images, *result.GetBody()))
+      faults.wrong = "A wall that a bevel has swallowed would have to come back beside a round.";
     const auto haveAll = [&](const auto& has) { return std::all_of(images.begin(), images.end(), has); };
     if (images.IsEmpty()) {
       faults.gone.Append(face);
@@ -168,13 +220,6 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody&
     if (std::abs(areaOf(images) - face->GetArea()) > Same * face->GetArea()) altered.Append(face);
   }
   return altered;
-}
-
-static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
-  ZavMathPlane plane;
-  ZavMathVector normal;
-  if (!face->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(face, {0, 0}, normal)) return {};
-  return normal;
 }
 
 // Whether a flat face has gone through the whole wall behind it, so that nothing is left of that: neither the face, or
