@@ -87,9 +87,9 @@ TEST(SmoothSides, AShallowRoundWithoutRoomBecomesATransition) {
 }
 
 TEST(SmoothSides, AFreeFormBetweenThemIsShapedAnew) {
-  for (const double rise : {6., -6.}) {
+  for (const auto& [rise, start] : {std::pair{6., 0.}, {-6., 0.}, {2., 0.25}, {-2., -0.25}}) {  // at 1.4 degrees
     TColgp_Array1OfPnt poles(1, 4);
-    poles(1) = {30, 0, 0}, poles(2) = {40, 0, 0}, poles(3) = {50, rise, 0}, poles(4) = {60, rise, 0};
+    poles(1) = {30, 0, 0}, poles(2) = {40, start, 0}, poles(3) = {50, rise, 0}, poles(4) = {60, rise, 0};
     BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0)));
     outline.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
     const gp_Pnt corners[] = {{60, rise, 0}, {90, rise, 0}, {90, 20, 0}, {0, 20, 0}, {0, 0, 0}};

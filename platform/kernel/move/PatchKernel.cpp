@@ -304,7 +304,16 @@ void Shaping::Touch(int link, int face, int other) {
     Term(face, shares, Part::Value, foot.normal, 1);
     Demand(moved.Dot(foot.normal) - gap);
     Note(gap, link);
-    if (!_Changes.IsSmooth(link)) continue;
+    if (!_Changes.IsSmooth(link)) {  // a free end would rather swing as the patch turns with its other borders
+      constexpr double HOLD = 0.1;
+      const gp_Ax2 across(point, foot.normal);
+      if (!_Changes.Of(other))
+        for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
+          Term(face, shares, Part::Value, axis, HOLD);
+          Demand(HOLD * moved.Dot(axis));
+        }
+      continue;
+    }
     if (_Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) {  // it would rather slide along its sides
       constexpr double HOLD = 0.1;
       const gp_Ax2 across(point, before.normal);

@@ -24,6 +24,7 @@
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
+#include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
@@ -51,9 +52,8 @@ class Reintersection {
   std::set<int> WhollyMoved(const std::vector<TopoDS_Face>& moving) const;
   // The changed solid, when faces keep their neighbours or swap them at most.
   std::optional<KernelResult> Orderly();
-  // Free-form neighbours of changed faces that run on almost smoothly are to touch them afterwards. False: there are
-  // none.
-  bool HoldNearlySmoothPatches();
+  // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
+  std::set<int> NearlySmoothPatches();
   // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
   // are to be shaped anew, too. False: others change than flat faces that move.
   bool ShapeBends();
@@ -238,7 +238,7 @@ bool Reintersection::HoldNearlySmooth() {
   return !links.empty();
 }
 
-bool Reintersection::HoldNearlySmoothPatches() {
+std::set<int> Reintersection::NearlySmoothPatches() {
   const auto holds = [&](int link) { return !changes.IsSmooth(link) && changes.IsNearlySmooth(link); };
   std::set<int> patches, links;
   for (const auto& [face, change] : changes.All())
@@ -250,8 +250,7 @@ bool Reintersection::HoldNearlySmoothPatches() {
   for (int patch : patches)
     for (int link : changes.graph.LinksOf(patch))
       if (holds(link)) links.insert(link);
-  for (int link : links) changes.TakeAsSmooth(link);
-  return !links.empty();
+  return links;
 }
 
 bool Reintersection::SlidesPastCorners() {
@@ -301,6 +300,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
     _Gone = _Work.Reshape();
   }
   if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
+  if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");
   KernelResult result = _Work.Result();
   std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face
   for (const Opening& opening : _Work.openings)
@@ -554,6 +554,14 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
       return *turned;
     }
+  // Before all else: they would stay behind on a short way and come along on a long one.
+  if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty()) {
+    const auto hold = [&](Reintersection& other) {
+      for (int link : patches) other.changes.TakeAsSmooth(link);
+      return true;
+    };
+    if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
+  }
   std::optional<KernelFailure> refusal;
   try {
     if (auto result = work.Orderly()) return *result;
@@ -576,8 +584,6 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     };
     if (auto result = WithNeighbours("widen", widen, solid, faces, stage, from, to)) return *result;
   }
-  const auto hold = [](Reintersection& other) { return other.HoldNearlySmoothPatches(); };
-  if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };

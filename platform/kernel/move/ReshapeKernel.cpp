@@ -42,6 +42,30 @@ void Admit(const TopoDS_Edge& edge, double off, double allowed) {
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
 }
 
+// Splines get more points until they fit. Those with so many have not settled: most have lost their way between some
+// of them.
+constexpr int MANY_POLES = 300;
+int PolesOf(const CurvePiece& piece) {
+  const auto spline = Handle(Geom_BSplineCurve)::DownCast(piece.curve);
+  return spline.IsNull() ? 0 : spline->NbPoles();
+}
+
+// A curve that goes from one new corner to another: what these have moved along it makes it longer or shorter, and only
+// the rest shifts it. So the corners of an outline stay on it, however far its ends move.
+std::function<gp_Pnt(double)> Slid(const std::function<gp_Pnt(double)>& old, const gp_Pnt& from, const gp_Pnt& to) {
+  constexpr double STEP = 1e-3;
+  const gp_Vec alongStart = gp_Vec(old(0), old(STEP)) / STEP, alongEnd = gp_Vec(old(1 - STEP), old(1)) / STEP;
+  const gp_Vec atStart(old(0), from), atEnd(old(1), to);
+  const auto partOf = [](const gp_Vec& way, const gp_Vec& along) { return way.Dot(along) / along.SquareMagnitude(); };
+  const double first = partOf(atStart, alongStart), last = 1 + partOf(atEnd, alongEnd);
+  const gp_Vec besideStart = atStart - alongStart * first, besideEnd = atEnd - alongEnd * (last - 1);
+  return [=](double fraction) {
+    const double place = first + fraction * (last - first), inside = std::clamp(place, 0., 1.);
+    const gp_Vec beyond = (place < 0 ? alongStart : alongEnd) * (place - inside);
+    return old(inside).Translated(beyond + besideStart * (1 - fraction) + besideEnd * fraction);
+  };
+}
+
 }  // namespace
 
 // Otherwise the vertex only divides the border between two faces.
@@ -251,8 +275,10 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto carried = [&](double fraction) { return changes.CarriedPoint(link, leader, fraction); };
   const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
   const bool smooth = changes.IsSmooth(link) && !loose;
-  const auto at = [&](double fraction) {
-    const gp_Pnt guess = carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
+  const auto shifted = [&](double fraction) {
+    return carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
+  };
+  const auto meet = [&](const gp_Pnt& guess, double fraction) {
     std::vector<SheetNear> faces;
     if (!smooth)
       for (int face : changes.SidesOf(link))
@@ -266,6 +292,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     }
     return *met;
   };
+  const auto at = [&](double fraction) { return meet(shifted(fraction), fraction); };
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
@@ -285,15 +312,21 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
       if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
   }
-  return CurveThrough(at);
+  const CurvePiece piece = CurveThrough(at);
+  if (PolesOf(piece) < MANY_POLES) return piece;
+  const double off = OffOf(link, piece);
+  if (off < LengthTolerance / 50) return piece;
+  const CurvePiece slid =
+      CurveThrough([&, guess = Slid(carried, from, to)](double fraction) { return meet(guess(fraction), fraction); });
+  return OffOf(link, slid) < off ? slid : piece;
 }
 
-// How far a new edge lies beside its faces and its corners.
-double Reshaping::OffOf(int link, const CurvePiece& piece, const Corner& start, const Corner& end) {
-  double off = std::max(piece.curve->Value(piece.first).Distance(start.point),
-                        piece.curve->Value(piece.last).Distance(end.point));
+// How far a new edge lies beside its faces.
+double Reshaping::OffOf(int link, const CurvePiece& piece) {
+  double off = 0;
   const std::array sides = changes.SidesOf(link);
-  const int steps = std::ranges::any_of(sides, [&](int face) { return changes.KeepsBorders(face); }) ? 32 : 4;
+  const bool isFitted = std::ranges::any_of(sides, [&](int face) { return changes.KeepsBorders(face); });
+  const int poles = PolesOf(piece), steps = poles > MANY_POLES ? 2 * poles : isFitted ? 32 : 4;
   for (int face : sides) {
     if (FaceChanges::IsWall(face)) continue;
     for (int i = 0; i <= steps; i++) {
@@ -303,7 +336,7 @@ double Reshaping::OffOf(int link, const CurvePiece& piece, const Corner& start, 
       off = std::max(off, std::abs(away));
     }
   }
-  return steps > 4 ? 1.5 * off : off;  // it waves along a fitted face
+  return isFitted ? 1.5 * off : off;  // it waves along a fitted face
 }
 
 // False when the edge has shrunk to nothing or beyond.
@@ -320,7 +353,9 @@ bool Reshaping::MakeEdge(int link) {
   }
   const CurvePiece piece = NewCurve(link, start.point, end.point);
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
-  Admit(edge, OffOf(link, piece, start, end), ToleranceOf(old.edge));
+  const double offCorners = std::max(piece.curve->Value(piece.first).Distance(start.point),
+                                     piece.curve->Value(piece.last).Distance(end.point));
+  Admit(edge, std::max(OffOf(link, piece), offCorners), ToleranceOf(old.edge));
   bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;

@@ -45,7 +45,7 @@ class Reshaping {
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
-  double OffOf(int link, const CurvePiece& piece, const Corner& start, const Corner& end);
+  double OffOf(int link, const CurvePiece& piece);
   bool MakeEdge(int link);
   std::vector<gp_Pnt2d> ArrivalsAt(const TopoDS_Vertex& vertex, int face);
   void MakeDegenerateEdge(const TopoDS_Edge& edge, int face);
