@@ -4,6 +4,7 @@
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 
 #include "ContactKernel.h"
@@ -57,7 +58,8 @@ bool FindWay(const std::vector<Opening::Bridge>& bridges, int from, int to, int 
 // with a polygon, is an arrangement: triangles are corners, the cuts between them are new edges.
 class Arranger {
  public:
-  Arranger(FaceChanges& changes, Opening opening) : _Changes(changes), _Opening(std::move(opening)) {
+  Arranger(FaceChanges& changes, Opening opening, double within)
+      : _Changes(changes), _Opening(std::move(opening)), _Within(within) {
     for (const TopoDS_Vertex& vertex : _Opening.vertices) _Within = std::max(_Within, 2 * BRep_Tool::Tolerance(vertex));
   }
 
@@ -85,13 +87,14 @@ class Arranger {
   std::optional<std::vector<gp_Pnt>> PlacesOf(const Triangles& triangles);
   std::optional<Opening> Arrange(const Triangles& triangles);
   bool MakeBridge(Opening::Bridge& bridge, const Opening& opening);
+  void AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const int (&sides)[2]);
   bool IsSimple(const Opening& opening, int side);
   bool IsTurned(const Opening& opening, const Opening::Bridge& bridge) const;
 
   FaceChanges& _Changes;
   Opening _Opening;
-  double _Within = MEETS;  // corners need not be more exact than those that they come from
-  double _Narrow = 0;      // borders that run back along themselves so closely are none
+  double _Within;      // corners need not be more exact than those that they come from
+  double _Narrow = 0;  // borders that run back along themselves so closely are none
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
   std::map<std::pair<int, int>, bool> _One;
   std::map<std::pair<int, double>, std::optional<gp_Pnt>> _OnSpokes;
@@ -291,15 +294,31 @@ std::optional<std::vector<gp_Pnt>> Arranger::PlacesOf(const Triangles& triangles
   return points;
 }
 
+// A flat face has no image of the edge that would show how far this lies beside it.
+void Arranger::AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const int (&sides)[2]) {
+  double gap = 0;
+  for (const int side : sides)
+    for (const double share : {0., 0.5, 1.}) {
+      const gp_Pnt point = piece.curve->Value(piece.first + share * (piece.last - piece.first));
+      gap = std::max(gap, std::abs(SheetOf(side).FootNear(point, HintOf(side)).distance));
+    }
+  if (gap < Precision::Confusion()) return;
+  BRep_Builder().UpdateEdge(edge, 1.01 * gap);
+  for (TopoDS_Iterator end(edge); end.More(); end.Next())
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 2 * gap);
+}
+
 bool Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
   const Corner &start = opening.corners[bridge.from], &end = opening.corners[bridge.to];
   const auto [a, b] = bridge.sides;
   bridge.onOne = AreOne(a, b);
   std::vector<SheetNear> between = {Near(a)};
   if (!bridge.onOne) between.push_back(Near(b));
+  const gp_Vec chord(start.point, end.point);
   const auto at = [&](double share) {
-    const gp_Pnt guess = start.point.Translated(gp_Vec(start.point, end.point) * share);
-    return MeetingPoint(guess, between, {}).value_or(guess);
+    const gp_Pnt guess = start.point.Translated(chord * share);
+    const std::optional<gp_Pnt> met = MeetingPoint(guess, between, {});
+    return met && met->Distance(guess) < chord.Magnitude() ? *met : guess;  // faces that hardly cross may do so far off
   };
   const CurvePiece piece = CurveThrough(at);
   bridge.edge = EdgeBetween(piece, start, end);
@@ -319,6 +338,7 @@ bool Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
              ImageOn(SheetOf(side), piece, HintOf(side)), support.surface, support.location);
   }
   AdmitDeviation(bridge.edge);
+  AdmitGap(bridge.edge, piece, bridge.sides);
   return true;
 }
 
@@ -484,8 +504,13 @@ std::vector<TopoDS_Edge> Opening::BordersAfter(const FaceChanges& changes, const
 
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
                               const std::set<int>& gone) {
-  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}});
-  return arranger.GoAround() ? arranger.Best() : std::nullopt;
+  // Faces that run on almost smoothly part by less than anybody can see: rather a rough corner than a step there.
+  for (const double within : {MEETS, LengthTolerance / 1.5}) {
+    Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}}, within);
+    if (!arranger.GoAround()) return {};
+    if (auto opening = arranger.Best()) return opening;
+  }
+  return {};
 }
 
 }  // namespace kernel

@@ -2,7 +2,10 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2dConvert.hxx>
+#include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_Ellipse.hxx>
@@ -339,6 +342,29 @@ double Reshaping::OffOf(int link, const CurvePiece& piece) {
   return isFitted ? 1.5 * off : off;  // it waves along a fitted face
 }
 
+// Rough files lead the border of a face a little beside its edge. It goes on to do so: else the face would get wider or
+// narrower there with the first edit.
+Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece& piece,
+                                            const Handle(Geom2d_Curve) & image) {
+  constexpr double ROUGH = LengthTolerance / 20;
+  const FaceChange* change = changes.Of(face);
+  if (BRep_Tool::Tolerance(Link(link).edge) < ROUGH || (change && (!change->sameParameters || change->keepsBorders)))
+    return image;
+  const auto beside = [&](double fraction) {
+    const gp_Pnt2d at = changes.OldParameter(link, face, fraction);
+    return gp_Vec2d(changes.OldSheetOf(face).FootNear(changes.OldPoint(link, fraction), at).parameter, at);
+  };
+  const gp_Vec2d first = beside(0), last = beside(1);
+  if (std::max(first.Magnitude(), last.Magnitude()) < Precision::PConfusion()) return image;
+  const Handle(Geom2d_BSplineCurve) next =
+      Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(image, piece.first, piece.last), Convert_QuasiAngular);
+  for (int pole = 1; pole <= next->NbPoles(); pole++) {
+    const double share = double(pole - 1) / (next->NbPoles() - 1);
+    next->SetPole(pole, next->Pole(pole).Translated(first * (1 - share) + last * share));
+  }
+  return Handle(Geom2d_Curve)(next);
+}
+
 // False when the edge has shrunk to nothing or beyond.
 bool Reshaping::MakeEdge(int link) {
   const FaceGraph::Link& old = Link(link);
@@ -359,7 +385,8 @@ bool Reshaping::MakeEdge(int link) {
   bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
-    const Handle(Geom2d_Curve) image = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
+    const Handle(Geom2d_Curve) image =
+        AsFarBeside(link, face, piece, ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5)));
     const Support& support = changes.SupportOf(face);
     AddImage(TopoDS::Edge(edge.Oriented(changes.DirectionIn(link, face))), image, support.surface, support.location);
     exact = exact && image->IsKind(STANDARD_TYPE(Geom2d_Line));

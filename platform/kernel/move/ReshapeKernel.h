@@ -46,6 +46,7 @@ class Reshaping {
   void PlaceBetween(const TopoDS_Vertex& vertex);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   double OffOf(int link, const CurvePiece& piece);
+  Handle(Geom2d_Curve) AsFarBeside(int link, int face, const CurvePiece& piece, const Handle(Geom2d_Curve) & image);
   bool MakeEdge(int link);
   std::vector<gp_Pnt2d> ArrivalsAt(const TopoDS_Vertex& vertex, int face);
   void MakeDegenerateEdge(const TopoDS_Edge& edge, int face);
