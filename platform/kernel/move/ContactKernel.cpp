@@ -124,8 +124,10 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     const Sheet& rolled = changes.SheetOf(contact.tube);
     return rolled.Type() == GeomAbs_Cone ? rolled.FootNear(beside, {}).point : beside;
   };
-  if (Touch(changes, link, touched, LengthTolerance / 10 + 3 * ToleranceAt(changes, link)))
-    return CurveThrough(touched);
+  // Beyond its end a free form does not go on exactly as the next one does.
+  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  const double within = isFree(edge.first) && isFree(edge.second) ? LengthTolerance / 2 : LengthTolerance / 10;
+  if (Touch(changes, link, touched, within + 3 * ToleranceAt(changes, link))) return CurveThrough(touched);
   throw KernelFailure("A smooth neighbour cannot follow the face.",
                       {changes.graph.Face(edge.first), changes.graph.Face(edge.second)});
 }
