@@ -305,7 +305,7 @@ void Shaping::Touch(int link, int face, int other) {
     Demand(moved.Dot(foot.normal) - gap);
     Note(gap, link);
     if (!_Changes.IsSmooth(link)) {  // a free end would rather swing as the patch turns with its other borders
-      constexpr double HOLD = 0.1;
+      constexpr double HOLD = 0.01;
       const gp_Ax2 across(point, foot.normal);
       if (!_Changes.Of(other))
         for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
