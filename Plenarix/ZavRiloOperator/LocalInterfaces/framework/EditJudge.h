@@ -22,6 +22,7 @@ class EditJudge {
   bool IsRibbonMeant() const;
   std::string FindWhatIsWrong(const ZavBodyChange& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
+  bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
   Faces FindAltered(const Faces& ribbons, ZavPersistentBody& result) const;
   bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
   void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;

@@ -101,8 +101,9 @@ static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBo
 }
 
 // Where a round that leaves a flat side smoothly ends at a sharp edge along it: the cosine of how far it has turned by
-// then, the least one. Nothing when it ends smoothly on its other side, too.
-static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBody& body) {
+// then, the least one. Nothing when it ends smoothly on its other side, too, or where an edited face cuts it off.
+static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBody& body,
+                                    const ZavListPtrZavFace& edited) {
   std::optional<double> least;
   const auto turnAt = [&](ZavFace* face, const ZavEdge* edge, const ZavMathVector& side) {
     double nearest = -1;
@@ -116,11 +117,14 @@ static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBod
     return nearest;
   };
   constexpr double AtTheSide = 0.999;
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(edited, borders);
   for (ZavFace* face : round) {
     ZavListPtrZavFace sides;
     ZavListPtrZavEdge edges;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &body, sides);
     ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+    edges.Remove(borders);
     for (const ZavFace* side : sides)
       if (const std::optional<ZavMathVector> normal = DirectionOf(side, body))
         for (const ZavEdge* edge : edges)
@@ -134,12 +138,11 @@ static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBod
 
 // Whether a round that ended early, at a bevel that had swallowed the wall between them, runs on now until it turns
 // back.
-static bool TurnsBack(const ZavListPtrZavFace& round, const ZavBody& body, const ZavListPtrZavFace& now,
-                      const ZavBody& result) {
+bool EditJudge::TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const {
   constexpr double Back = -0.02;
-  const std::optional<double> after = TurnOf(now, result);
+  const std::optional<double> after = TurnOf(now, *result.GetBody(), ImagesIn(result, _Meant, _Input));
   if (!after || *after > Back) return false;
-  const std::optional<double> before = TurnOf(round, body);
+  const std::optional<double> before = TurnOf({face}, *_Input.GetBody(), {});
   return before && *before > 0;
 }
 
@@ -163,7 +166,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       continue;
     }
     const Faces images = ImagesIn(result, {face}, _Input);
-    if (TurnsBack({face}, *_Input.GetBody(), images, *result.GetBody()))
+    if (TurnsBack(face, images, result))
       faults.wrong = "A wall that a bevel has swallowed would have to come back beside a round.";
     const auto haveAll = [&](const auto& has) { return std::all_of(images.begin(), images.end(), has); };
     if (images.IsEmpty()) {
