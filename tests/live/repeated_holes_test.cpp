@@ -114,15 +114,18 @@ TEST(RepeatedHoles, InARingAreRoundedTogether) {
 TEST(RepeatedHoles, InARingOpenAtTheRimTogether) {
   Scene scene;
   ZavBody* ring = Ring(scene, true);
-  for (const double by : {5, 17}) {
-    SCOPED_TRACE(by);
-    const auto move = ZavCreateRiloShapeTransformFaceOpe(
-        &scene.factory, &scene.topData, ring, {FaceAt(ring, {30, 5, 5}), FaceAt(ring, {30, -5, 5})}, By(by, 0));
-    move->SetDRepBehavior(&scene.behavior);
-    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
-    EXPECT_TRUE(IsValid(move->GetResult()));
-    EXPECT_NEAR(Volume(move->GetResult()), Volume(Ring(scene, true, 30 + by)), 0.01);
-  }
+  for (const double by : {5, 17})
+    for (int picked = 0; picked < 6; ++picked) {
+      SCOPED_TRACE(testing::Message() << "hole " << picked << " by " << by);
+      const double x = std::cos(picked * pi / 3), y = std::sin(picked * pi / 3);
+      const auto move = ZavCreateRiloShapeTransformFaceOpe(
+          &scene.factory, &scene.topData, ring, {FaceAt(ring, {34 * x, 34 * y, 5}), FaceAt(ring, {26 * x, 26 * y, 5})},
+          By(by * x, by * y));
+      move->SetDRepBehavior(&scene.behavior);
+      ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+      EXPECT_TRUE(IsValid(move->GetResult()));
+      EXPECT_NEAR(Volume(move->GetResult()), Volume(Ring(scene, true, 30 + by)), 0.01);
+    }
 }
 
 TEST(RepeatedHoles, AsBossesMayHaveBevelsOnBevels) {

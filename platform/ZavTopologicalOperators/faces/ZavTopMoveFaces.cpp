@@ -43,12 +43,29 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       ImagesOf(_BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>(), way);
   const auto moved = [&](const FaceMove& each) {
     const gp_Trsf place = KernelTransformation(each.move);
+    const gp_Vec way = place.TranslationPart();
+    const std::vector<TopoDS_Face> faces = now(each.faces);
+    const auto move = [&](bool onlyOrderly) {
+      return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
+    };
+    if (_OnlyOrderly || place.Form() != gp_Translation || IsSkin(result.shape)) return move(_OnlyOrderly);
+    // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
+    // sooner.
+    const bool isWhole = AreWholeForm(result.shape, faces, way);
+    if (isWhole) try {
+        return move(true);
+      } catch (const KernelFailure&) {
+        try {
+          return MoveForms(result.shape, faces, way);
+        } catch (const KernelFailure&) {
+        }
+      }
     try {
-      return MoveFaces(result.shape, now(each.faces), place, _OnlyOrderly, ImagesOf(bevels, *result.history));
+      return move(false);
     } catch (const KernelFailure&) {
-      if (_OnlyOrderly || place.Form() != gp_Translation || IsSkin(result.shape)) throw;
+      if (isWhole) throw;
       try {
-        return MoveForms(result.shape, now(each.faces), place.TranslationPart());
+        return MoveForms(result.shape, faces, way);
       } catch (const KernelFailure&) {  // the first reason counts
       }
       throw;

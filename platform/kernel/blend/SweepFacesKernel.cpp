@@ -345,6 +345,22 @@ static Tool CopyOf(const Tool& tool, const gp_Trsf& place) {
   return copy;
 }
 
+bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) return false;
+  TopTools_IndexedMapOfShape own;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, own);
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    if (std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return face.IsSame(it.Current()); })) continue;
+    const TopoDS_Wire outline = BRepTools::OuterWire(TopoDS::Face(it.Current()));
+    for (TopoDS_Iterator wire(it.Current()); wire.More(); wire.Next()) {
+      int shared = 0, all = 0;
+      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next(), all++) shared += own.Contains(edge.Value());
+      if (shared > 0 && (shared < all || wire.Value().IsSame(outline))) return false;
+    }
+  }
+  return true;
+}
+
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   const auto refusal = [&] {
     return KernelFailure("The faces are no whole form that could be moved.", {faces.begin(), faces.end()});

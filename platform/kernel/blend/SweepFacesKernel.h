@@ -39,6 +39,8 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 // Moves a whole hole, pocket or boss along the flat faces that it stands on, whatever it runs into there or beyond
 // their borders. Refuses faces that are only a part of one.
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+// Whether they are one that stands in the middle of such faces, open nowhere else.
+bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 
 // Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
 // it does there. `Automatic` adds what sticks out and cuts what does not.
