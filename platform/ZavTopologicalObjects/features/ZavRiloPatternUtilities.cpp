@@ -76,6 +76,14 @@ bool LiesNear(const ZavMathPoint& point, const ZavFace& face) {
          face.GetSurface()->EvalPoint(at).DistanceTo(point) < Approximation;
 }
 
+// Holes that overlap have lost the wall between them, each another part of its own.
+bool LiesOnSurface(const ZavMathPoint& point, const ZavFace& face) {
+  ZavSurParam at;
+  const double resolution = face.GetFactory()->GetTolerance()->GetResolution();
+  return face.GetSurface()->GetParamOfPoint(point, at) &&
+         face.GetSurface()->EvalPoint(at).DistanceTo(point) < resolution;
+}
+
 // The cell manifolds on which the inner points of one lie after a move; each of its faces must be found.
 ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMathTransformation& move,
                                     const ZavListPtrZavCellManifold& candidates) {
@@ -93,6 +101,7 @@ ZavListPtrZavCellManifold MovedOnto(const ZavCellManifold& manifold, const ZavMa
     };
     auto place = find(LiesOn);
     if (place == candidates.end()) place = find(LiesNear);
+    if (place == candidates.end()) place = find(LiesOnSurface);
     if (place == candidates.end()) return {};
     found.AppendIfAbsent(*place);
   }

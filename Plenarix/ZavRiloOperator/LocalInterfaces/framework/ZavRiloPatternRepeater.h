@@ -25,8 +25,8 @@ class ZavRiloPatternRepeater {
 
   // On a body that came from the input. False when they cannot go.
   bool RemoveOthers(ZavPersistentBody* body);
-  // Whether a copy would stand on the same faces as the model, with its whole border.
-  bool HasPlace(const ZavMathTransformation& way) const;
+  // Whether a copy would stand on the body with its whole border, beside the model or overlapping it.
+  bool HasPlace(const ZavMathTransformation& way);
   ZavPersistentBody* Repeat(const Places& places);  // null when it fails
   // What the copies and the model are in the repeated body or in one that came from it, by instance.
   std::map<short, ZavListPtrZavFace> GetInstances(ZavPersistentBody* body) const;
@@ -34,6 +34,7 @@ class ZavRiloPatternRepeater {
  private:
   ZavRiloInfra& GetInfra() const;
   bool Refuse(const ZavListPtrZavFace& faces) const;
+  ZavPersistentBody* Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
   ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input
   ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) const;
 
@@ -42,6 +43,7 @@ class ZavRiloPatternRepeater {
   short _Model;
   ZavfynPersistentContext* _Context;
   ZavPersistentBody* _Alone = nullptr;  // with the model only
+  ZavPersistentBody* _Bare = nullptr;   // without it, where somebody had to ask
   ZavListPtrZavFace _ModelFaces;        // there
   ZavListPtrZavFace _OtherSides;        // of the walls that they belong to, as the outside of a tube around a hole
   std::map<short, ZavListPtrZavPersistentFace> _Instances;

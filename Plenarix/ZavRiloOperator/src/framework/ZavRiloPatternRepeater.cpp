@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "TopologicalBasic.h"
+#include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
@@ -62,6 +63,14 @@ bool Repeater::Refuse(const ZavListPtrZavFace& faces) const {
   return false;
 }
 
+// Null when they cannot go.
+ZavPersistentBody* Repeater::Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const {
+  ZavHoxJournalList journal(GetInfra().GetSoftwareConfiguration());
+  const ZavTopData data(GetInfra().GetSoftwareConfiguration(), &journal);
+  const auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(GetInfra().GetFactory(), &data, body->GetBody(), faces);
+  return GetInfra().RunTopOperator(op.get(), {body}, _Context);
+}
+
 bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   ZavListPtrZavFace others;
   for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
@@ -73,13 +82,7 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
     }
     others.AppendIfAbsent(Follow(faces, _Input, body));
   }
-  _Alone = body;
-  if (!others.IsEmpty()) {
-    ZavHoxJournalList journal(GetInfra().GetSoftwareConfiguration());
-    const ZavTopData data(GetInfra().GetSoftwareConfiguration(), &journal);
-    const auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(GetInfra().GetFactory(), &data, body->GetBody(), others);
-    _Alone = GetInfra().RunTopOperator(op.get(), {body}, _Context);
-  }
+  _Alone = others.IsEmpty() ? body : Without(others, body);
   if (!_Alone) return false;
   if (!HasRoomFor(*body->GetBody(), *_Alone->GetBody())) return Refuse(others);
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
@@ -98,28 +101,43 @@ static ZavListPtrZavEdge GetFoot(const ZavListPtrZavFace& form, const ZavBody* b
   return foot.IsEmpty() ? borders : foot;
 }
 
-// Its foot has to lie on the body, on whichever faces.
-bool Repeater::HasPlace(const ZavMathTransformation& way) const {
+// Whether all places lie on faces of the body.
+static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, const ZavListPtrZavFace& butThese,
+                  double resolution) {
+  ZavMathBox around;
+  for (const ZavMathPoint& place : places) around.AddInside(place);
+  around.Inflate(resolution);
+  ZavListPtrZavFace all, near;
+  body.GetAllFaces(all);
+  for (ZavFace* face : all.Difference(butThese))
+    if (face->GetBoundingBox().IsIntersecting(around)) near.Append(face);
+  return std::all_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
+    return std::any_of(near.begin(), near.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
+  });
+}
+
+// Its foot has to lie on the body, on whichever faces; also where the model itself or other copies stand, as holes that
+// overlap become one.
+bool Repeater::HasPlace(const ZavMathTransformation& way) {
   const ZavBody& body = *_Alone->GetBody();
-  ZavListPtrZavFace model = _ModelFaces, all, near;
+  ZavListPtrZavFace model = _ModelFaces;
   model.AppendIfAbsent(_OtherSides);
   if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
   constexpr int Samples = 8;
   std::vector<ZavMathPoint> places;
-  ZavMathBox around;
   for (const ZavEdge* border : GetFoot(model, &body)) {
     const ZavCrvLimits limits = border->GetLimits();
     for (int i = 0; i < Samples; ++i)
       places.push_back(way * border->GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));
   }
-  for (const ZavMathPoint& place : places) around.AddInside(place);
-  around.Inflate(GetInfra().GetFactory()->GetResolution());
-  body.GetAllFaces(all);
-  for (ZavFace* face : all.Difference(model))
-    if (face->GetBoundingBox().IsIntersecting(around)) near.Append(face);
-  return std::all_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
-    return std::any_of(near.begin(), near.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
-  });
+  const double resolution = GetInfra().GetFactory()->GetResolution();
+  if (LieOn(body, places, model, resolution)) return true;
+  if (!_Bare) try {
+      _Bare = Without(model, _Alone);
+    } catch (const ZavError& error) {
+      if (error.IsInterruption()) throw;
+    }
+  return _Bare && LieOn(*_Bare->GetBody(), places, {}, resolution);
 }
 
 ZavPersistentBody* Repeater::Repeat(const Places& places) {
