@@ -44,30 +44,47 @@ ZavPrPattern::ZavPrPattern(const ZavBody& body, const Pattern& found, const std:
     _Places[i] = ZavMathTransformation(_Axis, found.angle * static_cast<double>(i));
 }
 
-std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
-  const FaceGraph graph(ZavShapeOf(body));
-  const std::vector<FormFeature> closed = RecogniseForms(graph);
-  std::vector<ZavPrPattern> patterns;
-  std::vector<Pattern> inOrder = RecognisePatterns(graph, closed);
-  std::erase_if(inOrder, [](const Pattern& one) { return one.kind == PatternKind::Loose; });
-  for (const Pattern& found : JoinCarried(inOrder, closed))
-    patterns.push_back(ZavPrPattern(body, found, closed));
-
-  // Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,
-  // those count of which there are more.
-  const std::vector<FormFeature> open = RecogniseHollowsAndRidges(graph, closed);
-  std::vector<Pattern> repeated = RecognisePatterns(graph, open);
+// Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,
+// those count of which there are more.
+static std::vector<Pattern> PatternsOfOpenForms(const FaceGraph& graph, const std::vector<FormFeature>& open) {
+  std::vector<Pattern> repeated = RecognisePatterns(graph, open), chosen;
   std::erase_if(repeated, [](const Pattern& one) { return one.kind == PatternKind::Loose || one.members.size() < 3; });
   std::stable_sort(repeated.begin(), repeated.end(),
                    [](const Pattern& a, const Pattern& b) { return a.members.size() > b.members.size(); });
-  ZavListPtrZavFace used;
-  for (const Pattern& found : repeated) {
-    ZavPrPattern pattern(body, found, open);
-    ZavListPtrZavFace faces;
-    for (const ZavListPtrZavFace& instance : pattern._Instances) faces.Append(instance);
-    if (!faces.Intersection(used).IsEmpty()) continue;
-    used.Append(faces);
-    patterns.push_back(std::move(pattern));
+  std::vector<bool> used(graph.NbFaces());
+  for (Pattern& pattern : repeated) {
+    std::vector<int> faces;
+    for (const int member : pattern.members)
+      for (const TopoDS_Face& face : open[member].faces) faces.push_back(graph.FindFace(face));
+    if (std::ranges::any_of(faces, [&](int face) { return used[face]; })) continue;
+    for (const int face : faces) used[face] = true;
+    chosen.push_back(std::move(pattern));
   }
+  return chosen;
+}
+
+std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
+  const FaceGraph graph(ZavShapeOf(body));
+  std::vector<FormFeature> forms = RecogniseForms(graph);
+  std::vector<Pattern> closed = RecognisePatterns(graph, forms), carriers, hollows;
+  const std::vector<FormFeature> open = RecogniseHollowsAndRidges(graph, forms);
+  std::vector<bool> isOpen(graph.NbFaces());
+  for (Pattern& pattern : PatternsOfOpenForms(graph, open)) {
+    for (int& member : pattern.members) {
+      for (const TopoDS_Face& face : open[member].faces) isOpen[graph.FindFace(face)] = true;
+      member += int(forms.size());
+    }
+    // Bores through ribs go with them; what stands in a hollow can do without.
+    const bool isRidge = open[pattern.members[0] - forms.size()].kind == FormKind::Pad;
+    (isRidge ? carriers : hollows).push_back(std::move(pattern));
+  }
+  std::erase_if(closed, [&](const Pattern& one) {
+    return one.kind == PatternKind::Loose || isOpen[graph.FindFace(forms[one.members[0]].faces[0])];
+  });
+  forms.insert(forms.end(), open.begin(), open.end());
+  carriers.insert(carriers.end(), closed.begin(), closed.end());
+  std::vector<ZavPrPattern> patterns;
+  for (const std::vector<Pattern>& some : {JoinCarried(carriers, forms), hollows})
+    for (const Pattern& found : some) patterns.push_back(ZavPrPattern(body, found, forms));
   return patterns;
 }

@@ -7,8 +7,12 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
+#include <ShapeUpgrade_FaceDivide.hxx>
 #include <ShapeUpgrade_ShapeDivideAngle.hxx>
+#include <ShapeUpgrade_SplitSurfaceAngle.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TColStd_HSequenceOfReal.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -279,8 +283,26 @@ void AdmitDeviation(const TopoDS_Edge& edge, double allowed) {
   }
 }
 
+// Three pieces of whatever is wider than one half.
+class WideSurfaceSplitter : public ShapeUpgrade_SplitSurfaceAngle {
+ public:
+  WideSurfaceSplitter() : ShapeUpgrade_SplitSurfaceAngle(std::numbers::pi) {}
+  void Compute(const Standard_Boolean segment) override {
+    constexpr int Pieces = 3;
+    const double range = myUSplitValues->Last() - myUSplitValues->First();
+    const auto trimmed = Handle(Geom_RectangularTrimmedSurface)::DownCast(mySurface);
+    const bool isRound = (trimmed.IsNull() ? mySurface : trimmed->BasisSurface())->IsUPeriodic();
+    const bool isWide = isRound && range > std::numbers::pi + Precision::Angular();
+    SetMaxAngle(isWide ? range / Pieces + Precision::Angular() : 2 * std::numbers::pi);
+    ShapeUpgrade_SplitSurfaceAngle::Compute(segment);
+  }
+};
+
 KernelResult DivideWideFaces(const TopoDS_Shape& shape) {
   ShapeUpgrade_ShapeDivideAngle divider(std::numbers::pi, shape);
+  const Handle(ShapeUpgrade_FaceDivide) tool = new ShapeUpgrade_FaceDivide;
+  tool->SetSplitSurfaceTool(new WideSurfaceSplitter);
+  divider.SetSplitFaceTool(tool);
   return DivideBy(divider, shape);
 }
 

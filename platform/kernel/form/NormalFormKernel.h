@@ -18,8 +18,8 @@ KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& 
 // itself along a line.
 KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape);
 
-// Faces that reach round more than half of their surface become two: else what a gap in them leaves would have to close
-// on itself.
+// Faces that reach round more than half of their surface become three: else what closes a gap in the ring that they make
+// would have to close on itself, or to join two pieces that meet on its other side already.
 KernelResult DivideWideFaces(const TopoDS_Shape& shape);
 
 // Merges pieces of one surface across the edges between them, where the kernel can. What closes to a ring becomes two

@@ -1,21 +1,38 @@
 #include "HollowsKernel.h"
 
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <set>
 
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
+
+// Whether a pin stands between two rings about its own axis.
+bool IsFloorOfGroove(const FormFeature& feature) {
+  if (feature.kind != FormKind::Boss || feature.bases.size() != 1 || feature.exits.size() != 1) return false;
+  const gp_Lin axis(feature.axis);
+  for (const std::vector<TopoDS_Face>& side : {feature.bases, feature.exits})
+    for (TopExp_Explorer edge(side[0], TopAbs_EDGE); edge.More(); edge.Next()) {
+      const CurveForm form = FormOf(TopoDS::Edge(edge.Current()));
+      if (form.kind != CurveKind::Circle || axis.Distance(form.frame.Location()) > LengthTolerance) return false;
+    }
+  return true;
+}
 
 class HollowRecogniser {
  public:
   HollowRecogniser(const FaceGraph& graph, const std::vector<FormFeature>& known)
       : _Graph(graph), _IsKnown(graph.NbFaces()), _Bulge(graph.NbFaces()), _Touched(graph.NbFaces()) {
     for (const FormFeature& feature : known)
-      for (const TopoDS_Face& face : feature.faces) _IsKnown[graph.FindFace(face)] = true;
+      if (!IsFloorOfGroove(feature))
+        for (const TopoDS_Face& face : feature.faces) _IsKnown[graph.FindFace(face)] = true;
     for (int face = 0; face < graph.NbFaces(); ++face)
       if (!_IsKnown[face]) _Bulge[face] = BulgeOf(graph.Face(face));
     for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) _Kinds.push_back(KindOf(link));

@@ -266,8 +266,7 @@ class Carrying {
 
   std::vector<Pattern> Run() {
     for (size_t below = 0; below < _Patterns.size(); ++below)
-      for (int feature = 0; !_Gone[below] && feature < int(_Features.size()); ++feature)
-        if (Carry(below, feature)) feature = -1;  // others may stand on that one
+      if (!_Gone[below]) CarryAll(below);
     std::vector<Pattern> left;
     for (size_t i = 0; i < _Patterns.size(); ++i)
       if (!_Gone[i]) left.push_back(std::move(_Patterns[i]));
@@ -301,27 +300,53 @@ class Carrying {
     return std::equal(_Features[one].radii.begin(), _Features[one].radii.end(), _Features[other].radii.begin(),
                       _Features[other].radii.end(), Same);
   }
-  bool Carry(size_t below, int feature) {
-    Pattern& pattern = _Patterns[below];
-    if (Holds(pattern.members, feature) || (!pattern.carried.empty() && Holds(pattern.carried[0], feature)) ||
-        !StandsOnMember(feature, pattern, 0))
-      return false;
-    const std::vector<int> images = ImagesOf(pattern, feature);
-    if (images.empty()) return false;
-    // Several on one member repeat there, too. Nothing can be in two patterns.
-    std::vector<size_t> replaced;
-    for (size_t i = 0; i < _Patterns.size(); ++i) {
-      if (_Gone[i] || i == below) continue;
-      const std::vector<int>& members = _Patterns[i].members;
-      const auto isImage = [&](int member) { return Holds(images, member); };
-      if (std::none_of(members.begin(), members.end(), isImage)) continue;
-      if (!std::all_of(members.begin(), members.end(), isImage)) return false;
-      replaced.push_back(i);
+  // What stands on the first member and on all others alike, with what stands on that; by feature, then by member.
+  std::vector<std::vector<int>> FindCarried(size_t below, const std::vector<int>& butThese) const {
+    Pattern pattern = _Patterns[below];
+    pattern.carried.assign(pattern.members.size(), {});
+    std::vector<std::vector<int>> carried;
+    for (int feature = 0; feature < int(_Features.size()); ++feature) {
+      if (Holds(pattern.members, feature) || Holds(pattern.carried[0], feature) || Holds(butThese, feature) ||
+          !StandsOnMember(feature, pattern, 0))
+        continue;
+      const std::vector<int> images = ImagesOf(pattern, feature);
+      if (images.empty()) continue;
+      for (size_t i = 0; i < images.size(); ++i) pattern.carried[i].push_back(images[i]);
+      carried.push_back(images);
+      feature = -1;  // others may stand on that one
     }
+    return carried;
+  }
+  // Several on one member repeat there, too. Nothing can be in two patterns: theirs goes when all of it is carried,
+  // else they stay in it.
+  void CarryAll(size_t below) {
+    std::vector<int> others;
+    std::vector<std::vector<int>> carried;
+    std::vector<size_t> replaced;
+    for (bool isClear = false; !isClear;) {
+      isClear = true;
+      carried = FindCarried(below, others);
+      replaced.clear();
+      const auto isCarried = [&](int member) {
+        return std::ranges::any_of(carried, [&](const auto& images) { return Holds(images, member); });
+      };
+      for (size_t i = 0; i < _Patterns.size(); ++i) {
+        const std::vector<int>& members = _Patterns[i].members;
+        if (_Gone[i] || i == below || std::ranges::none_of(members, isCarried)) continue;
+        replaced.push_back(i);
+        if (std::ranges::all_of(members, isCarried)) continue;
+        isClear = false;
+        for (const std::vector<int>& images : carried)
+          if (std::ranges::any_of(images, [&](int image) { return Holds(members, image); }))
+            others.push_back(images.front());
+      }
+    }
+    if (carried.empty()) return;
     for (const size_t i : replaced) _Gone[i] = true;
-    pattern.carried.resize(images.size());
-    for (size_t i = 0; i < images.size(); ++i) pattern.carried[i].push_back(images[i]);
-    return true;
+    Pattern& pattern = _Patterns[below];
+    pattern.carried.assign(pattern.members.size(), {});
+    for (const std::vector<int>& images : carried)
+      for (size_t i = 0; i < images.size(); ++i) pattern.carried[i].push_back(images[i]);
   }
 
   std::vector<Pattern> _Patterns;

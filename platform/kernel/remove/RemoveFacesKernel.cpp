@@ -348,28 +348,63 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
   return steps;
 }
 
-// Whether the faces lie in a gap of one that reaches almost all around, as a groove along a shaft can.
-bool LieInRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+// How far the faces that the given ones lie between reach around their surface, as those beside the grooves of a shaft:
+// the widest one alone, and with its like.
+struct Ring {
+  double widest = 0, together = 0;
+};
+Ring RingAround(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   const FaceGraph graph(solid);
   std::map<int, int> borders;
   for (const TopoDS_Face& face : faces) {
     const int own = graph.FindFace(face);
-    if (own < 0) return false;
+    if (own < 0) return {};
     for (const int link : graph.LinksOf(own)) borders[graph.Across(link, own)]++;
   }
-  return std::any_of(borders.begin(), borders.end(), [&](const auto& border) {
-    if (border.first < 0 || border.second < 2) return false;
-    const TopoDS_Face& beside = graph.Face(border.first);
+  Ring ring;
+  std::vector<std::pair<TopoDS_Face, double>> pieces;
+  for (const auto& [index, count] : borders) {
+    if (index < 0 || count < 2) continue;
+    const TopoDS_Face& beside = graph.Face(index);
     const GeomAbs_SurfaceType type = BRepAdaptor_Surface(beside, false).GetType();
+    if (type != GeomAbs_Cylinder && type != GeomAbs_Cone) continue;
     const FaceRange range(beside);
-    return (type == GeomAbs_Cylinder || type == GeomAbs_Cone) && range.u2 - range.u1 > M_PI + Precision::Angular();
-  });
+    const auto same =
+        std::ranges::find_if(pieces, [&](const auto& piece) { return OnSameSurface(piece.first, beside); });
+    double& together = same == pieces.end() ? pieces.emplace_back(beside, 0).second : same->second;
+    together += range.u2 - range.u1;
+    ring.widest = std::max(ring.widest, range.u2 - range.u1);
+    ring.together = std::max(ring.together, together);
+  }
+  return ring;
 }
 
-// Divided, the ring can close.
-KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+constexpr double HALF_ROUND = M_PI + 1e-9;
+
+// Divided, a ring can close its last gap. Where it was divided, it becomes one again as far as halves allow.
+KernelResult CloseRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   KernelResult result = DivideWideFaces(solid);
+  TopTools_IndexedMapOfShape known;
+  TopExp::MapShapes(solid, TopAbs_EDGE, known);
+  const FaceGraph divided(result.shape);
+  std::vector<TopoDS_Edge> seams;
+  for (const FaceGraph::Link& link : divided.Links())
+    if (link.second >= 0 && !known.Contains(link.edge) &&
+        OnSameSurface(divided.Face(link.first), divided.Face(link.second)))
+      seams.push_back(link.edge);
   result.Then(Remove(result.shape, ImagesOf(faces, *result.history), nullptr, false));
+  result.Then(WithoutSeams(result.shape, ImagesOf(seams, *result.history)));
+  return result;
+}
+
+KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool isOnePiece) {
+  KernelResult result;
+  result.shape = solid;
+  std::vector<TopoDS_Face> last = faces;
+  if (!isOnePiece) result = Remove(solid, faces, &last, false);
+  last = ImagesOf(last, *result.history);
+  if (last.empty() || RingAround(result.shape, last).widest < HALF_ROUND) throw CrossingOf(faces);
+  result.Then(CloseRing(result.shape, last));
   if (!RemovalIsSound(solid, result, false)) throw CrossingOf(faces);
   return result;
 }
@@ -383,9 +418,15 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
       if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
       return removed;
     } catch (const KernelFailure&) {
-      if (left || forNow || faces.empty() || !LieInRing(body, faces)) throw;
+      if (left || forNow) throw;
+      const Ring ring = RingAround(body, faces);
+      if (ring.together < HALF_ROUND) throw;
+      try {
+        return RemoveFromRing(body, faces, ring.widest >= HALF_ROUND);
+      } catch (const KernelFailure&) {  // the first reason counts
+      }
+      throw;
     }
-    return RemoveFromRing(body, faces);
   }
   if (left) left->clear();
   return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
