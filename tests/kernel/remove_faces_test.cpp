@@ -1,7 +1,9 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
@@ -16,6 +18,7 @@
 #include "InputGuard.h"
 #include "KernelSolids.h"
 #include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
 using namespace kernel_test;
@@ -232,17 +235,28 @@ TEST(RemoveFaces, ASlotGoesBesideHoles) {
   }
 }
 
-// The mantle reaches around to the other side of it, or is in two pieces.
-TEST(RemoveFaces, AShaftClosesOverAGroove) {
-  for (const double x : {16., -26.}) {
-    const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(x, -2, -1), gp_Pnt(x + 10, 2, 31)).Solid();
-    const TopoDS_Shape shaft =
-        ToNormalForm(Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, 20, 30), groove).shape).shape;
-    const double side = x > 0 ? 1 : -1;
-    const std::vector<TopoDS_Face> faces{FaceAt(shaft, 16 * side, 0, 15), FaceAt(shaft, 18 * side, 2, 15),
-                                         FaceAt(shaft, 18 * side, -2, 15)};
-    EXPECT_TRUE(IsSolid(RemoveFaces(shaft, faces).shape, M_PI * 400 * 30, 4)) << x;
-  }
+// Wherever the mantle begins; with the last of several grooves it becomes a ring again.
+TEST(RemoveFaces, AShaftClosesOverItsGrooves) {
+  for (const int count : {1, 3})
+    for (const double begin : {0., 0.05, 0.2, 1., M_PI}) {
+      SCOPED_TRACE(testing::Message() << count << " from " << begin);
+      TopoDS_Shape shaft = Cylinder({0, 0, 0}, 20, 30);
+      for (int i = 0; i < count; ++i) {
+        gp_Trsf turn;
+        turn.SetRotation(gp::OZ(), begin + i * 2 * M_PI / count);
+        const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(16, -2, -1), gp_Pnt(26, 2, 31)).Solid();
+        shaft = Boolean(BooleanKind::Difference, shaft, BRepBuilderAPI_Transform(groove, turn, true).Shape()).shape;
+      }
+      shaft = ToNormalForm(shaft).shape;
+      std::vector<TopoDS_Face> grooves;
+      for (TopExp_Explorer it(shaft, TopAbs_FACE); it.More(); it.Next()) {
+        const TopoDS_Face& face = TopoDS::Face(it.Current());
+        const bool isFlat = BRepAdaptor_Surface(face).GetType() == GeomAbs_Plane;
+        if (isFlat && std::abs(OutwardNormal(face, InnerParameter(face)).Z()) < 0.5) grooves.push_back(face);
+      }
+      ASSERT_EQ(int(grooves.size()), 3 * count);
+      EXPECT_TRUE(IsSolid(RemoveFaces(shaft, grooves).shape, M_PI * 400 * 30, 4));
+    }
 }
 
 TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {

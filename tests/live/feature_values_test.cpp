@@ -743,39 +743,74 @@ TEST_F(FeatureValues, OfScrewBossesSpreadThemWithTheirHoles) {
 }
 
 TEST_F(FeatureValues, OfABoreThroughSeveralRibsReachAllAndGoWithThem) {
-  const auto ribsOf = [&](double step, double radius) {
+  const auto ribsOf = [&](double step, double radius, bool hasTwo) {
     ZavBody* wall = scene.Block(5, 100, 100);
     for (int i = 0; i < 3; ++i) wall = scene.Joined(wall, scene.Block({4, 20, 15 + i * step}, {60, 80, 20 + i * step}));
+    if (hasTwo) wall = scene.Cut(wall, scene.Cylinder(20, 50, 3, 100));
     return scene.Cut(wall, scene.Cylinder(40, 50, radius, 100));
   };
-  ZavBody* body = Recognised(ribsOf(20, 5), ZavDRepBehavior::Patterns);
-  const auto bore = Edit(body, {45, 50, 37});
-  EXPECT_EQ(ValueOf(*bore, Key::CylinderRadius)->SetValue(8), S_OK);
-  ASSERT_EQ(bore->Run(), 0) << bore->GetLastErrorText();
-  EXPECT_NEAR(Volume(bore->GetResult()), Volume(ribsOf(20, 8)), 0.01);
-  const auto rib = Edit(body, {60, 50, 17});
-  ZavListPtrZavManifoldParameter parameters;
-  rib->GetManifoldParameters(parameters);
-  for (ZavManifoldParameter* each : parameters)
-    if (auto* step = each->GetAs<ZavManifoldVector>()) step->SetValue({0, 0, 30});
-  ASSERT_EQ(rib->Run(), 0) << rib->GetLastErrorText();
-  EXPECT_NEAR(Volume(rib->GetResult()), Volume(ribsOf(30, 5)), 0.01);
+  for (const bool hasTwo : {false, true}) {
+    SCOPED_TRACE(hasTwo);
+    ZavBody* body = Recognised(ribsOf(20, 5, hasTwo), ZavDRepBehavior::Patterns);
+    const auto bore = Edit(body, {45, 50, 37});
+    EXPECT_EQ(ValueOf(*bore, Key::CylinderRadius)->SetValue(8), S_OK);
+    ASSERT_EQ(bore->Run(), 0) << bore->GetLastErrorText();
+    EXPECT_NEAR(Volume(bore->GetResult()), Volume(ribsOf(20, 8, hasTwo)), 0.01);
+    const auto rib = Edit(body, {60, 50, 17});
+    SetSpacing(*rib, 30);
+    ASSERT_EQ(rib->Run(), 0) << rib->GetLastErrorText();
+    EXPECT_NEAR(Volume(rib->GetResult()), Volume(ribsOf(30, 5, hasTwo)), 0.01);
+  }
 }
 
-// The sides of the plate reach up along them.
-TEST_F(FeatureValues, OfRibsRightAcrossAPlateSpreadThem) {
-  const auto plateOf = [&](double step) {
+// The sides of the plate reach up along ribs, and the floor of a groove passes for a pin.
+TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
+  const auto ribsOf = [&](double step) {
     ZavBody* plate = scene.Block(100, 40, 5);
     for (int i = 0; i < 4; ++i)
       plate = scene.Joined(plate, scene.Block({10 + i * step, 0, 4}, {13 + i * step, 40, 20}));
     return plate;
   };
-  const auto editor = Edit(Recognised(plateOf(20), ZavDRepBehavior::Patterns), {11.5, 20, 20});
-  SetSpacing(*editor, 25);
-  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-  EXPECT_EQ(editor->GetLastWarning(), nullptr);
-  EXPECT_NEAR(Volume(editor->GetResult()), Volume(plateOf(25)), 0.01);
-  EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(plateOf(25)));
+  const auto shaftOf = [&](double step) {
+    ZavBody* shaft = scene.Cylinder(0, 0, 10, 100);
+    for (int i = 0; i < 4; ++i) {
+      ZavBody* ring = scene.Cut(scene.Cylinder(0, 0, 15, 3, 10 + i * step), scene.Cylinder(0, 0, 8, 100));
+      shaft = scene.Cut(shaft, ring);
+    }
+    return shaft;
+  };
+  const struct {
+    const char* name;
+    std::function<ZavBody*(double)> build;
+    ZavMathPoint at;
+  } cases[] = {{"ribs", ribsOf, {11.5, 20, 20}}, {"grooves", shaftOf, {8, 0, 11.5}}};
+  for (const auto& [name, build, at] : cases) {
+    SCOPED_TRACE(name);
+    const auto editor = Edit(Recognised(build(20), ZavDRepBehavior::Patterns), at);
+    SetSpacing(*editor, 25);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_EQ(editor->GetLastWarning(), nullptr);
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(25)), 0.01);
+    EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(build(25)));
+  }
+}
+
+// They are one hole with a wavy wall then, and still a pattern.
+TEST_F(FeatureValues, OfHolesLetThemOverlap) {
+  const auto plateOf = [&](double step) {
+    ZavBody* plate = scene.Block(100, 40, 10);
+    for (int i = 0; i < 3; ++i) plate = scene.Cut(plate, scene.Cylinder(15 + i * step, 20, 5, 10));
+    return plate;
+  };
+  const auto closer = Edit(Recognised(plateOf(30), ZavDRepBehavior::Patterns), {20, 20, 5});
+  SetSpacing(*closer, 8);
+  ASSERT_EQ(closer->Run(), 0) << closer->GetLastErrorText();
+  EXPECT_EQ(closer->GetLastWarning(), nullptr);
+  EXPECT_NEAR(Volume(closer->GetResult()), Volume(plateOf(8)), 0.01);
+  const auto apart = Edit(closer->GetResult(), {10, 20, 5});
+  SetSpacing(*apart, 25);
+  ASSERT_EQ(apart->Run(), 0) << apart->GetLastErrorText();
+  EXPECT_NEAR(Volume(apart->GetResult()), Volume(plateOf(25)), 0.01);
 }
 
 TEST_F(FeatureValues, NeverLetASolidFallApart) {
