@@ -316,6 +316,43 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   }
 }
 
+// The builder runs on along the whole chain, whichever of its edges it is given.
+bool AreOneContour(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  const std::vector<TopoDS_Edge> chain = SmoothChain(graph, ribbons[0].edges[0]);
+  const std::vector<TopoDS_Shape> edges = EdgesOf(ribbons);
+  return std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Shape& edge) {
+    return std::any_of(chain.begin(), chain.end(), [&](const TopoDS_Edge& each) { return each.IsSame(edge); });
+  });
+}
+
+// What the builder complained of comes first, with what lies close to it: when that cannot be built, none of the others
+// need to be.
+void BringForward(const FaceGraph& graph, const std::vector<TopoDS_Shape>& faulty,
+                  std::vector<std::vector<FilletRibbon>>& groups) {
+  const auto isFaulty = [&](const std::vector<FilletRibbon>& group) {
+    const std::vector<TopoDS_Shape> own = EdgesOf(group);
+    return std::any_of(own.begin(), own.end(), [&](const TopoDS_Shape& edge) {
+      return std::any_of(faulty.begin(), faulty.end(), [&](const auto& bad) { return bad.IsSame(edge); });
+    });
+  };
+  const auto boxOf = [&](const std::vector<FilletRibbon>& group) {
+    Bnd_Box box;
+    for (const FilletRibbon& ribbon : group)
+      for (const TopoDS_Edge& edge : ribbon.edges)
+        for (const TopoDS_Edge& next : SmoothChain(graph, edge)) box.Add(BoxOf(next));
+    box.Enlarge(ReachOf(group));
+    return box;
+  };
+  const auto bad = std::find_if(groups.begin(), groups.end(), isFaulty);
+  if (bad == groups.end()) return;
+  const Bnd_Box around = boxOf(*bad);
+  const std::vector<FilletRibbon> faultyGroup = *bad;
+  groups.erase(bad);
+  const auto rest = std::stable_partition(groups.begin(), groups.end(),
+                                          [&](const auto& group) { return !boxOf(group).IsOut(around); });
+  groups.insert(rest, faultyGroup);
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -345,13 +382,19 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     return KindOfEdge(graph, graph.FindLink(ribbon.edges[0])) == EdgeKind::Concave;
   };
   const auto outer = std::stable_partition(sorted.begin(), sorted.end(), isInner);
-  if (const auto result = TryFillet(solid, graph, sorted, faulty)) return AsSimpleForms(solid, *result);
+  auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
+  if (const auto result = TryFillet(solid, graph, sorted, faulty, groups.size() == 1))
+    return AsSimpleForms(solid, *result);
+  if (groups.size() > 1) {
+    BringForward(graph, faulty, groups);
+    return FilletInOrder(solid, groups, safe);
+  }
   if (outer != sorted.begin() && outer != sorted.end()) {
     std::rotate(sorted.begin(), outer, sorted.end());
     if (const auto result = TryFillet(solid, graph, sorted, faulty)) return AsSimpleForms(solid, *result);
   }
   if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
-  if (ribbons.size() > 1 && safe) {
+  if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
     return FilletInOrder(solid, each);
@@ -387,6 +430,12 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
   };
   const std::optional<KernelResult> built = build(false);
   if (built && KeepsWidths(solid, graph, ribbons, *built)) return *built;
+  if (const auto groups = GroupsThatMeet(graph, ribbons, reach); groups.size() > 1) try {
+      return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+    } catch (const KernelFailure&) {
+      if (built) return *built;
+      throw;
+    }
   const auto again = [&](auto& cut, const FaceGraph& around, auto& now) {
     return TryChamfer(cut, around, now, reach, false);
   };

@@ -133,4 +133,44 @@ std::vector<std::vector<Ribbon>> GroupsApart(const FaceGraph& graph, const std::
   return apart;
 }
 
+// Ribbons that meet at corners, or across a side that both take something of, each time with all that meet them.
+template <class Ribbon>
+std::vector<std::vector<Ribbon>> GroupsThatMeet(const FaceGraph& graph, const std::vector<Ribbon>& ribbons,
+                                                double reach) {
+  struct Stretch {
+    FaceGraph::Link link;
+    Bnd_Box box;
+  };
+  const auto meet = [](const Stretch& a, const Stretch& b) {
+    const auto ends = [&](int corner) { return corner == b.link.start || corner == b.link.end; };
+    const auto bounds = [&](int face) { return face == b.link.first || face == b.link.second; };
+    return ends(a.link.start) || ends(a.link.end) ||
+           ((bounds(a.link.first) || bounds(a.link.second)) && !a.box.IsOut(b.box));
+  };
+  std::vector<std::pair<std::vector<Stretch>, std::vector<Ribbon>>> groups;
+  for (const Ribbon& ribbon : ribbons) {
+    std::pair<std::vector<Stretch>, std::vector<Ribbon>> joined;
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+        joined.first.push_back({graph.Links()[graph.FindLink(next)], BoxOf(next)});
+        joined.first.back().box.Enlarge(reach);
+      }
+    const std::vector<Stretch> own = joined.first;
+    std::erase_if(groups, [&](const auto& group) {
+      const auto meetsOwn = [&](const Stretch& each) {
+        return std::any_of(own.begin(), own.end(), [&](const Stretch& one) { return meet(one, each); });
+      };
+      if (std::none_of(group.first.begin(), group.first.end(), meetsOwn)) return false;
+      joined.first.insert(joined.first.end(), group.first.begin(), group.first.end());
+      joined.second.insert(joined.second.end(), group.second.begin(), group.second.end());
+      return true;
+    });
+    joined.second.push_back(ribbon);
+    groups.push_back(std::move(joined));
+  }
+  std::vector<std::vector<Ribbon>> apart;
+  for (auto& [stretches, members] : groups) apart.push_back(std::move(members));
+  return apart;
+}
+
 }  // namespace kernel

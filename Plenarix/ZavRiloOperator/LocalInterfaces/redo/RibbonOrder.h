@@ -26,7 +26,8 @@ class RibbonOrder {
   RibbonOrder(ZavRiloInfra& infra, Build build, std::function<bool()> isStopped)
       : _Infra(infra), _Build(std::move(build)), _IsStopped(std::move(isStopped)) {}
 
-  // The passes in the order in which they came off, and all ribbons in it, also those that will not return.
+  // The passes in the order in which they came off, and all ribbons in it, also those that will not return. Where they
+  // had to be tried, they tell what is lost even without the edit.
   void Find(RibbonPasses& passes) const;
   // Edges whose ribbons cannot return in this order even without the edit: then it is no lack of room.
   ZavListPtrZavPersistentCell FindLost(RibbonPasses passes) const;

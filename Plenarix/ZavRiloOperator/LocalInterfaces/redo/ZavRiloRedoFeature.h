@@ -1,4 +1,5 @@
 #pragma once
+#include <optional>
 #include <vector>
 
 #include "RibbonOrder.h"
@@ -38,7 +39,8 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   RibbonPasses GetPasses() const;            // with those that were erased
   RibbonPasses GetPassesInOrder();
   RibbonOrder GetOrder();
-  ZavListPtrZavPersistentCell FindLostAnyway(const RibbonPasses& passes);
+  const ZavListPtrZavPersistentCell& GetLostAnyway();
+  bool AreLostAnyway(const RibbonPasses& passes);  // some of what these have lost
   ZavPersistentBody* RunFeatureStages(ZavPersistentBody* body);
   template <class Stage>
   ZavPersistentBody* RunFeatureStage(ZavBoneFollowerPersistentFaceStructure& structure, ZavPersistentBody* body,
@@ -56,4 +58,5 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   ZavListPtrZavPersistentBody _InitialBodies;
   ZavfynAgentInputDataCarrier* _Carrier;
   bool _OutputIsOk = true;
+  std::optional<ZavListPtrZavPersistentCell> _LostAnyway;  // once somebody has asked
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -21,6 +22,9 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   using ZavRiloRedoSpecificFeature::SetContextualFollowers;
   // Whatever values the edit wants, ribbons return with their old ones. Default: off.
   void SetAsTheyWere(bool asTheyWere) { _AsTheyWere = asTheyWere; }
+  // Asked of a ribbon that is refused by itself: whether the others need not be tried any more. Default: never.
+  using EndsAll = std::function<bool(const ZavRiloBoneFollower&)>;
+  void SetEndsAll(EndsAll endsAll) { _EndsAll = std::move(endsAll); }
 
   // 1, and no result, for followers of something else; 0 otherwise. Without result everything was lost.
   int RunPersistentOperator() override;
@@ -100,5 +104,6 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
 
   ZavListPtrZavCell _LostCells;
+  EndsAll _EndsAll;
   bool _AsTheyWere = false;
 };

@@ -53,6 +53,9 @@ class Neighbours {
         for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(own);
         ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, pass.withRibbons, &initial, images);
         for (const ZavFace* face : images) ribbonOn[face] = follower;
+        ZavListPtrZavCell corners;
+        for (const ZavFace* face : images) face->GetCells(0, corners);
+        for (ZavCell* corner : corners) _Corners.emplace_back(corner->GetAsVertex()->GetPoint(), follower);
         ribbons.emplace_back(follower, images);
       }
     for (const auto& [follower, faces] : ribbons) {
@@ -70,6 +73,23 @@ class Neighbours {
     const auto found = _Of.find(follower);
     return found == _Of.end() ? none : found->second;
   }
+  bool Touch(const RibbonPass& group, const RibbonPass& other) const {
+    return std::any_of(group.followers.begin(), group.followers.end(), [&](const Follower* each) {
+      const std::vector<Follower*>& around = Of(each);
+      return std::any_of(around.begin(), around.end(), [&](Follower* next) { return other.followers.Contains(next); });
+    });
+  }
+  // Ribbons that meet next to one of these places.
+  std::unordered_set<const Follower*> At(const std::vector<ZavMathPoint>& places, double tolerance) const {
+    std::unordered_set<const Follower*> meeting;
+    for (const ZavMathPoint& place : places) {
+      double nearest = std::numeric_limits<double>::max();
+      for (const auto& [corner, follower] : _Corners) nearest = std::min(nearest, (corner - place).Norm());
+      for (const auto& [corner, follower] : _Corners)
+        if ((corner - place).Norm() < nearest + tolerance) meeting.insert(follower);
+    }
+    return meeting;
+  }
   // Who comes before whom among those that touch. Orders that agree in it give the same solid.
   std::vector<int> Compare(const RibbonPasses& order) const {
     std::unordered_map<const Follower*, int> at;
@@ -82,6 +102,7 @@ class Neighbours {
 
  private:
   std::unordered_map<const Follower*, std::vector<Follower*>> _Of;
+  std::vector<std::pair<ZavMathPoint, const Follower*>> _Corners;
   std::vector<std::pair<const Follower*, const Follower*>> _Pairs;
 };
 
@@ -103,6 +124,21 @@ RibbonPasses Split(const RibbonPasses& passes, const Neighbours& neighbours) {
     });
   }
   return groups;
+}
+
+// Groups that touch no group between them go in one stage: it costs less than several.
+RibbonPasses InStages(const RibbonPasses& groups, const Neighbours& neighbours) {
+  RibbonPasses stages;
+  for (const RibbonPass& group : groups) {
+    size_t to = stages.size();
+    for (size_t i = stages.size(); i-- > 0 && !neighbours.Touch(group, stages[i]);)
+      if (stages[i].structure == group.structure && stages[i].withRibbons == group.withRibbons) to = i;
+    if (to == stages.size())
+      stages.push_back(group);
+    else
+      stages[to].followers.Append(group.followers);
+  }
+  return stages;
 }
 
 // Ribbons of one size may have come off in several passes although they were built in one go.
@@ -171,6 +207,25 @@ bool IsOrderOpen(const RibbonPasses& groups, const Neighbours& neighbours) {
   return false;
 }
 
+// Orders in which a group comes right before, right after or together with what another one is built with.
+std::vector<RibbonPasses> OrdersBeside(const RibbonPasses& passes, const RibbonPass& group, const RibbonPass& other) {
+  RibbonPasses rest = passes;
+  for (RibbonPass& pass : rest) pass.followers.Remove(group.followers);
+  std::erase_if(rest, [](const RibbonPass& pass) { return pass.followers.IsEmpty(); });
+  const auto beside = std::find_if(rest.begin(), rest.end(),
+                                   [&](const RibbonPass& pass) { return pass.followers.Contains(other.followers[1]); });
+  if (beside == rest.end()) return {};
+  const auto at = beside - rest.begin();
+  std::vector<RibbonPasses> orders(2, rest);
+  orders[0].insert(orders[0].begin() + at, group);
+  orders[1].insert(orders[1].begin() + at + 1, group);
+  if (beside->structure == group.structure) {
+    beside->followers.Append(group.followers);
+    orders.push_back(rest);
+  }
+  return orders;
+}
+
 // How far two bodies are apart, by what they hold and by their skins, each in the measure of the other.
 struct Size {
   explicit Size(const ZavPersistentBody& body)
@@ -180,6 +235,23 @@ struct Size {
   }
   double volume, area;
 };
+
+// Where only one of two bodies has a corner.
+std::vector<ZavMathPoint> CornersThatDiffer(const ZavBody& one, const ZavBody& other, double tolerance) {
+  ZavListPtrZavVertex ofOne, ofOther;
+  one.GetAllVertices(ofOne);
+  other.GetAllVertices(ofOther);
+  const ZavListPtrZavVertex changed[2] = {ofOne.Difference(ofOther), ofOther.Difference(ofOne)};
+  std::vector<ZavMathPoint> differ;
+  for (const int side : {0, 1})
+    for (const ZavVertex* corner : changed[side])
+      if (const ZavMathPoint at = corner->GetPoint();
+          std::none_of(changed[1 - side].begin(), changed[1 - side].end(), [&](const ZavVertex* each) {
+            return each->GetPoint().SquareDistanceTo(at) < tolerance * tolerance;
+          }))
+        differ.push_back(at);
+  return differ;
+}
 
 // The body that the ribbons came off, and what was left of it. Nothing when the edit lies between two removals.
 std::optional<std::pair<ZavPersistentBody*, ZavPersistentBody*>> GetBodiesOf(
@@ -260,22 +332,44 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   const Size wanted(*initial);
   // Ribbons that are built in another order differ in the corner between them alone.
   const double enough = std::max(1e-6 * std::abs(wanted.volume - Size(*bared).volume), 1e-3 * std::pow(smallest, 3));
+  // Of a rough solid, or a large one, that is less than can be measured; but its corners tell, too.
+  const double measurable = std::max(enough, 1e-6 * wanted.volume);
   constexpr size_t MostTrials = 12;
   std::set<std::vector<int>> tried;
   int fewest = std::numeric_limits<int>::max();
   double least = 0;
+  std::unordered_set<const Follower*> atWrongCorners;  // of the best order so far
   // Keeps the order when it loses less or comes nearer.
   const auto isBetter = [&](RibbonPasses order) {
     if (_IsStopped() || tried.size() == MostTrials || !tried.insert(neighbours.Compare(order)).second) return false;
+    order = InStages(order, neighbours);
     ZavPersistentBody* result = _Build(order, bared);
-    const double miss = Size(*result).DistanceTo(wanted, 0.1 * smallest);
+    double miss = Size(*result).DistanceTo(wanted, 0.1 * smallest);
+    const auto otherCorners = CornersThatDiffer(*result->GetBody(), *initial->GetBody(), 1e-2 * smallest);
+    if (otherCorners.empty() && miss <= measurable) miss = std::min(miss, enough);
     if (result != bared) _Infra.RemoveBody(result);
     int lost = 0;
     for (const RibbonPass& pass : order) lost += pass.lost.Size();
     if (lost > fewest || (lost == fewest && miss >= 0.99 * least)) return false;
     least = miss, fewest = lost;
+    if (lost == 0) atWrongCorners = neighbours.At(otherCorners, 1e-2 * smallest);
     passes = std::move(order);
     return true;
+  };
+  // Lets groups change places that meet at a corner which is another one than it was.
+  const auto mendCorner = [&] {
+    RibbonPasses wrong = Split(passes, neighbours);
+    std::erase_if(wrong, [&](const RibbonPass& group) {
+      return std::none_of(group.followers.begin(), group.followers.end(),
+                          [&](const Follower* each) { return atWrongCorners.contains(each); });
+    });
+    for (const RibbonPass& group : wrong)
+      for (const RibbonPass& other : wrong) {
+        if (&group == &other || !neighbours.Touch(group, other)) continue;
+        for (const RibbonPasses& order : OrdersBeside(passes, group, other))
+          if (isBetter(order)) return true;
+      }
+    return false;
   };
   // Moves one group before or behind the others, or one chamfer out of its group.
   const auto improve = [&] {
@@ -307,7 +401,7 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   const RibbonPasses joined = Join(asTheyCameOff, neighbours);
   if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
-  while (fewest == 0 && least > enough && improve()) {
+  while (fewest == 0 && least > enough && (mendCorner() || improve())) {
   }
   _Infra.SetLastWarning(std::move(warning), cells);
   return fewest == 0 && least <= enough;

@@ -1,6 +1,7 @@
 #include "ZavRiloRedoFeature.h"
 
 #include <algorithm>
+#include <utility>
 
 #include "EarlierWarning.h"
 #include "OperatorIdentifiers.h"
@@ -128,12 +129,11 @@ int ZavRiloRedoFeature::RunPersistentOperator() {
   if (!edited) return 1;
   const bool hasLostOthers = infra.GetLastWarning() && infra.GetLastWarning()->GetKey() == FeatureLost;
   ZavPersistentBody* result = RunPasses(passes, edited);
-  ZavListPtrZavPersistentCell lostAnyway = FindLostAnyway(passes);
-  ZavPersistentBody* better = lostAnyway.IsEmpty() ? nullptr : RunPassesInRightOrder(passes, edited);
-  if (!better && AllLost(passes).Intersection(lostAnyway).IsEmpty()) better = RunPassesInOtherOrder(passes, edited);
+  ZavPersistentBody* better = nullptr;
+  if (!AllLost(passes).IsEmpty() && !GetLostAnyway().IsEmpty()) better = RunPassesInRightOrder(passes, edited);
+  if (!better && !AreLostAnyway(passes)) better = RunPassesInOtherOrder(passes, edited);
   if (better) result = better;
-  if (better && !lostAnyway.IsEmpty()) lostAnyway = FindLostAnyway(passes);
-  if (!AllLost(passes).Intersection(lostAnyway).IsEmpty()) {
+  if (AreLostAnyway(passes)) {
     infra.SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", infra.GetLastWarningCells());
     return 1;
   }
@@ -185,7 +185,8 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPasses(RibbonPasses& passes, ZavPersis
       follower->GetAsBoneFollower()->SetFilletedPFaces({});
     ZavPersistentBody* result = RunStage(pass, body, asTheyWere);
     if (GetInterruptionRequested()) break;
-    if (asTheyWere && !pass.lost.IsEmpty()) {  // not the order in which they were built
+    // Not the order in which they were built, or they cannot return at all.
+    if (!pass.lost.IsEmpty() && (asTheyWere || (_LostAnyway && AreLostAnyway({pass})))) {
       for (RibbonPass& other : passes)
         if (&other > &pass) LoseAll(other);
       break;
@@ -234,12 +235,14 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInRightOrder(RibbonPasses& passe
   const RebuiltFaces rebuilt(passes);
   RibbonPasses reordered = GetPasses();
   if (GetOrder().FindOther(reordered)) {
+    const auto lostAnyway = std::exchange(_LostAnyway, ZavListPtrZavPersistentCell());  // in this order, nothing
     RemoveErased(reordered);
     ZavPersistentBody* result = RunPasses(reordered, body);
     if (AllLost(reordered).Size() < AllLost(passes).Size()) {
       passes = reordered;
       return result;
     }
+    _LostAnyway = lostAnyway;
   }
   rebuilt.PutBack();
   return nullptr;
@@ -319,19 +322,27 @@ RibbonOrder ZavRiloRedoFeature::GetOrder() {
   return {GetLiveInfra(), build, [this] { return GetInterruptionRequested(); }};
 }
 
-// Nothing unless some are lost.
-ZavListPtrZavPersistentCell ZavRiloRedoFeature::FindLostAnyway(const RibbonPasses& passes) {
-  if (AllLost(passes).IsEmpty() || GetInterruptionRequested()) return {};
+// Edges whose ribbons could not return without the edit either, in the order that is known.
+const ZavListPtrZavPersistentCell& ZavRiloRedoFeature::GetLostAnyway() {
+  if (_LostAnyway) return *_LostAnyway;
+  const RibbonPasses passes = GetPasses();
   const RebuiltFaces rebuilt(passes);
-  const ZavListPtrZavPersistentCell lost = GetOrder().FindLost(GetPasses());
+  const ZavListPtrZavPersistentCell lost =
+      GetInterruptionRequested() ? ZavListPtrZavPersistentCell() : GetOrder().FindLost(passes);
   rebuilt.PutBack();
-  return lost;
+  return _LostAnyway.emplace(lost);
+}
+
+bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
+  const ZavListPtrZavPersistentCell lost = AllLost(passes);
+  return !lost.IsEmpty() && !lost.Intersection(GetLostAnyway()).IsEmpty();
 }
 
 // What was erased has a say in the order, but does not return.
 RibbonPasses ZavRiloRedoFeature::GetPassesInOrder() {
   RibbonPasses passes = GetPasses();
   GetOrder().Find(passes);
+  if (const ZavListPtrZavPersistentCell lost = AllLost(passes); !lost.IsEmpty()) _LostAnyway = lost;
   RemoveErased(passes);
   return passes;
 }
@@ -364,6 +375,10 @@ std::unique_ptr<ZavRiloRedoSpecificRibbons> ZavRiloRedoFeature::CreateStage(cons
 ZavPersistentBody* ZavRiloRedoFeature::RunStage(RibbonPass& pass, ZavPersistentBody* body, bool asTheyWere) {
   const auto stage = CreateStage(pass, body);
   stage->SetAsTheyWere(asTheyWere);
+  if (!asTheyWere)
+    stage->SetEndsAll([this](const ZavRiloBoneFollower& refused) {
+      return !ZavListPtrZavPersistentCell(refused.GetEdgesToFillet()).Intersection(GetLostAnyway()).IsEmpty();
+    });
   ZavPersistentBody* result = nullptr;
   pass.lost.RemoveAll();
   try {

@@ -96,10 +96,11 @@ static std::vector<std::vector<size_t>> GetGroupsThatTouch(const std::vector<Zav
 ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
                                                             ZavHoxJournalList& journal) {
   if (ZavPersistentBody* result = TryRibbons(places, body, journal)) return result;
-  if (_AsTheyWere) {  // the right order needs no such help
+  const auto loseAll = [&]() -> ZavPersistentBody* {
     for (const RibbonPlace& place : places) _LostCells.AppendIfAbsent(place.edges);
     return nullptr;
-  }
+  };
+  if (_AsTheyWere) return loseAll();  // the right order needs no such help
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = &body;
   const auto follow = [&](size_t i) {
@@ -124,8 +125,11 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
   std::vector<size_t> refused;
   for (const std::vector<size_t>& group : GetGroupsThatTouch(edges)) {
     if (group.size() < places.size() && build(group)) continue;
-    for (const size_t i : group)
-      if (group.size() == 1 || !build({i})) refused.push_back(i);
+    for (const size_t i : group) {
+      if (group.size() > 1 && build({i})) continue;
+      if (_EndsAll && _EndsAll(*places[i].follower)) return loseAll();
+      refused.push_back(i);
+    }
   }
   for (const size_t i : refused)  // later ones may have run over them
     if (follow(i).edges.Size() >= places[i].edges.Size()) _LostCells.AppendIfAbsent(places[i].edges);
