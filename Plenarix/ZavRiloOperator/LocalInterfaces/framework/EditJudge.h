@@ -24,19 +24,10 @@ class EditJudge {
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
   Faces FindAltered(const Faces& ribbons, ZavPersistentBody& result) const;
-  bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
-  void CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
-  bool HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const;
-  bool HasLeftItsCorner(const Faces& own, const Faces (&sides)[2], ZavPersistentBody& result) const;
-  bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const;
-  bool IsStretched(ZavDeclarativeManifold& ribbon) const;
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
-  ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;
-  bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const;
-  bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, ZavPersistentBody& result) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;

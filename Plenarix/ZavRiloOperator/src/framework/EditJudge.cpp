@@ -4,23 +4,18 @@
 #include <cmath>
 #include <optional>
 
+#include "RibbonJudge.h"
 #include "ZavBodyChange.h"
 #include "ZavBodyChecker.h"
-#include "ZavCurve.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
-#include "ZavMathLine.h"
 #include "ZavMathPlane.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
-#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavfynFaceUtil.h"
-
-static constexpr int Sharp = 1;  // as the continuity of edges is told
 
 EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
     : _Op(op), _Input(*op.GetInputPersistentBody()), _Live(op.GetInputBody()->GetLiveBody()) {
@@ -89,10 +84,6 @@ EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
   return along;
 }
 
-static bool IsFreeForm(const ZavFace* face) {
-  return face->GetSurface()->GetCanonicalType() == 0;
-}
-
 static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
   ZavMathPlane plane;
   ZavMathVector normal;
@@ -129,8 +120,7 @@ static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBod
       if (const std::optional<ZavMathVector> normal = DirectionOf(side, body))
         for (const ZavEdge* edge : edges)
           if (const double turn = turnAt(face, edge, *normal);
-              turn < std::min(AtTheSide, least.value_or(1)) &&
-              ZavRiloShapeUtilities::GetEdgeContinuity(edge, &body) == Sharp)
+              turn < std::min(AtTheSide, least.value_or(1)) && RibbonJudge::IsSharp(edge, &body))
             least = turn;
   }
   return least;
@@ -173,7 +163,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       faults.gone.Append(face);
     } else if (haveAll([&](const ZavFace* image) { return !image->GetSurface()->IsSameAs(face->GetSurface()); })) {
       faults.displaced.Append(face);
-      if (!IsFreeForm(face) && haveAll(IsFreeForm)) faults.reshaped.Append(face);
+      if (!RibbonJudge::IsFreeForm(face) && haveAll(RibbonJudge::IsFreeForm)) faults.reshaped.Append(face);
     }
   }
   if (!faults.displaced.IsEmpty() || !faults.gone.IsEmpty()) {
@@ -183,13 +173,13 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   if (_Op.CastSingleTransformFaceImpl() && HaveWallsVanished(faults.gone, result))
     faults.wrong = "The face would go through the whole wall behind it.";
   if (AreFarOff(faults.gone, result)) faults.wrong = "Something would vanish that the edit does not reach.";
-  for (ZavDeclarativeManifold* ribbon : ribbons) CompareRibbon(*ribbon, result, faults);
+  const RibbonJudge judge(_Op, _Meant, result);
+  for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   faults.altered = FindAltered(changed, result);
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
-    if (!_Op.CastSingleEraseFaceImpl() && !HasItsSize(*ribbon, ImagesIn(result, own, _Input)))
-      faults.resized.Append(own);
+    if (!_Op.CastSingleEraseFaceImpl() && !judge.HasItsSize(*ribbon)) faults.resized.Append(own);
   }
 }
 
@@ -264,279 +254,6 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   });
 }
 
-// Sharp edges between what became of the two sides of a ribbon.
-static bool IsEdgeThere(const ZavListPtrZavFace& one, const ZavListPtrZavFace& other, const ZavBody* body) {
-  const auto countLoops = [](const ZavListPtrZavFace& faces) {
-    int loops = 0;
-    for (const ZavFace* face : faces) loops += face->GetNbLoops();
-    return loops;
-  };
-  const bool isOneSmaller = countLoops(one) < countLoops(other);  // a plate may have a thousand holes
-  ZavListPtrZavEdge edges;
-  ZavRiloShapeUtilities::GetEdgesFromFaces(isOneSmaller ? one : other, edges);
-  return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
-    ZavListPtrZavFace around;
-    body->GetBnddFaces(edge, around);
-    return !around.Intersection(isOneSmaller ? other : one).IsEmpty() &&
-           ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) == Sharp;
-  });
-}
-
-// Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
-bool EditJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
-  ZavListPtrZavCellManifold sides[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  return _Op.CastSingleEraseFaceImpl() && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
-           const Faces faces = ZavfynFaceUtil::FacesOf(side);
-           return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
-                  std::none_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
-                    return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
-                  });
-         });
-}
-
-void EditJudge::CompareRibbon(ZavDeclarativeManifold& ribbon, ZavPersistentBody& result, EditFaults& faults) const {
-  Faces own;
-  ribbon.GetFaces(own);
-  const Faces now = ImagesIn(result, own, _Input);
-  ZavListPtrZavCellManifold sides[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  const Faces first = ImagesIn(result, ZavfynFaceUtil::FacesOf(sides[0]), _Input),
-              second = ImagesIn(result, ZavfynFaceUtil::FacesOf(sides[1]), _Input);
-  if (!now.IsEmpty()) {
-    if (OutlivesASide(ribbon) || !HasItsSize(ribbon, now) || !HasItsWidths(ribbon, now, result))
-      faults.resized.Append(own);
-    if (IsPartlyLost(ribbon, own, result)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
-    if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own, result))
-      faults.wrong = "A round would no longer run smoothly into its sides.";
-    return;
-  }
-  (IsEdgeThere(first, second, result.GetBody()) ? faults.lost : faults.gone).Append(own);
-}
-
-static std::optional<ZavMathLine> CornerOf(const ZavFace* side, const ZavFace* other) {
-  ZavMathPlane first, second;
-  ZavMathLine corner;
-  if (!side->GetSurface()->GetPlane(first) || !other->GetSurface()->GetPlane(second) ||
-      first.Intersect(second, corner) != 1)
-    return {};
-  return corner;
-}
-
-static std::optional<ZavMathLine> CornerOf(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other) {
-  return side.IsEmpty() || other.IsEmpty() ? std::nullopt : CornerOf(side[1], other[1]);
-}
-
-// How far a ribbon reaches from where its flat sides meet, on the first one. Nothing for others.
-static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
-                                     const ZavListPtrZavFace& ribbon, const ZavBody* body) {
-  for (ZavFace* piece : ribbon) {
-    ZavListPtrZavEdge edges;
-    ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, edges);
-    ZavListPtrZavFace beside[2];
-    const ZavEdge* track = nullptr;
-    for (ZavEdge* edge : edges) {
-      ZavListPtrZavFace around;
-      body->GetBnddFaces(edge, around);
-      if (!around.Intersection(side).IsEmpty()) track = edge, beside[0] = around.Intersection(side);
-      if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
-    }
-    if (const std::optional<ZavMathLine> corner = CornerOf(beside[0], beside[1]))
-      return corner->DistanceTo(track->GetMiddlePoint());
-  }
-  return {};
-}
-
-// Edges that faces share, and that lie outside of the solid as it was.
-ZavListPtrZavEdge EditJudge::MeetOutside(const Faces& one, const Faces& other) const {
-  ZavListPtrZavEdge between, outside;
-  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
-  constexpr int Outside = 1;
-  for (ZavEdge* edge : between)
-    if (_Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside) outside.Append(edge);
-  return outside;
-}
-
-// Whether a fillet no longer runs smoothly into a side.
-bool EditJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own, ZavPersistentBody& result) const {
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
-  Faces sides = ZavfynFaceUtil::FacesOf(supports[0]);
-  sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(supports[1]));
-  return std::any_of(own.begin(), own.end(), [&](ZavFace* face) {
-    Faces smooth;
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, _Input.GetBody(), smooth);
-    const Faces now = ImagesIn(result, {face}, _Input);
-    const Faces beside = smooth.Intersection(sides);
-    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
-      return !IsEdgeThere({face}, {side}, _Input.GetBody()) &&  // its ends may have been sharp beside it before
-             IsEdgeThere(now, ImagesIn(result, {side}, _Input), result.GetBody());
-    });
-  });
-}
-
-// Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
-bool EditJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own, ZavPersistentBody& result) const {
-  Faces around, sides;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Input.GetBody(), around);
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
-  for (const auto& support : supports) sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(support));
-  // Where a side meets something that the ribbon would not reach now, it is not missing.
-  const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
-    const Faces other = ZavfynFaceUtil::FacesOf(supports[ZavfynFaceUtil::FacesOf(supports[0]).Contains(side)]);
-    const std::optional<double> width = WidthOn({side}, other, own, _Input.GetBody());
-    const std::optional<ZavMathLine> corner =
-        CornerOf(ImagesIn(result, {side}, _Input), ImagesIn(result, other, _Input));
-    return !width || !corner || corner->DistanceTo(edge->GetMiddlePoint()) < *width - 1e-6;
-  };
-  // A step between two of its pieces, as high as one of them moved, is none of its ends.
-  ZavListPtrZavEdge borders;
-  ZavRiloShapeUtilities::GetEdgesFromFaces(ImagesIn(result, own, _Input), borders);
-  const auto isOfRibbon = [&](const ZavVertex* corner) {
-    return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
-      return border->GetStartVertex() == corner || border->GetEndVertex() == corner;
-    });
-  };
-  const auto isStep = [&](const ZavEdge* edge) {
-    return isOfRibbon(edge->GetStartVertex()) && isOfRibbon(edge->GetEndVertex());
-  };
-  const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
-  const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
-    return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
-           std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* face) {
-             return ZavRiloShapeUtilities::AreConnected(one, Faces{face}) &&
-                    ZavRiloShapeUtilities::AreConnected(other, Faces{face});
-           });
-  };
-  for (ZavFace* end : around.Difference(sides)) {
-    if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
-    for (ZavFace* side : sides) {
-      if (!stays({side}) || !wereApart(side, end)) continue;
-      const ZavListPtrZavEdge edges = MeetOutside(ImagesIn(result, {side}, _Input), ImagesIn(result, {end}, _Input));
-      if (std::any_of(edges.begin(), edges.end(),
-                      [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
-        return true;
-    }
-  }
-  return false;
-}
-
-// The corners of leaning walls: as such walls get higher, their rounds get wider.
-static bool AreConical(const ZavListPtrZavFace& faces) {
-  return std::all_of(faces.begin(), faces.end(),
-                     [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
-}
-
-// The corner of a lofted arm looks like a round whose radius changes on the way; it belongs to the skin beside it.
-static bool RunsAlongSkins(ZavDeclarativeManifold& fillet) {
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
-  return std::all_of(std::begin(supports), std::end(supports), [](const auto& support) {
-    const ZavListPtrZavFace faces = ZavfynFaceUtil::FacesOf(support);
-    return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), IsFreeForm);
-  });
-}
-
-// The round back of a wall is as wide as that.
-bool EditJudge::HasItsSize(ZavDeclarativeManifold& ribbon, const Faces& now) const {
-  const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
-  if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
-  if (!fillet->IsConstant())  // it would end with another radius
-    return AreConical(now) || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
-  const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
-                                                                _Op.GetPersistentCellInfra()->GetSpecInfra());
-  Faces own;
-  ribbon.GetFaces(own);
-  const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
-    return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
-  });
-  return std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
-    double major = 0, radius = 0;
-    const ZavSurface* surface = face->GetSurface();
-    if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
-      return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted);
-    return std::abs(radius - wanted) <= 1e-3 * std::max(1., wanted);
-  });
-}
-
-// How far its borders on the two sides are apart, roughly: along a round edge its pieces lie beside each other.
-static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
-                                         const ZavListPtrZavFace& bevel) {
-  ZavListPtrZavEdge tracks[2];
-  ZavRiloShapeUtilities::GetCommonBoundingEdges(side, bevel, tracks[0]);
-  ZavRiloShapeUtilities::GetCommonBoundingEdges(other, bevel, tracks[1]);
-  std::optional<double> width;
-  for (const ZavEdge* one : tracks[0])
-    for (const ZavEdge* two : tracks[1]) {
-      ZavMathPoint foot;
-      double at = 0;
-      if (!two->GetCurve()->GetParamOfPoint(one->GetMiddlePoint(), at)) continue;
-      two->GetCurve()->Eval(at, foot);
-      if (const double apart = one->GetMiddlePoint().DistanceTo(foot); !width || apart < *width) width = apart;
-    }
-  return width;
-}
-
-// How deep a flat bevel lies below the corner of its flat sides. Nothing for others.
-static std::optional<double> DepthBelow(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
-                                        const ZavListPtrZavFace& bevel) {
-  ZavMathPlane plane;
-  const std::optional<ZavMathLine> corner = CornerOf(side, other);
-  constexpr double Parallel = 1e-6;
-  if (!corner || bevel.IsEmpty() || !bevel[1]->GetSurface()->GetPlane(plane) ||
-      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > Parallel)
-    return {};
-  return plane.DistanceTo(corner->GetOrigin());
-}
-
-// Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
-bool EditJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2], ZavPersistentBody& result) const {
-  return std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
-    Faces around;
-    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
-    const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
-    if (first.Size() != 1 || second.Size() != 1) return false;
-    const std::optional<double> before = DepthBelow(first, second, {piece}),
-                                after = DepthBelow(ImagesIn(result, first, _Input), ImagesIn(result, second, _Input),
-                                                   ImagesIn(result, {piece}, _Input));
-    return before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
-  });
-}
-
-// Chamfers that were not edited are as wide as before.
-bool EditJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now, ZavPersistentBody& result) const {
-  if (!ribbon.GetAsBoneChamfer()) return true;
-  Faces own;
-  ribbon.GetFaces(own);
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
-  const Faces sides[2] = {ZavfynFaceUtil::FacesOf(supports[0]), ZavfynFaceUtil::FacesOf(supports[1])};
-  if (HasLeftItsCorner(own, sides, result)) return false;
-  for (int side : {0, 1}) {
-    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, _Input.GetBody()),
-                                after = WidthOn(ImagesIn(result, sides[side], _Input),
-                                                ImagesIn(result, sides[1 - side], _Input), now, result.GetBody());
-    if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
-    if (before && after) return true;
-  }
-  const std::optional<double> before = WidthAcross(sides[0], sides[1], own),
-                              after = WidthAcross(ImagesIn(result, sides[0], _Input),
-                                                  ImagesIn(result, sides[1], _Input), now);
-  constexpr double Roughly = 0.1;
-  return !before || !after || std::abs(*before - *after) < Roughly * *before;
-}
-
-// Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
-bool EditJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
-  Faces own;
-  ribbon.GetFaces(own);
-  ZavPersistentBody* bared = _Op.GetInputPersistentBodyAfterRemove();
-  return bared && own.Intersection(_Meant).IsEmpty() && !ImagesIn(*bared, own, _Input).IsEmpty() &&
-         std::any_of(own.begin(), own.end(),
-                     [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, _Meant); });
-}
-
 // --- What was not there before ----------------------------------------------------------------------------------
 
 // Edges that were sharp between plain faces, and have a ribbon now that did not lie between these before.
@@ -558,8 +275,8 @@ void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) 
     _Input.GetBody()->GetBnddFaces(edge, sides);
     if (sides.Size() != 2 || isRibbon(*_Live, sides[1]) || isRibbon(*_Live, sides[2])) continue;
     const Faces now[2] = {ImagesIn(result, {sides[1]}, _Input), ImagesIn(result, {sides[2]}, _Input)};
-    if (now[0].IsEmpty() || now[1].IsEmpty() || IsEdgeThere(now[0], now[1], result.GetBody()) ||
-        ZavRiloShapeUtilities::GetEdgeContinuity(edge, _Input.GetBody()) != Sharp)
+    if (now[0].IsEmpty() || now[1].IsEmpty() || RibbonJudge::IsEdgeThere(now[0], now[1], result.GetBody()) ||
+        !RibbonJudge::IsSharp(edge, _Input.GetBody()))
       continue;
     for (int side : {0, 1})
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), result.GetBody(), around[side]);
@@ -567,8 +284,8 @@ void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) 
       if (!isRibbon(*live, ribbon)) continue;
       // A round that is sharp beside one of them leaves the edge sharp: it runs on along it from somewhere else.
       const bool isRound = live->GetDeclarativeManifold(ribbon)->GetAsBoneFillet();
-      if (isRound &&
-          (IsEdgeThere(now[0], {ribbon}, result.GetBody()) || IsEdgeThere(now[1], {ribbon}, result.GetBody())))
+      if (isRound && (RibbonJudge::IsEdgeThere(now[0], {ribbon}, result.GetBody()) ||
+                      RibbonJudge::IsEdgeThere(now[1], {ribbon}, result.GetBody())))
         continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ImagesIn(_Input, {ribbon}, result)), _Input.GetBody(),

@@ -1,0 +1,38 @@
+#pragma once
+#include "EditTry.h"
+
+class ZavLiveBody;
+class ZavRiloShapeSingleModifyFaceImpl;
+
+// Compares the rounds and bevels of a domain, which an edit was to keep, with what became of them.
+class RibbonJudge {
+ public:
+  using Faces = ZavListPtrZavFace;
+  // `meant`: the faces of the input that the edit changes on purpose.
+  RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Faces& meant, ZavPersistentBody& result);
+
+  void Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const;
+  // The radius that it had, or that the edit asks for.
+  bool HasItsSize(ZavDeclarativeManifold& ribbon) const;
+  static bool IsSharp(const ZavEdge* edge, const ZavBody* body);
+  static bool IsFreeForm(const ZavFace* face);
+  // Whether some of these faces meet at a sharp edge.
+  static bool IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body);
+
+ private:
+  bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
+  bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now) const;
+  bool HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const;
+  bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own) const;
+  bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own) const;
+  bool IsStretched(ZavDeclarativeManifold& ribbon) const;
+  ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;
+  Faces ImagesIn(ZavPersistentBody& body, const Faces& faces) const;
+  Faces ImagesOf(const Faces& faces) const { return ImagesIn(_Result, faces); }
+
+  ZavRiloShapeSingleModifyFaceImpl& _Op;
+  ZavPersistentBody& _Input;
+  const ZavLiveBody* _Live;
+  const Faces& _Meant;
+  ZavPersistentBody& _Result;
+};

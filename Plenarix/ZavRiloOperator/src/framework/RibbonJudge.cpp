@@ -1,0 +1,306 @@
+#include "RibbonJudge.h"
+
+#include <algorithm>
+#include <cmath>
+#include <optional>
+
+#include "ZavCurve.h"
+#include "ZavLiveBody.h"
+#include "ZavMathLine.h"
+#include "ZavMathPlane.h"
+#include "ZavPersistentCellInfra.h"
+#include "ZavPersistentUtilities.h"
+#include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
+#include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavSurface.h"
+#include "ZavfynFaceUtil.h"
+
+RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Faces& meant, ZavPersistentBody& result)
+    : _Op(op),
+      _Input(*op.GetInputPersistentBody()),
+      _Live(op.GetInputBody()->GetLiveBody()),
+      _Meant(meant),
+      _Result(result) {}
+
+RibbonJudge::Faces RibbonJudge::ImagesIn(ZavPersistentBody& body, const Faces& faces) const {
+  Faces images;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, &_Input, &body, images);
+  return images;
+}
+
+bool RibbonJudge::IsSharp(const ZavEdge* edge, const ZavBody* body) {
+  return ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) == 1;
+}
+
+bool RibbonJudge::IsFreeForm(const ZavFace* face) {
+  return face->GetSurface()->GetCanonicalType() == 0;
+}
+
+bool RibbonJudge::IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body) {
+  const auto countLoops = [](const ZavListPtrZavFace& faces) {
+    int loops = 0;
+    for (const ZavFace* face : faces) loops += face->GetNbLoops();
+    return loops;
+  };
+  const bool isOneSmaller = countLoops(one) < countLoops(other);  // a plate may have a thousand holes
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(isOneSmaller ? one : other, edges);
+  return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+    ZavListPtrZavFace around;
+    body->GetBnddFaces(edge, around);
+    return !around.Intersection(isOneSmaller ? other : one).IsEmpty() && IsSharp(edge, body);
+  });
+}
+
+// Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
+bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  return _Op.CastSingleEraseFaceImpl() && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
+           const Faces faces = ZavfynFaceUtil::FacesOf(side);
+           return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
+                  std::none_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+                    return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
+                  });
+         });
+}
+
+void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const {
+  Faces own;
+  ribbon.GetFaces(own);
+  const Faces now = ImagesOf(own);
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  const Faces first = ImagesOf(ZavfynFaceUtil::FacesOf(sides[0])), second = ImagesOf(ZavfynFaceUtil::FacesOf(sides[1]));
+  if (!now.IsEmpty()) {
+    if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon, now)) faults.resized.Append(own);
+    if (IsPartlyLost(ribbon, own)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
+    if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own))
+      faults.wrong = "A round would no longer run smoothly into its sides.";
+    return;
+  }
+  (IsEdgeThere(first, second, _Result.GetBody()) ? faults.lost : faults.gone).Append(own);
+}
+
+static std::optional<ZavMathLine> CornerOf(const ZavFace* side, const ZavFace* other) {
+  ZavMathPlane first, second;
+  ZavMathLine corner;
+  if (!side->GetSurface()->GetPlane(first) || !other->GetSurface()->GetPlane(second) ||
+      first.Intersect(second, corner) != 1)
+    return {};
+  return corner;
+}
+
+static std::optional<ZavMathLine> CornerOf(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other) {
+  return side.IsEmpty() || other.IsEmpty() ? std::nullopt : CornerOf(side[1], other[1]);
+}
+
+// How far a ribbon reaches from where its flat sides meet, on the first one. Nothing for others.
+static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                     const ZavListPtrZavFace& ribbon, const ZavBody* body) {
+  for (ZavFace* piece : ribbon) {
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, edges);
+    ZavListPtrZavFace beside[2];
+    const ZavEdge* track = nullptr;
+    for (ZavEdge* edge : edges) {
+      ZavListPtrZavFace around;
+      body->GetBnddFaces(edge, around);
+      if (!around.Intersection(side).IsEmpty()) track = edge, beside[0] = around.Intersection(side);
+      if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
+    }
+    if (const std::optional<ZavMathLine> corner = CornerOf(beside[0], beside[1]))
+      return corner->DistanceTo(track->GetMiddlePoint());
+  }
+  return {};
+}
+
+// Edges that faces share, and that lie outside of the solid as it was.
+ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other) const {
+  ZavListPtrZavEdge between, outside;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
+  constexpr int Outside = 1;
+  for (ZavEdge* edge : between)
+    if (_Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside) outside.Append(edge);
+  return outside;
+}
+
+// Whether a fillet no longer runs smoothly into a side.
+bool RibbonJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own) const {
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
+  Faces sides = ZavfynFaceUtil::FacesOf(supports[0]);
+  sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(supports[1]));
+  return std::any_of(own.begin(), own.end(), [&](ZavFace* face) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, _Input.GetBody(), smooth);
+    const Faces now = ImagesOf({face});
+    const Faces beside = smooth.Intersection(sides);
+    return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
+      return !IsEdgeThere({face}, {side}, _Input.GetBody()) &&  // its ends may have been sharp beside it before
+             IsEdgeThere(now, ImagesOf({side}), _Result.GetBody());
+    });
+  });
+}
+
+// Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
+bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own) const {
+  Faces around, sides;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Input.GetBody(), around);
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
+  for (const auto& support : supports) sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(support));
+  // Where a side meets something that the ribbon would not reach now, it is not missing.
+  const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
+    const Faces other = ZavfynFaceUtil::FacesOf(supports[ZavfynFaceUtil::FacesOf(supports[0]).Contains(side)]);
+    const std::optional<double> width = WidthOn({side}, other, own, _Input.GetBody());
+    const std::optional<ZavMathLine> corner = CornerOf(ImagesOf({side}), ImagesOf(other));
+    return !width || !corner || corner->DistanceTo(edge->GetMiddlePoint()) < *width - 1e-6;
+  };
+  // A step between two of its pieces, as high as one of them moved, is none of its ends.
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(ImagesOf(own), borders);
+  const auto isOfRibbon = [&](const ZavVertex* corner) {
+    return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+      return border->GetStartVertex() == corner || border->GetEndVertex() == corner;
+    });
+  };
+  const auto isStep = [&](const ZavEdge* edge) {
+    return isOfRibbon(edge->GetStartVertex()) && isOfRibbon(edge->GetEndVertex());
+  };
+  const auto stays = [&](const Faces& faces) { return faces.Intersection(_Meant).IsEmpty(); };
+  const auto wereApart = [&](const ZavFace* one, const ZavFace* other) {  // by nothing that the edit takes away
+    return !ZavRiloShapeUtilities::AreConnected(one, Faces{const_cast<ZavFace*>(other)}) &&
+           std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* face) {
+             return ZavRiloShapeUtilities::AreConnected(one, Faces{face}) &&
+                    ZavRiloShapeUtilities::AreConnected(other, Faces{face});
+           });
+  };
+  for (ZavFace* end : around.Difference(sides)) {
+    if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
+    for (ZavFace* side : sides) {
+      if (!stays({side}) || !wereApart(side, end)) continue;
+      const ZavListPtrZavEdge edges = MeetOutside(ImagesOf({side}), ImagesOf({end}));
+      if (std::any_of(edges.begin(), edges.end(),
+                      [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
+        return true;
+    }
+  }
+  return false;
+}
+
+// The corners of leaning walls: as such walls get higher, their rounds get wider.
+static bool AreConical(const ZavListPtrZavFace& faces) {
+  return std::all_of(faces.begin(), faces.end(),
+                     [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
+}
+
+// The corner of a lofted arm looks like a round whose radius changes on the way; it belongs to the skin beside it.
+static bool RunsAlongSkins(ZavDeclarativeManifold& fillet) {
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
+  return std::all_of(std::begin(supports), std::end(supports), [](const auto& support) {
+    const ZavListPtrZavFace faces = ZavfynFaceUtil::FacesOf(support);
+    return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), RibbonJudge::IsFreeForm);
+  });
+}
+
+// The round back of a wall is as wide as that.
+bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
+  const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
+  if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
+  Faces own;
+  ribbon.GetFaces(own);
+  const Faces now = ImagesOf(own);
+  if (!fillet->IsConstant())  // it would end with another radius
+    return AreConical(now) || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
+  const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
+                                                                _Op.GetPersistentCellInfra()->GetSpecInfra());
+  const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
+    return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
+  });
+  return std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
+    double major = 0, radius = 0;
+    const ZavSurface* surface = face->GetSurface();
+    if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
+      return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted);
+    return std::abs(radius - wanted) <= 1e-3 * std::max(1., wanted);
+  });
+}
+
+// How far its borders on the two sides are apart, roughly: along a round edge its pieces lie beside each other.
+static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                         const ZavListPtrZavFace& bevel) {
+  ZavListPtrZavEdge tracks[2];
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(side, bevel, tracks[0]);
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(other, bevel, tracks[1]);
+  std::optional<double> width;
+  for (const ZavEdge* one : tracks[0])
+    for (const ZavEdge* two : tracks[1]) {
+      ZavMathPoint foot;
+      double at = 0;
+      if (!two->GetCurve()->GetParamOfPoint(one->GetMiddlePoint(), at)) continue;
+      two->GetCurve()->Eval(at, foot);
+      if (const double apart = one->GetMiddlePoint().DistanceTo(foot); !width || apart < *width) width = apart;
+    }
+  return width;
+}
+
+// How deep a flat bevel lies below the corner of its flat sides. Nothing for others.
+static std::optional<double> DepthBelow(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                        const ZavListPtrZavFace& bevel) {
+  ZavMathPlane plane;
+  const std::optional<ZavMathLine> corner = CornerOf(side, other);
+  constexpr double Parallel = 1e-6;
+  if (!corner || bevel.IsEmpty() || !bevel[1]->GetSurface()->GetPlane(plane) ||
+      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > Parallel)
+    return {};
+  return plane.DistanceTo(corner->GetOrigin());
+}
+
+// Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
+bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const {
+  return std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
+    const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
+    if (first.Size() != 1 || second.Size() != 1) return false;
+    const std::optional<double> before = DepthBelow(first, second, {piece}),
+                                after = DepthBelow(ImagesOf(first), ImagesOf(second), ImagesOf({piece}));
+    return before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+  });
+}
+
+// Chamfers that were not edited are as wide as before.
+bool RibbonJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now) const {
+  if (!ribbon.GetAsBoneChamfer()) return true;
+  Faces own;
+  ribbon.GetFaces(own);
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
+  const Faces sides[2] = {ZavfynFaceUtil::FacesOf(supports[0]), ZavfynFaceUtil::FacesOf(supports[1])};
+  if (HasLeftItsCorner(own, sides)) return false;
+  for (int side : {0, 1}) {
+    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, _Input.GetBody()),
+                                after =
+                                    WidthOn(ImagesOf(sides[side]), ImagesOf(sides[1 - side]), now, _Result.GetBody());
+    if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
+    if (before && after) return true;
+  }
+  const std::optional<double> before = WidthAcross(sides[0], sides[1], own),
+                              after = WidthAcross(ImagesOf(sides[0]), ImagesOf(sides[1]), now);
+  constexpr double Roughly = 0.1;
+  return !before || !after || std::abs(*before - *after) < Roughly * *before;
+}
+
+// Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
+bool RibbonJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
+  Faces own;
+  ribbon.GetFaces(own);
+  ZavPersistentBody* bared = _Op.GetInputPersistentBodyAfterRemove();
+  return bared && own.Intersection(_Meant).IsEmpty() && !ImagesIn(*bared, own).IsEmpty() &&
+         std::any_of(own.begin(), own.end(),
+                     [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, _Meant); });
+}
