@@ -4,6 +4,7 @@
 #include <deque>
 #include <exception>
 #include <optional>
+#include <utility>
 
 #include "EditEffort.h"
 
@@ -16,9 +17,11 @@ struct Done {
   KernelResult result;
   std::vector<TopoDS_Face> left;
   std::exception_ptr refusal;
+  std::shared_ptr<void> kept = {};
 };
 
-constexpr size_t MOST = 200;  // their shapes stay in memory
+constexpr size_t MOST = 200;     // their shapes stay in memory
+constexpr size_t MOST_KEPT = 4;  // these are large
 
 thread_local std::optional<std::deque<Done>> Known;
 
@@ -100,6 +103,20 @@ KernelResult WorkTask::AnswerUnlessRefused(const std::function<KernelResult()>& 
     Remember({*this, {}, {}, std::current_exception()});
     throw;
   }
+}
+
+std::shared_ptr<void> WorkTask::Kept() const {
+  const Done* known = Known ? Find(*this) : nullptr;
+  return known ? known->kept : nullptr;
+}
+
+void WorkTask::Keep(std::shared_ptr<void> work) const {
+  if (!Known) return;
+  size_t kept = 1;
+  for (size_t i = Known->size(); i-- > 0;)
+    if (Done& done = (*Known)[i]; done.kept && (done.task == *this || ++kept > MOST_KEPT))
+      Known->erase(Known->begin() + std::ptrdiff_t(i));
+  Remember({*this, {}, {}, nullptr, std::move(work)});
 }
 
 }  // namespace kernel

@@ -7,6 +7,7 @@
 #include <TopoDS_Face.hxx>
 #include <functional>
 #include <gp_Trsf.hxx>
+#include <memory>
 #include <string_view>
 #include <type_traits>
 #include <vector>
@@ -41,6 +42,9 @@ class WorkTask {
   KernelResult Answer(const std::function<KernelResult()>& work, std::vector<TopoDS_Face>* left = nullptr) const;
   // Remembers refusals alone: for work on shapes that are made anew each time, which the task tells by numbers.
   KernelResult AnswerUnlessRefused(const std::function<KernelResult()>& work) const;
+  // For work that others go on with from where it stands: what was kept for the task, or null.
+  std::shared_ptr<void> Kept() const;
+  void Keep(std::shared_ptr<void> work) const;
 
  private:
   std::string_view _Name;

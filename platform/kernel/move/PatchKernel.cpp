@@ -17,6 +17,8 @@
 #include <math_Matrix.hxx>
 #include <numbers>
 #include <optional>
+#include <tuple>
+#include <utility>
 
 #include "ContactKernel.h"
 #include "RolledRoundKernel.h"
@@ -36,7 +38,7 @@ constexpr int FINE_SPANS = 12;   // where the others nearly do
 struct Share {
   double value = 0, u = 0, v = 0;
 };
-using Shares = std::map<int, Share>;
+using Shares = std::vector<std::pair<int, Share>>;
 
 // The functions of an even cubic spline over 0 to 1: the first that counts at a place, and four values.
 struct Cubic {
@@ -176,7 +178,7 @@ Shares Patch::At(const gp_Pnt2d& place) const {
       const double weight = At(firstU + i - 1, firstV + j - 1).weight;
       sum.value += weight * u(1, i) * v(1, j), sum.u += weight * u(2, i) * v(1, j), sum.v += weight * u(1, i) * v(2, j);
     }
-  Shares shares;
+  std::map<int, Share> shares;
   for (int i = 1; i <= us; i++)
     for (int j = 1; j <= vs; j++) {
       const Pole& pole = At(firstU + i - 1, firstV + j - 1);
@@ -190,7 +192,7 @@ Shares Patch::At(const gp_Pnt2d& place) const {
           share.value += part * value, share.u += part * alongU, share.v += part * alongV;
         }
     }
-  return shares;
+  return {shares.begin(), shares.end()};
 }
 
 Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
@@ -207,6 +209,57 @@ Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
       next->SetPole(u, v, _Old->Pole(u, v).Translated(move));
     }
   return next;
+}
+
+// Least squares of many rows with few terms each. From step to step the terms get other values, but stay in their
+// places: what follows from these is worked out once.
+class NormalEquations {
+ public:
+  using Terms = std::vector<Eigen::Triplet<double>>;  // row after row
+  void Set(const Terms& terms, int rows, int columns);
+  Eigen::VectorXd Solve(const Eigen::VectorXd& pull) const { return _Solver.solve(pull); }
+
+ private:
+  bool HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const;
+  void Square(const Eigen::SparseMatrix<double>& matrix);
+
+  Eigen::SparseMatrix<double> _Matrix, _Squared;  // of the latter the lower half
+  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> _Solver;
+};
+
+bool NormalEquations::HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const {
+  return matrix.rows() == _Matrix.rows() && matrix.cols() == _Matrix.cols() &&
+         matrix.nonZeros() == _Matrix.nonZeros() &&
+         std::equal(matrix.outerIndexPtr(), matrix.outerIndexPtr() + matrix.cols(), _Matrix.outerIndexPtr()) &&
+         std::equal(matrix.innerIndexPtr(), matrix.innerIndexPtr() + matrix.nonZeros(), _Matrix.innerIndexPtr());
+}
+
+void NormalEquations::Square(const Eigen::SparseMatrix<double>& matrix) {
+  const Eigen::SparseMatrix<double, Eigen::RowMajor> byRow = matrix;
+  std::vector<double> sums(matrix.cols());
+  for (int column = 0; column < matrix.cols(); column++) {
+    for (Eigen::SparseMatrix<double>::InnerIterator term(matrix, column); term; ++term)
+      for (Eigen::SparseMatrix<double, Eigen::RowMajor>::ReverseInnerIterator other(byRow, term.row());
+           other && other.col() >= column; --other)
+        sums[other.col()] += term.value() * other.value();
+    for (Eigen::SparseMatrix<double>::InnerIterator sum(_Squared, column); sum; ++sum)
+      sum.valueRef() = std::exchange(sums[sum.row()], 0);
+  }
+}
+
+void NormalEquations::Set(const Terms& terms, int rows, int columns) {
+  Eigen::SparseMatrix<double> matrix(rows, columns);
+  matrix.setFromTriplets(terms.begin(), terms.end());
+  if (HasPlacesOf(matrix)) {
+    Square(matrix);
+  } else {
+    const Eigen::SparseMatrix<double> squared = matrix.transpose() * matrix;
+    _Squared = squared.triangularView<Eigen::Lower>();
+    _Solver.analyzePattern(_Squared);
+    _Matrix = matrix;
+  }
+  _Solver.factorize(_Squared);
+  if (_Solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
 }
 
 using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
@@ -237,7 +290,14 @@ class Shaping {
     _Shapes.at(face)->D1(at.X(), at.Y(), place.point, place.u, place.v);
     return place;
   }
+  // A place on the border of a patch, as it was.
+  struct OldPlace : Place {
+    gp_Pnt2d at;
+    Shares shares;
+  };
+  const OldPlace& OldAt(int link, int face, double fraction);
   enum class Part { Value, U, V };
+  void Term(int face, const Shares& shares, Part part, int axis, double factor);
   void Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor);
   void Demand(double wanted);  // ends a row of terms
   void Touch(int link, int patch, int other);
@@ -255,9 +315,11 @@ class Shaping {
   FaceChanges& _Changes;
   std::map<int, Patch> _Patches;
   Shapes _Shapes;
+  std::map<std::tuple<int, int, double>, OldPlace> _OldPlaces;
   std::map<int, CurvePiece> _Guides;
   std::vector<Eigen::Triplet<double>> _Terms;
   std::vector<double> _Wanted;
+  NormalEquations _Equations;
   Eigen::VectorXd _Moves;
   int _Count = 0;
   double _Stiffness = 1;
@@ -266,14 +328,28 @@ class Shaping {
   double _Left = RealLast();   // of that, in the best shapes
 };
 
-void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
+const Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
+  const auto [found, isNew] = _OldPlaces.try_emplace({link, face, fraction});
+  OldPlace& place = found->second;
+  if (!isNew) return place;
+  const Patch& patch = _Patches.at(face);
+  place.at = _Changes.OldParameter(link, face, fraction);
+  patch.Old()->D1(place.at.X(), place.at.Y(), place.point, place.u, place.v);
+  place.shares = patch.At(place.at);
+  return place;
+}
+
+void Shaping::Term(int face, const Shares& shares, Part part, int axis, double factor) {
   const int first = _Patches.at(face).first;
-  for (const auto& [unknown, each] : shares) {
-    const double share = factor * (part == Part::Value ? each.value : part == Part::U ? each.u : each.v);
-    for (int axis : {0, 1, 2})
-      if (const double value = share * direction.Coord(axis + 1))
-        _Terms.emplace_back(_Wanted.size(), 3 * (first + unknown) + axis, value);
-  }
+  for (const auto& [unknown, each] : shares)
+    _Terms.emplace_back(_Wanted.size(), 3 * (first + unknown) + axis,
+                        factor * (part == Part::Value ? each.value
+                                  : part == Part::U   ? each.u
+                                                      : each.v));
+}
+
+void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
+  for (int axis : {0, 1, 2}) Term(face, shares, part, axis, factor * direction.Coord(axis + 1));
 }
 
 void Shaping::Note(double gap, int link) {
@@ -291,14 +367,12 @@ constexpr std::array FRACTIONS = {0., 0.04, 0.12, 0.21, 0.3, 0.4, 0.5, 0.6, 0.7,
 void Shaping::Touch(int link, int face, int other) {
   const Patch& patch = _Patches.at(face);
   for (double fraction : FRACTIONS) {
-    const gp_Pnt2d at = _Changes.OldParameter(link, face, fraction);
-    const Place now = At(face, at);
-    gp_Pnt point;
-    gp_Vec u, v;
-    patch.Old()->D1(at.X(), at.Y(), point, u, v);
+    const OldPlace& place = OldAt(link, face, fraction);
+    const auto& [point, u, v] = static_cast<const Place&>(place);
+    const Place now = At(face, place.at);
     const Sheet::Foot before = _Changes.OldSheetOf(other).FootNear(point, _Changes.OldParameter(link, other, fraction)),
                       foot = _Changes.SheetOf(other).FootNear(now.point, _Changes.HintFor(link, other, fraction));
-    const Shares shares = patch.At(at);
+    const Shares& shares = place.shares;
     const gp_Vec moved(point, now.point);
     const double gap = foot.distance - before.distance;
     Term(face, shares, Part::Value, foot.normal, 1);
@@ -338,17 +412,12 @@ void Shaping::Join(int link) {
   const int first = _Changes.Link(link).first, second = _Changes.Link(link).second;
   const Patch &one = _Patches.at(first), &two = _Patches.at(second);
   for (double fraction : FRACTIONS) {
-    const gp_Pnt2d atOne = _Changes.OldParameter(link, first, fraction),
-                   atTwo = _Changes.OldParameter(link, second, fraction);
-    const Shares onOne = one.At(atOne), onTwo = two.At(atTwo);
-    const gp_Vec apart(At(first, atOne).point, At(second, atTwo).point),
-        before(one.Old()->Value(atOne.X(), atOne.Y()), two.Old()->Value(atTwo.X(), atTwo.Y()));
-    Note((apart - before).Magnitude(), link);
-    gp_Pnt point, other;
-    gp_Vec u, v, s, t;
-    one.Old()->D1(atOne.X(), atOne.Y(), point, u, v);
-    two.Old()->D1(atTwo.X(), atTwo.Y(), other, s, t);
-    for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) {
+    const OldPlace &placeOne = OldAt(link, first, fraction), &placeTwo = OldAt(link, second, fraction);
+    const Shares &onOne = placeOne.shares, &onTwo = placeTwo.shares;
+    const gp_Vec apart(At(first, placeOne.at).point, At(second, placeTwo.at).point);
+    Note((apart - gp_Vec(placeOne.point, placeTwo.point)).Magnitude(), link);
+    const gp_Vec &u = placeOne.u, &v = placeOne.v, &s = placeTwo.u, &t = placeTwo.v;
+    for (int axis : {0, 1, 2}) {
       Term(first, onOne, Part::Value, axis, 1);
       Term(second, onTwo, Part::Value, axis, -1);
       Demand(0);
@@ -367,7 +436,7 @@ void Shaping::Join(int link) {
     };
     const gp_Vec2d inOne = inParameters(u, v), inTwo = inParameters(s, t);
     const double reach = 0.1 * std::min(one.Reach(), two.Reach());
-    for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp::DZ()}) {
+    for (int axis : {0, 1, 2}) {
       Term(first, onOne, Part::U, axis, reach * inOne.X());
       Term(first, onOne, Part::V, axis, reach * inOne.Y());
       Term(second, onTwo, Part::U, axis, -reach * inTwo.X());
@@ -379,16 +448,15 @@ void Shaping::Join(int link) {
 
 // Where two other faces run into each other smoothly, the patch has its corner on their border.
 void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
-  const Patch& patch = _Patches.at(face);
   for (int border : _Changes.graph.LinksAt(corner)) {
     const FaceGraph::Link& edge = _Changes.Link(border);
     if (_Patches.contains(edge.first) || _Patches.contains(edge.second) || !_Changes.IsSmooth(border)) continue;
     const bool isChanged = _Changes.Of(edge.first) || _Changes.Of(edge.second);
     const auto [found, isNew] = _Guides.try_emplace(border);
     if (isNew) found->second = isChanged ? TouchingCurve(_Changes, border) : _Changes.OldCurve(border);
-    const gp_Pnt2d at = _Changes.OldParameter(link, face, _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
-    const gp_Pnt now = At(face, at).point;
-    const gp_Pnt old = patch.Old()->Value(at.X(), at.Y());
+    const OldPlace& place = OldAt(link, face, _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
+    const gp_Pnt now = At(face, place.at).point;
+    const gp_Pnt& old = place.point;
     gp_Pnt on;
     gp_Vec tangent;
     found->second.curve->D1(NearestParameter(found->second, now), on, tangent);
@@ -396,7 +464,7 @@ void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
     on.Translate(gp_Vec(_Changes.OldPoint(border, _Changes.EndsOf(border)[0].IsSame(corner) ? 0 : 1), old));
     const gp_Ax2 across(on, tangent);
     for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
-      Term(face, patch.At(at), Part::Value, axis, 3);
+      Term(face, place.shares, Part::Value, axis, 3);
       Demand(3 * gp_Vec(old, on).Dot(axis));
       Note(gp_Vec(now, on).Dot(axis), link);
     }
@@ -441,13 +509,10 @@ void Shaping::ResistBending(const Patch& patch) {
 }
 
 void Shaping::Solve() {
-  Eigen::SparseMatrix<double> matrix(_Wanted.size(), 3 * _Count);
-  matrix.setFromTriplets(_Terms.begin(), _Terms.end());
-  const Eigen::VectorXd wanted = Eigen::Map<const Eigen::VectorXd>(_Wanted.data(), _Wanted.size());
-  const Eigen::SparseMatrix<double> squared = matrix.transpose() * matrix;
-  const Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> solver(squared);
-  if (solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
-  _Moves = solver.solve(matrix.transpose() * wanted);
+  _Equations.Set(_Terms, int(_Wanted.size()), 3 * _Count);
+  Eigen::VectorXd pull = Eigen::VectorXd::Zero(3 * _Count);
+  for (const Eigen::Triplet<double>& term : _Terms) pull(term.col()) += term.value() * _Wanted[term.row()];
+  _Moves = _Equations.Solve(pull);
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
 

@@ -66,6 +66,7 @@ class Reintersection {
   // The same where just borders cross, as those of a hole that gets into the round beside its wall: no face is
   // gone, and none is new.
   std::optional<KernelResult> RearrangedOrderly();
+  bool IsRearranged() const { return _IsRearranged; }  // it no longer stands where Orderly left it
   bool EdgesVanish() const { return !_Gone.empty(); }
   bool LosesCorners() const { return !_Work.LostCorners().empty(); }
   // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
@@ -95,6 +96,7 @@ class Reintersection {
   TopoDS_Shape _Solid;
   Reshaping _Work;
   std::vector<int> _Gone;  // edges that have shrunk to nothing or beyond
+  bool _IsRearranged = false;
 
  public:
   FaceChanges& changes;
@@ -385,6 +387,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
 }
 
 KernelResult Reintersection::Rearranged() {
+  _IsRearranged = true;
   while (true) {
     EditEffort::RefuseWhenSpent();
     try {
@@ -526,11 +529,31 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
     throw Refusal("The faces would run into others.", faces);
   };
   try {
-    return task ? task->AnswerUnlessRefused(attempt) : attempt();
+    return task ? task->Answer(attempt) : attempt();
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
   return {};
+}
+
+// What each change begins with, whatever else it may do afterwards.
+struct FirstTry {
+  explicit FirstTry(const TopoDS_Shape& solid) : work(solid) {}
+  void Run(const Selection& faces);
+
+  Reintersection work;
+  std::optional<KernelResult> result;
+  std::optional<KernelFailure> refusal;
+};
+
+void FirstTry::Run(const Selection& faces) {
+  try {
+    result = work.Orderly();
+  } catch (const KernelFailure& failure) {
+    refusal = failure;
+  } catch (const Standard_Failure&) {
+    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
+  }
 }
 
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
@@ -538,38 +561,45 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
 KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const Stage& stage, double from, double to,
                       bool isStep, bool onlyOrderly = false) {
   EditEffort::RefuseWhenSpent();
-  Reintersection work(solid);
-  if (from == 0 && !work.IsInNormalForm()) {
+  auto first = std::make_shared<FirstTry>(solid);
+  if (from == 0 && !first->work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
     normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isStep, onlyOrderly));
     return normal;
   }
-  if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
-  work.bevels = faces.bevels;
-  stage(work, faces.groups, from, to);
+  if (first->work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
+  first->work.bevels = faces.bevels;
+  stage(first->work, faces.groups, from, to);
   if (from == 0)
-    if (auto turned = WithPolesAside(work.changes, solid)) {
+    if (auto turned = WithPolesAside(first->work.changes, solid)) {
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
       return *turned;
     }
   // Before all else: they would stay behind on a short way and come along on a long one.
-  if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty()) {
+  if (const std::set<int> patches = first->work.NearlySmoothPatches(); !patches.empty()) {
     const auto hold = [&](Reintersection& other) {
       for (int link : patches) other.changes.TakeAsSmooth(link);
       return true;
     };
     if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   }
-  std::optional<KernelFailure> refusal;
-  try {
-    if (auto result = work.Orderly()) return *result;
-  } catch (const KernelFailure& failure) {
-    refusal = failure;
-  } catch (const Standard_Failure&) {
-    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
+  const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
+  const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
+  if (known && !known->work.IsRearranged()) {
+    first = known;
+  } else {
+    first->Run(faces);
+    if (task) task->Keep(first);
   }
+  if (first->result) {
+    KernelResult result;  // callers add steps to it
+    result.Then(*first->result);
+    return result;
+  }
+  const std::optional<KernelFailure>& refusal = first->refusal;
+  Reintersection& work = first->work;
   const auto& all = work.changes.All();
   if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
     const int found = work.changes.foundIn.value_or(0);

@@ -37,11 +37,39 @@ enum class Freedom {
   Radii,     // tubes get thicker
 };
 
+// How faces touched before the change, which every try asks for at every step.
+class OldContacts {
+ public:
+  struct Place {
+    Contact contact;
+    Tube ball;       // or the place itself
+    double gap = 0;  // between that and the other face: what did not quite touch need not do so now
+  };
+  explicit OldContacts(FaceChanges& changes) : _Changes(changes) {}
+  const Place& At(int link, double fraction);
+
+ private:
+  FaceChanges& _Changes;
+  std::map<std::pair<int, double>, Place> _Known;
+};
+
+const OldContacts::Place& OldContacts::At(int link, double fraction) {
+  const std::pair place(link, fraction);
+  if (const auto found = _Known.find(place); found != _Known.end()) return found->second;
+  const Contact contact = ContactOf(_Changes, link, fraction);
+  const gp_Pnt point = _Changes.OldPoint(link, fraction);
+  const bool hasBall = contact.joint || contact.side;
+  const Tube ball = hasBall ? TubeAt(_Changes.OldSheetOf(contact.tube), point) : Tube{point, {}, 0};
+  const gp_Pnt2d near = _Changes.OldParameter(link, contact.other, fraction);
+  const double gap = contact.joint ? 0 : _Changes.OldSheetOf(contact.other).FootNear(ball.centre, near).distance;
+  return _Known[place] = {contact, ball, gap};
+}
+
 class Followers {
  public:
   // With patches, free-form faces between fillets ask for nothing and are shaped anew in the end.
-  Followers(FaceChanges& changes, Freedom freedom, bool withPatches)
-      : _Changes(changes), _Freedom(freedom), _WithPatches(withPatches) {}
+  Followers(FaceChanges& changes, OldContacts& contacts, Freedom freedom, bool withPatches)
+      : _Changes(changes), _Contacts(contacts), _Freedom(freedom), _WithPatches(withPatches) {}
   ~Followers() {
     if (_Done) return;
     for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
@@ -82,6 +110,7 @@ class Followers {
   void Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const;
 
   FaceChanges& _Changes;
+  OldContacts& _Contacts;
   Freedom _Freedom;
   bool _WithPatches;
   std::map<int, Drift> _Drifts;
@@ -215,14 +244,11 @@ Unknowns Followers::Slope(int face, const gp_Pnt& at, const gp_Vec& direction, d
 }
 
 void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
-  const Contact contact = ContactOf(_Changes, link, fraction);
+  const OldContacts::Place& before = _Contacts.At(link, fraction);
+  const Contact& contact = before.contact;
+  const Tube& old = before.ball;
   const Sheet &rolled = _Changes.SheetOf(contact.tube), &other = _Changes.SheetOf(contact.other);
   const Tube ball = BallAt(_Changes, contact, link, fraction);
-  // What did not quite touch before need not do so now.
-  const Sheet& before = _Changes.OldSheetOf(contact.other);
-  const gp_Pnt place = _Changes.OldPoint(link, fraction);
-  const Tube old =
-      contact.joint || contact.side ? TubeAt(_Changes.OldSheetOf(contact.tube), place) : Tube{place, {}, 0};
   const auto demand = [&](double misfit, const gp_Vec& direction, const gp_Pnt& onOther, double thickness,
                           double otherThickness) {
     const bool planes = rolled.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;
@@ -235,7 +261,7 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   };
   if (contact.joint) {
     const Tube next = TubeAt(other, ball.centre);
-    const Tube oldNext = TubeAt(before, old.centre);
+    const Tube oldNext = TubeAt(_Changes.OldSheetOf(contact.other), old.centre);
     const gp_Vec off = gp_Vec(next.centre, ball.centre) - gp_Vec(oldNext.centre, old.centre);
     demand(ball.radius - next.radius - old.radius + oldNext.radius, {}, next.centre, 1, 1);
     if (next.along.Magnitude() < 0.5) {
@@ -250,8 +276,7 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   const Sheet::Foot foot = other.FootNear(ball.centre, _Changes.HintFor(link, contact.other, fraction));
   const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
   const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
-  const double gap = before.FootNear(old.centre, _Changes.OldParameter(link, contact.other, fraction)).distance;
-  demand(foot.distance - gap - contact.side * (ball.radius - old.radius), foot.normal, foot.point, -contact.side,
+  demand(foot.distance - before.gap - contact.side * (ball.radius - old.radius), foot.normal, foot.point, -contact.side,
          otherThickness);
 }
 
@@ -514,9 +539,10 @@ bool Followers::Find() {
 }  // namespace
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
+  OldContacts contacts(changes);
   const auto succeeds = [&](Freedom freedom, bool withPatches) {
     try {
-      Followers followers(changes, freedom, withPatches);
+      Followers followers(changes, contacts, freedom, withPatches);
       return followers.Find() || (followers.HaveUnfitPatches() && !changes.shapesBends);
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
     } catch (const Standard_Failure&) {

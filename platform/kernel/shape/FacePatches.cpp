@@ -1,8 +1,13 @@
 #include "FacePatches.h"
 
+#include <BRep_Tool.hxx>
+#include <BndLib_Add2dCurve.hxx>
 #include <BndLib_AddSurface.hxx>
+#include <Geom2dAdaptor_Curve.hxx>
 #include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 
 inline namespace kernel {
@@ -42,7 +47,7 @@ Bnd_Box BoxOfBend(const BRepAdaptor_Surface& surface, const double (&from)[2], c
 }  // namespace
 
 FacePatches::FacePatches(const TopoDS_Face& face)
-    : _Surface(face), _Knots{InnerKnots(_Surface, 0), InnerKnots(_Surface, 1)} {
+    : _Face(face), _Surface(face), _Knots{InnerKnots(_Surface, 0), InnerKnots(_Surface, 1)} {
   Add({_Surface.FirstUParameter(), _Surface.FirstVParameter()}, {_Surface.LastUParameter(), _Surface.LastVParameter()});
 }
 
@@ -57,8 +62,9 @@ double FacePatches::KnotIn(const Patch& patch, int side) const {
 }
 
 int FacePatches::Add(const double (&from)[2], const double (&to)[2]) {
-  Patch patch{{from[0], from[1]}, {to[0], to[1]}, {}};
-  const bool isSimple = _Surface.GetType() < GeomAbs_BezierSurface;
+  Patch patch;
+  for (const int side : {0, 1}) patch.from[side] = from[side], patch.to[side] = to[side];
+  const bool isSimple = _Surface.GetType() < GeomAbs_Torus;  // the kernel boxes these well
   if (isSimple || KnotIn(patch, 0) > from[0] || KnotIn(patch, 1) > from[1])
     BndLib_AddSurface::Add(_Surface, from[0], to[0], from[1], to[1], Precision::Confusion(), patch.box);
   else
@@ -84,20 +90,81 @@ int FacePatches::HalvesOf(int index) {
   low.to[side] = high.from[side] = knot > whole.from[side] ? knot : (whole.from[side] + whole.to[side]) / 2;
   const int first = Add(low.from, low.to);
   Add(high.from, high.to);
+  for (const int half : {first, first + 1}) _Patches[half].whole = index;
   return _Patches[index].halves = first;
 }
 
-bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& tests) {
+void FacePatches::FindBorders() {
+  constexpr int PIECES = 16;  // of an edge
+  for (TopExp_Explorer edge(_Face, TopAbs_EDGE); edge.More(); edge.Next()) {
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), _Face, first, last);
+    if (image.IsNull()) continue;
+    const Geom2dAdaptor_Curve curve(image, first, last);
+    const int pieces = curve.GetType() == GeomAbs_Line ? 1 : PIECES;
+    for (int i = 0; i < pieces; i++) {
+      const double from = first + (last - first) * i / pieces, to = first + (last - first) * (i + 1) / pieces;
+      _Borders.push_back({curve.Value(from), curve.Value(to), {}});
+      BndLib_Add2dCurve::Add(curve, from, to, Precision::PConfusion(), _Borders.back().box);
+    }
+  }
+}
+
+// Seen along one of the parameters. Where no piece of a border is near, its chord passes on the same side as itself.
+bool FacePatches::IsWithin(const gp_Pnt2d& place, int side) const {
+  bool isOdd = false;
+  for (const BorderPiece& piece : _Borders) {
+    const double at = place.Coord(side), from = piece.first.Coord(side), to = piece.last.Coord(side);
+    if ((from > at) == (to > at)) continue;
+    const double share = (at - from) / (to - from);
+    if (piece.first.Coord(3 - side) * (1 - share) + piece.last.Coord(3 - side) * share > place.Coord(3 - side))
+      isOdd = !isOdd;
+  }
+  return isOdd;
+}
+
+// What lies beyond the borders of a face touches nothing: a flat one may lead around others.
+bool FacePatches::IsOutside(int index) {
+  Patch& patch = _Patches[index];
+  if (patch.place != Patch::Unknown) return patch.place == Patch::Outside;
+  const bool isWhole = patch.whole < 0;
+  if (isWhole && _Borders.empty()) FindBorders();
+  if (!isWhole) {
+    IsOutside(patch.whole);
+    patch.place = _Patches[patch.whole].place;
+    if (patch.place != Patch::Crossed) return patch.place == Patch::Outside;
+  }
+  Bnd_Box2d range;
+  range.Update(patch.from[0], patch.from[1], patch.to[0], patch.to[1]);
+  const auto heed = [&](int piece) {
+    if (!range.IsOut(_Borders[piece].box)) patch.crossing.push_back(piece);
+  };
+  if (isWhole)
+    for (int piece = 0; piece < int(_Borders.size()); piece++) heed(piece);
+  else
+    std::ranges::for_each(_Patches[patch.whole].crossing, heed);
+  patch.place = Patch::Crossed;
+  if (!patch.crossing.empty()) return false;
+  const gp_Pnt2d middle((patch.from[0] + patch.to[0]) / 2, (patch.from[1] + patch.to[1]) / 2);
+  const bool isWithin = IsWithin(middle, 1);
+  if (IsWithin(middle, 2) == isWithin) patch.place = isWithin ? Patch::Inside : Patch::Outside;  // else they are open
+  return patch.place == Patch::Outside;
+}
+
+bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders) {
   const Bnd_Box &own = _Patches[patch].box, &its = other._Patches[otherPatch].box;
   if (own.IsOut(its)) return true;
   if (--tests < 0) return false;
-  if (own.SquareExtent() < its.SquareExtent()) return other.IsApart(otherPatch, *this, patch, tests);
+  if (heedsBorders && (IsOutside(patch) || other.IsOutside(otherPatch))) return true;
+  if (own.SquareExtent() < its.SquareExtent()) return other.IsApart(otherPatch, *this, patch, tests, heedsBorders);
   const int halves = HalvesOf(patch);
-  return IsApart(halves, other, otherPatch, tests) && IsApart(halves + 1, other, otherPatch, tests);
+  return IsApart(halves, other, otherPatch, tests, heedsBorders) &&
+         IsApart(halves + 1, other, otherPatch, tests, heedsBorders);
 }
 
 bool FacePatches::IsApartFrom(FacePatches& other, int tests) {
-  return IsApart(0, other, 0, tests);
+  int few = 100;  // enough for most
+  return IsApart(0, other, 0, few, false) || IsApart(0, other, 0, tests, true);
 }
 
 }  // namespace kernel

@@ -1,6 +1,7 @@
 #pragma once
 #include <BRepAdaptor_Surface.hxx>
 #include <Bnd_Box.hxx>
+#include <Bnd_Box2d.hxx>
 #include <deque>
 #include <vector>
 
@@ -19,18 +20,31 @@ class FacePatches {
 
  private:
   struct Patch {
-    double from[2], to[2];  // in the surface's parameters
+    double from[2] = {}, to[2] = {};  // in the surface's parameters
     Bnd_Box box;
-    int halves = 0;  // the place of the first one, once it is divided
+    int halves = 0;                                              // the place of the first one, once it is divided
+    int whole = -1;                                              // what it is a half of
+    enum { Unknown, Crossed, Inside, Outside } place = Unknown;  // within the borders of the face
+    std::vector<int> crossing;                                   // pieces of these
+  };
+  // A piece of a border and the rectangle around it, in the surface's parameters.
+  struct BorderPiece {
+    gp_Pnt2d first, last;
+    Bnd_Box2d box;
   };
   int Add(const double (&from)[2], const double (&to)[2]);
   double KnotIn(const Patch& patch, int side) const;
   int HalvesOf(int patch);
-  bool IsApart(int patch, FacePatches& other, int otherPatch, int& tests);
+  bool IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders);
+  void FindBorders();
+  bool IsOutside(int patch);
+  bool IsWithin(const gp_Pnt2d& place, int side) const;
 
+  TopoDS_Face _Face;
   BRepAdaptor_Surface _Surface;
   std::vector<double> _Knots[2];
   std::deque<Patch> _Patches;
+  std::vector<BorderPiece> _Borders;  // once they are needed
 };
 
 }  // namespace kernel

@@ -125,10 +125,25 @@ std::optional<double> ParameterNear(const Geom_Curve& curve, const gp_Pnt& point
   return {};
 }
 
+// Where a spline of many pieces is nearest to a point, roughly: its poles lie beside it.
+double NearestPole(const Geom_BSplineCurve& curve, const gp_Pnt& point) {
+  int nearest = 1;
+  for (int i = 2; i <= curve.NbPoles(); i++)
+    if (point.SquareDistance(curve.Pole(i)) < point.SquareDistance(curve.Pole(nearest))) nearest = i;
+  double at = 0;
+  for (int i = 1; i <= curve.Degree(); i++) at += curve.KnotSequence()(nearest + i) / curve.Degree();
+  return at;
+}
+
 // The kernel's search goes through every piece of a spline, which takes long.
 std::optional<double> ParameterOnSpline(const Geom_BSplineCurve& curve, const gp_Pnt& point) {
   const int steps = std::clamp(2 * curve.NbKnots(), 32, 256);
   const double first = curve.FirstParameter(), step = (curve.LastParameter() - first) / steps;
+  if (curve.NbPoles() > 16 && !curve.IsRational() && !curve.IsPeriodic()) {
+    const double near = NearestPole(curve, point);
+    const std::optional<double> foot = ParameterNear(curve, point, near);
+    if (foot && std::abs(*foot - near) <= 2 * step) return foot;
+  }
   int nearest = 0;
   double least = RealLast();
   for (int i = 0; i <= steps; i++)
@@ -204,8 +219,8 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
   gp_Pnt on;
   gp_Vec u, v, uu, vv, uv;
   constexpr int LAST = 20;
+  _Surface->D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
   for (int step = 0; step <= LAST; step++) {
-    _Surface->D2(from.X(), from.Y(), on, u, v, uu, vv, uv);
     const gp_Vec away(point, on);
     const double fu = away.Dot(u), fv = away.Dot(v);
     double a = u.Dot(u) + away.Dot(uu), b = u.Dot(v) + away.Dot(uv), c = v.Dot(v) + away.Dot(vv);
@@ -214,17 +229,20 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     if (determinant < 1e-30) return {};
     double du = (b * fv - c * fu) / determinant, dv = (b * fu - a * fv) / determinant;
     const bool isThere = (u * du + v * dv).Magnitude() <= (step == LAST ? 1e-6 : 1e-11);
-    const double before = away.SquareMagnitude();
-    for (int half = 0; !isThere && half < 8; half++, du /= 2, dv /= 2)
-      if (_Surface->Value(from.X() + du, from.Y() + dv).SquareDistance(point) <= before * (1 + 1e-12) + 1e-22) break;
+    if (isThere) {
+      Foot foot;
+      foot.parameter.SetCoord(from.X() + du, from.Y() + dv);
+      _Surface->D1(foot.parameter.X(), foot.parameter.Y(), foot.point, u, v);
+      foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
+      foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
+      return foot;
+    }
+    const double farthest = away.SquareMagnitude() * (1 + 1e-12) + 1e-22;
+    for (int half = 0;; half++, du /= 2, dv /= 2) {
+      _Surface->D2(from.X() + du, from.Y() + dv, on, u, v, uu, vv, uv);
+      if (half == 8 || on.SquareDistance(point) <= farthest) break;
+    }
     from.SetCoord(from.X() + du, from.Y() + dv);
-    if (!isThere) continue;
-    Foot foot;
-    foot.parameter = from;
-    _Surface->D1(from.X(), from.Y(), foot.point, u, v);
-    foot.normal = NormalOf(u, v, gp_Vec(foot.point, point));
-    foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
-    return foot;
   }
   return {};
 }
