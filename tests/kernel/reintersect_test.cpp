@@ -1036,6 +1036,23 @@ TEST(MoveFaces, AFaceLeavesTheSolidOnlyWhereItsWayIsFree) {
   EXPECT_FALSE(isAccepted(closed)) << "its sides met before";
 }
 
+// A leaning neighbour begins right beside the point by which a face is known, and passes it as the face moves.
+TEST(MoveFaces, AreFoundBesideALeaningNeighbour) {
+  const TopoDS_Shape block = Block(10, 10, 10);
+  const gp_Pnt known = PointAt(FaceAt(block, 5, 0, 5), InnerParameter(FaceAt(block, 5, 0, 5)));
+  const gp_Pnt start(known.X() - 1, 0, known.Z() + 0.04);
+  const TopoDS_Wire slope =
+      BRepBuilderAPI_MakePolygon(start, {start.X(), 0, 11}, {start.X(), 0.4 * (11 - start.Z()), 11}, true);
+  const TopoDS_Shape wedge = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(slope).Face(), gp_Vec(10, 0, 0));
+  const TopoDS_Shape body = Boolean(BooleanKind::Difference, block, wedge).shape;
+  const TopoDS_Face front = FaceAt(body, 1, 0, 5);
+  const gp_Trsf way = Shift(0, -0.1, 0);
+  const TopoDS_Shape result = MoveFaces(body, {front}, way).shape;
+  EXPECT_LT(LocateInFace(FaceAt(result, 1, -0.1, 5), known.Transformed(Shift(0, -0.1, -1))), 0);
+  EXPECT_GT(LocateInFace(FaceAt(result, 1, -0.1, 5), known.Transformed(way)), 0) << "the slope has passed it";
+  EXPECT_EQ(FaultOfMove({body, result}, {{front, way}}), "");
+}
+
 TEST(OffsetFaces, AddsMaterialOutwards) {
   const TopoDS_Shape plate = Drilled(Block(100, 60, 10), {{50, 30, 0}}, 5);
   const std::vector<TopoDS_Face> hole = ContinuedFace(FaceGraph(plate), FaceAt(plate, 50, 35, 5));

@@ -125,13 +125,35 @@ bool ExceedsPrisms(const std::vector<TopoDS_Face>& gone, const Gain& gain, const
   return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(gone, sweeps, sweep); });
 }
 
+// How far a point of a flat face lies from the border, roughly.
+double DistanceToBorder(const TopoDS_Face& face, const gp_Pnt& point) {
+  constexpr int STEPS = 8;
+  double least = std::numeric_limits<double>::max();
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
+    const int steps = edge.GetType() == GeomAbs_Line ? 1 : STEPS;
+    gp_Pnt from = edge.Value(edge.FirstParameter());
+    for (int i = 1; i <= steps; i++) {
+      const gp_Pnt to = edge.Value(edge.FirstParameter() + i * (edge.LastParameter() - edge.FirstParameter()) / steps);
+      const gp_Vec along(from, to);
+      const double share = along.SquareMagnitude() > 0 ? gp_Vec(from, point).Dot(along) / along.SquareMagnitude() : 0;
+      least = std::min(least, point.Distance(from.Translated(along * std::clamp(share, 0., 1.))));
+      from = to;
+    }
+  }
+  return least;
+}
+
 // Whether a flat face is where its way leads, with the material on the same side. `old` as the solid had it.
 bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& after) {
   const gp_Pln aim = BRepAdaptor_Surface(old, false).Plane().Transformed(way);
   const gp_Pnt middle = PointAt(old, InnerParameter(old)), target = middle.Transformed(way);
   const gp_Dir outwards = OutwardNormal(old, middle).Transformed(way);
-  // On a short way its middle cannot get lost.
-  const bool isShort = middle.Distance(target) < 0.02 * std::sqrt(std::abs(ShareOf(old, aim).area));
+  // On a short way its middle cannot get lost, unless a leaning neighbour begins right beside it.
+  constexpr double BESIDE = 10;  // times the way
+  const double length = middle.Distance(target);
+  const bool isShort =
+      length < 0.02 * std::sqrt(std::abs(ShareOf(old, aim).area)) && length * BESIDE < DistanceToBorder(old, middle);
   bool arrived = false;
   for (TopExp_Explorer it(after, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
