@@ -79,7 +79,8 @@ Share ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
       image->D1(t, at, tangent);
       const double dv = sign * weight * tangent.Y();
       if (std::abs(dv) < 1e-15) return;
-      const int across = pieces + static_cast<int>(std::abs(at.X() - *start) / 4);  // a whole turn takes two
+      const int turns = surface.IsUPeriodic() ? static_cast<int>(std::abs(at.X() - *start) / 4) : 0;
+      const int across = pieces + turns;  // a whole turn takes two
       Integrate(*start, at.X(), across, [&](double u, double width) {
         gp_Pnt point;
         gp_Vec alongU, alongV;
