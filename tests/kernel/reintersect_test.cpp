@@ -617,6 +617,7 @@ TopoDS_Shape WithCornerPost(double x, double y) {
 }
 
 // The kernel makes the rounds in the corners of a hollowed block as parallels to those outside, wider than their way.
+// Some systems store all faces as splines, the flat ones included.
 TEST(MoveFaces, AWallOfAHousingMovesWithItsRounds) {
   constexpr double Wall = 1.5, Inside = 2.7 - Wall;
   const TopoDS_Shape block = Block(50, 40, 20);
@@ -629,13 +630,15 @@ TEST(MoveFaces, AWallOfAHousingMovesWithItsRounds) {
   open.Append(FaceAt(below.Shape(), 25, 20, 20));
   BRepOffsetAPI_MakeThickSolid hollow;
   hollow.MakeThickSolidByJoin(below.Shape(), open, -Wall, 1e-4, BRepOffset_Skin, false, false, GeomAbs_Intersection);
-  const TopoDS_Shape housing = ToSolid(hollow.Shape()).shape;
+  const TopoDS_Shape housing = ToSolid(hollow.Shape()).shape,
+                     splines = ToSolid(BRepBuilderAPI_NurbsConvert(hollow.Shape()).Shape()).shape;
 
   const double section = (50 - 2 * Wall) * (20 - Wall) - 2 * (1 - std::numbers::pi / 4) * Inside * Inside;
-  for (double way : {0.5, -0.5}) {
-    const TopoDS_Shape result = MoveFaces(housing, {FaceAt(housing, 25, Wall, 10)}, Shift(0, way, 0), true).shape;
-    EXPECT_TRUE(IsSolid(result, Volume(housing) + way * section, FaceCount(housing)));
-  }
+  for (const TopoDS_Shape& solid : {housing, splines})
+    for (double way : {0.5, -0.5}) {
+      const TopoDS_Shape result = MoveFaces(solid, {FaceAt(solid, 25, Wall, 10)}, Shift(0, way, 0), true).shape;
+      EXPECT_TRUE(IsSolid(result, Volume(housing) + way * section, FaceCount(housing)));
+    }
 }
 
 // With leaning walls, these corners are parallels to free forms.

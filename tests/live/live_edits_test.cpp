@@ -86,7 +86,7 @@ TEST_F(LiveEdits, AFilletThatCannotComeOffFollows) {
   ZavBody* splines = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*disc(5)), true).Shape());
   const auto op = Move(splines, {6, 0, 5}, Up(0.1));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Area(op->GetResult()) - Area(splines), 2 * std::numbers::pi * (10 + 3) * 0.1, 0.1);
+  EXPECT_NEAR(Area(op->GetResult()), Area(disc(5.1)), 0.01);
   EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(splines));
   EXPECT_TRUE(IsValid(op->GetResult()));
 }

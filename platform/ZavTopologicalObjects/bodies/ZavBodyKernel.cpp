@@ -11,6 +11,7 @@
 
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
+#include "SimpleFormsKernel.h"
 #include "WholeFacesKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
@@ -172,7 +173,7 @@ ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std:
 
 ZavBody* ZavSolidBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& read, const std::string& name) {
   try {
-    return ZavBodyOf(factory, ToSolid(read).shape, name);
+    return ZavBodyOf(factory, WithoutFlatSplines(ToSolid(read).shape).shape, name);
   } catch (const KernelFailure& failure) {
     ZavHoxInputError error("InvalidInputData");
     error.AddParameter(failure.what());

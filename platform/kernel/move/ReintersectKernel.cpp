@@ -701,13 +701,18 @@ std::vector<TopoDS_Face> FreeRoundsBeside(const TopoDS_Shape& solid, const std::
   return rounds;
 }
 
-std::optional<KernelResult> MoveWithSimpleRounds(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                 const gp_Trsf& motion, bool onlyOrderly,
-                                                 const std::vector<BevelToKeep>& bevels) {
+std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                const gp_Trsf& motion, bool onlyOrderly,
+                                                const std::vector<BevelToKeep>& bevels) {
   try {
-    const std::vector<TopoDS_Face> rounds = FreeRoundsBeside(solid, faces);
-    if (rounds.empty()) return {};
-    KernelResult result = WithSimpleForms(solid, rounds, 0);
+    const bool areAllSplines = std::ranges::any_of(faces, IsFlatSpline);
+    const std::vector<TopoDS_Face> free = areAllSplines ? faces : FreeRoundsBeside(solid, faces);
+    if (free.empty()) return {};
+    // Those that may have to follow or to get longer; all, where the border between these and the others does not bear
+    // it.
+    constexpr int NEAR = 2, ALL = 100;
+    KernelResult result = WithSimpleForms(solid, free, areAllSplines ? NEAR : 0);
+    if (areAllSplines && result.shape.IsSame(solid)) result = WithSimpleForms(solid, free, ALL);
     if (result.shape.IsSame(solid)) return {};
     const BRepTools_History steps = *result.history;
     result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
@@ -739,7 +744,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
-  if (auto result = MoveWithSimpleRounds(solid, faces, motion, onlyOrderly, bevels)) return *result;
+  if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels)) return *result;
   try {
     return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {

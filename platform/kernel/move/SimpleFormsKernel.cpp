@@ -103,4 +103,19 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
   });
 }
 
+bool IsFlatSpline(const TopoDS_Face& face) {
+  return IsFree(face) && FormOf(face).kind == SurfaceKind::Plane;
+}
+
+KernelResult WithoutFlatSplines(const TopoDS_Shape& solid) {
+  std::vector<TopoDS_Face> faces;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    faces.push_back(TopoDS::Face(face.Current()));
+  if (solid.ShapeType() == TopAbs_SOLID && std::ranges::any_of(faces, IsFlatSpline))
+    return WithSimpleForms(solid, faces, 0);
+  KernelResult same;
+  same.shape = solid;
+  return same;
+}
+
 }  // namespace kernel

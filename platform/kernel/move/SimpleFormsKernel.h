@@ -11,4 +11,9 @@ inline namespace kernel {
 // Where the solid does not bear it, it stays as it is.
 KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings = 2);
 
+// Whether a flat face is stored as a free form: the system that wrote it does so with most faces.
+bool IsFlatSpline(const TopoDS_Face& face);
+// Describes all faces of a solid that has such ones as what they are; any other solid is returned as it is.
+KernelResult WithoutFlatSplines(const TopoDS_Shape& solid);
+
 }  // namespace kernel
