@@ -5,6 +5,8 @@
 #include <BOPAlgo_PaveFiller.hxx>
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
@@ -22,6 +24,7 @@
 
 #include "BordersKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "InputGuard.h"
 #include "LooseEdgesKernel.h"
 #include "MergeableFaces.h"
@@ -29,6 +32,7 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -37,14 +41,40 @@ namespace {
 
 constexpr double SECONDS = 2;  // for an intersection that usually takes some hundredths of one
 
+constexpr double NEAR = 0.05, FAR = 1;  // shares of a face's own extent
+
 struct Sheetlike {
   TopoDS_Face face;             // as given
   TopoDS_Face patch;            // what is intersected: the face itself, or more of its surface
   std::vector<Border> borders;  // of a crossed face
+  bool givesWay = false;        // it bounds nothing that was not there before
 };
 
-// `margin` is a share of the face's own extent.
-Sheetlike PatchOver(const TopoDS_Face& face, double margin) {
+// How far a patch may go on beyond one side of its face. No result is larger than the faces themselves, and what a
+// patch has outside of their `room` would just be cut by others that reach there.
+double RoomBeyond(const Handle(Geom_Surface) & surface, const Bnd_Box& room, double side, double wanted, double from,
+                  double to, bool alongU) {
+  constexpr int STEPS = 16, POINTS = 16;
+  const auto reachesInto = [&](double at) {
+    gp_Pnt last;
+    for (int i = 0; i <= POINTS; i++) {
+      const double across = from + (to - from) * i / POINTS;
+      const gp_Pnt point = alongU ? surface->Value(at, across) : surface->Value(across, at);
+      Bnd_Box piece;
+      piece.Add(point);
+      if (i > 0) piece.Add(last);
+      last = point;
+      if (!piece.IsOut(room)) return true;
+    }
+    return false;
+  };
+  for (int step = 1; step < STEPS; step++)
+    if (!reachesInto(side + wanted * step / STEPS)) return wanted * step / STEPS;
+  return wanted;
+}
+
+// With more of the face's surface.
+Sheetlike PatchOver(const TopoDS_Face& face, double margin, const Bnd_Box& room) {
   Sheetlike sheet{face, face, BordersOf(face)};
   double u1, u2, v1, v2;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
@@ -53,8 +83,25 @@ Sheetlike PatchOver(const TopoDS_Face& face, double margin) {
   if (surface->IsUPeriodic()) wider = std::min(wider, 0.49 * (surface->UPeriod() - u2 + u1));
   if (surface->IsVPeriodic()) higher = std::min(higher, 0.49 * (surface->VPeriod() - v2 + v1));
   if (wider <= 0 || higher <= 0) throw KernelFailure("The face would run into itself.", {face});
-  sheet.patch =
-      BRepBuilderAPI_MakeFace(surface, u1 - wider, u2 + wider, v1 - higher, v2 + higher, Precision::Confusion());
+  // Free forms soon go astray beyond their own ends.
+  double ends[4];
+  surface->Bounds(ends[0], ends[1], ends[2], ends[3]);
+  const double slackU = surface->IsUPeriodic() ? wider : NEAR * (u2 - u1) + 1e-3,
+               slackV = surface->IsVPeriodic() ? higher : NEAR * (v2 - v1) + 1e-3;
+  const double mostLeft = std::min(wider, std::max(0., u1 - ends[0]) + slackU),
+               mostRight = std::min(wider, std::max(0., ends[1] - u2) + slackU),
+               mostBelow = std::min(higher, std::max(0., v1 - ends[2]) + slackV),
+               mostAbove = std::min(higher, std::max(0., ends[3] - v2) + slackV);
+  double left = 0, right = 0, below = 0, above = 0;
+  const auto widen = [&] {
+    left = RoomBeyond(surface, room, u1, -mostLeft, v1 + below, v2 + above, true);
+    right = RoomBeyond(surface, room, u2, mostRight, v1 + below, v2 + above, true);
+  };
+  widen();
+  below = RoomBeyond(surface, room, v1, -mostBelow, u1 + left, u2 + right, false);
+  above = RoomBeyond(surface, room, v2, mostAbove, u1 + left, u2 + right, false);
+  widen();  // there may be more room beside what was added
+  sheet.patch = BRepBuilderAPI_MakeFace(surface, u1 + left, u2 + right, v1 + below, v2 + above, Precision::Confusion());
   return sheet;
 }
 
@@ -135,6 +182,7 @@ class Cells {
     std::vector<Side> sides;          // one or two
     int depth = 0;                    // how much deeper in the material the first side's cell lies than the other
     bool facing[2] = {false, false};  // whether a given face looks out of the cell on that side
+    bool givesWay = true;             // whether all given faces do
     int DepthOf(size_t side) const { return side ? -depth : depth; }
   };
   void Weigh(Wall& wall, const Sheetlike& sheet) const;
@@ -159,6 +207,7 @@ void Cells::Weigh(Wall& wall, const Sheetlike& sheet) const {
   const bool outwards = OutwardNormal(sheet.face, foot.parameter).Dot(OutwardNormal(face, inside)) > 0;
   wall.depth += outwards ? turns : -turns;
   wall.facing[outwards ? 0 : 1] = true;
+  wall.givesWay = wall.givesWay && sheet.givesWay;
 }
 
 // The cells that the given faces run around more often from inside than from outside.
@@ -187,14 +236,16 @@ std::vector<bool> Cells::Enclosed() const {
   return enclosed;
 }
 
-// Whether the material lies on the outer side of all faces that the wall comes from.
+// Whether the material lies on the outer side of all faces that the wall comes from, and these are to give way then.
 bool Cells::IsInsideOut(const Wall& wall, const std::vector<bool>& material) const {
   const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];
-  return first != second && !wall.facing[first ? 0 : 1];
+  return first != second && wall.givesWay && !wall.facing[first ? 0 : 1];
 }
 
-// A face that was overrun can end up inside out and still bound a region. Such a region goes over to the other side.
+// A round that was overrun would leave its negative behind: a sliver where its sides meet now. Such a region goes over
+// to the other side.
 void Cells::TurnOver(std::vector<bool>& material) const {
+  if (std::ranges::none_of(_Walls, [&](const Wall& wall) { return IsInsideOut(wall, material); })) return;
   std::vector<std::vector<const Wall*>> around(_Cells.size());
   for (const Wall& wall : _Walls)
     for (const Side& side : wall.sides) around[side.cell].push_back(&wall);
@@ -278,25 +329,40 @@ bool IsPartlyTurned(const std::vector<Border>& borders) {
   return false;
 }
 
-// What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a face that was
-// overrun: they take its place.
+// Whether a face rounds off the corner between two others.
+bool IsRound(const FaceGraph& graph, int face) {
+  if (BRepAdaptor_Surface(graph.Face(face), false).GetType() == GeomAbs_Plane) return false;
+  return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+    const int other = graph.Across(link, face);
+    return other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth &&
+           !OnSameSurface(graph.Face(face), graph.Face(other));
+  });
+}
+
+// What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a round that
+// was overrun: they take its place.
 std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
-  constexpr double NEAR = 0.05, FAR = 1;
-  TopTools_IndexedDataMapOfShapeListOfShape around;
-  for (const TopoDS_Face& face : faces) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, around);
+  const FaceGraph graph(CompoundOf(faces));
   NCollection_DataMap<TopoDS_Shape, double, TopTools_ShapeMapHasher> margins;
+  TopTools_MapOfShape overrun;
   for (const TopoDS_Face& face : crossed) {
     if (!margins.IsBound(face)) margins.Bind(face, NEAR);
-    if (!IsPartlyTurned(BordersOf(face))) continue;
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      for (const TopoDS_Shape& neighbour : around.FindFromKey(edge.Current()))
-        if (!neighbour.IsSame(face)) margins.Bind(neighbour, FAR);
+    const int index = graph.FindFace(face);
+    if (index < 0 || !IsRound(graph, index) || !IsPartlyTurned(BordersOf(face))) continue;
+    overrun.Add(face);
+    for (int link : graph.LinksOf(index))
+      if (const int beside = graph.Across(link, index); beside >= 0 && beside != index)
+        margins.Bind(graph.Face(beside), FAR);
   }
+  Bnd_Box room;
+  for (const TopoDS_Face& face : faces) BRepBndLib::Add(face, room, false);
+  room.Enlarge(0.01 * std::sqrt(room.SquareExtent()));  // no patch ends on a face
   std::vector<Sheetlike> sheets;
   for (const TopoDS_Face& face : faces) {
     if (!TopExp_Explorer(face, TopAbs_EDGE).More()) continue;  // shrunk to nothing
     const double* margin = margins.Seek(face);
-    sheets.push_back(margin ? PatchOver(face, *margin) : Sheetlike{face, face, {}});
+    sheets.push_back(margin ? PatchOver(face, *margin, room) : Sheetlike{face, face, {}});
+    sheets.back().givesWay = overrun.Contains(face);
   }
   return sheets;
 }
