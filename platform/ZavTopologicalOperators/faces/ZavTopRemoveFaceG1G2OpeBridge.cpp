@@ -30,15 +30,15 @@ static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vect
 }
 
 // Free forms end where their faces do. What closes the gap has to reach further.
-static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces) {
+static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, bool namesAll) {
   KernelResult removed = WithSimpleForms(body, faces);
-  if (removed.shape.IsSame(body)) return RemoveFacesForNow(body, faces);
+  if (removed.shape.IsSame(body)) return RemoveFacesForNow(body, faces, namesAll);
   const BRepTools_History steps = *removed.history;
   try {
-    removed.Then(RemoveFacesForNow(removed.shape, ImagesOf(faces, steps)));
+    removed.Then(RemoveFacesForNow(removed.shape, ImagesOf(faces, steps), namesAll));
     return removed;
   } catch (const KernelFailure& failure) {
-    if (NeighboursGetOtherSurfaces(body, faces, steps)) return RemoveFacesForNow(body, faces);
+    if (NeighboursGetOtherSurfaces(body, faces, steps)) return RemoveFacesForNow(body, faces, namesAll);
     // It would fail in the same way.
     KernelFailure same(failure.what());
     for (const TopoDS_Face& face : faces)
@@ -51,7 +51,7 @@ static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<Top
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
   const TopoDS_Shape& body = ZavShapeOf(*_Body);
-  if (_ForNow && !_Partial) return RemoveForNow(body, faces);
+  if (_ForNow && !_Partial) return RemoveForNow(body, faces, _NamesAll);
   try {
     KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
     if (left.empty() || !_Deviation) return removed;

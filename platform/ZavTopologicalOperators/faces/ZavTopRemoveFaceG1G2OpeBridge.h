@@ -20,6 +20,8 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   // The faces come back later: until then the neighbours may run through others, as under the inner rounds of a thin
   // wall. Off unless set. Not together with a partial removal.
   void SetForNow(bool forNow = true) { _ForNow = forNow; }
+  // Then a refusal need not tell all faces that cannot go: it comes sooner.
+  void SetNamesAll(bool namesAll) { _NamesAll = namesAll; }
   // Steps between faces that continue each other up to this distance go as well: the smaller face moves onto the
   // surface of the larger one. 0 unless set: gaps are closed exactly.
   void SetLocalRegularization(double deviation) { _Deviation = deviation; }
@@ -34,7 +36,7 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
 
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;
-  bool _Partial = false, _ForNow = false;
+  bool _Partial = false, _ForNow = false, _NamesAll = true;
   double _Deviation = 0;
 };
 

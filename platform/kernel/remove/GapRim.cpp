@@ -161,15 +161,16 @@ const Bnd_Box& GapRim::Region() const {
 }
 
 double GapRim::Width() const {
-  double width = 0;
+  if (_Width >= 0) return _Width;
+  _Width = 0;
   for (int removed : _Removed) {
     const TopoDS_Face& face = _Net.Face(removed);
     double around = 0;
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       around += MeasureLength(edge.Current()).amount;
-    if (around > 0) width = std::max(width, 2 * MeasureArea(face).amount / around);
+    if (around > 0) _Width = std::max(_Width, 2 * MeasureArea(face).amount / around);
   }
-  return width;
+  return _Width;
 }
 
 bool GapRim::AreNeighbours(int a, int b) const {

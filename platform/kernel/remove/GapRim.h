@@ -70,6 +70,7 @@ class GapRim {
   std::vector<Half> _Halves;
   std::vector<Loop> _Loops;
   std::vector<Cycle> _Cycles;
+  mutable double _Width = -1;  // not measured yet
   mutable Bnd_Box _Region;
   mutable std::map<int, Bnd_Box> _Boxes;
   mutable std::map<int, Handle(Geom_Surface)> _Surfaces;

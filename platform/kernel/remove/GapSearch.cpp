@@ -128,7 +128,7 @@ GapSearch::Front GapSearch::SideFront(int half, int left, int right) {
 std::vector<GapSearch::Front> GapSearch::FrontsNear(int left, int right, const gp_Pnt& point, double distance) {
   std::vector<Front> fronts;
   for (const Handle(Geom_Curve) & curve : _Rim.Crossings(left, right))
-    if (const auto t = ParameterOn(curve, point, distance)) {
+    if (const auto t = PlaceOn(curve, point, distance)) {
       Front front;
       front.id = _FrontIds++;
       front.curve = BegunOpposite(curve, *t);
@@ -293,6 +293,14 @@ double GapSearch::DistanceToMiddle(const Front& front) const {
   return sum;
 }
 
+// Where a curve runs through a point, or within a distance of it.
+std::optional<double> GapSearch::PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const {
+  const auto [known, isNew] =
+      _Places.try_emplace({curve, std::array<double, 4>{point.X(), point.Y(), point.Z(), distance}});
+  if (isNew) known->second = ParameterOn(curve, point, distance);
+  return known->second;
+}
+
 // The parameter at which a front reaches the point that `t` stands for; nothing when that lies behind it.
 std::optional<double> GapSearch::Reach(const Front& front, double t) const {
   const double period = PeriodOf(front.curve);
@@ -311,7 +319,7 @@ std::optional<double> GapSearch::Reach(const Front& front, double t) const {
 }
 
 std::optional<double> GapSearch::Reach(const Front& front, const gp_Pnt& point) const {
-  const auto t = ParameterOn(front.curve, point, GapTolerance);
+  const auto t = PlaceOn(front.curve, point, GapTolerance);
   return t ? Reach(front, *t) : std::nullopt;
 }
 

@@ -73,6 +73,7 @@ class GapSearch {
   double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
   double DistanceToMiddle(const Front& front) const;
   int SenseOf(const Front& front, const gp_Pnt& from) const;
+  std::optional<double> PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const;
   std::optional<double> Reach(const Front& front, double t) const;
   std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
   const std::vector<Meeting>& MeetingsOf(const Cycle& cycle, int i);
@@ -91,7 +92,9 @@ class GapSearch {
   std::vector<Cycle> _Cycles;
   std::function<bool(const GapPlan&)> _Accept;
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
-  std::set<std::vector<std::array<long, 5>>> _Offered;            // bows by their faces and middles
+  // Many plans lead through the same corners. By curve, point and distance.
+  mutable std::map<std::pair<Handle(Geom_Curve), std::array<double, 4>>, std::optional<double>> _Places;
+  std::set<std::vector<std::array<long, 5>>> _Offered;  // bows by their faces and middles
   bool _FacesGrow = true;
   int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
 };

@@ -257,7 +257,7 @@ bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 }
 
 KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
-                    bool forNow) {
+                    bool forNow, bool namesAll = true) {
   if (left) left->clear();
   if (faces.empty()) throw KernelFailure("no face to remove");
   const TopoDS_Shape solid = OnlySolidOf(body);
@@ -281,6 +281,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   std::vector<TopoDS_Shape> stuck;
   const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
   for (const Group& group : hard) {
+    if (!namesAll && !stuck.empty()) break;
     std::vector<TopoDS_Face> now;
     for (int index : group.faces) {
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
@@ -410,11 +411,11 @@ KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_
 }
 
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
-                        bool forNow) {
+                        bool forNow, bool namesAll = true) {
   if (!IsSkin(body) || faces.empty()) {
     if (left && !forNow) return RemoveWhatCanGo(body, faces, *left, EditEffort::Worked() + PATIENCE_FOR_ALL);
     try {
-      const KernelResult removed = Remove(body, faces, left, forNow);
+      const KernelResult removed = Remove(body, faces, left, forNow, namesAll);
       if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
       return removed;
     } catch (const KernelFailure&) {
@@ -448,9 +449,9 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr)).Answer(remove, left);
 }
 
-KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  return (WorkTask("RemoveFacesForNow") << solid << faces).Answer([&] {
-    return RemoveFrom(solid, faces, nullptr, true);
+KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool namesAll) {
+  return (WorkTask("RemoveFacesForNow") << solid << faces << namesAll).Answer([&] {
+    return RemoveFrom(solid, faces, nullptr, true, namesAll);
   });
 }
 

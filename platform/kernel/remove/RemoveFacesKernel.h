@@ -26,7 +26,7 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
                           std::vector<TopoDS_Edge>* left = nullptr);
 
 // A step on the way to another shape: the neighbours may run through other faces, as under the inner fillets of a thin
-// wall.
-KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+// wall. A refusal names all groups that cannot go, or the first one alone, which takes less time.
+KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool namesAll = true);
 
 }  // namespace kernel

@@ -42,9 +42,10 @@ class ZavRiloRemoveSpecificFeature : public ZavRiloRemoveRedoOperator {
       : ZavRiloRemoveRedoOperator(data, body, infra), _NumOperatorIdForFollowers(numOperatorId) {}
 
   // Takes faces off and closes the gaps. Null when that cannot be done; why, stands in the infrastructure. The journal
-  // tells what became of the cells; `left` receives the faces that stayed.
+  // tells what became of the cells; `left` receives the faces that stayed, or some of them where not all are asked for.
   ZavPersistentBody* RemoveFaces(ZavPersistentBody* from, const ZavListPtrZavFace& faces, ZavHoxJournalList& journal,
-                                 ZavListPtrZavFace& left, const ZavListPtrZavPersistentBody& limitingBodies = {});
+                                 ZavListPtrZavFace& left, const ZavListPtrZavPersistentBody& limitingBodies = {},
+                                 bool namesAll = true);
   // Results carry their features along; the journal of the last result tells what became of the cell manifolds.
   void Describe(ZavPersistentBody*& body, ZavPersistentBody* from);
 

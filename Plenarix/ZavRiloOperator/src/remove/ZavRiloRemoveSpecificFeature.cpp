@@ -16,7 +16,8 @@ void ZavRiloRemoveSpecificFeature::Describe(ZavPersistentBody*& body, ZavPersist
 
 ZavPersistentBody* ZavRiloRemoveSpecificFeature::RemoveFaces(ZavPersistentBody* from, const ZavListPtrZavFace& faces,
                                                              ZavHoxJournalList& journal, ZavListPtrZavFace& left,
-                                                             const ZavListPtrZavPersistentBody& limitingBodies) {
+                                                             const ZavListPtrZavPersistentBody& limitingBodies,
+                                                             bool namesAll) {
   ZavRiloInfra& infra = GetLiveInfra();
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(infra.GetFactory(), &data, from->GetBody(), faces);
@@ -24,6 +25,7 @@ ZavPersistentBody* ZavRiloRemoveSpecificFeature::RemoveFaces(ZavPersistentBody* 
   infra.TransfertDRepBehavior(remover.get());
   remover->AllowPartialRemoval(GetPartialRemoveAllowed());
   remover->SetForNow(GetFollowersCreation() && !infra.IsMorvanexMode());  // there the bared body is the result
+  remover->SetNamesAll(namesAll);
   ZavPersistentBody* result = nullptr;
   ZavListPtrZavPersistentBody sources{from};
   sources.AppendIfAbsent(limitingBodies);

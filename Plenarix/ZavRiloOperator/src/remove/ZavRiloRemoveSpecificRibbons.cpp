@@ -131,7 +131,10 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveAndClose(ZavPersistentBod
                                                                 ZavHoxJournalList& journal) {
   if (IsInterruptedAt(7003002)) return nullptr;
   ZavListPtrZavFace left;
-  ZavPersistentBody* result = RemoveFaces(from, faces, journal, left, _LimitingBodies);
+  // Only fillets can go some now and some later.
+  const bool haveFillets = std::any_of(_Ribbons.begin(), _Ribbons.end(),
+                                       [](ZavDeclarativeManifold* ribbon) { return !ribbon->GetAsBoneChamfer(); });
+  ZavPersistentBody* result = RemoveFaces(from, faces, journal, left, _LimitingBodies, haveFillets);
   ZavListPtrZavGeometry there;
   for (ZavFace* face : left) there.Append(face);
   ZavListPtrZavDeclarativeManifold failed;
