@@ -216,6 +216,12 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*op, 119910, 7);
 }
 
+TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ExpectResult(*Create(Chamfered(Block(100, 60, 20), {EdgeAt{0, 0, 10}, EdgeAt{50, 0, 20}, EdgeAt{0, 30, 20}}, 4)),
+               120000, 6);
+}
+
 // One side of the pocket looks like a chamfer, too. Without it the pocket would come through the side of the block, so
 // that only closing the pocket would take off all at once.
 TEST_F(Defeature, WhatChamfersRunAroundStays) {

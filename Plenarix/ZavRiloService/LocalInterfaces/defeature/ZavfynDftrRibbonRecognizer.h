@@ -16,6 +16,7 @@ class ZavfynDftrRibbonRecognizer : public ZavfynDftrFeatureRecognizer {
 
  private:
   ZavListPtrZavDeclarativeManifold GetAcceptedRibbons();
+  Faces GetCornersBetween(const Faces& ribbons) const;
   Faces Propagate(const Faces& faces, const Faces& accepted) const;
   Faces SimulateRemoval(const Faces& faces) const;
 };

@@ -9,6 +9,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldRibbonPropagationOpe.h"
 #include "ZavRiloAdvancedFilletUtilities.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloShapeSelectFaces.h"
@@ -25,7 +26,8 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   if (start.IsEmpty()) return;
   context.CheckInterruption(22306002);
   // What the filters refuse stays, though it meets the others in a corner.
-  const Faces ribbons = Propagate(start, accepted).Intersection(accepted);
+  Faces ribbons = Propagate(start, accepted).Intersection(accepted);
+  ribbons.Append(GetCornersBetween(ribbons));
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
   for (const Faces& group : groups) Record(group);
@@ -56,6 +58,21 @@ ZavListPtrZavDeclarativeManifold ZavfynDftrRibbonRecognizer::GetAcceptedRibbons(
   }
   accepted.Append(corners);
   return accepted;
+}
+
+// Small faces that only these ribbons surround, as the one in which three chamfers meet. They are no features.
+ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::GetCornersBetween(const Faces& ribbons) const {
+  const ZavLiveBody& live = *GetWorkBody().GetLiveBody();
+  ZavListPtrZavDeclarativeManifold features;
+  ZavRiloShapeUtilities::GetDeclManifolds(ribbons, &live, features);
+  Faces patches, corners;
+  ZavRiloBoneUtilities::GetPatches(live, features, patches);
+  for (ZavFace* patch : patches) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(patch, live.GetBody(), around);
+    if (around.Difference(ribbons).IsEmpty() && !IsFrozen({patch})) corners.Append(patch);
+  }
+  return corners;
 }
 
 // All that was built in one go with these ribbons, but nothing that lies on a frozen face. A test switch says who finds
