@@ -42,7 +42,7 @@ short Specification::GetRowLength() const {
 
 std::optional<Specification::Grid> Specification::GetGrid() const {
   const short length = GetRowLength();
-  if (_Type != General || length < 2 || length >= _Count || _Count % length != 0) return {};
+  if (_Type != General || length < 2 || length >= _Count) return {};
   const Grid grid{length, _Step.GetTranslation(), GetInstanceTransformation(length).GetTranslation()};
   for (short i = 0; i < _Count; ++i) {
     const ZavMathVector way = grid.inRow * (i % length) + grid.toNextRow * (i / length);

@@ -229,6 +229,7 @@ void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfr
     if (const auto* one = parameter->GetAs<ZavManifoldPatternActivationInstanceValue>())
       _EditedActivation[one->GetValue().GetInstance()] = one->GetValue().GetActivationMode();
   }
+  if (_EditedCount && !_EditedGrid) _EditedGrid = _Specification->GetGrid();  // it grows row by row
   const int type = _Specification->GetPatternType();
   if (type == Specification::Rotation && _EditedCount && !_EditedAngle)
     _EditedAngle = GetAngleOfFullRing(*_Specification, *_EditedCount);
@@ -243,8 +244,10 @@ SharedPtr<ZavPatternManifoldSpecificationAttribute> ZavCellManifoldPatternNaviga
   const int building = _Specification->GetPatternBuildingType(), type = _Specification->GetPatternType();
   const short count = _EditedCount.value_or(_Specification->GetNumberOfInstances());
   SharedPtr<Specification> edited;
-  if (type == Specification::Translation && _EditedTranslation)
-    edited = SharedPtr<Specification>::Take(new Specification(count, *_EditedTranslation, building));
+  const bool isOneRow = _EditedGrid && count <= _EditedGrid->rowLength;
+  if (isOneRow || (type == Specification::Translation && _EditedTranslation))
+    edited = SharedPtr<Specification>::Take(
+        new Specification(count, isOneRow ? _EditedGrid->inRow : *_EditedTranslation, building));
   else if (type == Specification::Rotation && _EditedAngle)
     edited =
         SharedPtr<Specification>::Take(new Specification(count, *_EditedAngle, _Specification->GetAxis(), building));
@@ -254,7 +257,7 @@ SharedPtr<ZavPatternManifoldSpecificationAttribute> ZavCellManifoldPatternNaviga
   else
     edited = SharedPtr<Specification>::Take(new Specification(*_Specification));
   edited->SetNumberOfInstances(count);
-  for (short i = 0; _EditedGrid && i < count; ++i)
+  for (short i = 0; _EditedGrid && !isOneRow && i < count; ++i)
     edited->SetInstanceTransformation(i, ZavMathTransformation(_EditedGrid->inRow * (i % _EditedGrid->rowLength) +
                                                                _EditedGrid->toNextRow * (i / _EditedGrid->rowLength)));
   edited->SetExplicitType(_Specification->GetExplicitType());

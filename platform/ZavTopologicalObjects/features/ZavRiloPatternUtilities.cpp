@@ -194,8 +194,10 @@ static void UpdateActivation(const ZavCellManifoldPatternNavigator& pattern) {
   pattern.GetNetworkGroup()->SetManifoldAttribute(specification.get());
 }
 
-// Fillets and chamfers that rest on an instance, and corners between them.
-static ZavListPtrZavFace RibbonsOn(const ZavLiveBody& live, const ZavListPtrZavFace& instance) {
+// Fillets and chamfers that rest on an instance, and corners between them. What rests on another one as well, as a
+// rounded edge of the body does that all of them cut, belongs to none.
+static ZavListPtrZavFace RibbonsOn(const ZavLiveBody& live, const ZavListPtrZavFace& instance,
+                                   const ZavListPtrZavCellManifold& others = {}) {
   ZavListPtrZavCellManifold own, around;
   live.GetCellManifolds(instance, own);
   const int before = own.Size();
@@ -208,7 +210,8 @@ static ZavListPtrZavFace RibbonsOn(const ZavLiveBody& live, const ZavListPtrZavF
       if (!feature || !feature->IsContextual()) continue;
       ZavListPtrZavCellManifold supports;
       feature->GetContextCellManifolds(supports);
-      if (!supports.Intersection(own).IsEmpty()) own.AppendIfAbsent(feature->GetCellManifolds());
+      if (!supports.Intersection(own).IsEmpty() && supports.Intersection(others).IsEmpty())
+        own.AppendIfAbsent(feature->GetCellManifolds());
     }
   }
   ZavListPtrZavFace ribbons;
@@ -350,7 +353,11 @@ ZavListPtrZavFace ZavRiloPatternUtilities::GetFacesWithRibbons(const ZavCellMani
                                                                short instance) {
   ZavListPtrZavFace faces;
   if (const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(instance)) group->GetFaces(faces);
-  if (!faces.IsEmpty()) faces.AppendIfAbsent(RibbonsOn(*pattern.GetLiveBody(), faces));
+  if (faces.IsEmpty()) return faces;
+  ZavListPtrZavCellManifold others, own;
+  pattern.GetAllCellManifolds(others);
+  pattern.GetLiveBody()->GetCellManifolds(faces, own);
+  faces.AppendIfAbsent(RibbonsOn(*pattern.GetLiveBody(), faces, others.Difference(own)));
   return faces;
 }
 

@@ -57,6 +57,7 @@ class ChamferRecogniser {
   Chamfers Run() {
     std::vector<std::vector<Bevel>> strips;  // a short one may look like one in two directions
     for (int face = 0; face < _Graph.NbFaces(); ++face) strips.push_back(FindStrips(face));
+    DropPiecesOfSides(strips);
     const auto countBevelled = [&](const Bevel& strip) {
       return std::count_if(std::begin(strip.supports), std::end(strip.supports), [&](const auto& side) {
         return std::all_of(side.begin(), side.end(),
@@ -89,6 +90,7 @@ class ChamferRecogniser {
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
+  void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
   void CompleteRims();
@@ -241,6 +243,43 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   };
   if ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1))) return {};
   return chamfer;
+}
+
+// What slanted grooves leave of a flat side between them looks like a bevel. Most of that side does not.
+void ChamferRecogniser::DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const {
+  struct Side {
+    gp_Pln plane;
+    std::vector<int> strips;
+    double asStrips = 0, others = 0;
+  };
+  std::vector<Side> sides;
+  const auto planeOf = [&](int face) {
+    const TopoDS_Face& at = _Graph.Face(face);
+    const gp_Pnt inside = PointAt(at, InnerParameter(at));
+    return gp_Pln(inside, OutwardNormal(at, inside));
+  };
+  const auto isOn = [](const gp_Pln& plane, const Side& side) {
+    return plane.Axis().Direction().IsEqual(side.plane.Axis().Direction(), 1e-6) &&
+           side.plane.Distance(plane.Location()) < LengthTolerance;
+  };
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    if (strips[face].empty() || !strips[face][0].convex || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane)
+      continue;
+    const gp_Pln plane = planeOf(face);
+    const auto known = std::ranges::find_if(sides, [&](const Side& side) { return isOn(plane, side); });
+    Side& side = known == sides.end() ? sides.emplace_back(Side{plane, {}}) : *known;
+    side.strips.push_back(face);
+    side.asStrips += MeasureArea(_Graph.Face(face)).amount;
+  }
+  for (int face = 0; !sides.empty() && face < _Graph.NbFaces(); ++face) {
+    if (!strips[face].empty() || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    const gp_Pln plane = planeOf(face);
+    for (Side& side : sides)
+      if (isOn(plane, side)) side.others += MeasureArea(_Graph.Face(face)).amount;
+  }
+  for (const Side& side : sides)
+    if (side.others > side.asStrips)
+      for (const int face : side.strips) strips[face].clear();
 }
 
 static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& corner) {

@@ -84,7 +84,8 @@ bool ZavPatternUpdater::Prepare(Edited& edited) const {
   edited.shift = fromEnd ? before - count : fromWithin ? std::max(0, model - count + 1) : 0;
   const short kept = model - edited.shift;
   // Nobody knows where further instances of a free pattern would stand.
-  const bool isFree = edited.specification->GetPatternType() == Specification::General;
+  const bool isFree =
+      edited.specification->GetPatternType() == Specification::General && !old.GetSpecification().GetGrid();
   return count >= 1 && model >= 0 && model < before && kept >= 0 && kept < count && !(isFree && count > before) &&
          edited.specification->GetInstanceTransformation(kept).GetInverse(edited.back) == S_OK;
 }
@@ -134,7 +135,10 @@ void ZavPatternUpdater::UpdateDeclaration(ZavPersistentBody* result) {
     bool isClean = true;
     for (ZavCellManifoldGroup* group : outdated)
       isClean &= bridge->RunGroupOperator_DeletePatternGroup(result->GetBody(), group, nullptr) == S_OK;
-    if (!isClean || !ZavRiloPatternUtilities::DeclarePattern(live, instances, edited->specification))
-      ZAV_THROW(InvalidInternalData);
+    if (!isClean) ZAV_THROW(InvalidInternalData);
+    if (ZavRiloPatternUtilities::DeclarePattern(live, instances, edited->specification)) continue;
+    ZavListPtrZavCell cells;  // they have run into each other, and too little is left of some
+    for (const ZavListPtrZavFace& instance : instances) cells.Append(instance);
+    GetInfra().SetLastWarning("TopOpInWarningPatternCreationLiveOpe_WNG_8434", cells);
   }
 }

@@ -19,6 +19,7 @@
 #include "ZavJexSpecInfra.h"
 #include "ZavKeepTopUpdater.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavOffsetUpdater.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPatternUpdater.h"
@@ -27,6 +28,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternUtilities.h"
 #include "ZavWallRibbonUpdater.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
@@ -409,6 +411,40 @@ static bool HasItsRadius(const ZavManifoldParameter& wanted, const ZavLiveBody& 
   });
 }
 
+// Whether the solid has lost more than planes can have passed over, from where they were to where they are.
+static bool HasLostMoreThanPlanesPass(const ZavListPtrZavManifoldParameter& changed, ZavPersistentBody* before,
+                                      ZavPersistentBody* after) {
+  ZavListPtrZavFace faces, now;
+  double way = 0;
+  for (const ZavManifoldParameter* parameter : changed) {
+    if (parameter->GetKey() != ZavManifoldParameter::PlaneOffset || !parameter->GetDeclaration()) continue;
+    parameter->GetDeclaration()->GetFaces(faces);
+    way = std::max(way, std::abs(parameter->GetAs<ZavManifoldValue>()->GetValue()));
+  }
+  if (faces.IsEmpty()) return false;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
+  now.Append(faces);
+  ZavMathBox passed = now[1]->GetBoundingBox();
+  for (const ZavFace* face : now) passed.AddInside(face->GetBoundingBox());
+  passed.Inflate(way);  // some may have gone
+  const double whole = before->GetBody()->GetVolume(), lost = whole - after->GetBody()->GetVolume();
+  constexpr double Rounds = 0.01;  // that return may take a little more, too
+  return lost > passed.Volume() + Rounds * whole;
+}
+
+// The faces of the patterns that get other values, with the ribbons on them.
+static ZavListPtrZavFace FacesOfPatterns(ZavLiveBody* live, const ZavListPtrZavManifoldParameter& changed) {
+  ZavListPtrZavFace faces;
+  for (const ZavManifoldParameter* parameter : changed)
+    if (ZavCellManifoldGroup* group = parameter->GetDeclarationCMG();
+        group && ZavCellManifoldPatternNavigator::IsPattern(group)) {
+      const ZavCellManifoldPatternNavigator pattern(live, group);
+      for (short i = 0; i < pattern.GetNumberOfInstances(); ++i)
+        faces.AppendIfAbsent(ZavRiloPatternUtilities::GetFacesWithRibbons(pattern, i));
+    }
+  return faces;
+}
+
 // Some are built again as faces that nobody takes for the old ones: then there are as many as before.
 void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   ZavPersistentBody *before = GetInputPersistentBody(), *after = &result;
@@ -423,6 +459,10 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   if (isPattern && !ZavBodyChecker::HasSoundCells(after->GetBody()) &&
       ZavBodyChecker::HasSoundCells(before->GetBody())) {
     faults.wrong = "The instances of the pattern would leave no sound solid.";
+    return;
+  }
+  if (HasLostMoreThanPlanesPass(changed, before, after)) {
+    faults.wrong = "The solid would lose more than the faces pass over.";
     return;
   }
   for (const ZavManifoldParameter* parameter : changed) {
@@ -470,6 +510,10 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   }
   const bool areFewer = after->GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   if (lost.IsEmpty() || (!isCertain && !areFewer)) return;
+  if (isPattern && lost.Difference(FacesOfPatterns(before->GetBody()->GetLiveBody(), changed)).IsEmpty()) {
+    faults.lost.AppendIfAbsent(lost);  // where instances run into each other
+    return;
+  }
   faults.wrong = "A feature would be lost.";
   faults.refusal = "TopOpInDirectFeatureEditingLimitation_ERR_8814";
   faults.culprits = ZavListPtrZavCell(lost);

@@ -1,6 +1,8 @@
 #include "ZavRiloPatternRepeater.h"
 
 #include <algorithm>
+#include <cmath>
+#include <numbers>
 
 #include "TopologicalBasic.h"
 #include "ZavError.h"
@@ -49,9 +51,12 @@ static ZavListPtrZavFace WithFacesBetween(const ZavListPtrZavFace& faces, const 
 }
 
 // Without some of its holes or bosses a body reaches no farther than with them: else a part of its own sides has gone.
-static bool HasRoomFor(const ZavBody& body, const ZavBody& without) {
+// Only what lies between the teeth of a wheel opens its rim, which then bulges out farther than they had reached.
+static bool HasRoomFor(const ZavBody& body, const ZavBody& without, const ZavCellManifoldPatternNavigator& pattern) {
+  const bool isRing = pattern.GetSpecification().GetPatternType() == ZavPatternManifoldSpecificationAttribute::Rotation;
+  const double bulge = isRing ? 1 - std::cos(std::numbers::pi / pattern.GetNumberOfInstances()) : 0;
   ZavMathBox room = body.GetBoundingBox();
-  room.Inflate(0.01 * room.GetDiagonal());
+  room.Inflate((0.01 + bulge / 2) * room.GetDiagonal());
   return room.IsContaining(without.GetBoundingBox());
 }
 
@@ -84,7 +89,7 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   }
   _Alone = others.IsEmpty() ? body : Without(others, body);
   if (!_Alone) return false;
-  if (!HasRoomFor(*body->GetBody(), *_Alone->GetBody())) return Refuse(others);
+  if (!HasRoomFor(*body->GetBody(), *_Alone->GetBody(), _Pattern)) return Refuse(others);
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
   _ModelFaces = Follow(model, _Input, _Alone);
   _OtherSides = Follow(OtherSides(model), _Input, _Alone).Difference(_ModelFaces);
