@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
@@ -718,6 +719,43 @@ TEST_F(FeatureValues, OfRowsOfHolesSpreadThemBothWays) {
   for (const double x : {20, 80})
     for (const double y : {10, 30, 50})
       EXPECT_LE(FaceAt(editor->GetResult(), {x + 4, y, 5})->Locate({x + 4, y, 5}), 0) << x << ", " << y;
+}
+
+// The last row may be incomplete.
+TEST_F(FeatureValues, OfGridsLetThemGrowRowByRow) {
+  const auto plateOf = [&](int count) {
+    ZavBody* plate = scene.Block(100, 60, 10);
+    for (int i = 0; i < count; ++i) plate = scene.Cut(plate, scene.Cylinder(20 + i / 2 * 25, 15 + i % 2 * 20, 4, 10));
+    return plate;
+  };
+  ZavBody* body = Recognised(plateOf(4), ZavDRepBehavior::Patterns);
+  for (const int count : {5, 3, 6, 4}) {
+    SCOPED_TRACE(count);
+    const auto editor = Edit(body, {24, 15, 5});
+    SetCount(*editor, count);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), Volume(plateOf(count)), 0.01);
+  }
+}
+
+// Between slanted grooves, strips of the top are left that are no bevels, and a rounded edge runs over all of them.
+TEST_F(FeatureValues, OfGroovesAcrossARoundedBarSpreadThem) {
+  const auto barOf = [&](double step) {
+    ZavBody* bar = scene.Filleted(scene.Block(10, 60, 8), {{0, 30, 8}, {10, 30, 8}}, 1);
+    for (int i = 0; i < 4; ++i) {
+      gp_Trsf turn, move;
+      turn.SetRotation(gp::OX(), pi / 4), move.SetTranslation({0, 20 + i * step, 8});
+      const TopoDS_Shape tool = ZavShapeOf(*scene.Block({-1, -0.5, -0.5}, {11, 0.5, 0.5}));
+      bar = scene.Cut(bar, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(tool, move * turn, true).Shape()));
+    }
+    return bar;
+  };
+  const auto editor = Edit(Recognised(barOf(2), ZavDRepBehavior::Patterns), {5, 20.3, 7.6});
+  SetSpacing(*editor, 3);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(barOf(3)), 0.01);
+  EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(barOf(3)));
 }
 
 // Its holes lie on either side of a groove, in faces of their own.
