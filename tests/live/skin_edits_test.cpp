@@ -201,6 +201,13 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   EXPECT_EQ(op->AppendFaces(tube, ZavListPtrZavCell(faces), -12, 1), 0);
   EXPECT_FALSE(ResultOf(*op)) << "past its axis";
 
+  ZavBody* block = scene.Block(100, 60, 40);
+  const auto above = ZavCreateRiloShapeParallelOpe(factory, data);
+  above->AppendFaces(block, ZavListPtrZavCell{FaceAt(block, {50, 30, 40})}, 5, 3);
+  const ZavBody* three = ResultOf(*above);
+  ASSERT_TRUE(three);
+  EXPECT_NEAR(Area(three), 18000, 0.01);
+
   // The kernel cannot always bring two faces together again, and leaves endless planes then.
   ZavBody* round =
       Skin(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {0, 60, 20}}, 10), {{50, 30, 40}, {0, 30, 20}});
