@@ -306,7 +306,7 @@ class Shaping {
   void ResistBending(const Patch& patch);
   void Gather();
   void Solve();
-  bool AreTame() const;
+  bool AreTame(double push) const;
   void Note(double gap, int link);
 
   static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS;
@@ -516,9 +516,10 @@ void Shaping::Solve() {
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
 
-// No patch folds or bulges.
-bool Shaping::AreTame() const {
+// No patch folds or bulges, or swings farther out than its neighbours have pushed it.
+bool Shaping::AreTame(double push) const {
   constexpr int TRIED = 9;
+  const double farthest = 2.5 * push + LengthTolerance;
   for (const auto& [face, patch] : _Patches) {
     double u1, u2, v1, v2;
     patch.Old()->Bounds(u1, u2, v1, v2);
@@ -530,6 +531,7 @@ bool Shaping::AreTame() const {
       const Place now = At(face, at);
       const gp_Vec before = u.Crossed(v), after = now.u.Crossed(now.v);
       if (after.Dot(before) < 0.8 * after.Magnitude() * before.Magnitude()) return false;
+      if (std::abs(gp_Vec(point, now.point).Dot(before)) > farthest * before.Magnitude()) return false;
     }
   }
   return true;
@@ -547,7 +549,7 @@ bool Shaping::Run() {
       return false;
     if (step == HOPEFUL && _Gap > 0.05 * first) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
-    const bool areTame = AreTame();
+    const bool areTame = AreTame(first);
     if (_Gap < least && _Bend < SmoothAngle && areTame) least = _Gap, _Left = _Excess, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
     Solve();
