@@ -155,6 +155,13 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
   return result;
 }
 
+// The kernel's own check is stricter than ours where borders touch, as those of a hole that is as wide as its groove.
+// It takes too long where there are many.
+bool IsValid(const TopoDS_Face& face) {
+  constexpr int MANY_BORDERS = 30;
+  return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
+}
+
 // Merging is not worth a failure: faces that do not merge soundly stay apart.
 void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   if (seams.empty()) return;
@@ -162,7 +169,9 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   try {
     // Faces beside the merged ones may have got other edges, too.
     const KernelResult merged = guard.Separated(MergeAcross(result.shape, seams));
-    if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);
+    if (NewFacesAreSound(result.shape, merged.shape) &&
+        std::ranges::all_of(FacesExchanged(result.shape, merged.shape).come, IsValid))
+      result.Then(merged);
   } catch (const Standard_Failure&) {
   }
 }
@@ -239,13 +248,9 @@ void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
 // Whether a solid lost its soundness or some of its volume on the way into normal form. One that was unsound before may
 // stay so.
 bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr int MANY_BORDERS = 30;  // the kernel's check would take too long
   const auto [gone, come] = FacesExchanged(before, after);
-  const auto isSound = [](const TopoDS_Face& face) {
-    return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
-  };
   const Gain gain = GainBetween(gone, come, gp_Pln());
-  if (std::all_of(come.begin(), come.end(), isSound) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
+  if (std::ranges::all_of(come, IsValid) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
   if (!BRepCheck_Analyzer(before).IsValid()) return false;
   const double old = MeasureVolume(before).amount;
   return !BRepCheck_Analyzer(after).IsValid() || std::abs(MeasureVolume(after).amount - old) > 1e-3 * old;
