@@ -28,6 +28,7 @@
 #include "BlendKernel.h"
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "TemporaryFile.h"
@@ -40,6 +41,12 @@ gp_Trsf Turned(double degrees) {
   gp_Trsf turn;
   turn.SetRotation(gp_Ax1(gp::Origin(), gp_Dir(1, 2, 0.5)), degrees * std::numbers::pi / 180);
   return turn;
+}
+
+gp_Trsf Shifted(double x, double y, double z, double degrees = 0) {
+  gp_Trsf shift;
+  shift.SetTranslation(gp_Vec(x, y, z).Transformed(Turned(degrees)));
+  return shift;
 }
 
 // Turned, written to a file whose points have few decimals, and read again.
@@ -106,6 +113,29 @@ TEST(RoughSolids, LeaningWallsMoveWithTheRoundsAroundThem) {
       EXPECT_TRUE(IsValid(moved));
       EXPECT_NEAR(Volume(moved) - Volume(rough), 396 * way, 3);  // what lies behind the wall, on average
     }
+}
+
+// The rounds at the foot of a boss and of its rib touch the plate where they meet. Rough ones pass each other there.
+TEST(RoughSolids, APlateMovesBelowRoundsThatMeet) {
+  const TopoDS_Shape boss =
+      BRepAlgoAPI_Fuse(Cylinder({20, 20, 0}, 10, 20), Block(40, 10, 15).Moved(Shifted(20, 15, 0)));
+  TopoDS_Shape solid = Join({Block(60, 40, 5), boss}).shape;
+  solid = Fillet(solid, {{{EdgeAt(solid, 45, 15, 5), EdgeAt(solid, 45, 25, 5), EdgeAt(solid, 12.9, 12.9, 5),
+                           EdgeAt(solid, 12.9, 27.1, 5)},
+                          2}})
+              .shape;
+  for (int degrees = 7; degrees < 90; degrees += 17) {
+    SCOPED_TRACE(degrees);
+    const TopoDS_Shape rough = FromFile(solid, degrees, 3);
+    const auto after = [&](double way) {
+      const TopoDS_Face plate = FaceAt(rough, gp_Pnt(2, 2, 5).Transformed(Turned(degrees)));
+      return MoveFaces(rough, {plate}, Shifted(0, 0, way, degrees)).shape;
+    };
+    const TopoDS_Shape higher = after(0.2), lower = after(-0.2);
+    EXPECT_TRUE(IsValid(higher) && IsValid(lower));
+    EXPECT_EQ(FaceCount(higher), FaceCount(rough));
+    EXPECT_NEAR(Volume(higher) - Volume(rough), Volume(rough) - Volume(lower), 1);
+  }
 }
 
 // Rough borders pass each other in space where they cross on their face.

@@ -17,6 +17,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <numbers>
 
 #include "ContactKernel.h"
@@ -281,13 +282,24 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto shifted = [&](double fraction) {
     return carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
   };
-  const auto meet = [&](const gp_Pnt& guess, double fraction) {
+  // Rough faces may miss each other at the corners, where they can be nearly parallel: the edge leads evenly from one
+  // to the other instead of looking for the place where they cross.
+  std::vector<std::array<double, 2>> beside;  // how far the corners lie from each face
+  const auto facesNear = [&](double fraction) {
     std::vector<SheetNear> faces;
-    if (!smooth)
-      for (int face : changes.SidesOf(link))
-        faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
-    const auto met =
-        MeetingPoint(guess, faces, smooth ? std::vector{&GuideOf(link)} : std::vector<const CurvePiece*>());
+    for (int face : changes.SidesOf(link)) {
+      const Sheet& sheet = changes.SheetOf(face);
+      const auto off = [&](const gp_Pnt& corner, double end) {
+        return sheet.FootOf(corner, changes.HintFor(link, face, end)).distance;
+      };
+      if (beside.size() == faces.size()) beside.push_back({off(from, 0), off(to, 1)});
+      const auto [atFrom, atTo] = beside[faces.size()];
+      faces.push_back({&sheet, changes.HintFor(link, face, fraction), std::lerp(atFrom, atTo, fraction)});
+    }
+    return faces;
+  };
+  const auto meet = [&](const gp_Pnt& guess, double fraction) {
+    const auto met = smooth ? MeetingPoint(guess, {}, {&GuideOf(link)}) : MeetingPoint(guess, facesNear(fraction), {});
     if (!met) {
       std::vector<TopoDS_Shape> parted = {changes.graph.Face(first)};
       if (!FaceChanges::IsWall(second)) parted.push_back(changes.graph.Face(second));

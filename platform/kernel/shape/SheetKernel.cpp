@@ -482,7 +482,7 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
       // Looking everywhere is slow, and from then on the hints are good.
       const Sheet::Foot foot = step == 0 ? near.sheet->FootOf(at, near.hint) : near.sheet->FootNear(at, near.hint);
       near.hint = foot.parameter;
-      demand(foot.normal, -foot.distance);
+      demand(foot.normal, near.beside - foot.distance);
     }
     for (size_t i = 0; i < curves.size(); i++) {
       const std::optional<double> near = step ? ParameterNear(*curves[i]->curve, at, feet[i]) : std::nullopt;

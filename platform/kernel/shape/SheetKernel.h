@@ -72,6 +72,7 @@ CurvePiece StraightPiece(const gp_Pnt& from, const gp_Pnt& to);
 struct SheetNear {
   const Sheet* sheet;
   gp_Pnt2d hint;
+  double beside = 0;  // how far the point should lie from it, along its normal
 };
 // The point nearest to `from` that lies on all surfaces and all curves, within a distance. The curves go on straight
 // beyond their ends.
