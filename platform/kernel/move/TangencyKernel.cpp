@@ -94,6 +94,7 @@ class Followers {
   bool PartFromRounds();
   double FarthestOf(int face);
   bool Finish(double misfit);
+  void KeepHalvesAlike();
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   bool Grow(int face, int link);
@@ -479,7 +480,34 @@ bool Followers::Finish(double misfit) {
   if (std::any_of(_Drifts.begin(), _Drifts.end(), ranOff)) return false;
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
+  KeepHalvesAlike();
   return _Done = !_WithPatches || FitPatches();
+}
+
+// The halves of a round around a rim have found the same place, up to the last digits: they are one surface still.
+void Followers::KeepHalvesAlike() {
+  const auto positionOf = [&](int face) { return _Changes.OldSheetOf(face).Adaptor().Torus().Position(); };
+  for (const auto& [face, drift] : _Drifts)
+    for (int link : _Changes.graph.LinksOf(face)) {
+      const int other = _Changes.graph.Across(link, face);
+      const auto half = _Drifts.find(other);
+      if (other <= face || half == _Drifts.end() || !_Changes.Of(face) || !_Changes.Of(other) ||
+          _Changes.OldSheetOf(face).Type() != GeomAbs_Torus || _Changes.OldSheetOf(other).Type() != GeomAbs_Torus)
+        continue;
+      const gp_Ax3 one = positionOf(face), two = positionOf(other);
+      const bool isHalf =
+          one.Location().Distance(two.Location()) < TOUCHES && one.Direction().IsEqual(two.Direction(), TOUCHES) &&
+          one.XDirection().IsEqual(two.XDirection(), TOUCHES) &&
+          (drift.shift - half->second.shift).Magnitude() + std::abs(drift.widening - half->second.widening) +
+                  std::abs(drift.thickening - half->second.thickening) <
+              TOUCHES;
+      if (!isHalf) continue;
+      half->second = drift;
+      FaceChange change = Drifted(_Changes.OldSheetOf(other), drift);
+      const Support& support = _Changes.SupportOf(face);  // a copy of its own: one shared by both would have a seam
+      change.support = {Handle(Geom_Surface)::DownCast(support.surface->Copy()), support.location};
+      _Changes.Set(other, change);
+    }
 }
 
 bool Followers::Find() {
