@@ -721,6 +721,34 @@ TEST_F(FeatureValues, OfRowsOfHolesSpreadThemBothWays) {
       EXPECT_LE(FaceAt(editor->GetResult(), {x + 4, y, 5})->Locate({x + 4, y, 5}), 0) << x << ", " << y;
 }
 
+// Two mirrors ask for another way of each hole than the pattern does; they stay a pattern, with other steps.
+TEST_F(FeatureValues, KnowHolesThatMirrorsMovedApart) {
+  ZavBody* body =
+      Recognised(scene.Drilled(scene.Block(100, 60, 10), {{20, 15, 4}, {80, 15, 4}, {20, 45, 4}, {80, 45, 4}}),
+                 ZavDRepBehavior::Patterns);
+  ZavWumBaseServices mirrors;
+  mirrors.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  mirrors.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, body, {FaceAt(body, {80, 49, 5}), FaceAt(body, {80, 41, 5})}, By(5, -3));
+  move->SetWumBaseServices(&mirrors);
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  body = move->GetResult();
+  for (const double x : {15, 85})
+    for (const double y : {18, 42}) EXPECT_LE(FaceAt(body, {x + 4, y, 5})->Locate({x + 4, y, 5}), 0) << x << ", " << y;
+  const auto editor = Edit(body, {89, 42, 5});
+  ZavListPtrZavManifoldParameter parameters;
+  editor->GetManifoldParameters(parameters);
+  for (ZavManifoldParameter* each : parameters)
+    if (auto* step = each->GetAs<ZavManifoldVector>()) {
+      EXPECT_NEAR(step->GetValue().Norm(), std::abs(step->GetValue().GetX()) > 1 ? 70 : 24, 1e-6);
+    }
+  EXPECT_EQ(ValueOf(*editor, Key::CylinderRadius)->SetValue(5), S_OK);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 1000 * pi, 0.01);
+}
+
 // The last row may be incomplete.
 TEST_F(FeatureValues, OfGridsLetThemGrowRowByRow) {
   const auto plateOf = [&](int count) {

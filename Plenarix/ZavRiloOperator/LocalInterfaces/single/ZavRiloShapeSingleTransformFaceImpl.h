@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynTransformFaceContext2.h"
@@ -57,6 +58,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   ZavBody* GetFixedBodyForRebuildLimitation() override;
   void CheckAfterRedoFeature() override;
   void TreatmentAfterRedoFeature() override;
+  void CleanAfterRedoFeature() override;
   bool RunCreatePattern(ZavPersistentBody*& result) override;
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
@@ -78,8 +80,15 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void RefuseOtherMoves(const ZavListPtrZavFace& images, const struct ZavfynTransformFaceInputFaceList& like,
                         const ZavMathTransformation& place) const;
   void RepeatMovesOnPatterns();
+  bool MoveApart(const ZavCellManifoldPatternNavigator& pattern);
   void WarnOfCopiedInstances();
+
+  struct MovedPattern {
+    std::vector<ZavListPtrZavFace> instances;  // in the input
+    SharedPtr<ZavPatternManifoldSpecificationAttribute> specification;
+  };
 
   std::unique_ptr<ZavfynTransformFaceContext> _Context;
   std::unique_ptr<ZavfynTransformFaceEngine> _Engine;
+  std::vector<MovedPattern> _MovedPatterns;  // whose instances stand at other places afterwards
 };

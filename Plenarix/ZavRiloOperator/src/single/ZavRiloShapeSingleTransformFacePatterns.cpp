@@ -1,9 +1,12 @@
+#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavCellManifoldSimplePatternCreator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
+#include "ZavPatternManifoldAttribute.h"
 #include "ZavPersistentCellCellFollower.h"
 #include "ZavPersistentCellsBasedCellManifoldsManager.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
@@ -13,10 +16,73 @@
 
 using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
+using Specification = ZavPatternManifoldSpecificationAttribute;
+
+// The pattern whose instances stand at other places, relative to the first one.
+static SharedPtr<Specification> Placed(const Specification& old, const std::vector<ZavMathTransformation>& places) {
+  const short count = old.GetNumberOfInstances();
+  bool isRow = true;
+  for (short i = 0; i < count; ++i) isRow &= places[i].IsSameAs(ZavMathTransformation(places[1].GetTranslation() * i));
+  const int building = old.GetPatternBuildingType();
+  auto placed = SharedPtr<Specification>::Take(isRow ? new Specification(count, places[1].GetTranslation(), building)
+                                                     : new Specification(count, places[1], building));
+  for (short i = 0; !isRow && i < count; ++i) placed->SetInstanceTransformation(i, places[i]);
+  placed->SetExplicitType(old.GetExplicitType());
+  return placed;
+}
+
+// Whether every instance moves as a whole, and not as the pattern would have it: a mirror may ask for that, or the
+// caller. They stay equal, in other places.
+bool ZavRiloShapeSingleTransformFaceImpl::MoveApart(const ZavCellManifoldPatternNavigator& pattern) {
+  const short count = pattern.GetNumberOfInstances();
+  MovedPattern moved;
+  std::vector<ZavMathTransformation> places;
+  bool isAsPatternHasIt = true;
+  for (short i = 0; i < count; ++i) {
+    const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(i);
+    if (!group) return false;
+    group->GetFaces(moved.instances.emplace_back());
+    const FaceList* mover = nullptr;
+    for (const FaceList& list : _Context->GetFaceLists())
+      if (list.kind == FaceList::Transformation && moved.instances.back().Difference(list.faces).IsEmpty())
+        mover = &list;
+    if (!mover || !mover->transformation.IsTranslation() || mover->revolPrism.IsOn()) return false;
+    places.push_back(mover->transformation * pattern.GetTransformation(0, i));
+    ZavMathTransformation back;
+    if (places.front().GetInverse(back) != S_OK) return false;
+    const ZavMathTransformation asBefore = pattern.GetTransformation(0, i) * places.front();
+    isAsPatternHasIt &= places.back().IsSameAs(asBefore);
+  }
+  if (count < 2 || isAsPatternHasIt) return false;
+  ZavMathTransformation back;
+  places.front().GetInverse(back);
+  for (ZavMathTransformation& place : places) place = place * back;
+  moved.specification = Placed(pattern.GetSpecification(), places);
+  _MovedPatterns.push_back(moved);
+  return true;
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::CleanAfterRedoFeature() {
+  ZavPersistentBody* result = GetResultPersistentBody();
+  ZavLiveBody* live = result && result->GetBody() ? result->GetBody()->GetLiveBody() : nullptr;
+  for (MovedPattern& pattern : _MovedPatterns) {
+    if (!live) break;
+    std::vector<ZavListPtrZavFace> instances;
+    for (const ZavListPtrZavFace& faces : pattern.instances) {
+      ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, GetInputPersistentBody(), result,
+                                                                  instances.emplace_back());
+      for (const ZavFace* face : instances.back())
+        if (ZavCellManifoldGroup* old = ZavRiloPatternUtilities::GetPatternGroup(*live, live->GetCellManifold(face)))
+          ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, old);
+    }
+    ZavRiloPatternUtilities::DeclarePattern(*live, instances, pattern.specification);
+  }
+}
 
 // Instances of a pattern stay equal: what happens to one of them happens to all, each at its own place. Nothing more is
 // to do where the caller picked them all.
 void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
+  _MovedPatterns.clear();
   ZavLiveBody* live = GetInputBodyWithCheck()->GetLiveBody();
   if (!live) return;
   ZavListPtrZavFace moved, bent;  // bent where an edge or a corner moves; whoever moves these does so in all instances
@@ -27,6 +93,10 @@ void ZavRiloShapeSingleTransformFaceImpl::RepeatMovesOnPatterns() {
     GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
   for (const auto& pattern : ZavDRepNavigator(live).GetCellManifoldPatternNavigators()) {
     if (pattern->GetPatternBuildingType() == ZavPatternBuilding_Iso) continue;
+    if (MoveApart(*pattern)) {
+      GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false);
+      continue;
+    }
     ZavListPtr<const FaceList> lists;
     for (const FaceList& list : _Context->GetFaceLists())
       if (list.kind == FaceList::Transformation && !list.repeats) lists.Append(&list);
