@@ -280,6 +280,7 @@ TEST_F(Defeature, TheBoreOfATubeIsNoHole) {
   const auto op = Create(Cut(Cylinder(0, 0, 20, 40), Cylinder(0, 0, 16, 40)));
   ExpectResult(*op, 18095.5737, 6);
   EXPECT_EQ(CountsOf(*op).NbHoles, 0);
+  ExpectResult(*Create(Cut(Cylinder(0, 0, 15, 80), Cylinder(0, 0, 7, 80))), 56548.6678, 4);  // a drilled shaft
 }
 
 TEST_F(Defeature, SlotsAreChosenByTheirSize) {

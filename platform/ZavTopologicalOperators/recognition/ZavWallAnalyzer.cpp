@@ -65,20 +65,21 @@ struct ZavWallAnalyzer::Kernel {
   };
   std::vector<Side> sides;
   std::unordered_map<const ZavFace*, size_t> places;
-  double size = 0;
+  double size = 0;  // as far as a ray may have to go
   std::optional<double> thickness;
+  TopoDS_Shape solid;
 
-  explicit Kernel(const ZavBody& body) {
+  explicit Kernel(const ZavBody& body) : solid(ZavShapeOf(body)) {
     ZavListPtrZavFace faces;
     body.GetAllFaces(faces);
-    const FaceGraph graph(ZavShapeOf(body));  // knows how the body uses its faces
+    const FaceGraph graph(solid);  // knows how the body uses its faces
     for (ZavFace* face : faces) {
       const int at = graph.FindFace(ZavShapeOf(*face));
       if (at < 0) continue;
       places[face] = sides.size();
       sides.push_back({face, graph.Face(at), BoxOf(graph.Face(at)), {}, {}, {}});
     }
-    size = std::sqrt(BoxOf(ZavShapeOf(body)).SquareExtent());
+    size = std::sqrt(BoxOf(solid).SquareExtent());
   }
 
   const SurfaceForm& FormOfSide(Side& side) {
@@ -157,7 +158,9 @@ double ZavWallAnalyzer::GetGlobalThickness() {
   return 0;
 }
 
+// Measured along the solid's own axes, so that it does not matter how it lies.
 bool ZavWallAnalyzer::IsThinWalled() {
   constexpr double Little = 0.1;
-  return GetGlobalThickness() > 0 && GetGlobalThickness() < Little * _Kernel->size;
+  if (GetGlobalThickness() <= 0 || GetGlobalThickness() >= Little * _Kernel->size) return false;
+  return GetGlobalThickness() < Little * std::sqrt(OrientedBoxOf(_Kernel->solid).SquareExtent());
 }

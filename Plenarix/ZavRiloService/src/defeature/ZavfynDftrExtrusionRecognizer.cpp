@@ -53,7 +53,8 @@ bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& g
   return !passes || (mayBeBore && IsBoreOfTube(*hole));
 }
 
-// Whether a thin wall of one thickness runs around all of it: then the hole is what the part is for.
+// Whether a thin wall of one thickness runs around all of it: then the hole is what the part is for. A wall as thick as
+// half the bore is wide is that of a drilled shaft.
 bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const ZavHoleNavigator& hole) const {
   Faces faces;
   for (const ZavCellManifold* wall : hole.GetForm().walls) wall->GetFaces(faces);
@@ -68,7 +69,7 @@ bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const ZavHoleNavigator& hole) const 
     if (thinnest == None || (around != None && !tolerance.IsEqual(thinnest, around))) return false;
     around = thinnest;
   }
-  return around != None && hole.GetDepth() >= 2 * around && walls.IsThinWalled() &&
+  return around != None && around < hole.GetDiameter() / 2 && hole.GetDepth() >= 2 * around && walls.IsThinWalled() &&
          !tolerance.IsGreater(around, walls.GetGlobalThickness());
 }
 
