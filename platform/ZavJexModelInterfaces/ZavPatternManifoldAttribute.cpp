@@ -44,6 +44,8 @@ std::optional<Specification::Grid> Specification::GetGrid() const {
   const short length = GetRowLength();
   if (_Type != General || length < 2 || length >= _Count) return {};
   const Grid grid{length, _Step.GetTranslation(), GetInstanceTransformation(length).GetTranslation()};
+  constexpr double Aside = 1e-6;  // else it would be one row with a gap
+  if ((grid.inRow ^ grid.toNextRow).Norm() < Aside * grid.inRow.Norm() * grid.toNextRow.Norm()) return {};
   for (short i = 0; i < _Count; ++i) {
     const ZavMathVector way = grid.inRow * (i % length) + grid.toNextRow * (i / length);
     if (!GetInstanceTransformation(i).IsSameAs(ZavMathTransformation(way))) return {};

@@ -18,7 +18,7 @@ using FaceList = ZavfynTransformFaceInputFaceList;
 using CellList = ZavfynTransformFaceInputCellList;
 using Specification = ZavPatternManifoldSpecificationAttribute;
 
-// The pattern whose instances stand at other places, relative to the first one.
+// The pattern whose instances stand at other places, relative to the first one. Null where these are in no equal steps.
 static SharedPtr<Specification> Placed(const Specification& old, const std::vector<ZavMathTransformation>& places) {
   const short count = old.GetNumberOfInstances();
   bool isRow = true;
@@ -28,7 +28,7 @@ static SharedPtr<Specification> Placed(const Specification& old, const std::vect
                                                      : new Specification(count, places[1], building));
   for (short i = 0; !isRow && i < count; ++i) placed->SetInstanceTransformation(i, places[i]);
   placed->SetExplicitType(old.GetExplicitType());
-  return placed;
+  return isRow || placed->GetGrid() ? placed : SharedPtr<Specification>();
 }
 
 // Whether every instance moves as a whole, and not as the pattern would have it: a mirror may ask for that, or the
@@ -58,6 +58,7 @@ bool ZavRiloShapeSingleTransformFaceImpl::MoveApart(const ZavCellManifoldPattern
   places.front().GetInverse(back);
   for (ZavMathTransformation& place : places) place = place * back;
   moved.specification = Placed(pattern.GetSpecification(), places);
+  if (!moved.specification) return false;
   _MovedPatterns.push_back(moved);
   return true;
 }
