@@ -107,9 +107,17 @@ CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at, double within)
   }
 }
 
+// How far a curve goes on as it ends: splines as the surfaces do that they lie on.
+double Beyond(const Geom_Curve& curve) {
+  constexpr double SHARE = 0.5;
+  const double length = curve.LastParameter() - curve.FirstParameter();
+  return curve.IsKind(STANDARD_TYPE(Geom_BSplineCurve)) ? SHARE * length : 0;
+}
+
 // The foot of a point that has moved a little since it had its foot at `before`.
 std::optional<double> ParameterNear(const Geom_Curve& curve, const gp_Pnt& point, double before) {
   double at = before;
+  const double beyond = Beyond(curve);
   for (int step = 0; step < 10; step++) {
     gp_Pnt on;
     gp_Vec along, bend;
@@ -119,7 +127,7 @@ std::optional<double> ParameterNear(const Geom_Curve& curve, const gp_Pnt& point
     if (slope <= 0.1 * along.SquareMagnitude()) return {};  // as far from the curve as it is round
     const double way = off.Dot(along) / slope;
     at -= way;
-    if (at < curve.FirstParameter() || at > curve.LastParameter()) return {};
+    if (at < curve.FirstParameter() - beyond || at > curve.LastParameter() + beyond) return {};
     if (std::abs(way) * along.Magnitude() < 1e-12) return at;
   }
   return {};
@@ -485,7 +493,8 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
       demand(foot.normal, near.beside - foot.distance);
     }
     for (size_t i = 0; i < curves.size(); i++) {
-      const std::optional<double> near = step ? ParameterNear(*curves[i]->curve, at, feet[i]) : std::nullopt;
+      if (step == 0) feet[i] = NearestParameter(*curves[i], at);
+      const std::optional<double> near = ParameterNear(*curves[i]->curve, at, feet[i]);
       feet[i] = near ? *near : NearestParameter(*curves[i], at);
       gp_Pnt on;
       gp_Vec tangent;
