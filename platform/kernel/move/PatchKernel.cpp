@@ -277,7 +277,7 @@ class Shaping {
     _Moves = Eigen::VectorXd::Zero(3 * _Count);
   }
   bool Run();
-  bool HasNearlyFitted() const { return _Left < NEARLY; }  // so that a finer net may do
+  bool HasNearlyFitted() const { return _Left < std::max(NEARLY, 0.005 * _Push); }  // so that a finer net may do
   const Shapes& Result() const { return _Shapes; }
 
  private:
@@ -306,7 +306,7 @@ class Shaping {
   void ResistBending(const Patch& patch);
   void Gather();
   void Solve();
-  bool AreTame(double push) const;
+  bool AreTame() const;
   void Note(double gap, int link);
 
   static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS;
@@ -326,6 +326,7 @@ class Shaping {
   double _Gap = 0, _Bend = 0;  // the worst that is left
   double _Excess = 0;          // of a gap over what its border allowed before
   double _Left = RealLast();   // of that, in the best shapes
+  double _Push = 0;            // the first gap: how far the neighbours have gone
 };
 
 const Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
@@ -517,9 +518,9 @@ void Shaping::Solve() {
 }
 
 // No patch folds or bulges, or swings farther out than its neighbours have pushed it.
-bool Shaping::AreTame(double push) const {
+bool Shaping::AreTame() const {
   constexpr int TRIED = 9;
-  const double farthest = 2.5 * push + LengthTolerance;
+  const double farthest = 2.5 * _Push + LengthTolerance;
   for (const auto& [face, patch] : _Patches) {
     double u1, u2, v1, v2;
     patch.Old()->Bounds(u1, u2, v1, v2);
@@ -540,16 +541,16 @@ bool Shaping::AreTame(double push) const {
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   Shapes best;
-  double least = RealLast(), first = 0;
+  double least = RealLast();
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
     Gather();
-    if (step == 0) first = _Gap;
+    if (step == 0) _Push = _Gap;
     if (step == 0 &&
         std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); }))
       return false;
-    if (step == HOPEFUL && _Gap > 0.05 * first) return false;
+    if (step == HOPEFUL && _Gap > 0.05 * _Push) return false;
     worse = _Gap > 0.9 * least ? worse + 1 : 0;
-    const bool areTame = AreTame(first);
+    const bool areTame = AreTame();
     if (_Gap < least && _Bend < SmoothAngle && areTame) least = _Gap, _Left = _Excess, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
     Solve();
