@@ -11,7 +11,8 @@ struct RibbonPass {
   ZavPersistentBody* withRibbons;  // that they came off together
   ZavBoneFollowerPersistentFaceStructure* structure;
   ZavListPtrZavRiloContextualFeatureFollower followers;
-  ZavListPtrZavPersistentCell lost;  // edges whose ribbons could not come back
+  ZavListPtrZavPersistentCell lost;          // edges whose ribbons could not come back
+  ZavListPtrZavPersistentCell refused = {};  // those among them that the builder complained of
 };
 using RibbonPasses = std::vector<RibbonPass>;
 

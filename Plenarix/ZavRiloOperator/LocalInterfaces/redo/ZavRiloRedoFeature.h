@@ -59,4 +59,5 @@ class ZavRiloRedoFeature : public ZavRiloRemoveRedoOperator {
   ZavfynAgentInputDataCarrier* _Carrier;
   bool _OutputIsOk = true;
   std::optional<ZavListPtrZavPersistentCell> _LostAnyway;  // once somebody has asked
+  bool _HasNoRightOrder = false;                           // as the search for it showed
 };

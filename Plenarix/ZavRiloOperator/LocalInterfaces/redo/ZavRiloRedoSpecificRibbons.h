@@ -22,8 +22,9 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
   using ZavRiloRedoSpecificFeature::SetContextualFollowers;
   // Whatever values the edit wants, ribbons return with their old ones. Default: off.
   void SetAsTheyWere(bool asTheyWere) { _AsTheyWere = asTheyWere; }
-  // Asked of a ribbon that is refused by itself: whether the others need not be tried any more. Default: never.
-  using EndsAll = std::function<bool(const ZavRiloBoneFollower&)>;
+  // Asked of a ribbon that is refused, by itself or among others: whether these need not be tried any more. Default:
+  // never.
+  using EndsAll = std::function<bool(const ZavRiloBoneFollower&, bool byItself)>;
   void SetEndsAll(EndsAll endsAll) { _EndsAll = std::move(endsAll); }
 
   // 1, and no result, for followers of something else; 0 otherwise. Without result everything was lost.
@@ -31,6 +32,8 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
 
   // Edges of the input body whose ribbons could not be built again.
   const ZavListPtrZavCell& GetLostCells() const { return _LostCells; }
+  // Those that the builder complained of when it last refused; the others may only have been lost with them.
+  const ZavListPtrZavCell& GetRefusedCells() const { return _RefusedCells; }
 
  protected:
   // Edges of the edited body where the ribbon of a follower belongs.
@@ -103,7 +106,7 @@ class ZavRiloRedoSpecificRibbons : public ZavRiloRedoSpecificFeature {
                                         ZavPersistentBody& body, const RibbonPlaces& ordered) const;
   void RematchFollowedManifolds(const ZavHoxJournalList& journal) override;
 
-  ZavListPtrZavCell _LostCells;
+  ZavListPtrZavCell _LostCells, _RefusedCells;
   EndsAll _EndsAll;
   bool _AsTheyWere = false;
 };

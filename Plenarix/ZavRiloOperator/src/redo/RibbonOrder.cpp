@@ -226,6 +226,28 @@ std::vector<RibbonPasses> OrdersBeside(const RibbonPasses& passes, const RibbonP
   return orders;
 }
 
+// Of an order, the groups that were refused and what they touch.
+RibbonPasses AroundRefused(const RibbonPasses& order, const ZavListPtrZavPersistentCell& refused,
+                           const Neighbours& neighbours) {
+  RibbonPass troubled;
+  for (const RibbonPass& group : Split(order, neighbours))
+    if (std::any_of(group.followers.begin(), group.followers.end(), [&](Follower* each) {
+          return !ZavListPtrZavPersistentCell(each->GetAsBoneFollower()->GetEdgesToFillet())
+                      .Intersection(refused)
+                      .IsEmpty();
+        }))
+      troubled.followers.Append(group.followers);
+  RibbonPasses few;
+  for (const RibbonPass& pass : order) {
+    RibbonPass part{pass.withRibbons, pass.structure, {}, {}, {}};
+    for (Follower* each : pass.followers)
+      if (troubled.followers.Contains(each) || neighbours.Touch({nullptr, nullptr, {each}, {}, {}}, troubled))
+        part.followers.Append(each);
+    if (!part.followers.IsEmpty()) few.push_back(part);
+  }
+  return few;
+}
+
 // How far two bodies are apart, by what they hold and by their skins, each in the measure of the other.
 struct Size {
   explicit Size(const ZavPersistentBody& body)
@@ -339,10 +361,21 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   int fewest = std::numeric_limits<int>::max();
   double least = 0;
   std::unordered_set<const Follower*> atWrongCorners;  // of the best order so far
+  ZavListPtrZavPersistentCell refused;                 // in any order
+  // Tries those alone that were refused before, with what they touch.
+  const auto losesAgain = [&](const RibbonPasses& order) {
+    if (refused.IsEmpty()) return false;
+    RibbonPasses few = AroundRefused(order, refused, neighbours);
+    if (few.empty() || 2 * FollowersIn(few).Size() > all.Size()) return false;
+    ZavPersistentBody* result = _Build(few, bared);
+    if (result != bared) _Infra.RemoveBody(result);
+    return std::any_of(few.begin(), few.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
+  };
   // Keeps the order when it loses less or comes nearer.
   const auto isBetter = [&](RibbonPasses order) {
     if (_IsStopped() || tried.size() == MostTrials || !tried.insert(neighbours.Compare(order)).second) return false;
     order = InStages(order, neighbours);
+    if (losesAgain(order)) return false;
     ZavPersistentBody* result = _Build(order, bared);
     double miss = Size(*result).DistanceTo(wanted, 0.1 * smallest);
     const auto otherCorners = CornersThatDiffer(*result->GetBody(), *initial->GetBody(), 1e-2 * smallest);
@@ -350,6 +383,7 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
     if (result != bared) _Infra.RemoveBody(result);
     int lost = 0;
     for (const RibbonPass& pass : order) lost += pass.lost.Size();
+    for (const RibbonPass& pass : order) refused.AppendIfAbsent(pass.refused);
     if (lost > fewest || (lost == fewest && miss >= 0.99 * least)) return false;
     least = miss, fewest = lost;
     if (lost == 0) atWrongCorners = neighbours.At(otherCorners, 1e-2 * smallest);

@@ -232,6 +232,7 @@ ZavPersistentBody* ZavRiloRedoFeature::RunPassesInOtherOrder(RibbonPasses& passe
 
 // Where the order that the removal told would lose ribbons even without the edit, another one was the right one.
 ZavPersistentBody* ZavRiloRedoFeature::RunPassesInRightOrder(RibbonPasses& passes, ZavPersistentBody* body) {
+  if (_HasNoRightOrder) return nullptr;
   const RebuiltFaces rebuilt(passes);
   RibbonPasses reordered = GetPasses();
   if (GetOrder().FindOther(reordered)) {
@@ -342,7 +343,8 @@ bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
 RibbonPasses ZavRiloRedoFeature::GetPassesInOrder() {
   RibbonPasses passes = GetPasses();
   GetOrder().Find(passes);
-  if (const ZavListPtrZavPersistentCell lost = AllLost(passes); !lost.IsEmpty()) _LostAnyway = lost;
+  if (const ZavListPtrZavPersistentCell lost = AllLost(passes); !lost.IsEmpty())
+    _LostAnyway = lost, _HasNoRightOrder = true;
   RemoveErased(passes);
   return passes;
 }
@@ -376,14 +378,16 @@ ZavPersistentBody* ZavRiloRedoFeature::RunStage(RibbonPass& pass, ZavPersistentB
   const auto stage = CreateStage(pass, body);
   stage->SetAsTheyWere(asTheyWere);
   if (!asTheyWere)
-    stage->SetEndsAll([this](const ZavRiloBoneFollower& refused) {
+    stage->SetEndsAll([this](const ZavRiloBoneFollower& refused, bool byItself) {
+      if (!byItself && !_LostAnyway) return false;  // it takes long to find out
       return !ZavListPtrZavPersistentCell(refused.GetEdgesToFillet()).Intersection(GetLostAnyway()).IsEmpty();
     });
   ZavPersistentBody* result = nullptr;
-  pass.lost.RemoveAll();
+  pass.lost.RemoveAll(), pass.refused.RemoveAll();
   try {
     if (stage->RunOperator() == 0) result = stage->GetResultPersistentBody();
     GetLiveInfra().GetListOfPersistentCellsInContainer(stage->GetLostCells(), body, pass.lost);
+    GetLiveInfra().GetListOfPersistentCellsInContainer(stage->GetRefusedCells(), body, pass.refused);
   } catch (const ZavError& error) {
     GetLiveInfra().SetLastError(error.Clone());
     LoseAll(pass);

@@ -101,6 +101,10 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
     return nullptr;
   };
   if (_AsTheyWere) return loseAll();  // the right order needs no such help
+  for (const RibbonPlace& place : places)
+    if (_EndsAll && !ZavListPtrZavCell(place.edges).Intersection(_RefusedCells).IsEmpty() &&
+        _EndsAll(*place.follower, false))
+      return loseAll();
   ZavRiloInfra& infra = GetLiveInfra();
   ZavPersistentBody* current = &body;
   const auto follow = [&](size_t i) {
@@ -127,7 +131,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
     if (group.size() < places.size() && build(group)) continue;
     for (const size_t i : group) {
       if (group.size() > 1 && build({i})) continue;
-      if (_EndsAll && _EndsAll(*places[i].follower)) return loseAll();
+      if (_EndsAll && _EndsAll(*places[i].follower, true)) return loseAll();
       refused.push_back(i);
     }
   }
@@ -142,6 +146,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::BuildRibbons(const RibbonPlaces& 
 ZavPersistentBody* ZavRiloRedoSpecificRibbons::TryRibbons(const RibbonPlaces& places, ZavPersistentBody& body,
                                                           ZavHoxJournalList& journal) {
   ZavRiloInfra& infra = GetLiveInfra();
+  _RefusedCells.RemoveAll();
   try {
     if (WouldRunOverSharpEdges(places, body)) return nullptr;
     if (ZavPersistentBody* result = CreateSpecificRibbon(places, body, journal)) {
@@ -164,6 +169,7 @@ ZavPersistentBody* ZavRiloRedoSpecificRibbons::RunLiveOperator(ZavRiloShapeOpera
   const ZavListPtrZavCell cells = infra.GetLastErrorCells();
   ZavPersistentBody* result = nullptr;
   if (infra.RunSameInfraOperator(&op, result, GetPersistentContext()) != 0 || !result) {
+    _RefusedCells = infra.GetLastErrorCells();
     infra.SetLastError(std::move(error), cells);  // they may yet be built one by one
     return nullptr;
   }
