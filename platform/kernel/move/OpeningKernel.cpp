@@ -58,8 +58,7 @@ bool FindWay(const std::vector<Opening::Bridge>& bridges, int from, int to, int 
 // with a polygon, is an arrangement: triangles are corners, the cuts between them are new edges.
 class Arranger {
  public:
-  Arranger(FaceChanges& changes, Opening opening, double within)
-      : _Changes(changes), _Opening(std::move(opening)), _Within(within) {
+  Arranger(FaceChanges& changes, Opening opening) : _Changes(changes), _Opening(std::move(opening)) {
     for (const TopoDS_Vertex& vertex : _Opening.vertices) _Within = std::max(_Within, 2 * BRep_Tool::Tolerance(vertex));
   }
 
@@ -93,8 +92,8 @@ class Arranger {
 
   FaceChanges& _Changes;
   Opening _Opening;
-  double _Within;      // corners need not be more exact than those that they come from
-  double _Narrow = 0;  // borders that run back along themselves so closely are none
+  double _Within = MEETS;  // corners need not be more exact than those that they come from
+  double _Narrow = 0;      // borders that run back along themselves so closely are none
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
   std::map<std::pair<int, int>, bool> _One;
   std::map<std::pair<int, double>, std::optional<gp_Pnt>> _OnSpokes;
@@ -303,6 +302,7 @@ void Arranger::AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const 
       gap = std::max(gap, std::abs(SheetOf(side).FootNear(point, HintOf(side)).distance));
     }
   if (gap < Precision::Confusion()) return;
+  if (gap > LengthTolerance) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * gap);
   for (TopoDS_Iterator end(edge); end.More(); end.Next())
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 2 * gap);
@@ -504,13 +504,8 @@ std::vector<TopoDS_Edge> Opening::BordersAfter(const FaceChanges& changes, const
 
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
                               const std::set<int>& gone) {
-  // Faces that run on almost smoothly part by less than anybody can see: rather a rough corner than a step there.
-  for (const double within : {MEETS, LengthTolerance / 1.5}) {
-    Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}}, within);
-    if (!arranger.GoAround()) return {};
-    if (auto opening = arranger.Best()) return opening;
-  }
-  return {};
+  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}});
+  return arranger.GoAround() ? arranger.Best() : std::nullopt;
 }
 
 }  // namespace kernel
