@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepTools.hxx>
 #include <algorithm>
 #include <filesystem>
@@ -281,6 +282,15 @@ TEST_F(Defeature, TheBoreOfATubeIsNoHole) {
   ExpectResult(*op, 18095.5737, 6);
   EXPECT_EQ(CountsOf(*op).NbHoles, 0);
   ExpectResult(*Create(Cut(Cylinder(0, 0, 15, 80), Cylinder(0, 0, 7, 80))), 56548.6678, 4);  // a drilled shaft
+}
+
+TEST_F(Defeature, HolesOverAnEdgeAndThoseThatCrossGo) {
+  AskForAllHoles();
+  ZavBody* block = Block(80, 60, 40);
+  ZavBody* bevelled = Chamfered(block, {EdgeAt{40, 0, 40}}, 10);
+  ExpectResult(*Create(Drilled(bevelled, {{40, 10, 4}})), Volume(bevelled), 7);
+  ZavBody* across = ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({0, 30, 20}, gp::DX()), 8, 80).Solid());
+  ExpectResult(*Create(Cut(Drilled(block, {{40, 30, 8}}), across)), 192000, 6);
 }
 
 TEST_F(Defeature, SlotsAreChosenByTheirSize) {

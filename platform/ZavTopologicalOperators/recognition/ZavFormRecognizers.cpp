@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "AttachedPadsKernel.h"
+#include "BoresKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
@@ -135,6 +136,9 @@ HRESULT ZavFormManifoldCreator::CreateImageManifolds() {
 void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
   for (const FormFeature& feature : declarer.known.Forms())
     if (feature.kind == FormKind::Hole) declarer.DeclareHole(feature);
+  if (!_FindsCrossing) return;
+  for (const FormFeature& bore : RecogniseBores(declarer.known.graph, declarer.known.Forms()))
+    declarer.DeclareHole(bore);
 }
 
 void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {

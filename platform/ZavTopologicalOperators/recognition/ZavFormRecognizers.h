@@ -26,9 +26,14 @@ class ZavHoleManifoldCreator : public ZavFormManifoldCreator {
  public:
   int GetPriority() const override { return 20; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  // Also those that are drilled over an edge, and the pieces of those that cross others as wide. Default: off.
+  void SetFindCrossingHoles(bool find) { _FindsCrossing = find; }
 
  protected:
   void Declare(Declarer& declarer) const override;
+
+ private:
+  bool _FindsCrossing = false;
 };
 
 // Pockets with two straight walls and round ends. Grooves that run out of the body are none.

@@ -77,7 +77,11 @@ ZavPersistentBody* ZavfynDftrDRepUtil::CreateDRep(ZavfynDefeatureContext& contex
     creator->SetRecognition(recognition);
     op->AddDeclarativeManifoldAgent(std::move(creator));
   };
-  if (options.RecognizeHoles) add(std::make_unique<ZavHoleManifoldCreator>());
+  if (options.RecognizeHoles) {
+    auto holes = std::make_unique<ZavHoleManifoldCreator>();
+    holes->SetFindCrossingHoles(true);
+    add(std::move(holes));
+  }
   if (options.RecognizeLogos) add(std::make_unique<ZavLogoRecognizer>());
   if (options.RecognizeSlots) add(std::make_unique<ZavSlotManifoldCreator>());
   ZavPersistentBody* live =

@@ -1,0 +1,12 @@
+#pragma once
+// Recognises round holes that no closed border inside a face tells.
+
+#include "FormFeaturesKernel.h"
+
+inline namespace kernel {
+
+// Holes that are drilled over an edge of the body, and those that cross others as wide as they are: each piece is one.
+// Their walls go all around, with a sharp border at either end, or a bottom. Leaves out what `forms` has as a hole.
+std::vector<FormFeature> RecogniseBores(const FaceGraph& graph, const std::vector<FormFeature>& forms);
+
+}  // namespace kernel
