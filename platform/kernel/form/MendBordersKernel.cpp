@@ -10,6 +10,8 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <functional>
+#include <optional>
 #include <vector>
 
 #include "CheckLimits.h"
@@ -24,35 +26,29 @@ static TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, TopAbs_Shap
   return parts;
 }
 
-// Rough edges may cross just beyond the corner where they meet: then its tolerance is only a little too small.
-static void WidenCorners(const TopoDS_Shape& face) {
-  constexpr double Wider = 2;
-  const TopTools_IndexedMapOfShape corners = PartsOf(face, TopAbs_VERTEX);
-  std::for_each(corners.cbegin(), corners.cend(), [](const TopoDS_Shape& corner) {
-    const TopoDS_Vertex& vertex = TopoDS::Vertex(corner);
-    BRep_Builder().UpdateVertex(vertex, Wider * BRep_Tool::Tolerance(vertex));
-  });
+static bool IsValidFace(const TopoDS_Shape& face) {
+  return face.NbChildren() > CheckLimits::ManyBorders || BRepCheck_Analyzer(face).IsValid();
 }
 
-KernelResult WithBordersMended(const TopoDS_Shape& shape) {
-  constexpr int MostFaces = 1000;  // a fifth of a millisecond each
-  KernelResult same;
-  same.shape = shape;
-  const TopTools_IndexedMapOfShape faces = PartsOf(shape, TopAbs_FACE);
-  if (faces.Extent() > MostFaces) return same;
-  const auto isSound = [](const TopoDS_Shape& face) {
-    return face.NbChildren() > CheckLimits::ManyBorders || BRepCheck_Analyzer(face).IsValid();
-  };
-  std::vector<TopoDS_Shape> wrong;
-  std::copy_if(faces.cbegin(), faces.cend(), std::back_inserter(wrong), [&](const auto& face) { return !isSound(face); });
-  if (wrong.empty()) return same;
+// Rough edges may cross just beyond the corner where they meet: then its tolerance is only a little too small. Arcs
+// that nearly touch there cross farther on.
+static void WidenCorners(const TopoDS_Shape& face, int times) {
+  const TopTools_IndexedMapOfShape corners = PartsOf(face, TopAbs_VERTEX);
+  for (int i = 0; i < times && !IsValidFace(face); i++)
+    std::for_each(corners.cbegin(), corners.cend(), [](const TopoDS_Shape& corner) {
+      const TopoDS_Vertex& vertex = TopoDS::Vertex(corner);
+      BRep_Builder().UpdateVertex(vertex, std::min(2 * BRep_Tool::Tolerance(vertex), LengthTolerance));
+    });
+}
 
+static std::optional<KernelResult> Mended(const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& wrong,
+                                          int widenings) {
   BRepBuilderAPI_Copy copy(shape);  // the given edges keep their tolerances
   const Handle(ShapeBuild_ReShape) exchanged = new ShapeBuild_ReShape;
   for (const TopoDS_Shape& face : wrong) {
     const TopoDS_Face own = TopoDS::Face(copy.ModifiedShape(face));
-    WidenCorners(own);
-    if (isSound(own)) continue;
+    WidenCorners(own, widenings);
+    if (IsValidFace(own)) continue;
     const Handle(ShapeFix_Face) repair = new ShapeFix_Face(own);
     repair->SetContext(exchanged);
     repair->SetPrecision(LengthTolerance / 100);
@@ -62,9 +58,24 @@ KernelResult WithBordersMended(const TopoDS_Shape& shape) {
   KernelResult result = StepOf({shape}, copy.Shape(), ImagesOf(copy));
   result.Then(StepOf(result.shape, *exchanged));
   for (const TopAbs_ShapeEnum kind : {TopAbs_FACE, TopAbs_EDGE})
-    if (PartsOf(result.shape, kind).Extent() != PartsOf(shape, kind).Extent()) return same;
+    if (PartsOf(result.shape, kind).Extent() != PartsOf(shape, kind).Extent()) return {};
   const TopTools_IndexedMapOfShape mended = PartsOf(result.shape, TopAbs_FACE);
-  return std::all_of(mended.cbegin(), mended.cend(), isSound) ? result : same;
+  return std::all_of(mended.cbegin(), mended.cend(), IsValidFace) ? std::optional(result) : std::nullopt;
+}
+
+KernelResult WithBordersMended(const TopoDS_Shape& shape) {
+  constexpr int MostFaces = 1000;  // a fifth of a millisecond each
+  KernelResult same;
+  same.shape = shape;
+  const TopTools_IndexedMapOfShape faces = PartsOf(shape, TopAbs_FACE);
+  if (faces.Extent() > MostFaces) return same;
+  std::vector<TopoDS_Shape> wrong;
+  std::copy_if(faces.cbegin(), faces.cend(), std::back_inserter(wrong), std::not_fn(IsValidFace));
+  if (wrong.empty()) return same;
+  constexpr int Little = 1, Much = 4;
+  for (const int widenings : {Little, Much})
+    if (const auto mended = Mended(shape, wrong, widenings)) return *mended;
+  return same;
 }
 
 }  // namespace kernel

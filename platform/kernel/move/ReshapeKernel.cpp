@@ -213,7 +213,10 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     }
     point = *met;
   }
-  _Corners.Bind(vertex, point.Distance(old) > SAME_PLACE ? NewCorner(point) : Corner{old, vertex});
+  Corner corner = point.Distance(old) > SAME_PLACE ? NewCorner(point) : Corner{old, vertex};
+  // Rough edges that cross just beside their corner do so wherever that is.
+  if (!corner.next.IsSame(vertex)) BRep_Builder().UpdateVertex(corner.next, BRep_Tool::Tolerance(vertex));
+  _Corners.Bind(vertex, corner);
 }
 
 // A vertex that only divides the border between two faces could lie anywhere on it: it keeps its place between the next
