@@ -25,6 +25,8 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
@@ -639,6 +641,29 @@ TEST(MoveFaces, AWallOfAHousingMovesWithItsRounds) {
       const TopoDS_Shape result = MoveFaces(solid, {FaceAt(solid, 25, Wall, 10)}, Shift(0, way, 0), true).shape;
       EXPECT_TRUE(IsSolid(result, Volume(housing) + way * section, FaceCount(housing)));
     }
+}
+
+// Some files store the corners of a housing as turned arcs.
+TEST(MoveFaces, AWallMovesBesideTurnedCorners) {
+  TopoDS_Shape block = Block(50, 40, 20);
+  block = Fillet(block, {{{EdgeAt(block, 0, 0, 10), EdgeAt(block, 0, 40, 10)}, 6}}).shape;
+  block = Fillet(block, {{{EdgeAt(block, 0, 20, 0)}, 3}}).shape;
+  TopTools_ListOfShape open;
+  open.Append(FaceAt(block, 25, 20, 20));
+  BRepOffsetAPI_MakeThickSolid hollow;
+  hollow.MakeThickSolidByJoin(block, open, -1.5, 1e-4, BRepOffset_Skin, false, false, GeomAbs_Intersection);
+  const TopoDS_Shape housing = ToSolid(hollow.Shape()).shape;
+  std::vector<SurfaceChange> turned;
+  for (const TopoDS_Shape& face : CellsOf(housing, TopAbs_FACE))
+    if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(BRep_Tool::Surface(TopoDS::Face(face))))
+      turned.push_back({TopoDS::Face(face), new Geom_SurfaceOfRevolution(torus->UIso(0), torus->Axis())});
+  const TopoDS_Shape stored = ReplaceSurfaces(housing, turned).shape;
+  for (const double way : {0.2, -0.2}) {
+    const auto moved = [&](const TopoDS_Shape& solid) {
+      return MoveFaces(solid, {FaceAt(solid, 1.5, 20, 10)}, Shift(way, 0, 0), true).shape;
+    };
+    EXPECT_TRUE(IsSolid(moved(stored), Volume(moved(housing)), FaceCount(housing)));
+  }
 }
 
 // With leaning walls, these corners are parallels to free forms.

@@ -701,17 +701,18 @@ std::vector<TopoDS_Face> FreeRoundsBeside(const TopoDS_Shape& solid, const std::
   return rounds;
 }
 
+// Free forms that are simple in truth move as such: the rounds beside the faces; whatever may have to follow or to get
+// longer, where the flat faces themselves are stored so, or where the plain way was refused.
 std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                                 const gp_Trsf& motion, bool onlyOrderly,
-                                                const std::vector<BevelToKeep>& bevels) {
+                                                const std::vector<BevelToKeep>& bevels, bool wasRefused) {
+  constexpr int NEAR = 2, FAR = 3, ALL = 100;  // rings of neighbours
   try {
-    const bool areAllSplines = std::ranges::any_of(faces, IsFlatSpline);
-    const std::vector<TopoDS_Face> free = areAllSplines ? faces : FreeRoundsBeside(solid, faces);
+    const bool areAllSplines = std::ranges::any_of(faces, IsFlatSpline), many = areAllSplines || wasRefused;
+    const std::vector<TopoDS_Face> free = many ? faces : FreeRoundsBeside(solid, faces);
     if (free.empty()) return {};
-    // Those that may have to follow or to get longer; all, where the border between these and the others does not bear
-    // it.
-    constexpr int NEAR = 2, ALL = 100;
-    KernelResult result = WithSimpleForms(solid, free, areAllSplines ? NEAR : 0);
+    KernelResult result = WithSimpleForms(solid, free, areAllSplines ? NEAR : wasRefused ? FAR : 0);
+    // The border between these and the others may not bear it.
     if (areAllSplines && result.shape.IsSame(solid)) result = WithSimpleForms(solid, free, ALL);
     if (result.shape.IsSame(solid)) return {};
     const BRepTools_History steps = *result.history;
@@ -744,11 +745,12 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
-  if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels)) return *result;
+  if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, false)) return *result;
   try {
     return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
+    if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;
     throw;
   }
 }
