@@ -215,6 +215,13 @@ TEST(Chamfers, MayLeaveLittleOfAShaftEnd) {
   EXPECT_EQ(found.chamfers[0].faces.size(), 2u);
 }
 
+TEST(Chamfers, MayLeaveLessOfALowPinThanTheyTake) {
+  const TopoDS_Shape pin = Boolean(BooleanKind::Union, Block(60, 60, 20), Cylinder({30, 30, 20}, 9, 3.4)).shape;
+  const TopoDS_Edge foot[] = {EdgeAt(pin, 30, 39, 20), EdgeAt(pin, 30, 21, 20)};
+  EXPECT_EQ(ChamfersOf(Chamfer(pin, {{{foot[0], foot[1]}, 2.4}}).shape).chamfers.size(), 1u);
+  EXPECT_EQ(ChamfersOf(Chamfer(pin, {{{foot[0], foot[1]}, 3.2}}).shape).chamfers.size(), 0u);  // a cone of its own
+}
+
 // Close to a border a bevel leaves less than it takes.
 TEST(Chamfers, GoAllAroundAPocketBesideABorder) {
   const TopoDS_Shape pocket = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, 36), gp_Pnt(50, 57.5, 41)).Shape();

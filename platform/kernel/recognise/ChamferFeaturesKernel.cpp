@@ -6,6 +6,8 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -236,8 +238,12 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
   // The less there is on one side, the more on the other. Sides may lean.
   const auto fitsBeside = [&](int side) {
-    constexpr double Rests[][2] = {{0.5, 4}, {0.7, 3.2}, {1, 2.4}};
-    return isSquareWithin(5 * Degree) && std::any_of(std::begin(Rests), std::end(Rests), [&](const auto& rest) {
+    const bool isCone = direction.form.kind == SurfaceKind::Cone;
+    const std::array<double, 2> rests[] = {isCone ? std::array{0.25, 3.} : std::array{0.4, 5.},  // a low pin, a ledge
+                                           {0.5, 4},
+                                           {0.7, 3.2},
+                                           {1, 2.4}};
+    return isSquareWithin(5 * Degree) && std::ranges::any_of(rests, [&](const auto& rest) {
              return leaves(side, rest[0]) && leaves(1 - side, rest[1]);
            });
   };
