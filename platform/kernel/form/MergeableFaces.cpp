@@ -69,23 +69,16 @@ static bool HasGaps(const TopoDS_Face& face, double allowed) {
   return false;
 }
 
-// Whether round faces are to be joined where the surface of one of them begins, while that of another one begins
-// elsewhere: the kernel then looks for the next border without end.
-static bool MeetAtBeginning(const FaceGraph& solid, const std::vector<int>& faces) {
+// Whether the surfaces of round faces that are to be joined begin at different places. The kernel turns the borders of
+// one into those of the other; where these lie at a beginning, or it thinks so, it looks for the next border without
+// end.
+static bool BeginElsewhere(const FaceGraph& solid, const std::vector<int>& faces) {
   const auto beginningOf = [&](int face) {
     const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
     return surface.IsNull() ? gp::DX() : surface->Position().XDirection();
   };
-  const auto holdsBeginning = [&](int face) {
-    const BRepAdaptor_Surface surface(solid.Face(face));
-    if (!surface.IsUPeriodic()) return false;
-    constexpr double Inside = 1e-6;
-    const double turns = std::floor((surface.LastUParameter() - Inside) / surface.UPeriod());
-    return turns * surface.UPeriod() > surface.FirstUParameter() + Inside;
-  };
   const gp_Dir first = beginningOf(faces.front());
-  const auto beginsElsewhere = [&](int face) { return !beginningOf(face).IsEqual(first, SmoothAngle); };
-  return std::ranges::any_of(faces, beginsElsewhere) && std::ranges::any_of(faces, holdsBeginning);
+  return std::ranges::any_of(faces, [&](int face) { return !beginningOf(face).IsEqual(first, SmoothAngle); });
 }
 
 bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
@@ -105,7 +98,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
       if (group.size() < 2) continue;
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
-      if (!makesNoFace && !MeetAtBeginning(graph, group) &&
+      if (!makesNoFace && !BeginElsewhere(graph, group) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
       found |= makesNoFace;
