@@ -332,19 +332,19 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   }
   const CurvePiece piece = CurveThrough(at);
   if (PolesOf(piece) < MANY_POLES) return piece;
-  const double off = OffOf(link, piece);
+  const double off = OffOf(link, piece, 2 * PolesOf(piece));
   if (off < LengthTolerance / 50) return piece;
   const CurvePiece slid =
       CurveThrough([&, guess = Slid(carried, from, to)](double fraction) { return meet(guess(fraction), fraction); });
-  return OffOf(link, slid) < off ? slid : piece;
+  return OffOf(link, slid, 2 * PolesOf(slid)) < off ? slid : piece;
 }
 
 // How far a new edge lies beside its faces.
-double Reshaping::OffOf(int link, const CurvePiece& piece) {
+double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
   double off = 0;
   const std::array sides = changes.SidesOf(link);
   const bool isFitted = std::ranges::any_of(sides, [&](int face) { return changes.KeepsBorders(face); });
-  const int poles = PolesOf(piece), steps = poles > MANY_POLES ? 2 * poles : isFitted ? 32 : 4;
+  const int steps = std::max(most, isFitted ? 32 : 4);
   for (int face : sides) {
     if (FaceChanges::IsWall(face)) continue;
     for (int i = 0; i <= steps; i++) {
@@ -396,7 +396,14 @@ bool Reshaping::MakeEdge(int link) {
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   const double offCorners = std::max(piece.curve->Value(piece.first).Distance(start.point),
                                      piece.curve->Value(piece.last).Distance(end.point));
-  Admit(edge, std::max(OffOf(link, piece), offCorners), ToleranceOf(old.edge));
+  const double allowed = ToleranceOf(old.edge);
+  Admit(edge, std::max(OffOf(link, piece), offCorners), allowed);
+  if (const int poles = PolesOf(piece); poles > MANY_POLES) {
+    if (const double off = OffOf(link, piece, 2 * poles); off > std::max(LengthTolerance, 2 * allowed))
+      InsertFaces(link, crossed);  // it has lost its way where other faces may cut it off
+    else
+      Admit(edge, off, allowed);
+  }
   bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
