@@ -2,6 +2,7 @@
 
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <set>
@@ -45,8 +46,15 @@ class HollowRecogniser {
       for (int face : hollows[i])
         for (int link : _Graph.LinksOf(face))
           if (const int other = _Graph.Across(link, face); other >= 0) _Touched[other].insert(i);
-    for (const std::vector<int>& hollow : hollows) forms.push_back(FormFrom(hollow, FormKind::Pocket));
-    for (const std::vector<int>& ridge : PartsOf(EdgeKind::Convex, 1)) forms.push_back(FormFrom(ridge, FormKind::Pad));
+    std::vector<bool> isHollow(_Graph.NbFaces());
+    for (const std::vector<int>& hollow : hollows) {
+      forms.push_back(FormFrom(hollow, FormKind::Pocket));
+      for (int face : hollow) isHollow[face] = true;
+    }
+    // What only hollows have is no ridge, but the ground between others that stand on it.
+    for (const std::vector<int>& ridge : PartsOf(EdgeKind::Convex, 1))
+      if (!std::ranges::all_of(ridge, [&](int face) { return isHollow[face]; }))
+        forms.push_back(FormFrom(ridge, FormKind::Pad));
     return forms;
   }
 

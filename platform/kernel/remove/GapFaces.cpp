@@ -1,11 +1,13 @@
 #include "GapFaces.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom2d_Curve.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -19,6 +21,7 @@
 #include "FaceBorderKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -29,6 +32,18 @@ using Link = GapPlan::Link;
 using Loop = GapRim::Loop;
 
 constexpr int NONE = GapPlan::NONE;
+
+// A flat face that is stored as a free form ends where its surface does, and could not grow.
+TopoDS_Face OnPlane(const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() < GeomAbs_BezierSurface || FormOf(face, GapTolerance).kind != SurfaceKind::Plane) return face;
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  gp_Dir normal = OutwardNormal(face, inside);
+  if (face.Orientation() == TopAbs_REVERSED) normal.Reverse();
+  TopoDS_Face flat;
+  BRep_Builder().MakeFace(flat, new Geom_Plane(inside, normal), BRep_Tool::Tolerance(face));
+  return TopoDS::Face(flat.Oriented(face.Orientation()));
+}
 
 class GapFaces {
  public:
@@ -281,7 +296,7 @@ class GapFaces {
         const auto same = [&](const Loop& loop) { return loop.wire.IsSame(wire.Value()); };
         if (std::none_of(_Rim.Loops().begin(), _Rim.Loops().end(), same)) kept.push_back(wire.Value());
       }
-    const TopoDS_Face face = FaceWithBorders(_Rim.Face(root), kept, *borders,
+    const TopoDS_Face face = FaceWithBorders(OnPlane(_Rim.Face(root)), kept, *borders,
                                              [&](const gp_Pnt& point) { return OldParameter(root, point); });
     if (face.IsNull() || face.NbChildren() == 0) return {};
     TopTools_MapOfShape old;
