@@ -14,6 +14,7 @@
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -1122,6 +1123,28 @@ TEST(OffsetFaces, AHoleGrowsOverAnother) {
   const TopoDS_Shape plate = Drilled(Drilled(Block(100, 60, 20), {{40, 30, 0}}, 5), {{50, 30, 0}}, 2);
   const TopoDS_Shape result = OffsetFaces(plate, ContinuedFace(FaceGraph(plate), FaceAt(plate, 35, 30, 10)), -10).shape;
   EXPECT_TRUE(IsSolid(result, 120000 - std::numbers::pi * 225 * 20, 8));
+}
+
+// Two of them over the seams of the mantle.
+TEST(OffsetFaces, HolesGrowAllAroundAShaft) {
+  const auto shaftOf = [](double radius) {
+    TopoDS_Shape shaft = Cylinder({0, 0, 0}, 20, 30);
+    for (int i = 0; i < 4; i++) {
+      const double angle = 0.1 + i * std::numbers::pi / 2, x = std::cos(angle), y = std::sin(angle);
+      const TopoDS_Shape bore =
+          BRepPrimAPI_MakeCylinder(gp_Ax2({12 * x, 12 * y, 15}, gp_Dir(x, y, 0)), radius, 20).Solid();
+      shaft = Boolean(BooleanKind::Difference, shaft, bore).shape;
+    }
+    return ToNormalForm(shaft).shape;
+  };
+  const TopoDS_Shape shaft = shaftOf(2);
+  std::vector<TopoDS_Face> walls;
+  for (const TopoDS_Shape& face : CellsOf(shaft, TopAbs_FACE))
+    if (const SurfaceForm form = FormOf(TopoDS::Face(face)); form.kind == SurfaceKind::Cylinder && form.radius < 5)
+      walls.push_back(TopoDS::Face(face));
+  const TopoDS_Shape result = OffsetFaces(shaft, walls, -1).shape;
+  EXPECT_TRUE(IsValid(result));
+  EXPECT_NEAR(Volume(result), Volume(shaftOf(3)), 0.01);
 }
 
 TEST(ReplaceSurfaces, TheDirectionOfTheSurfaceDoesNotMatter) {

@@ -72,6 +72,13 @@ bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return NewFacesAreSound(FacesExchanged(before, after));
 }
 
+// Merging round faces, the kernel may leave the border of a hole behind as a face of its own, which its check passes.
+static bool IsOnlyHole(const TopoDS_Face& face) {
+  const BRepAdaptor_Surface surface(face, false);
+  return surface.GetType() != GeomAbs_Plane && surface.GetType() <= GeomAbs_Torus && face.NbChildren() == 1 &&
+         MeasureArea(face).amount < 0;
+}
+
 bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   TopTools_MapOfShape old;
   for (const TopoDS_Face& face : exchanged.gone)
@@ -79,7 +86,7 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
     const double reach = FarthestReach(face);
     const auto hadIt = [&](const TopoDS_Face& gone) { return reach <= 2 * FarthestReach(gone); };
-    return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) &&
+    return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) && !IsOnlyHole(face) &&
            IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
   });
 }

@@ -780,6 +780,57 @@ KernelResult Offset(const TopoDS_Shape& solid, const std::vector<FacesToOffset>&
   return Change(solid, {groups, bevels}, stage, 1, onlyOrderly);
 }
 
+// Bores that lie apart, one after the other: where several of them grow over the seams of one round face at once, the
+// faces cannot be sorted out. Nothing for other faces.
+std::vector<std::vector<FacesToOffset>> BoresApart(const TopoDS_Shape& solid,
+                                                   const std::vector<FacesToOffset>& offsets) {
+  constexpr size_t MANY = 24;
+  const FaceGraph graph(solid);
+  std::map<int, double> growths;
+  for (const FacesToOffset& offset : offsets)
+    for (const TopoDS_Face& face : offset.faces) {
+      const int index = graph.FindFace(face);
+      if (index < 0 || BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Cylinder) return {};
+      growths[index] = offset.distance;
+    }
+  std::vector<std::vector<FacesToOffset>> bores;
+  while (!growths.empty()) {
+    std::vector<FacesToOffset>& bore = bores.emplace_back();
+    std::vector<int> next = {growths.begin()->first};
+    while (!next.empty()) {
+      const int face = next.back();
+      next.pop_back();
+      const auto found = growths.find(face);
+      if (found == growths.end()) continue;
+      bore.push_back({{graph.Face(face)}, found->second});
+      growths.erase(found);
+      for (int link : graph.LinksOf(face)) next.push_back(graph.Across(link, face));
+    }
+  }
+  return bores.size() > 1 && bores.size() <= MANY ? bores : std::vector<std::vector<FacesToOffset>>();
+}
+
+KernelResult OffsetTogetherOrApart(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
+                                   bool mayFallApart, bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  try {
+    return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
+  } catch (const KernelFailure&) {
+    const auto bores = onlyOrderly ? std::vector<std::vector<FacesToOffset>>() : BoresApart(solid, offsets);
+    if (bores.empty()) throw;
+    try {
+      KernelResult result;
+      result.shape = solid;
+      for (std::vector<FacesToOffset> bore : bores) {
+        for (FacesToOffset& part : bore) part.faces = ImagesOf(part.faces, *result.history);
+        result.Then(Offset(result.shape, bore, mayFallApart, false, ImagesOf(bevels, *result.history)));
+      }
+      return result;
+    } catch (const KernelFailure&) {  // the first reason counts
+    }
+    throw;
+  }
+}
+
 KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
                      bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   Groups groups;
@@ -844,7 +895,7 @@ KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
                          bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   return (WorkTask("OffsetFaces") << solid << offsets << mayFallApart << onlyOrderly << bevels).Answer([&] {
-    return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
+    return OffsetTogetherOrApart(solid, offsets, mayFallApart, onlyOrderly, bevels);
   });
 }
 
