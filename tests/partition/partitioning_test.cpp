@@ -119,6 +119,19 @@ const Case Cases[] = {
        return s.Cut(s.Joined(along(20), branch), along(16));  // not drilled through: its walls stay whole
      },
      {12670.3, 7200 * pi, 7200 * pi}},
+    {"BossBesideAHoleAcross",  // which leaves its print on the block
+     [](Scene& s) {
+       ZavBody* drilled = s.Cut(s.Block(100, 60, 16), Lying(s, s.Cylinder(0, 0, 3, 80), {35, 70, 8}));
+       return s.Joined(drilled, s.Cylinder(75, 40, 9, 10, 16));
+     },
+     {52 * 960 - 540 * pi, 48 * 960, 810 * pi}},
+    {"SlotBesideAHoleAcross",
+     [](Scene& s) {
+       ZavBody* slot = s.Joined(s.Block({60, 25, 0}, {80, 35, 20}), s.Cylinder(60, 30, 5, 20));
+       ZavBody* drilled = s.Cut(s.Block(100, 60, 20), Lying(s, s.Cylinder(0, 0, 4, 80), {25, 70, 10}));
+       return s.Cut(drilled, s.Joined(slot, s.Cylinder(80, 30, 5, 20)));
+     },
+     {42 * 1200 - 960 * pi, 58 * 1200 - 4000 - 500 * pi}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));
@@ -234,9 +247,9 @@ TEST(PartitioningOf, ABlockWithoutACornerGivesASimpleSplit) {
 
 TEST(PartitioningOf, WhatMostlyCannotBeSweptWarnsAndShowsIt) {
   Scene scene;
-  ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(50, 50, 10, 6, 20, 20));
-  ZavBody* crossed = scene.Cut(body, scene.Cylinder(20, 20, 8, 30, -5));
-  crossed = scene.Cut(crossed, Lying(scene, scene.Cylinder(0, 0, 6, 120), {20, 110, 10}));
+  ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(86, 86, 10, 6, 20, 20));
+  ZavBody* crossed = scene.Cut(body, scene.Cylinder(35, 35, 8, 30, -5));
+  crossed = scene.Cut(crossed, Lying(scene, scene.Cylinder(0, 0, 6, 120), {35, 110, 10}));
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *crossed);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   ASSERT_TRUE(op->GetWarning());

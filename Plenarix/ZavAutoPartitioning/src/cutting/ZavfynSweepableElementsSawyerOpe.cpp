@@ -100,7 +100,8 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
     return works;
   };
   const bool works = cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
-                     cutAll(MakeSlicingCutter, "Global_SalamiSlice") || TryElements(borrowed.Get(), maker);
+                     cutAll(MakeSlicingCutter, "Global_SalamiSlice") || TryElements(borrowed.Get(), maker) ||
+                     cutAll(MakeOpeningsCutter, "Global_OpeningsSeparation");
   if (IsDrawn())
     attempts += "<TR><TD ALIGN=\"LEFT\">CPU Time : " + std::to_string(GetCPUTime() - begin) + " ms </TD></TR>";
   return works ? 0 : 1;
