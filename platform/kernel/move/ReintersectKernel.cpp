@@ -35,6 +35,8 @@ inline namespace kernel {
 
 namespace {
 
+constexpr char IN_PIECES[] = "The solid would fall into pieces.";
+
 class Reintersection {
  public:
   explicit Reintersection(const TopoDS_Shape& solid) : _Solid(solid), _Work(solid), changes(_Work.changes) {}
@@ -88,6 +90,7 @@ class Reintersection {
                                         const TopTools_DataMapOfShapeShape& next) const;
   void Rearrange(KernelResult& result);
   void RefuseWhenGone(const KernelResult& result) const;
+  bool FallsApart(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
     const SolidChange change(_Solid, result.shape);
     return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change);
@@ -328,12 +331,17 @@ bool IsOnlyCutOff(const TopoDS_Shape& before, const TopoDS_Shape& after, const T
   return std::abs(change) < 0.01 * MeasureVolume(region).amount;
 }
 
+bool Reintersection::FallsApart(const KernelResult& result) const {
+  return !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
+}
+
 // The solid with the space that faces have swept over. `next` tells where they and their edges are in that; they went
 // on with it.
 std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                                       const TopTools_DataMapOfShapeShape& next) const {
   KernelResult result = Boolean(space.kind, solid, space.region);
-  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More() || IsOnlyCutOff(solid, result.shape, space.region)) return {};
+  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) throw Hopeless("Nothing of the solid is left.");
+  if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, cells);
   const BRepTools_History combined = *result.history;
@@ -357,6 +365,9 @@ std::optional<KernelResult> Reintersection::Swept() {
   try {
     const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
     if (result && IsPlausible(*result)) return result;
+    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(IN_PIECES);
+  } catch (const Hopeless&) {
+    throw;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
@@ -364,8 +375,9 @@ std::optional<KernelResult> Reintersection::Swept() {
 }
 
 std::optional<KernelResult> Reintersection::SweptInPrisms() {
+  std::vector<SweptPrism> prisms;
   try {
-    std::vector<SweptPrism> prisms = SweptPrisms(changes, _Solid);
+    prisms = SweptPrisms(changes, _Solid);
     if (prisms.empty()) return {};
     KernelResult result;
     result.shape = _Solid;
@@ -378,8 +390,11 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
         step->Then(WithoutSeams(step->shape, ImagesOf(prism.seams, *step->history), NEARLY_ROUND));
       result.Then(*step);
     }
-    const bool fallsApart = !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
-    if (!fallsApart && ChangeIsSound(_Solid, result.shape) && IsPlausible(result)) return result;
+    if (!ChangeIsSound(_Solid, result.shape)) return {};
+    if (FallsApart(result)) throw Hopeless(IN_PIECES);
+    if (IsPlausible(result)) return result;
+  } catch (const Hopeless&) {
+    if (prisms.size() == 1) throw;  // else the next one may mend it
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
@@ -388,6 +403,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
 
 KernelResult Reintersection::Rearranged() {
   _IsRearranged = true;
+  std::optional<Hopeless> hopeless;
   while (true) {
     EditEffort::RefuseWhenSpent();
     try {
@@ -397,7 +413,11 @@ KernelResult Reintersection::Rearranged() {
       KernelResult result = _Work.Result();
       Rearrange(result);
       return result;
+    } catch (const Hopeless& failure) {
+      if (_Work.openings.empty()) throw;
+      hopeless = failure;
     } catch (const KernelFailure& failure) {
+      if (_Work.openings.empty() && hopeless) throw *hopeless;
       if (_Work.openings.empty()) throw;
     }
     _Work.openings.clear();
@@ -453,8 +473,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
-  if (!mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid))
-    throw KernelFailure("The solid would fall into pieces.");
+  if (FallsApart(result)) throw KernelFailure(IN_PIECES);
   if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
 }
 
@@ -632,7 +651,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   if (onlyOrderly) {
-    if (!refusal)
+    if (!refusal && !isStep)
       if (auto result = work.RearrangedOrderly()) return *result;
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
     const auto result = WithNeighbours("bend", bend, solid, faces, stage, from, to);
@@ -646,6 +665,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   if (refusal) throw *refusal;
   try {
     return work.Rearranged();
+  } catch (const Hopeless&) {
+    throw;
   } catch (const KernelFailure& failure) {
     // Faces that lost each other may meet again in steps; what could not be sorted out runs through others there, too.
     if (!mayDivide || !work.LosesCorners()) throw;

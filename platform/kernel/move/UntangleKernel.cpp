@@ -39,7 +39,7 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double SECONDS = 2;  // for an intersection that usually takes some hundredths of one
+constexpr double SECONDS = 1;  // for an intersection that usually takes some hundredths of one
 
 constexpr double NEAR = 0.05, FAR = 1;  // shares of a face's own extent
 
@@ -310,7 +310,8 @@ TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
   builder.SetShapes(boundary);
   builder.SetAvoidInternalShapes(true);
   builder.Perform();
-  if (builder.HasErrors() || builder.Areas().IsEmpty()) throw KernelFailure("Nothing of the solid is left.");
+  if (builder.HasErrors()) throw KernelFailure("The faces around the change cannot be sorted out.");
+  if (builder.Areas().IsEmpty()) throw Hopeless("Nothing of the solid is left.");
   if (builder.Areas().Extent() == 1) return builder.Areas().First();
   return CompoundOf(builder.Areas());
 }
@@ -339,6 +340,11 @@ bool IsRound(const FaceGraph& graph, int face) {
   });
 }
 
+// They go astray beyond their own borders, and cost most to intersect.
+bool IsFreeForm(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
+}
+
 // What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a round that
 // was overrun: they take its place.
 std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
@@ -351,7 +357,8 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
     if (index < 0 || !IsRound(graph, index) || !IsPartlyTurned(BordersOf(face))) continue;
     overrun.Add(face);
     for (int link : graph.LinksOf(index))
-      if (const int beside = graph.Across(link, index); beside >= 0 && beside != index)
+      if (const int beside = graph.Across(link, index);
+          beside >= 0 && beside != index && !IsFreeForm(graph.Face(beside)))
         margins.Bind(graph.Face(beside), FAR);
   }
   Bnd_Box room;
@@ -374,7 +381,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<To
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
   Cells cells(sheets, before);
   const TopTools_ListOfShape boundary = cells.Boundary();
-  if (boundary.IsEmpty()) throw KernelFailure("Nothing of the solid is left.");
+  if (boundary.IsEmpty()) throw Hopeless("Nothing of the solid is left.");
   const TopoDS_Shape solid = SolidsWithin(boundary);
   const auto modified = [&](const TopoDS_Shape& cell) {
     const TopoDS_Shape* patch = patches.Seek(cell);
