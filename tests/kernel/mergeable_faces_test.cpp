@@ -44,18 +44,24 @@ TEST(MergeableFaces, OnlySliversStayApartWhenTheirCornersAreRough) {
   }
 }
 
-// As when a pocket is made deeper and the new part of its round end was drawn the other way round.
-TEST(MergeableFaces, PiecesStayApartWhereOnlyOneOfTheirCylindersBegins) {
-  for (const bool isTurned : {false, true}) {
+// As when a pocket is made deeper and the new part of its round end was drawn the other way round, or a hole is made
+// longer by a tool of its own.
+TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
+  const struct {
+    double middle;
+    bool isTurned;
+  } cases[] = {{2 * M_PI, false}, {2 * M_PI, true}, {M_PI - 1, false}, {M_PI - 1, true}};
+  for (const auto& each : cases) {
     const auto piece = [](const gp_Dir& beginning, double middle, double foot) {
       const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3({}, gp::DZ(), beginning), 10);
       return BRepBuilderAPI_MakeFace(cylinder, middle - 1, middle + 1, foot, foot + 5, 1e-7).Face();
     };
-    const TopoDS_Face lower = piece(gp::DX(), 2 * M_PI, 0);
-    const TopoDS_Shape skin =
-        Sew({lower, isTurned ? piece(-gp::DY(), M_PI / 2, 5) : piece(gp::DX(), 2 * M_PI, 5)}).shape;
+    const TopoDS_Face upper =
+        each.isTurned ? piece(-gp::DY(), each.middle + M_PI / 2, 5) : piece(gp::DX(), each.middle, 5);
+    const TopoDS_Shape skin = Sew({piece(gp::DX(), each.middle, 0), upper}).shape;
     TopTools_MapOfShape kept;
     KeepWhatMakesNoFace(skin, kept);
-    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10, 0, 5})), isTurned);
+    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.middle), 10 * std::sin(each.middle), 5})), each.isTurned)
+        << each.middle;
   }
 }

@@ -98,11 +98,11 @@ static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBod
   std::optional<double> least;
   const auto turnAt = [&](ZavFace* face, const ZavEdge* edge, const ZavMathVector& side) {
     double nearest = -1;
-    for (const ZavMathPoint& place :
-         {edge->GetStartVertex()->GetPoint(), edge->GetMiddlePoint(), edge->GetEndVertex()->GetPoint()}) {
+    const ZavCrvLimits limits = edge->GetLimits();
+    for (const double place : {limits.GetLow(), limits.GetMiddle(), limits.GetHigh()}) {
       ZavSurParam at;
       ZavMathVector normal;
-      if (!face->GetSurface()->GetParamOfPoint(place, at) || !body.GetOutwardNormal(face, at, normal)) return 1.;
+      if (!edge->GetParamOnFace(face, place, at) || !body.GetOutwardNormal(face, at, normal)) return 1.;
       nearest = std::max(nearest, normal.Dot(side));
     }
     return nearest;
