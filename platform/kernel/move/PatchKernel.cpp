@@ -277,6 +277,8 @@ class Shaping {
     _Moves = Eigen::VectorXd::Zero(3 * _Count);
   }
   bool Run();
+  // Not only on a short way, where any net does: a finer one would give another shape, and both must not take turns.
+  bool FitsAnyWay() const { return _Least < 0.0015 * _Push; }
   bool HasNearlyFitted() const { return _Left < std::max(NEARLY, 0.005 * _Push); }  // so that a finer net may do
   const Shapes& Result() const { return _Shapes; }
 
@@ -326,6 +328,7 @@ class Shaping {
   double _Gap = 0, _Bend = 0;  // the worst that is left
   double _Excess = 0;          // of a gap over what its border allowed before
   double _Left = RealLast();   // of that, in the best shapes
+  double _Least = RealLast();  // the gap in these
   double _Push = 0;            // the first gap: how far the neighbours have gone
 };
 
@@ -541,7 +544,6 @@ bool Shaping::AreTame() const {
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   Shapes best;
-  double least = RealLast();
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
     Gather();
     if (step == 0) _Push = _Gap;
@@ -549,9 +551,9 @@ bool Shaping::Run() {
         std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); }))
       return false;
     if (step == HOPEFUL && _Gap > 0.05 * _Push) return false;
-    worse = _Gap > 0.9 * least ? worse + 1 : 0;
+    worse = _Gap > 0.9 * _Least ? worse + 1 : 0;
     const bool areTame = AreTame();
-    if (_Gap < least && _Bend < SmoothAngle && areTame) least = _Gap, _Left = _Excess, best = _Shapes;
+    if (_Gap < _Least && _Bend < SmoothAngle && areTame) _Least = _Gap, _Left = _Excess, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
@@ -624,10 +626,11 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
 
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shaping coarse(changes, patches, SPANS);
-  if (coarse.Run()) return coarse.Result();
-  if (!coarse.HasNearlyFitted()) return {};
+  const bool fits = coarse.Run();
+  if (fits && coarse.FitsAnyWay()) return coarse.Result();
+  if (!fits && !coarse.HasNearlyFitted()) return {};
   Shaping fine(changes, patches, FINE_SPANS);
-  return fine.Run() ? std::optional(fine.Result()) : std::nullopt;
+  return fine.Run() ? std::optional(fine.Result()) : fits ? std::optional(coarse.Result()) : std::nullopt;
 }
 
 // Rounds that were rolled lie beside the shapes that they had with the other patches: these fit themselves to them.
