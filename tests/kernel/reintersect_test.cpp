@@ -667,6 +667,17 @@ TEST(MoveFaces, AWallMovesBesideTurnedCorners) {
   }
 }
 
+// Its round side touches the wall along a line above it.
+TEST(MoveFaces, AHingeGetsAFootWhereItsWallMovesBack) {
+  const TopoDS_Shape block = Block(10, 40, 20), wall = Fillet(block, {{{EdgeAt(block, 0, 0, 10)}, 3}}).shape;
+  const TopoDS_Shape arm = BRepPrimAPI_MakeBox(gp_Pnt(-2.5, 10, 8), gp_Pnt(1, 20, 13)).Solid();
+  const TopoDS_Shape hinge = BRepAlgoAPI_Fuse(arm, Cylinder({-2.5, 10, 13}, 2.5, 10, gp::DY()));
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, wall, hinge).shape;
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 0, 30, 10)}, Shift(0.2, 0, 0)).shape;
+  const double gain = -0.2 * 40 * 20 + 0.2 * 10 * 5;
+  EXPECT_TRUE(IsSolid(result, Volume(body) + gain, FaceCount(body) + 1));
+}
+
 // With leaning walls, these corners are parallels to free forms.
 TEST(MoveFaces, TheFloorOfAMouldedHousingMovesWithItsRounds) {
   const TopoDS_Shape block = BRepPrimAPI_MakeWedge(50, 20, 40, 1, 1, 49, 39).Solid();  // open at y = 0

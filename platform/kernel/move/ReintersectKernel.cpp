@@ -28,6 +28,7 @@
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
+#include "TouchingFormsKernel.h"
 #include "UntangleKernel.h"
 #include "WorkTask.h"
 
@@ -771,6 +772,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     return Change(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
+    if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;
     throw;
   }

@@ -15,6 +15,7 @@
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
+#include "PartedSolidKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -83,34 +84,6 @@ std::vector<gp_Pln> PartingPlanes(const FaceGraph& graph, const std::set<int>& m
   return parted.size() == others.size() ? planes : std::vector<gp_Pln>();
 }
 
-// All space above a plane that a solid can reach.
-TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid) {
-  Bnd_Box box = BoxOf(solid);
-  const double reach = 2 * std::sqrt(box.SquareExtent()) + plane.Location().Distance(box.CornerMin());
-  gp_Ax2 place = plane.Position().Ax2();
-  place.SetDirection(plane.Axis().Direction());
-  place.Translate((gp_Vec(place.XDirection()) + gp_Vec(place.YDirection())) * -reach);
-  return BRepPrimAPI_MakeBox(place, 2 * reach, 2 * reach, reach).Solid();
-}
-
-// What became of the parts of a solid on two ways that end in one result.
-Handle(BRepTools_History) Joined(const TopoDS_Shape& solid, const std::vector<KernelResult>& ways) {
-  Handle(BRepTools_History) history = new BRepTools_History;
-  TopTools_IndexedMapOfShape cells, left;
-  TopExp::MapShapes(solid, cells);
-  TopExp::MapShapes(ways.front().shape, left);
-  for (const TopoDS_Shape& cell : std::vector<TopoDS_Shape>(cells.cbegin(), cells.cend())) {
-    if (!BRepTools_History::IsSupportedType(cell) || left.Contains(cell)) continue;
-    bool isThere = false;
-    for (const KernelResult& way : ways)
-      for (const TopoDS_Shape& image : ImagesOf(std::vector{cell}, *way.history))
-        if (left.Contains(image) && image.ShapeType() == cell.ShapeType())
-          history->AddModified(cell, image), isThere = true;
-    if (!isThere) history->Remove(cell);
-  }
-  return history;
-}
-
 KernelResult MovedInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceGraph& graph,
                          const std::set<int>& others, const std::vector<gp_Pln>& planes, const gp_Trsf& motion) {
   std::vector<TopoDS_Face> all = faces;
@@ -122,7 +95,7 @@ KernelResult MovedInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
     result.Then(Boolean(BooleanKind::Difference, result.shape, beyond));
     const KernelResult both = Boolean(BooleanKind::Union, result.shape, stays.shape);
     result.Then(both), stays.Then(both);
-    result.history = Joined(solid, {result, stays});
+    result.history = HistoryOfBoth(solid, result, stays);
   }
   return result;
 }

@@ -1,0 +1,77 @@
+#include "TouchingFormsKernel.h"
+
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "CombineKernel.h"
+#include "FaceGraph.h"
+#include "GainKernel.h"
+#include "PartedSolidKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+gp_Pln PlaneOf(const TopoDS_Face& face) {  // its direction leaves the material
+  const gp_Pnt2d inside = InnerParameter(face);
+  return gp_Pln(PointAt(face, inside), OutwardNormal(face, inside));
+}
+
+// Whether something that stands on a face turns back along it.
+bool IsTouched(const FaceGraph& graph, int face) {
+  constexpr double TURNED = 0.97 * std::numbers::pi;
+  return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+    return graph.Links()[link].second >= 0 && std::abs(BendAt(graph, link)) > TURNED;
+  });
+}
+
+// What stands above the plane, with all that it needs to reach it again when that goes its way.
+KernelResult WithFeet(KernelResult forms, const gp_Pln& plane, const gp_Vec& way) {
+  std::vector<TopoDS_Face> soles;
+  for (TopExp_Explorer it(forms.shape, TopAbs_FACE); it.More(); it.Next())
+    if (const TopoDS_Face& face = TopoDS::Face(it.Current()); IsFlat(face)) {
+      const gp_Pln sole = PlaneOf(face);
+      if (plane.Distance(sole.Location()) < Precision::Confusion() &&
+          sole.Axis().IsOpposite(plane.Axis(), Precision::Confusion()))
+        soles.push_back(face);
+    }
+  for (const TopoDS_Face& sole : soles)
+    forms.Then(Boolean(BooleanKind::Union, forms.shape, BRepPrimAPI_MakePrism(sole, way).Shape()));
+  return forms;
+}
+
+}  // namespace
+
+std::optional<KernelResult> MoveBelowForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                           const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  if (motion.Form() != gp_Translation || faces.empty() || !std::ranges::all_of(faces, IsFlat)) return {};
+  const FaceGraph graph(solid);
+  const auto isKnown = [&](const TopoDS_Face& face) { return graph.FindFace(face) >= 0; };
+  const auto isTouched = [&](const TopoDS_Face& face) { return IsTouched(graph, graph.FindFace(face)); };
+  if (!std::ranges::all_of(faces, isKnown)) return {};
+  const gp_Pln plane = PlaneOf(graph.Face(graph.FindFace(faces.front())));  // the given face may be turned
+  const gp_Vec way = motion.TranslationPart();
+  if (way.Dot(plane.Axis().Direction()) >= 0 || std::ranges::none_of(faces, isTouched)) return {};
+  try {
+    const TopoDS_Shape above = SpaceAbove(plane, solid);
+    KernelResult rest = Boolean(BooleanKind::Difference, solid, above);
+    const BRepTools_History steps = *rest.history;
+    rest.Then(MoveFaces(rest.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
+    KernelResult forms = WithFeet(Boolean(BooleanKind::Intersection, solid, above), plane, way);
+    const KernelResult both = Boolean(BooleanKind::Union, rest.shape, forms.shape);
+    rest.Then(both), forms.Then(both);
+    rest.history = HistoryOfBoth(solid, rest, forms);
+    if (ChangeIsSound(solid, rest.shape)) return rest;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+}  // namespace kernel
