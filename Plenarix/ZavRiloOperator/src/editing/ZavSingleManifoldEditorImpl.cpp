@@ -411,25 +411,28 @@ static bool HasItsRadius(const ZavManifoldParameter& wanted, const ZavLiveBody& 
   });
 }
 
-// Whether the solid has lost more than planes can have passed over, from where they were to where they are.
-static bool HasLostMoreThanPlanesPass(const ZavListPtrZavManifoldParameter& changed, ZavPersistentBody* before,
-                                      ZavPersistentBody* after) {
+// Whether the solid has lost more than planes can have passed over, from where they were to where they are, or lost
+// something although all of them moved outwards, or the other way round.
+static bool ChangesAgainstItsPlanes(const ZavListPtrZavManifoldParameter& changed, ZavPersistentBody* before,
+                                    ZavPersistentBody* after) {
   ZavListPtrZavFace faces, now;
-  double way = 0;
+  double inwards = 0, outwards = 0;
   for (const ZavManifoldParameter* parameter : changed) {
-    if (parameter->GetKey() != ZavManifoldParameter::PlaneOffset || !parameter->GetDeclaration()) continue;
+    if (parameter->GetKey() != ZavManifoldParameter::PlaneOffset || !parameter->GetDeclaration()) return false;
     parameter->GetDeclaration()->GetFaces(faces);
-    way = std::max(way, std::abs(parameter->GetAs<ZavManifoldValue>()->GetValue()));
+    const double way = parameter->GetAs<ZavManifoldValue>()->GetValue();
+    inwards = std::max(inwards, -way), outwards = std::max(outwards, way);
   }
-  if (faces.IsEmpty()) return false;
+  if (faces.IsEmpty() || inwards + outwards == 0) return false;
   ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
   now.Append(faces);
   ZavMathBox passed = now[1]->GetBoundingBox();
   for (const ZavFace* face : now) passed.AddInside(face->GetBoundingBox());
-  passed.Inflate(way);  // some may have gone
+  passed.Inflate(std::max(inwards, outwards));  // some may have gone
   const double whole = before->GetBody()->GetVolume(), lost = whole - after->GetBody()->GetVolume();
-  constexpr double Rounds = 0.01;  // that return may take a little more, too
-  return lost > passed.Volume() + Rounds * whole;
+  constexpr double Inexact = 1e-4, Rounds = 0.01;  // that return may take a little more, too
+  return lost > passed.Volume() + Rounds * whole || (inwards == 0 && lost > Inexact * whole) ||
+         (outwards == 0 && lost < -Inexact * whole);
 }
 
 // The faces of the patterns that get other values, with the ribbons on them.
@@ -461,8 +464,8 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
     faults.wrong = "The instances of the pattern would leave no sound solid.";
     return;
   }
-  if (HasLostMoreThanPlanesPass(changed, before, after)) {
-    faults.wrong = "The solid would lose more than the faces pass over.";
+  if (ChangesAgainstItsPlanes(changed, before, after)) {
+    faults.wrong = "The solid would change where the faces do not pass.";
     return;
   }
   for (const ZavManifoldParameter* parameter : changed) {
