@@ -91,6 +91,11 @@ TEST_F(LiveEdits, AFilletThatCannotComeOffFollows) {
   EXPECT_TRUE(IsValid(op->GetResult()));
 }
 
+TEST_F(LiveEdits, ASideStoredAsASplineNeverGoesThroughTheOtherOne) {
+  ZavBody* block = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*scene.Block(100, 60, 40))).Shape());
+  EXPECT_NE(Move(block, {100, 30, 20}, By(-120, 0))->Run(), 0);
+}
+
 TEST_F(LiveEdits, OfTwoSeparateBlocksOnlyTheTouchedOneChanges) {
   ZavBody* both = scene.Joined(scene.Block({0, 0, 0}, {10, 10, 10}), scene.Block({20, 0, 0}, {30, 10, 10}));
   auto op = Move(both, {30, 5, 5}, By(5, 0));

@@ -1,6 +1,7 @@
 #include "ZavMoveChecker.h"
 
 #include "CapGainKernel.h"
+#include "SoundKernel.h"
 #include "SweepCheckKernel.h"
 #include "ZavBodyChangeKernel.h"
 #include "ZavBodyKernel.h"
@@ -24,6 +25,8 @@ std::string ZavMoveChecker::FindFault() const {
   for (const Move& move : _Moves)
     for (const ZavFace* face : move.faces) sweeps.push_back({ZavFaceOf(*face), KernelTransformation(move.way)});
   if (std::string fault = FaultOfMove(change, sweeps); !fault.empty()) return fault;
+  if (IsInsideOut(ZavShapeOf(_Change.GetBefore()), ZavShapeOf(_Change.GetAfter())))
+    return "Nothing of the solid is left.";
   if (FoldsBack(change)) return "A face would fold back onto its neighbour.";
   return {};
 }

@@ -12,7 +12,7 @@ struct Reach {  // along a direction
   double from = 0, to = 0;
 };
 
-// An inner border of a flat wall.
+// An inner border of a flat wall, or the one to a smaller face in the same plane.
 struct Opening {
   const ZavFace* wall;
   ZavMathPlane plane;  // looks out of the material
@@ -27,9 +27,14 @@ std::vector<Opening> FindOpenings(const ZavBody& volume) {
   for (const ZavFace* face : faces) {
     ZavMathPlane plane;
     ZavMathVector outwards;
-    if (face->GetNbLoops() < 2 || !face->GetSurface()->GetPlane(plane) ||
-        !volume.GetOutwardNormal(face, face->GetInnerParam(), outwards))
+    if (!face->GetSurface()->GetPlane(plane) || !volume.GetOutwardNormal(face, face->GetInnerParam(), outwards))
       continue;
+    ZavListPtrZavEdge outer;
+    face->GetLoopEdges(1, outer);
+    for (ZavEdge* edge : outer)
+      if (const ZavFace* beside = volume.GetAdjacentFace(face, edge);
+          beside && beside->GetSurface()->IsSameAs(face->GetSurface()) && beside->GetArea() < face->GetArea())
+        openings.push_back({face, ZavMathPlane(plane.GetOrigin(), outwards), {edge}, true});
     for (int loop = 2; loop <= face->GetNbLoops(); ++loop) {
       ZavListPtrZavEdge edges;
       face->GetLoopEdges(loop, edges);
