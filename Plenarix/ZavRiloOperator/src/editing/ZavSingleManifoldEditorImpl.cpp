@@ -28,7 +28,7 @@
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavWallRibbonUpdater.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
@@ -424,6 +424,12 @@ static bool ChangesAgainstItsPlanes(const ZavListPtrZavManifoldParameter& change
     inwards = std::max(inwards, -way), outwards = std::max(outwards, way);
   }
   if (faces.IsEmpty() || inwards + outwards == 0) return false;
+  for (int i = 0; i < faces.Size();) {  // what runs on smoothly goes along, as all of a bent strip
+    i = faces.Size();
+    ZavListPtrZavFace smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, before->GetBody(), smooth);
+    faces.AppendIfAbsent(smooth);
+  }
   ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
   now.Append(faces);
   ZavMathBox passed = now[1]->GetBoundingBox();
@@ -433,19 +439,6 @@ static bool ChangesAgainstItsPlanes(const ZavListPtrZavManifoldParameter& change
   constexpr double Inexact = 1e-4, Rounds = 0.01;  // that return may take a little more, too
   return lost > passed.Volume() + Rounds * whole || (inwards == 0 && lost > Inexact * whole) ||
          (outwards == 0 && lost < -Inexact * whole);
-}
-
-// The faces of the patterns that get other values, with the ribbons on them.
-static ZavListPtrZavFace FacesOfPatterns(ZavLiveBody* live, const ZavListPtrZavManifoldParameter& changed) {
-  ZavListPtrZavFace faces;
-  for (const ZavManifoldParameter* parameter : changed)
-    if (ZavCellManifoldGroup* group = parameter->GetDeclarationCMG();
-        group && ZavCellManifoldPatternNavigator::IsPattern(group)) {
-      const ZavCellManifoldPatternNavigator pattern(live, group);
-      for (short i = 0; i < pattern.GetNumberOfInstances(); ++i)
-        faces.AppendIfAbsent(ZavRiloPatternUtilities::GetFacesWithRibbons(pattern, i));
-    }
-  return faces;
 }
 
 // Some are built again as faces that nobody takes for the old ones: then there are as many as before.
@@ -513,8 +506,8 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   }
   const bool areFewer = after->GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   if (lost.IsEmpty() || (!isCertain && !areFewer)) return;
-  if (isPattern && lost.Difference(FacesOfPatterns(before->GetBody()->GetLiveBody(), changed)).IsEmpty()) {
-    faults.lost.AppendIfAbsent(lost);  // where instances run into each other
+  if (isPattern) {  // instances may run into each other, or into what is beside them
+    faults.lost.AppendIfAbsent(lost);
     return;
   }
   faults.wrong = "A feature would be lost.";
