@@ -222,6 +222,15 @@ TEST(Chamfers, MayLeaveLessOfALowPinThanTheyTake) {
   EXPECT_EQ(ChamfersOf(Chamfer(pin, {{{foot[0], foot[1]}, 3.2}}).shape).chamfers.size(), 0u);  // a cone of its own
 }
 
+// A ledge and the side below it keep little more than the bevel between them takes.
+TEST(Chamfers, MayTakeHalfOfBothSides) {
+  const TopoDS_Shape ledge = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 36), gp_Pnt(100, 5, 40)).Shape();
+  const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 60, 40), ledge).shape;
+  const TopoDS_Edge edge = EdgeAt(block, 50, 5, 40);
+  EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 2}}).shape).chamfers.size(), 1u);
+  EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 3}}).shape).chamfers.size(), 0u);  // rather a slope
+}
+
 // Close to a border a bevel leaves less than it takes.
 TEST(Chamfers, GoAllAroundAPocketBesideABorder) {
   const TopoDS_Shape pocket = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, 36), gp_Pnt(50, 57.5, 41)).Shape();

@@ -247,7 +247,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
              return leaves(side, rest[0]) && leaves(1 - side, rest[1]);
            });
   };
-  if ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1))) return {};
+  const bool leavesAsMuch = isSquare && leaves(0, 1) && leaves(1, 1);
+  if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
   return chamfer;
 }
 

@@ -20,6 +20,7 @@ class RibbonJudge {
   static bool IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body);
 
  private:
+  bool HasLostAPiece(const Faces& own, const Faces& sides) const;
   bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
   bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now) const;
   bool HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const;

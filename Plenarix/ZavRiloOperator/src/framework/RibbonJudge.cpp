@@ -67,6 +67,24 @@ bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
          });
 }
 
+// Whether a piece is missing that ran beside a face of its own: another piece, of another form, has taken its place.
+bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
+  const Faces now = ImagesOf(own);
+  return own.Size() > 1 && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+           if (!ImagesOf({piece}).IsEmpty()) return false;
+           Faces beside, others = own;
+           others.Remove(Faces{piece});
+           ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), beside);
+           const Faces alongSides = beside.Intersection(sides);
+           return std::any_of(alongSides.begin(), alongSides.end(), [&](ZavFace* side) {
+             const Faces sideNow = ImagesOf({side});
+             return !ZavRiloShapeUtilities::AreConnected(side, others) &&
+                    std::any_of(sideNow.begin(), sideNow.end(),
+                                [&](const ZavFace* image) { return ZavRiloShapeUtilities::AreConnected(image, now); });
+           });
+         });
+}
+
 void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const {
   Faces own;
   ribbon.GetFaces(own);
@@ -75,7 +93,10 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
   ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
   const Faces first = ImagesOf(ZavfynFaceUtil::FacesOf(sides[0])), second = ImagesOf(ZavfynFaceUtil::FacesOf(sides[1]));
   if (!now.IsEmpty()) {
-    if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon, now)) faults.resized.Append(own);
+    Faces along = ZavfynFaceUtil::FacesOf(sides[0]);
+    along.AppendIfAbsent(ZavfynFaceUtil::FacesOf(sides[1]));
+    if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon, now) || HasLostAPiece(own, along))
+      faults.resized.Append(own);
     if (IsPartlyLost(ribbon, own)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
     if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own))
       faults.wrong = "A round would no longer run smoothly into its sides.";
