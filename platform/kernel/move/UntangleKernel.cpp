@@ -330,9 +330,8 @@ bool IsPartlyTurned(const std::vector<Border>& borders) {
   return false;
 }
 
-// Whether a face rounds off the corner between two others.
+// Whether a face is a round, or one that ends in rounds: those that follow it can overrun it, too.
 bool IsRound(const FaceGraph& graph, int face) {
-  if (BRepAdaptor_Surface(graph.Face(face), false).GetType() == GeomAbs_Plane) return false;
   return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
     const int other = graph.Across(link, face);
     return other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth &&
