@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <algorithm>
+#include <array>
 #include <utility>
 
 inline namespace kernel {
@@ -87,15 +88,38 @@ std::optional<CurvePiece> JointCurve(FaceChanges& changes, int link) {
   });
 }
 
+// The face that has the border in its parameters. A round that was rolled knows best where it runs, but for its ends:
+// there a patch may narrow to a tip, and the round, which it fits, go on beside that.
+std::optional<int> FaceWithBorder(FaceChanges& changes, int link) {
+  constexpr double STRAYS = LengthTolerance / 3;
+  const auto isRolled = [&](int face) { return changes.KeepsBorders(face) && changes.Of(face)->isRolled; };
+  const auto isBeside = [&](int face, int other) {
+    return std::ranges::any_of(std::array{0.5, 0.75, 0.9, 0.95}, [&](double half) {
+      return std::ranges::any_of(std::array{half, 1 - half}, [&](double fraction) {
+        const gp_Pnt point = changes.CarriedPoint(link, face, fraction);
+        const gp_Pnt2d hint = changes.HintFor(link, other, fraction);
+        return std::abs(changes.SheetOf(other).FootNear(point, hint).distance) > STRAYS;
+      });
+    });
+  };
+  const FaceGraph::Link& edge = changes.Link(link);
+  for (const auto& [face, other] : {std::pair(edge.first, edge.second), std::pair(edge.second, edge.first)})
+    if (isRolled(face)) {
+      const bool isEnd = changes.KeepsBorders(other) && !isRolled(other) && isBeside(face, other);
+      return isEnd && !isBeside(other, face) ? other : face;
+    }
+  for (const int face : {edge.first, edge.second})
+    if (changes.KeepsBorders(face)) return face;
+  return {};
+}
+
 }  // namespace
 
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   if (auto carried = changes.CarriedCurve(link)) return *carried;
   const FaceGraph::Link& edge = changes.graph.Links()[link];
-  for (const bool isRolled : {true, false})
-    for (int face : {edge.first, edge.second})
-      if (changes.KeepsBorders(face) && changes.Of(face)->isRolled == isRolled)
-        return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, face, fraction); });
+  if (const std::optional<int> leader = FaceWithBorder(changes, link))
+    return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, *leader, fraction); });
   if (changes.closesGaps)
     if (const auto joint = JointCurve(changes, link)) return *joint;
   // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.

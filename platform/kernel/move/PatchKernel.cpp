@@ -21,6 +21,7 @@
 #include <utility>
 
 #include "ContactKernel.h"
+#include "FaceRange.h"
 #include "RolledRoundKernel.h"
 
 inline namespace kernel {
@@ -236,12 +237,16 @@ bool NormalEquations::HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) con
 
 void NormalEquations::Square(const Eigen::SparseMatrix<double>& matrix) {
   const Eigen::SparseMatrix<double, Eigen::RowMajor> byRow = matrix;
+  const int *columns = byRow.innerIndexPtr(), *starts = byRow.outerIndexPtr();
+  const double* values = byRow.valuePtr();
+  std::vector<int> next(starts, starts + byRow.rows());  // in each row, the term of the current column
   std::vector<double> sums(matrix.cols());
   for (int column = 0; column < matrix.cols(); column++) {
-    for (Eigen::SparseMatrix<double>::InnerIterator term(matrix, column); term; ++term)
-      for (Eigen::SparseMatrix<double, Eigen::RowMajor>::ReverseInnerIterator other(byRow, term.row());
-           other && other.col() >= column; --other)
-        sums[other.col()] += term.value() * other.value();
+    for (Eigen::SparseMatrix<double>::InnerIterator term(matrix, column); term; ++term) {
+      const double value = term.value();
+      const int end = starts[term.row() + 1];
+      for (int other = next[term.row()]++; other < end; other++) sums[columns[other]] += value * values[other];
+    }
     for (Eigen::SparseMatrix<double>::InnerIterator sum(_Squared, column); sum; ++sum)
       sum.valueRef() = std::exchange(sums[sum.row()], 0);
   }
@@ -585,11 +590,21 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
   return 2 / (least + most);
 }
 
-// The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep.
+// The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep: where it
+// is rough, that of the exact round that it goes on from.
 std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
-  constexpr double CONSTANT = 0.01;
+  constexpr double CONSTANT = 0.03, EXACT = 1e-3;
   if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) return {};  // a bend of the wall that becomes a transition
-  return RadiusOf(changes.OldSheetOf(face).Surface(), PlacesOn(changes.graph.Face(face)), CONSTANT);
+  const auto radiusOf = [&](int round, double off) {
+    return RadiusOf(changes.OldSheetOf(round).Surface(), PlacesOn(changes.graph.Face(round)), off);
+  };
+  const std::optional<double> own = radiusOf(face, CONSTANT);
+  if (!own || radiusOf(face, EXACT)) return own;
+  for (const int link : changes.graph.LinksOf(face))
+    if (const int other = changes.graph.Across(link, face); other >= 0 && changes.IsNearlySmooth(link))
+      if (const std::optional<double> next = radiusOf(other, EXACT); next && std::abs(*next - *own) < CONSTANT * *own)
+        return next;
+  return own;
 }
 
 bool HasRadius(const FaceChanges& changes, int face, const Handle(Geom_Surface) & next, double radius) {
@@ -659,6 +674,19 @@ void FitToRolled(FaceChanges& changes, const std::set<int>& patches, const Shape
     for (const auto& [face, shape] : *fitting) Set(changes, face, shape, false);
 }
 
+// Whether a face at an angle ends a round anywhere but across it, and goes its own way.
+bool CutsOff(FaceChanges& changes, int link, int face) {
+  constexpr double STRAIGHT = 1e-3;
+  const FaceRange range(changes.graph.Face(face));
+  const gp_Pnt2d first = changes.OldParameter(link, face, 0), middle = changes.OldParameter(link, face, 0.5),
+                 last = changes.OldParameter(link, face, 1);
+  const auto isSame = [](double one, double other, double third, double length) {
+    return std::max({one, other, third}) - std::min({one, other, third}) < STRAIGHT * length;
+  };
+  return !changes.IsNearlySmooth(link) && !isSame(first.X(), middle.X(), last.X(), range.u2 - range.u1) &&
+         !isSame(first.Y(), middle.Y(), last.Y(), range.v2 - range.v1);
+}
+
 }  // namespace
 
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
@@ -670,8 +698,10 @@ bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
     return false;
   }
   FitToRolled(changes, patches, *shapes);
+  // Also where two meet at an angle.
   for (int face : patches)
-    for (int link : changes.graph.LinksOf(face)) changes.TakeAsSmooth(link);  // also where two meet at an angle
+    for (int link : changes.graph.LinksOf(face))
+      if (!changes.Of(face)->isRolled || !CutsOff(changes, link, face)) changes.TakeAsSmooth(link);
   return true;
 }
 

@@ -18,6 +18,7 @@ namespace {
 constexpr int STATIONS = 25;  // along the way
 constexpr int DEGREE = 3;
 constexpr double SAME_CENTRE = 0.02;  // of the radius
+constexpr double AHEAD = 0.2;         // one side may run ahead of the other
 constexpr double ASKEW = 0.1;         // between its ends a surface may have its parameters a little across
 
 // One side of the round: the edges on it, by their share of the way.
@@ -40,6 +41,11 @@ class Rolling {
     gp_Pnt centre;
     std::array<gp_Pnt, 2> touched;
   };
+  // Across the surface: from side to side, over the corner where its tangents meet.
+  struct Arc {
+    std::array<gp_Pnt, 3> poles;
+    double weight = 0;  // of the corner
+  };
   // A face that the ball touches in a place, and on which side of it that is: -1 or 1.
   struct Touched {
     const Sheet* sheet;
@@ -57,22 +63,25 @@ class Rolling {
   bool FindWay();
   std::optional<Tracks> FindTracks();
   std::optional<int> BorderAt(const Tracks& tracks, int side, int end) const;
-  std::optional<Section> SectionAt(const Tracks& tracks, double along, const Touched* stop = nullptr);
+  std::optional<Section> SectionAt(const Tracks& tracks, double along, const Touched* stop = nullptr, int ahead = 0);
+  std::optional<Arc> ArcAt(const Tracks& tracks, double along);
   std::optional<Touched> FindStop(int end);
   void StopAt(const Tracks& tracks, int end);
-  void MeetBorders(const Tracks& tracks, int end);
-  Handle(Geom_BSplineSurface) Through(const std::vector<Section>& sections) const;
+  void MeetBorders(const Tracks& tracks, int end, int ahead = 0);
+  Handle(Geom_BSplineSurface) Through(const std::vector<Arc>& arcs, double from, double to) const;
 
   FaceChanges& _Changes;
   int _Face;
   Handle(Geom_BSplineSurface) _Rough;
   double _Radius;  // negative where the ball lies against the normals of the surface
   std::array<double, 2> _First, _Last;
-  int _Along = 0;                                             // the parameter that runs with the ball: 0 or 1
-  std::array<std::vector<int>, 2> _Next;                      // faces at both ends
-  std::array<double, 2> _Leading = {0., 0.};                  // the side, 0 to 1, that says where each end lies
+  int _Along = 0;                                  // the parameter that runs with the ball: 0 or 1
+  bool _IsAskew = false;                           // one side runs a little ahead of the other
+  std::array<std::vector<int>, 2> _Next;           // faces at both ends
+  std::array<bool, 2> _IsCutOff = {false, false};  // by a face at an angle, which may reach farther than before
+  std::array<double, 2> _Leading = {0.5, 0.5};     // the side, 0 to 1, that says where each end lies
   std::array<std::array<std::optional<int>, 2>, 2> _Borders;  // that run into an end, on each side
-  std::array<gp_Vec, 2> _Shifts;  // from where the rough surface ends to where the ball stops
+  std::array<std::array<gp_Vec, 2>, 2> _Shifts;  // from where the rough surface ends to where the ball stops
 };
 
 gp_Pnt Rolling::CentreAt(const Handle(Geom_Surface) & surface, double along, int side) const {
@@ -86,16 +95,26 @@ gp_Pnt Rolling::CentreAt(const Handle(Geom_Surface) & surface, double along, int
 // Across the way, both sides of the old surface have the ball in one place.
 bool Rolling::FindWay() {
   const Handle(Geom_Surface)& old = _Changes.OldSheetOf(_Face).Surface();
+  const auto isAll = [](std::initializer_list<double> shares, const auto& is) {
+    return std::ranges::all_of(shares, is);
+  };
   for (const int along : {0, 1})
     for (const double turned : {1., -1.}) {
       _Along = along, _Radius *= turned;
-      const auto areSame = [&](std::initializer_list<double> shares, double off = SAME_CENTRE) {
-        return std::ranges::all_of(shares, [&](double share) {
-          return CentreAt(old, share, 0).Distance(CentreAt(old, share, 1)) < off * std::abs(_Radius);
-        });
+      const double same = SAME_CENTRE * std::abs(_Radius), askew = ASKEW * std::abs(_Radius);
+      const gp_Vec way(CentreAt(old, 0, 0), CentreAt(old, 1, 0));
+      if (way.Magnitude() <= same) continue;
+      const auto apart = [&](double share) { return gp_Vec(CentreAt(old, share, 0), CentreAt(old, share, 1)); };
+      const auto areSame = [&](double share) { return apart(share).Magnitude() < same; };
+      const auto areNear = [&](double share) { return apart(share).Magnitude() < askew; };
+      if (isAll({0.1, 0.5, 0.9}, areSame) || (isAll({0, 1}, areSame) && isAll({0.1, 0.5, 0.9}, areNear))) return true;
+      const auto areBehind = [&](double share) {
+        constexpr double STEP = 0.02;
+        const gp_Vec on(CentreAt(old, std::max(0., share - STEP), 0), CentreAt(old, std::min(1., share + STEP), 0));
+        return apart(share).Magnitude() < AHEAD * std::abs(_Radius) &&
+               apart(share).Crossed(on.Normalized()).Magnitude() < same;
       };
-      const bool isSame = areSame({0.1, 0.5, 0.9}) || (areSame({0, 1}) && areSame({0.1, 0.5, 0.9}, ASKEW));
-      if (isSame && CentreAt(old, 0, 0).Distance(CentreAt(old, 1, 0)) > SAME_CENTRE * std::abs(_Radius)) return true;
+      if (isAll({0, 0.5, 1}, areBehind)) return _IsAskew = true;
     }
   return false;
 }
@@ -118,12 +137,17 @@ std::optional<Rolling::Tracks> Rolling::FindTracks() {
       _Next[isFirst ? 0 : 1].push_back(_Changes.graph.Across(link, _Face));
       continue;
     }
+    if (!_Changes.IsNearlySmooth(link)) {
+      _IsCutOff[along[1] < 0.5 ? 0 : 1] = true;
+      continue;
+    }
     const int side = isAll(across, 0) ? 0 : 1;
-    if (!isAll(across, side) || !_Changes.IsNearlySmooth(link)) return {};
+    if (!isAll(across, side)) return {};
     tracks[side].push_back({along[0], along[2], link, _Changes.graph.Across(link, _Face)});
   }
   if (tracks[0].empty() || tracks[1].empty()) return {};
   for (const int end : {0, 1}) {
+    if (_IsCutOff[end]) continue;
     for (const int side : {0, 1}) _Borders[end][side] = BorderAt(tracks, side, end);
     const bool first = _Borders[end][0].has_value(), second = _Borders[end][1].has_value();
     _Leading[end] = first == second ? 0.5 : second ? 1 : 0;
@@ -173,25 +197,31 @@ std::optional<Rolling::Touched> Rolling::FindStop(int end) {
 }
 
 void Rolling::StopAt(const Tracks& tracks, int end) {
+  if (_IsCutOff[end]) return;
+  if (_IsAskew) {
+    for (const int side : {0, 1}) MeetBorders(tracks, end, side);
+    return;
+  }
   const std::optional<Touched> stop = FindStop(end);
   if (!stop) return MeetBorders(tracks, end);
   const std::optional<Section> rough = SectionAt(tracks, end), exact = SectionAt(tracks, end, &*stop);
-  if (rough && exact) _Shifts[end] = gp_Vec(rough->centre, exact->centre);
+  if (rough && exact) _Shifts[0][end] = gp_Vec(rough->centre, exact->centre);
 }
 
 // Elsewhere the round ends where other borders run into it, which say so more exactly than the rough surface.
-void Rolling::MeetBorders(const Tracks& tracks, int end) {
+void Rolling::MeetBorders(const Tracks& tracks, int end, int ahead) {
   constexpr int MOST_STEPS = 10;
   constexpr double THERE = 1e-7;
   std::array<std::optional<CurvePiece>, 2> borders;
   for (const int side : {0, 1}) try {
-      if (const std::optional<int> border = _Borders[end][side]) borders[side] = TouchingCurve(_Changes, *border);
+      const std::optional<int> border = _IsAskew && side != ahead ? std::nullopt : _Borders[end][side];
+      if (border) borders[side] = TouchingCurve(_Changes, *border);
     } catch (const KernelFailure&) {  // it finds no place yet
     }
   gp_Vec total;
   double before = 0, moved = 0;  // in a bend the ball may go a short way while the place where it touches goes far
   for (int step = 0; step < MOST_STEPS; step++) {
-    const std::optional<Section> section = SectionAt(tracks, end);
+    const std::optional<Section> section = SectionAt(tracks, end, nullptr, ahead);
     if (!section) break;
     const gp_Vec way =
         gp_Vec(section->centre, section->touched[0]).Crossed({section->centre, section->touched[1]}).Normalized();
@@ -211,13 +241,13 @@ void Rolling::MeetBorders(const Tracks& tracks, int end) {
     before = left, moved = left / slope;
     total += way * moved;
     if (total.Magnitude() > std::abs(_Radius)) break;
-    _Shifts[end] = total;
+    _Shifts[ahead][end] = total;
   }
-  if (total.Magnitude() > std::abs(_Radius)) _Shifts[end] = {};
+  if (total.Magnitude() > std::abs(_Radius)) _Shifts[ahead][end] = {};
 }
 
 // Without a stop the ball stays where it is along its way.
-std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along, const Touched* stop) {
+std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along, const Touched* stop, int ahead) {
   constexpr double EXACT = 1e-9;
   Section section{CentreAt(_Rough, along, 0), {}};
   std::array<const Sheet*, 2> sides;
@@ -237,9 +267,9 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
     const Sheet::Foot foot = sides[side]->FootNear(_Rough->Value(at.X(), at.Y()), hints[side]);
     centres[side] = foot.point.Translated(gp_Vec(foot.normal) * (facing[side] * std::abs(_Radius)));
   }
-  const double leading = _Leading[0] + along * (_Leading[1] - _Leading[0]);
-  const gp_Pnt start =
-      centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading + _Shifts[0] * (1 - along) + _Shifts[1] * along);
+  const double leading = _IsAskew ? ahead : _Leading[0] + along * (_Leading[1] - _Leading[0]);
+  const gp_Pnt start = centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading +
+                                             _Shifts[ahead][0] * (1 - along) + _Shifts[ahead][1] * along);
   section.centre = start;
   for (int step = 0; step < 20; step++) {
     Eigen::Matrix3d slopes;
@@ -267,23 +297,38 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
   return {};
 }
 
+std::optional<Rolling::Arc> Rolling::ArcAt(const Tracks& tracks, double along) {
+  const std::optional<Section> start = SectionAt(tracks, along, nullptr, 0),
+                               end = _IsAskew ? SectionAt(tracks, along, nullptr, 1) : start;
+  if (!start || !end) return {};
+  const gp_Pnt &from = start->touched[0], &to = end->touched[1];
+  const gp_Dir first(gp_Vec(start->centre, from)), second(gp_Vec(end->centre, to));
+  const double weight = std::cos(first.Angle(second) / 2);
+  if (weight < 0.05) return {};
+  const gp_Pnt centre = start->centre.Translated(gp_Vec(start->centre, end->centre) / 2);
+  const gp_Pnt rough =
+      centre.Translated(gp_Vec(first.XYZ() + second.XYZ()).Normalized() * (std::abs(_Radius) / weight));
+  // Where both tangents can reach it.
+  const double cosine = first.Dot(second), sine = 1 - cosine * cosine;
+  const double off = gp_Vec(rough, from).Dot(first), otherOff = gp_Vec(rough, to).Dot(second);
+  const gp_Vec mend = sine < 1e-12 ? gp_Vec()
+                                   : gp_Vec(first) * ((off - cosine * otherOff) / sine) +
+                                         gp_Vec(second) * ((otherOff - cosine * off) / sine);
+  return Arc{{from, rough.Translated(mend), to}, weight};
+}
+
 // Arcs across, splines along.
-Handle(Geom_BSplineSurface) Rolling::Through(const std::vector<Section>& sections) const {
+Handle(Geom_BSplineSurface) Rolling::Through(const std::vector<Arc>& arcs, double from, double to) const {
   constexpr int ROWS = 3, SIZE = 4 * ROWS;
-  const int count = int(sections.size()), inner = count - DEGREE - 1;
+  const int count = int(arcs.size()), inner = count - DEGREE - 1;
   TColStd_Array1OfReal places(1, count), values(1, count * SIZE), flat(1, count + DEGREE + 1);
   TColStd_Array1OfInteger orders(1, count);
   for (int i = 0; i < count; i++) {
-    const auto& [centre, touched] = sections[i];
-    const gp_Vec first(centre, touched[0]), second(centre, touched[1]);
-    const double weight = std::cos(first.Angle(second) / 2);
-    if (weight < 0.05) return {};
-    const gp_Pnt corner = centre.Translated((first + second).Normalized() * (std::abs(_Radius) / weight));
-    places(i + 1) = _First[_Along] + (_Last[_Along] - _First[_Along]) * i / (count - 1);
+    places(i + 1) = _First[_Along] + (_Last[_Along] - _First[_Along]) * (from + (to - from) * i / (count - 1));
     orders(i + 1) = 0;
     for (int row = 0; row < ROWS; row++) {
-      const gp_Pnt& pole = row == 1 ? corner : touched[row / 2];
-      const double share = row == 1 ? weight : 1;
+      const gp_Pnt& pole = arcs[i].poles[row];
+      const double share = row == 1 ? arcs[i].weight : 1;
       for (const int axis : {0, 1, 2}) values(i * SIZE + 4 * row + axis + 1) = share * pole.Coord(axis + 1);
       values(i * SIZE + 4 * row + 4) = share;
     }
@@ -321,13 +366,15 @@ Handle(Geom_BSplineSurface) Rolling::Run() {
   const std::optional<Tracks> tracks = FindTracks();
   if (!tracks) return {};
   for (const int end : {0, 1}) StopAt(*tracks, end);
-  std::vector<Section> sections;
+  constexpr double MARGIN = 0.1;
+  const double from = _IsCutOff[0] ? -MARGIN : 0, to = _IsCutOff[1] ? 1 + MARGIN : 1;
+  std::vector<Arc> arcs;
   for (int i = 0; i < STATIONS; i++) {
-    const std::optional<Section> section = SectionAt(*tracks, double(i) / (STATIONS - 1));
-    if (!section) return {};
-    sections.push_back(*section);
+    const std::optional<Arc> arc = ArcAt(*tracks, from + (to - from) * i / (STATIONS - 1));
+    if (!arc) return {};
+    arcs.push_back(*arc);
   }
-  return Through(sections);
+  return Through(arcs, from, to);
 }
 
 }  // namespace

@@ -182,6 +182,12 @@ bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone)
   });
 }
 
+// What bends in two directions and is stored as a spline is a free form for the kernel.
+bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form) {
+  return (form.kind == SurfaceKind::Torus || form.kind == SurfaceKind::Sphere) &&
+         BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
+}
+
 // The kernel's remover searches without end between dozens of neighbours, as those of a long chain of fillets, between
 // free-form ones, and where several faces of one cone would meet in its tip.
 bool HasNoEnd(const FaceNet& net, const Group& group) {
@@ -195,7 +201,7 @@ bool HasNoEnd(const FaceNet& net, const Group& group) {
       if (std::find(group.faces.begin(), group.faces.end(), other) == group.faces.end()) around.insert(other);
       if (around.size() > DOZENS) return true;
       const SurfaceForm form = FormOf(net.Face(other));
-      if (form.kind == SurfaceKind::Free) return true;
+      if (form.kind == SurfaceKind::Free || IsStoredFreely(net.Face(other), form)) return true;
       if (form.kind != SurfaceKind::Cone) continue;
       for (const auto& [index, cone] : cones)
         if (SameSurface(cone, form) && IsAboveTip(net, group, form)) return true;
