@@ -287,13 +287,15 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   };
   // Rough faces may miss each other at the corners, where they can be nearly parallel: the edge leads evenly from one
   // to the other instead of looking for the place where they cross.
+  constexpr double ROUGH = 1e-6;              // what is less is none: exact edges stay exact
   std::vector<std::array<double, 2>> beside;  // how far the corners lie from each face
   const auto facesNear = [&](double fraction) {
     std::vector<SheetNear> faces;
     for (int face : changes.SidesOf(link)) {
       const Sheet& sheet = changes.SheetOf(face);
       const auto off = [&](const gp_Pnt& corner, double end) {
-        return sheet.FootOf(corner, changes.HintFor(link, face, end)).distance;
+        const double distance = sheet.FootOf(corner, changes.HintFor(link, face, end)).distance;
+        return std::abs(distance) < ROUGH ? 0 : distance;
       };
       if (beside.size() == faces.size()) beside.push_back({off(from, 0), off(to, 1)});
       const auto [atFrom, atTo] = beside[faces.size()];
