@@ -31,12 +31,11 @@
 #include "TouchingFormsKernel.h"
 #include "UntangleKernel.h"
 #include "WorkTask.h"
+#include "ZavRefusals.h"
 
 inline namespace kernel {
 
 namespace {
-
-constexpr char IN_PIECES[] = "The solid would fall into pieces.";
 
 class Reintersection {
  public:
@@ -90,6 +89,7 @@ class Reintersection {
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                         const TopTools_DataMapOfShapeShape& next) const;
   void Rearrange(KernelResult& result);
+  void SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const;
   void RefuseWhenGone(const KernelResult& result) const;
   bool FallsApart(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
@@ -341,7 +341,7 @@ bool Reintersection::FallsApart(const KernelResult& result) const {
 std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                                       const TopTools_DataMapOfShapeShape& next) const {
   KernelResult result = Boolean(space.kind, solid, space.region);
-  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) throw Hopeless("Nothing of the solid is left.");
+  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) throw Hopeless(ZavNothingIsLeft);
   if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, cells);
@@ -366,7 +366,7 @@ std::optional<KernelResult> Reintersection::Swept() {
   try {
     const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
     if (result && IsPlausible(*result)) return result;
-    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(IN_PIECES);
+    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
   } catch (const Hopeless&) {
     throw;
   } catch (const KernelFailure&) {
@@ -392,7 +392,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
       result.Then(*step);
     }
     if (!ChangeIsSound(_Solid, result.shape)) return {};
-    if (FallsApart(result)) throw Hopeless(IN_PIECES);
+    if (FallsApart(result)) throw Hopeless(ZavFallsIntoPieces);
     if (IsPlausible(result)) return result;
   } catch (const Hopeless&) {
     if (prisms.size() == 1) throw;  // else the next one may mend it
@@ -465,16 +465,32 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
 
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
-  std::vector<TopoDS_Face> all, crossed;
+  constexpr size_t FEW = 4;  // so many may cross for a second attempt to be worth its time
+  std::vector<TopoDS_Face> crossed;
+  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
+  try {
+    KernelResult sorted;
+    sorted.Then(result);
+    SortOut(sorted, crossed, false);
+    result = sorted;
+  } catch (const Hopeless&) {
+    throw;
+  } catch (const KernelFailure&) {
+    if (crossed.size() > FEW) throw;
+    SortOut(result, crossed, true);
+  }
+}
+
+void Reintersection::SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const {
+  std::vector<TopoDS_Face> all;
   for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
     all.push_back(TopoDS::Face(face.Current()));
-  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
-  result.Then(Untangle(all, crossed, _Solid));
+  result.Then(Untangle(all, crossed, _Solid, allGiveWay));
   result.Then(ToNormalForm(result.shape));
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
-  if (FallsApart(result)) throw KernelFailure(IN_PIECES);
+  if (FallsApart(result)) throw KernelFailure(ZavFallsIntoPieces);
   if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
 }
 

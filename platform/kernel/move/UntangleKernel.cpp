@@ -34,6 +34,7 @@
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
+#include "ZavRefusals.h"
 
 inline namespace kernel {
 
@@ -311,7 +312,7 @@ TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
   builder.SetAvoidInternalShapes(true);
   builder.Perform();
   if (builder.HasErrors()) throw KernelFailure("The faces around the change cannot be sorted out.");
-  if (builder.Areas().IsEmpty()) throw Hopeless("Nothing of the solid is left.");
+  if (builder.Areas().IsEmpty()) throw Hopeless(ZavNothingIsLeft);
   if (builder.Areas().Extent() == 1) return builder.Areas().First();
   return CompoundOf(builder.Areas());
 }
@@ -346,14 +347,15 @@ bool IsFreeForm(const TopoDS_Face& face) {
 
 // What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a round that
 // was overrun: they take its place.
-std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed) {
+std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+                                bool allGiveWay) {
   const FaceGraph graph(CompoundOf(faces));
   NCollection_DataMap<TopoDS_Shape, double, TopTools_ShapeMapHasher> margins;
   TopTools_MapOfShape overrun;
   for (const TopoDS_Face& face : crossed) {
     if (!margins.IsBound(face)) margins.Bind(face, NEAR);
     const int index = graph.FindFace(face);
-    if (index < 0 || !IsRound(graph, index) || !IsPartlyTurned(BordersOf(face))) continue;
+    if (index < 0 || !(allGiveWay || IsRound(graph, index)) || !IsPartlyTurned(BordersOf(face))) continue;
     overrun.Add(face);
     for (int link : graph.LinksOf(index))
       if (const int beside = graph.Across(link, index);
@@ -368,19 +370,19 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
     if (!TopExp_Explorer(face, TopAbs_EDGE).More()) continue;  // shrunk to nothing
     const double* margin = margins.Seek(face);
     sheets.push_back(margin ? PatchOver(face, *margin, room) : Sheetlike{face, face, {}});
-    sheets.back().givesWay = overrun.Contains(face);
+    sheets.back().givesWay = allGiveWay || overrun.Contains(face);
   }
   return sheets;
 }
 
 KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
-                     const TopoDS_Shape& before) {
-  const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed);
+                     const TopoDS_Shape& before, bool allGiveWay) {
+  const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed, allGiveWay);
   TopTools_DataMapOfShapeShape patches;
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
   Cells cells(sheets, before);
   const TopTools_ListOfShape boundary = cells.Boundary();
-  if (boundary.IsEmpty()) throw Hopeless("Nothing of the solid is left.");
+  if (boundary.IsEmpty()) throw Hopeless(ZavNothingIsLeft);
   const TopoDS_Shape solid = SolidsWithin(boundary);
   const auto modified = [&](const TopoDS_Shape& cell) {
     const TopoDS_Shape* patch = patches.Seek(cell);
@@ -416,9 +418,9 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<To
 
 // The ways of an edit come back to the same faces, each time as other objects: their edges tell.
 WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
-                const TopoDS_Shape& before) {
+                const TopoDS_Shape& before, bool allGiveWay) {
   WorkTask task("Untangle");
-  task << before << crossed.size();
+  task << before << crossed.size() << allGiveWay;
   TopTools_IndexedMapOfShape edges;
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
   for (int i = 1; i <= edges.Extent(); i++) {
@@ -436,8 +438,9 @@ WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_
 }  // namespace
 
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
-                      const TopoDS_Shape& before) {
-  return TaskOf(faces, crossed, before).AnswerUnlessRefused([&] { return SortOut(faces, crossed, before); });
+                      const TopoDS_Shape& before, bool allGiveWay) {
+  const auto sort = [&] { return SortOut(faces, crossed, before, allGiveWay); };
+  return TaskOf(faces, crossed, before, allGiveWay).AnswerUnlessRefused(sort);
 }
 
 }  // namespace kernel

@@ -17,8 +17,10 @@ struct Hopeless : KernelFailure {
 // may even cross themselves or run the wrong way round. What they enclose more often from inside than from outside is
 // kept: folds that have turned inside out vanish, parts that have grown into each other become one. The history leads
 // from the given faces, edges and vertices to those of the solid. Throws Hopeless when nothing is left. `before`
-// is the sound solid that they come from: faces that it had are not compared with each other.
+// is the sound solid that they come from: faces that it had are not compared with each other. Rounds that were overrun
+// give way to the faces beside them; `allGiveWay`: so do all others, which costs far more, and may fill or open more
+// than was meant.
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
-                      const TopoDS_Shape& before);
+                      const TopoDS_Shape& before, bool allGiveWay = false);
 
 }  // namespace kernel

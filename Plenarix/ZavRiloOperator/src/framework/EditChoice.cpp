@@ -7,6 +7,7 @@
 #include "EditEffort.h"
 #include "EditJudge.h"
 #include "ZavLiveBody.h"
+#include "ZavRefusals.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
@@ -40,11 +41,18 @@ static bool Agree(const EditTry& one, const EditTry& other) {
          std::abs(first.GetArea() - second.GetArea()) < 1e-9 * first.GetArea();
 }
 
+static bool WasRefusedAs(const EditTry& tried, const char* reason) {
+  if (tried.status == 0 || !tried.error) return false;
+  const auto& reasons = tried.error->GetParameters();
+  return std::find(reasons.begin(), reasons.end(), reason) != reasons.end();
+}
+
 // Where features cannot come off and return, it helps little to take more of them; nor where the edit itself could not
 // be done, with others off, for the same reason. What the judge refuses may depend on how they return.
 static bool IsHopelessWithout(const EditTry& tried, const ZavError* refusedBefore) {
   if (tried.status == 0 || !tried.error) return false;
   return tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418" ||
+         WasRefusedAs(tried, ZavFallsIntoPieces) ||
          (refusedBefore && !tried.faults.IsWrong() && !tried.error->GetParameters().empty() &&
           tried.error->GetParameters() == refusedBefore->GetParameters());
 }
@@ -87,6 +95,10 @@ int EditChoice::Run() {
     if (now.status == 0 && now.faults.AreNone()) return 0;
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
+    if (WasRefusedAs(tried, ZavNothingIsLeft) && way != &EditWays::EditInZone) {  // nor with the features on the body
+      if (!best || best->status != 0) best = std::move(tried), bestWay = way;
+      break;
+    }
     if (!EditWays::LeavesFeatures(way)) {
       hasToLeaveFeatures |= IsHopelessWithout(tried, refusedWithout.get());
       if (tried.status != 0 && tried.error) refusedWithout = tried.error->Clone();

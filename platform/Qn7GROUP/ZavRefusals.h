@@ -1,0 +1,5 @@
+#pragma once
+// Why the kernel refuses an edit that no other way can mend: operators look for these among a message's parameters.
+
+inline constexpr char ZavNothingIsLeft[] = "Nothing of the solid is left.";
+inline constexpr char ZavFallsIntoPieces[] = "The solid would fall into pieces.";
