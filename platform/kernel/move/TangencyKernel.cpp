@@ -497,7 +497,7 @@ void Followers::KeepHalvesAlike() {
       const gp_Ax3 one = positionOf(face), two = positionOf(other);
       const bool isHalf =
           one.Location().Distance(two.Location()) < TOUCHES && one.Direction().IsEqual(two.Direction(), TOUCHES) &&
-          one.XDirection().IsEqual(two.XDirection(), TOUCHES) &&
+          one.XDirection().IsEqual(two.XDirection(), TOUCHES) && one.Direct() == two.Direct() &&
           (drift.shift - half->second.shift).Magnitude() + std::abs(drift.widening - half->second.widening) +
                   std::abs(drift.thickening - half->second.thickening) <
               TOUCHES;
