@@ -44,24 +44,26 @@ TEST(MergeableFaces, OnlySliversStayApartWhenTheirCornersAreRough) {
   }
 }
 
-// As when a pocket is made deeper and the new part of its round end was drawn the other way round, or a hole is made
-// longer by a tool of its own.
+// As when a pocket is made deeper and the new part of its round end was drawn the other way round, or when that begins
+// at an odd angle.
 TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
   const struct {
-    double middle;
-    bool isTurned;
-  } cases[] = {{2 * M_PI, false}, {2 * M_PI, true}, {M_PI - 1, false}, {M_PI - 1, true}};
+    double middle, turn;  // of the lower piece; between the beginnings
+    bool isCombined, isKept;
+  } cases[] = {{2 * M_PI, 0, true, false},
+               {2 * M_PI, 3 * M_PI / 2, false, true},
+               {M_PI - 1, 0.6, false, false},
+               {M_PI - 1, 0.6, true, true}};
   for (const auto& each : cases) {
-    const auto piece = [](const gp_Dir& beginning, double middle, double foot) {
-      const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(gp_Ax3({}, gp::DZ(), beginning), 10);
+    const auto piece = [](double beginning, double middle, double foot) {
+      const gp_Ax3 frame({}, gp::DZ(), {std::cos(beginning), std::sin(beginning), 0});
+      const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(frame, 10);
       return BRepBuilderAPI_MakeFace(cylinder, middle - 1, middle + 1, foot, foot + 5, 1e-7).Face();
     };
-    const TopoDS_Face upper =
-        each.isTurned ? piece(-gp::DY(), each.middle + M_PI / 2, 5) : piece(gp::DX(), each.middle, 5);
-    const TopoDS_Shape skin = Sew({piece(gp::DX(), each.middle, 0), upper}).shape;
+    const TopoDS_Shape skin = Sew({piece(0, each.middle, 0), piece(each.turn, each.middle - each.turn, 5)}).shape;
     TopTools_MapOfShape kept;
-    KeepWhatMakesNoFace(skin, kept);
-    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.middle), 10 * std::sin(each.middle), 5})), each.isTurned)
-        << each.middle;
+    KeepWhatMakesNoFace(skin, kept, each.isCombined);
+    EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.middle), 10 * std::sin(each.middle), 5})), each.isKept)
+        << each.middle << ", " << each.turn;
   }
 }

@@ -91,7 +91,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
           return input.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known);
         }))
       kept.Add(edges.FindKey(i));
-  if (KeepWhatMakesNoFace(result.shape, kept)) throw KernelFailure("a body runs through itself", inputs);
+  if (KeepWhatMakesNoFace(result.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
   InputGuard guard(result.shape);
   ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
   unifier.KeepShapes(kept);

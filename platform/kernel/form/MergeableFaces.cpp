@@ -69,19 +69,39 @@ static bool HasGaps(const TopoDS_Face& face, double allowed) {
   return false;
 }
 
-// Whether the surfaces of round faces that are to be joined begin at different places. The kernel turns the borders of
-// one into those of the other; where these lie at a beginning, or it thinks so, it looks for the next border without
-// end.
-static bool BeginElsewhere(const FaceGraph& solid, const std::vector<int>& faces) {
+// Whether round faces are to be joined where the surface of one of them begins, while that of another one begins
+// elsewhere: the kernel then looks for the next border without end.
+static bool MeetAtBeginning(const FaceGraph& solid, const std::vector<int>& faces) {
   const auto beginningOf = [&](int face) {
     const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
     return surface.IsNull() ? gp::DX() : surface->Position().XDirection();
   };
+  const auto holdsBeginning = [&](int face) {
+    const BRepAdaptor_Surface surface(solid.Face(face));
+    if (!surface.IsUPeriodic()) return false;
+    constexpr double Inside = 1e-6;
+    const double turns = std::floor((surface.LastUParameter() - Inside) / surface.UPeriod());
+    return turns * surface.UPeriod() > surface.FirstUParameter() + Inside;
+  };
   const gp_Dir first = beginningOf(faces.front());
-  return std::ranges::any_of(faces, [&](int face) { return !beginningOf(face).IsEqual(first, SmoothAngle); });
+  const auto beginsElsewhere = [&](int face) { return !beginningOf(face).IsEqual(first, SmoothAngle); };
+  return std::ranges::any_of(faces, beginsElsewhere) && std::ranges::any_of(faces, holdsBeginning);
 }
 
-bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
+// So it does with some whose beginnings lie at odd angles to each other, wherever they meet.
+static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& faces) {
+  const auto frameOf = [&](int face) {
+    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
+    return surface.IsNull() ? gp::DX() : surface->Position().XDirection();
+  };
+  const gp_Dir first = frameOf(faces.front());
+  return std::ranges::any_of(faces, [&](int face) {
+    const gp_Dir own = frameOf(face);
+    return !own.IsParallel(first, SmoothAngle) && !own.IsNormal(first, SmoothAngle);
+  });
+}
+
+bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, bool isCombined) {
   bool found = false;
   for (const TopoDS_Shape& solid : Lumps(shape)) {
     const FaceGraph graph(solid);
@@ -98,7 +118,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept) {
       if (group.size() < 2) continue;
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
-      if (!makesNoFace && !BeginElsewhere(graph, group) &&
+      if (!makesNoFace && !MeetAtBeginning(graph, group) && !(isCombined && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
       found |= makesNoFace;
