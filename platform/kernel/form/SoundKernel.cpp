@@ -73,10 +73,11 @@ bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 }
 
 // Merging round faces, the kernel may leave the border of a hole behind as a face of its own, which its check passes.
+// Specks between rough faces may be turned, too: the normal form takes them out.
 static bool IsOnlyHole(const TopoDS_Face& face) {
   const BRepAdaptor_Surface surface(face, false);
   return surface.GetType() != GeomAbs_Plane && surface.GetType() <= GeomAbs_Torus && face.NbChildren() == 1 &&
-         MeasureArea(face).amount < 0;
+         MeasureArea(face).amount < -LengthTolerance * LengthTolerance;
 }
 
 bool NewFacesAreSound(const FacesOfTwo& exchanged) {
