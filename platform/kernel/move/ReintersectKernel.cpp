@@ -246,12 +246,21 @@ bool Reintersection::HoldNearlySmooth() {
 
 std::set<int> Reintersection::NearlySmoothPatches() {
   const auto holds = [&](int link) { return !changes.IsSmooth(link) && changes.IsNearlySmooth(link); };
+  // A round leads from one side to another; what a flat has cut off a shaft does not.
+  const auto leadsOn = [&](int face) {
+    const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
+    if (type != GeomAbs_Cylinder) return type >= GeomAbs_BezierSurface;
+    std::set<int> beside;
+    for (int link : changes.graph.LinksOf(face))
+      if (const int next = changes.graph.Across(link, face); next >= 0 && changes.IsNearlySmooth(link))
+        if (changes.OldSheetOf(next).Type() == GeomAbs_Plane) beside.insert(next);
+    return beside.size() == 2;
+  };
   std::set<int> patches, links;
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) {
       const int other = changes.graph.Across(link, face);
-      if (other >= 0 && !changes.Of(other) && changes.OldSheetOf(other).Type() >= GeomAbs_BezierSurface && holds(link))
-        patches.insert(other);
+      if (other >= 0 && !changes.Of(other) && holds(link) && leadsOn(other)) patches.insert(other);
     }
   for (int patch : patches)
     for (int link : changes.graph.LinksOf(patch))
