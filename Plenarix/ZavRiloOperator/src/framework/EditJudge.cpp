@@ -130,6 +130,8 @@ static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBod
 // back.
 bool EditJudge::TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const {
   constexpr double Back = -0.02;
+  double major = 0, radius = 0;
+  if (!face->GetSurface()->GetTorus(major, radius) && !face->GetSurface()->GetRadius(radius)) return false;
   const std::optional<double> after = TurnOf(now, *result.GetBody(), ImagesIn(result, _Meant, _Input));
   if (!after || *after > Back) return false;
   const std::optional<double> before = TurnOf({face}, *_Input.GetBody(), {});
