@@ -1,10 +1,17 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Wire.hxx>
+#include <gp_Circ.hxx>
+#include <gp_Pln.hxx>
 
 #include "FacePatches.h"
 
@@ -26,6 +33,19 @@ TEST(FacePatches, TellLinksOfAChainApartUntilTheyTouch) {
       EXPECT_EQ(first.IsApartFrom(second), thickness < 5);
       EXPECT_EQ(second.IsApartFrom(first), thickness < 5);
     }
+}
+
+// A ring that runs through a hole lies on the plane of the plate around it.
+TEST(FacePatches, HeedTheBordersOfAFace) {
+  const TopoDS_Face plate = BRepBuilderAPI_MakeFace(gp_Pln(), -50, 50, -50, 50);
+  const TopoDS_Edge rim = BRepBuilderAPI_MakeEdge(gp_Circ(gp::XOY(), 20));
+  BRepBuilderAPI_MakeFace drilled(plate, TopoDS::Wire(BRepBuilderAPI_MakeWire(rim).Wire().Reversed()));
+  FacePatches around(drilled.Face());
+  for (const double thickness : {2., 5., 10.1}) {
+    SCOPED_TRACE(thickness);
+    FacePatches ring(Ring({0, 0, 0}, gp::DY(), 10, thickness, false));
+    EXPECT_EQ(around.IsApartFrom(ring), thickness < 10);
+  }
 }
 
 }  // namespace

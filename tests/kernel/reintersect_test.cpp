@@ -532,6 +532,12 @@ TopoDS_Shape AskewCone(double height) {
   return Fillet(body, {{rim, 3}}).shape;
 }
 
+// A slanted cut goes through the fillet, too.
+TopoDS_Shape SlicedCone(double height) {
+  const TopoDS_Shape away = BRepPrimAPI_MakeBox(gp_Ax2({12, -60, -20}, gp_Dir(-0.2, 0.3, 1)), 60, 160, 100).Shape();
+  return Boolean(BooleanKind::Difference, AskewCone(height), ToNormalForm(away).shape).shape;
+}
+
 // The round at its foot is wider than those of its upright edges.
 TopoDS_Shape PostOn(double floor) {
   const TopoDS_Shape post = Block(20, 20, 20).Moved(Shift(20, 20, 0));
@@ -576,6 +582,7 @@ TEST(MoveFaces, FilletsFollowAndKeepTheirRadius) {
       {"one support is round", BentWall(100), {100, 10, 20}, {5, 0, 0}, Volume(BentWall(105))},
       {"unequal fillets meet", UnequalCorner(20), {20, 15, 20}, {0, 0, 0.5}, Volume(UnequalCorner(20.5))},
       {"a free-form fillet", AskewCone(20), {3, 0, 20}, {0, 0, 0.3}, Volume(AskewCone(20.3)), 0.5},
+      {"one that is cut off", SlicedCone(20), {3, 0, 20}, {0, 0, 0.3}, Volume(SlicedCone(20.3)), 0.05},
       {"a floor around a post", PostOn(10), {5, 5, 10}, {0, 0, -0.5}, Volume(PostOn(9.5))},
       {"a rounded hole moves far", RoundedHole(30), {30, 36, 10}, {40, 0, 0}, Volume(RoundedHole(30))},
   };

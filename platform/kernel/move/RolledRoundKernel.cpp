@@ -63,8 +63,9 @@ class Rolling {
   bool FindWay();
   std::optional<Tracks> FindTracks();
   std::optional<int> BorderAt(const Tracks& tracks, int side, int end) const;
-  std::optional<Section> SectionAt(const Tracks& tracks, double along, const Touched* stop = nullptr, int ahead = 0);
+  std::optional<Section> SectionAt(const Tracks& tracks, double along, const Touched* stop = nullptr, double ahead = 0);
   std::optional<Arc> ArcAt(const Tracks& tracks, double along);
+  std::optional<Arc> OnBall(const Tracks& tracks, double along, Arc arc);
   std::optional<Touched> FindStop(int end);
   void StopAt(const Tracks& tracks, int end);
   void MeetBorders(const Tracks& tracks, int end, int ahead = 0);
@@ -247,7 +248,8 @@ void Rolling::MeetBorders(const Tracks& tracks, int end, int ahead) {
 }
 
 // Without a stop the ball stays where it is along its way.
-std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along, const Touched* stop, int ahead) {
+std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double along, const Touched* stop,
+                                                   double ahead) {
   constexpr double EXACT = 1e-9;
   Section section{CentreAt(_Rough, along, 0), {}};
   std::array<const Sheet*, 2> sides;
@@ -267,9 +269,10 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
     const Sheet::Foot foot = sides[side]->FootNear(_Rough->Value(at.X(), at.Y()), hints[side]);
     centres[side] = foot.point.Translated(gp_Vec(foot.normal) * (facing[side] * std::abs(_Radius)));
   }
+  const auto shift = [&](int end) { return _Shifts[0][end] * (1 - ahead) + _Shifts[1][end] * ahead; };
   const double leading = _IsAskew ? ahead : _Leading[0] + along * (_Leading[1] - _Leading[0]);
-  const gp_Pnt start = centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading +
-                                             _Shifts[ahead][0] * (1 - along) + _Shifts[ahead][1] * along);
+  const gp_Pnt start =
+      centres[0].Translated(gp_Vec(centres[0], centres[1]) * leading + shift(0) * (1 - along) + shift(1) * along);
   section.centre = start;
   for (int step = 0; step < 20; step++) {
     Eigen::Matrix3d slopes;
@@ -297,6 +300,23 @@ std::optional<Rolling::Section> Rolling::SectionAt(const Tracks& tracks, double 
   return {};
 }
 
+// In a bend, the middle of an arc that one end leads would lie a little off the ball: its weight mends that.
+std::optional<Rolling::Arc> Rolling::OnBall(const Tracks& tracks, double along, Arc arc) {
+  const std::optional<Section> section = SectionAt(tracks, along, nullptr, 0.5);
+  if (!section) return {};
+  const gp_XYZ chord = (arc.poles[0].XYZ() + arc.poles[2].XYZ()) / 2, bulge = arc.poles[1].XYZ() - chord;
+  const gp_Vec way =
+      gp_Vec(section->centre, section->touched[0]).Crossed({section->centre, section->touched[1]}).Normalized();
+  for (int step = 0; step < 3; step++) {
+    const gp_Vec out(section->centre, gp_Pnt(chord + bulge * (arc.weight / (1 + arc.weight))));
+    const gp_Vec across = out - way * out.Dot(way);
+    const double slope = gp_Vec(bulge).Dot(across.Normalized());
+    if (std::abs(slope) < 1e-6 * std::abs(_Radius)) break;
+    arc.weight += (std::abs(_Radius) - across.Magnitude()) * (1 + arc.weight) * (1 + arc.weight) / slope;
+  }
+  return arc.weight > 0.05 && arc.weight <= 1 ? std::optional(arc) : std::nullopt;
+}
+
 std::optional<Rolling::Arc> Rolling::ArcAt(const Tracks& tracks, double along) {
   const std::optional<Section> start = SectionAt(tracks, along, nullptr, 0),
                                end = _IsAskew ? SectionAt(tracks, along, nullptr, 1) : start;
@@ -314,7 +334,8 @@ std::optional<Rolling::Arc> Rolling::ArcAt(const Tracks& tracks, double along) {
   const gp_Vec mend = sine < 1e-12 ? gp_Vec()
                                    : gp_Vec(first) * ((off - cosine * otherOff) / sine) +
                                          gp_Vec(second) * ((otherOff - cosine * off) / sine);
-  return Arc{{from, rough.Translated(mend), to}, weight};
+  const Arc arc{{from, rough.Translated(mend), to}, weight};
+  return _IsAskew ? OnBall(tracks, along, arc) : arc;
 }
 
 // Arcs across, splines along.
