@@ -474,7 +474,7 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
 
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
-  constexpr size_t FEW = 4;  // so many may cross for a second attempt to be worth its time
+  constexpr int FEW = 20;  // a second attempt on a solid of so many faces takes some hundredths of a second
   std::vector<TopoDS_Face> crossed;
   for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
   try {
@@ -485,7 +485,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   } catch (const Hopeless&) {
     throw;
   } catch (const KernelFailure&) {
-    if (crossed.size() > FEW) throw;
+    if (changes.graph.NbFaces() > FEW) throw;
     SortOut(result, crossed, true);
   }
 }
