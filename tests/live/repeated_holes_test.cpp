@@ -13,6 +13,7 @@
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavWumBaseServices.h"
 
 using std::numbers::pi;
 
@@ -126,6 +127,36 @@ TEST(RepeatedHoles, InARingOpenAtTheRimTogether) {
       EXPECT_TRUE(IsValid(move->GetResult()));
       EXPECT_NEAR(Volume(move->GetResult()), Volume(Ring(scene, true, 30 + by)), 0.01);
     }
+}
+
+// The halves of a rim become one where the border cuts one of them off.
+TEST(RepeatedHoles, InARowOpenToTheSideWithTheirBevels) {
+  Scene scene;
+  const auto plate = [&](double y) {
+    ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 10), {{20, y, 5}, {50, y, 5}, {80, y, 5}});
+    return scene.Chamfered(drilled, {{20, y - 5, 10}, {50, y - 5, 10}, {80, y - 5, 10}}, 1);
+  };
+  ZavBody* row = WithPatterns(scene, plate(25));
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, row,
+                                                       {FaceAt(row, {20, 20, 5}), FaceAt(row, {20, 30, 5})}, By(0, 32));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_NEAR(Volume(move->GetResult()), Volume(plate(57)), 0.01);
+}
+
+// The one in the middle can follow only one of the others.
+TEST(RepeatedHoles, InARowStayWhereAMirrorPullsThemApart) {
+  Scene scene;
+  ZavWumBaseServices mirror;
+  mirror.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  ZavBody* row = WithPatterns(scene, scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}}));
+  for (const double x : {20, 80}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, row,
+                                                         {FaceAt(row, {x, 25, 5}), FaceAt(row, {x, 35, 5})}, By(3, 0));
+    move->SetDRepBehavior(&scene.behavior);
+    move->SetWumBaseServices(&mirror);
+    EXPECT_NE(move->Run(), 0) << x;
+  }
 }
 
 TEST(RepeatedHoles, AsBossesMayHaveBevelsOnBevels) {

@@ -68,12 +68,17 @@ bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
 }
 
 // Whether a piece is missing that ran beside a face of its own: another piece, of another form, has taken its place.
+// Halves of a rim may have become one.
 bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
   const Faces now = ImagesOf(own);
   return own.Size() > 1 && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
            if (!ImagesOf({piece}).IsEmpty()) return false;
            Faces beside, others = own;
            others.Remove(Faces{piece});
+           const auto isOtherHalf = [&](const ZavFace* other) {
+             return other->GetSurface()->IsSameAs(piece->GetSurface());
+           };
+           if (std::any_of(others.begin(), others.end(), isOtherHalf)) return false;
            ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), beside);
            const Faces alongSides = beside.Intersection(sides);
            return std::any_of(alongSides.begin(), alongSides.end(), [&](ZavFace* side) {

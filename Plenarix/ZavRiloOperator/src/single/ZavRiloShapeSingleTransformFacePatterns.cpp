@@ -44,7 +44,8 @@ bool ZavRiloShapeSingleTransformFaceImpl::MoveApart(const ZavCellManifoldPattern
     group->GetFaces(moved.instances.emplace_back());
     const FaceList* mover = nullptr;
     for (const FaceList& list : _Context->GetFaceLists())
-      if (list.kind == FaceList::Transformation && moved.instances.back().Difference(list.faces).IsEmpty())
+      if (list.kind == FaceList::Transformation && !list.repeats &&  // not what an attempt before has repeated
+          moved.instances.back().Difference(list.faces).IsEmpty())
         mover = &list;
     if (!mover || !mover->transformation.IsTranslation() || mover->revolPrism.IsOn()) return false;
     places.push_back(mover->transformation * pattern.GetTransformation(0, i));
