@@ -37,6 +37,11 @@ inline namespace kernel {
 
 namespace {
 
+// A change after which no solid is left that could be meant. Other ways would just learn the same, at more cost.
+struct Hopeless : KernelFailure {
+  using KernelFailure::KernelFailure;
+};
+
 class Reintersection {
  public:
   explicit Reintersection(const TopoDS_Shape& solid) : _Solid(solid), _Work(solid), changes(_Work.changes) {}
@@ -350,7 +355,11 @@ bool Reintersection::FallsApart(const KernelResult& result) const {
 std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                                       const TopTools_DataMapOfShapeShape& next) const {
   KernelResult result = Boolean(space.kind, solid, space.region);
-  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) throw Hopeless(ZavNothingIsLeft);
+  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
+    // The kernel may also lose solids; they can only have gone when the space holds as much.
+    if (MeasureVolume(space.region).amount < 0.999 * MeasureVolume(solid).amount) return {};
+    throw Hopeless(ZavNothingIsLeft);
+  }
   if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, cells);
@@ -413,7 +422,6 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
 
 KernelResult Reintersection::Rearranged() {
   _IsRearranged = true;
-  std::optional<Hopeless> hopeless;
   while (true) {
     EditEffort::RefuseWhenSpent();
     try {
@@ -423,11 +431,7 @@ KernelResult Reintersection::Rearranged() {
       KernelResult result = _Work.Result();
       Rearrange(result);
       return result;
-    } catch (const Hopeless& failure) {
-      if (_Work.openings.empty()) throw;
-      hopeless = failure;
     } catch (const KernelFailure& failure) {
-      if (_Work.openings.empty() && hopeless) throw *hopeless;
       if (_Work.openings.empty()) throw;
     }
     _Work.openings.clear();
@@ -482,8 +486,6 @@ void Reintersection::Rearrange(KernelResult& result) {
     sorted.Then(result);
     SortOut(sorted, crossed, false);
     result = sorted;
-  } catch (const Hopeless&) {
-    throw;
   } catch (const KernelFailure&) {
     if (changes.graph.NbFaces() > FEW) throw;
     SortOut(result, crossed, true);
@@ -691,8 +693,6 @@ KernelResult InStages(const TopoDS_Shape& solid, const Selection& faces, const S
   if (refusal) throw *refusal;
   try {
     return work.Rearranged();
-  } catch (const Hopeless&) {
-    throw;
   } catch (const KernelFailure& failure) {
     // Faces that lost each other may meet again in steps; what could not be sorted out runs through others there, too.
     if (!mayDivide || !work.LosesCorners()) throw;

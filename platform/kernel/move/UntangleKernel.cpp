@@ -34,7 +34,6 @@
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
-#include "ZavRefusals.h"
 
 inline namespace kernel {
 
@@ -312,7 +311,7 @@ TopoDS_Shape SolidsWithin(const TopTools_ListOfShape& boundary) {
   builder.SetAvoidInternalShapes(true);
   builder.Perform();
   if (builder.HasErrors()) throw KernelFailure("The faces around the change cannot be sorted out.");
-  if (builder.Areas().IsEmpty()) throw Hopeless(ZavNothingIsLeft);
+  if (builder.Areas().IsEmpty()) throw KernelFailure("The faces around the change enclose nothing.");
   if (builder.Areas().Extent() == 1) return builder.Areas().First();
   return CompoundOf(builder.Areas());
 }
@@ -382,7 +381,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<To
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
   Cells cells(sheets, before);
   const TopTools_ListOfShape boundary = cells.Boundary();
-  if (boundary.IsEmpty()) throw Hopeless(ZavNothingIsLeft);
+  if (boundary.IsEmpty()) throw KernelFailure("The faces around the change enclose nothing.");
   const TopoDS_Shape solid = SolidsWithin(boundary);
   const auto modified = [&](const TopoDS_Shape& cell) {
     const TopoDS_Shape* patch = patches.Seek(cell);

@@ -8,15 +8,10 @@
 
 inline namespace kernel {
 
-// A change after which no solid is left that could be meant. Other ways would just learn the same, at more cost.
-struct Hopeless : KernelFailure {
-  using KernelFailure::KernelFailure;
-};
-
 // The faces bound a closed region, as those of a solid do, but may cross each other; the borders of the `crossed` ones
 // may even cross themselves or run the wrong way round. What they enclose more often from inside than from outside is
 // kept: folds that have turned inside out vanish, parts that have grown into each other become one. The history leads
-// from the given faces, edges and vertices to those of the solid. Throws Hopeless when nothing is left. `before`
+// from the given faces, edges and vertices to those of the solid. Throws KernelFailure when nothing is left. `before`
 // is the sound solid that they come from: faces that it had are not compared with each other. Rounds that were overrun
 // give way to the faces beside them; `allGiveWay`: so do all others, which costs far more, and may fill or open more
 // than was meant.
