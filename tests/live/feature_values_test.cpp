@@ -879,6 +879,16 @@ TEST_F(FeatureValues, OfHolesLetThemOverlap) {
   EXPECT_NEAR(Volume(apart->GetResult()), Volume(plateOf(25)), 0.01);
 }
 
+TEST_F(FeatureValues, OfAPatternTellWhenThereIsNoRoomForAll) {
+  for (const int count : {4, 5}) {
+    const auto editor = Edit(WithRows(scene.Block(100, 60, 10), {{20, 30, 5}}, 22), {25, 30, 5});
+    SetCount(*editor, count);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), 60000 - 4 * 250 * pi, 0.01);
+    EXPECT_EQ(editor->GetLastWarning() != nullptr, count > 4);
+  }
+}
+
 TEST_F(FeatureValues, NeverLetASolidFallApart) {
   ZavBody* ends = scene.Joined(scene.Block(20, 20, 20), scene.Block({40, 0, 0}, {60, 20, 20}));
   ZavBody* body = Recognised(scene.Joined(ends, scene.Block({10, 0, 0}, {50, 20, 4})));

@@ -144,6 +144,23 @@ TEST(RepeatedHoles, InARowOpenToTheSideWithTheirBevels) {
   EXPECT_NEAR(Volume(move->GetResult()), Volume(plate(57)), 0.01);
 }
 
+TEST(RepeatedHoles, InAGridGoAlongAMirrorTogether) {
+  Scene scene;
+  ZavWumBaseServices mirror;
+  mirror.AppendMirrorPlane(ZavMathPlane({0, 30, 0}, {0, 1, 0}));
+  const auto plate = [&](double x) {
+    return scene.Drilled(scene.Block(100, 60, 10), {{x, 15, 5}, {x + 30, 15, 5}, {x, 45, 5}, {x + 30, 45, 5}});
+  };
+  ZavBody* grid = WithPatterns(scene, plate(20));
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(
+      &scene.factory, &scene.topData, grid, {FaceAt(grid, {20, 10, 5}), FaceAt(grid, {20, 20, 5})}, By(8, 0));
+  move->SetDRepBehavior(&scene.behavior);
+  move->SetWumBaseServices(&mirror);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  for (const double x : {33, 63})
+    for (const double y : {15, 45}) EXPECT_EQ(FaceAt(move->GetResult(), {x, y, 5})->Locate({x, y, 5}), 0) << x;
+}
+
 // The one in the middle can follow only one of the others.
 TEST(RepeatedHoles, InARowStayWhereAMirrorPullsThemApart) {
   Scene scene;

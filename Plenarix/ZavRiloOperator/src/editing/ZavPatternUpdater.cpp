@@ -108,13 +108,15 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
     const ZavMathTransformation way = edited.specification->GetInstanceTransformation(i) * edited.back;
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
-    if (!fits && i + shift >= 0 && i + shift < before && edited.pattern.GetInstanceGroup(i + shift))
-      edited.pattern.GetInstanceCells(i + shift, lost);
+    const bool isOld = i + shift >= 0 && i + shift < before;
+    if (!fits && (isOld ? edited.pattern.GetInstanceGroup(i + shift) != nullptr : status == Specification::Active))
+      edited.pattern.GetInstanceCells(isOld ? i + shift : edited.model, lost);  // new ones have no cells of their own
     if (!fits) continue;
     const short number = i + shift >= 0 ? i + shift : before - 1 - (i + shift);  // new ones come after the old ones
     places.push_back({number, way});
     edited.numbers[number] = i;
   }
+  lost.RemoveDuplicates();
   if (!lost.IsEmpty()) GetInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", lost);
   return edited.repeater->Repeat(places);
 }

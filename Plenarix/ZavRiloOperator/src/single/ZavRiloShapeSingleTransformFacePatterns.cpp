@@ -130,7 +130,7 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseOtherMoves(const ZavListPtrZavFa
   const ZavMathTransformation wanted = place * like.transformation * back;
   for (const FaceList& list : _Context->GetFaceLists()) {
     const ZavListPtrZavFace both = list.faces.Intersection(images);
-    if (&list == &like || both.IsEmpty() || list.kind != FaceList::Transformation ||
+    if (&list == &like || list.repeats || both.IsEmpty() || list.kind != FaceList::Transformation ||
         list.transformation.IsSameAs(wanted) || list.transformation.IsSameAs(like.transformation))
       continue;
     GetPersistentCellInfra()->SetLastError("TopOpInLivePatternDirectEditOpe_ERR_8809", ZavListPtrZavCell(both));
