@@ -1,0 +1,208 @@
+#include "ChangeStages.h"
+
+#include <algorithm>
+
+#include "EditEffort.h"
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "PolesKernel.h"
+#include "SkinAsSolidKernel.h"
+#include "SkirtsKernel.h"
+#include "WorkTask.h"
+
+inline namespace kernel {
+
+WorkTask& operator<<(WorkTask& task, const BevelToKeep& bevel) {
+  return task << bevel.faces << bevel.sides[0] << bevel.sides[1] << bevel.keepsAngle << bevel.growth[0]
+              << bevel.growth[1];
+}
+
+namespace {
+
+FaceGroups ImagesOf(const FaceGroups& groups, const BRepTools_History& steps) {
+  FaceGroups images;
+  for (const std::vector<TopoDS_Face>& faces : groups) images.push_back(ImagesOf(faces, steps));
+  return images;
+}
+
+FacesToChange ImagesOf(const FacesToChange& faces, const BRepTools_History& steps) {
+  return {ImagesOf(faces.groups, steps), ImagesOf(faces.bevels, steps)};
+}
+
+KernelFailure Refusal(const char* cause, const FacesToChange& selection) {
+  KernelFailure refusal(cause);
+  for (const std::vector<TopoDS_Face>& faces : selection.groups)
+    refusal.culprits.insert(refusal.culprits.end(), faces.begin(), faces.end());
+  return refusal;
+}
+
+// Where a stage is divided. Not in the middle: round lengths would often end level with another face there, which would
+// then follow as if both were one.
+constexpr double DIVIDED = 0.4831;
+
+// The ways of an edit come back to the same moves. Nothing for changes that no motion tells.
+std::optional<WorkTask> TaskOf(std::string_view name, const TopoDS_Shape& solid, const FacesToChange& faces,
+                               const FaceChanges& changes, double from, double to) {
+  WorkTask task(name);
+  task << solid << faces.groups << faces.bevels << from << to;
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.motion) return {};
+    task << face << *change.motion;
+  }
+  return task;
+}
+
+// A second try, with something more done to the free-form neighbours of the faces that change; `name` tells what.
+std::optional<KernelResult> WithNeighbours(std::string_view name, const std::function<bool(Reintersection&)>& prepare,
+                                           const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
+                                           double from, double to) {
+  Reintersection work(solid);
+  work.bevels = faces.bevels;
+  stage(work, faces.groups, from, to);
+  const std::optional<WorkTask> task = TaskOf(name, solid, faces, work.changes, from, to);
+  if (!prepare(work)) return {};
+  const auto attempt = [&] {
+    if (auto result = work.Orderly()) return *result;
+    throw Refusal("The faces would run into others.", faces);
+  };
+  try {
+    return task ? task->Answer(attempt) : attempt();
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+// What each change begins with, whatever else it may do afterwards.
+struct FirstTry {
+  explicit FirstTry(const TopoDS_Shape& solid) : work(solid) {}
+  void Run(const FacesToChange& faces);
+
+  Reintersection work;
+  std::optional<KernelResult> result;
+  std::optional<KernelFailure> refusal;
+};
+
+void FirstTry::Run(const FacesToChange& faces) {
+  try {
+    result = work.Orderly();
+  } catch (const KernelFailure& failure) {
+    refusal = failure;
+  } catch (const Standard_Failure&) {
+    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
+  }
+}
+
+// Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
+// one go instead, as it would leave the part of it behind that others have swallowed. `isStep` refuses that.
+KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
+                      bool isStep, bool onlyOrderly = false) {
+  EditEffort::RefuseWhenSpent();
+  auto first = std::make_shared<FirstTry>(solid);
+  if (from == 0 && !first->work.IsInNormalForm()) {
+    KernelResult normal = ToNormalForm(solid);
+    Reintersection again(normal.shape);
+    if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
+    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isStep, onlyOrderly));
+    return normal;
+  }
+  if (first->work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
+  first->work.bevels = faces.bevels;
+  stage(first->work, faces.groups, from, to);
+  if (from == 0)
+    if (auto turned = WithPolesAside(first->work.changes, solid)) {
+      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
+      return *turned;
+    }
+  // Before all else: they would stay behind on a short way and come along on a long one.
+  if (const std::set<int> patches = first->work.NearlySmoothPatches(); !patches.empty()) {
+    const auto hold = [&](Reintersection& other) {
+      for (int link : patches) other.changes.TakeAsSmooth(link);
+      return true;
+    };
+    if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
+  }
+  const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
+  const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
+  if (known && !known->work.IsRearranged()) {
+    first = known;
+  } else {
+    first->Run(faces);
+    if (task) task->Keep(first);
+  }
+  if (first->result) {
+    KernelResult result;  // callers add steps to it
+    result.Then(*first->result);
+    return result;
+  }
+  const std::optional<KernelFailure>& refusal = first->refusal;
+  Reintersection& work = first->work;
+  const auto& all = work.changes.All();
+  if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
+    const int found = work.changes.foundIn.value_or(0);
+    const auto fit = [&](Reintersection& other) {
+      other.changes.triesToSkip = found;
+      return !(other.changes.rollsRounds = false);
+    };
+    if (auto result = WithNeighbours("fit", fit, solid, faces, stage, from, to)) return *result;
+    const auto widen = [&](Reintersection& other) {
+      other.changes.triesToSkip = found;
+      return other.changes.takesPatches = true;
+    };
+    if (auto result = WithNeighbours("widen", widen, solid, faces, stage, from, to)) return *result;
+  }
+  const auto stretch = [](Reintersection& other) {
+    return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
+  };
+  if (auto result = WithNeighbours("stretch", stretch, solid, faces, stage, from, to)) return *result;
+  if (refusal && work.IsOpen()) throw *refusal;
+  if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
+  const bool mayDivide = !refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners());
+  const auto inSteps = [&](bool areSteps) {
+    const double middle = from + DIVIDED * (to - from);
+    KernelResult result = InStages(solid, faces, stage, from, middle, areSteps, onlyOrderly);
+    result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areSteps, onlyOrderly));
+    return result;
+  };
+  if (mayDivide) try {
+      return inSteps(true);
+    } catch (const KernelFailure&) {  // perhaps it works in one go
+    }
+  if (onlyOrderly) {
+    if (!refusal && !isStep)
+      if (auto result = work.RearrangedOrderly()) return *result;
+    const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
+    const auto result = WithNeighbours("bend", bend, solid, faces, stage, from, to);
+    if (result && ChangeIsSound(solid, result->shape)) return *result;
+    throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
+  }
+  if (isStep) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
+  if (!refusal)
+    if (auto result = work.Swept()) return *result;
+  if (auto result = work.SweptInPrisms()) return *result;
+  if (refusal) throw *refusal;
+  try {
+    return work.Rearranged();
+  } catch (const KernelFailure& failure) {
+    // Faces that lost each other may meet again in steps; what could not be sorted out runs through others there, too.
+    if (!mayDivide || !work.LosesCorners()) throw;
+    try {
+      return inSteps(false);
+    } catch (const KernelFailure&) {
+      throw failure;
+    }
+  }
+}
+
+}  // namespace
+
+KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,
+                            bool onlyOrderly) {
+  try {
+    return InStages(solid, faces, stage, 0, length, false, onlyOrderly);
+  } catch (const Standard_Failure&) {
+    throw Refusal("The surfaces around the change cannot be intersected.", faces);
+  }
+}
+
+}  // namespace kernel

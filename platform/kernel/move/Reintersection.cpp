@@ -1,0 +1,418 @@
+#include "Reintersection.h"
+
+#include <BRepCheck_Analyzer.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <numbers>
+
+#include "BevelsKernel.h"
+#include "BordersKernel.h"
+#include "CollisionKernel.h"
+#include "EditEffort.h"
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
+#include "SkinAsSolidKernel.h"
+#include "SlopesKernel.h"
+#include "SweepCheckKernel.h"
+#include "SweptRegionKernel.h"
+#include "UntangleKernel.h"
+#include "WorkTask.h"
+#include "ZavRefusals.h"
+
+inline namespace kernel {
+
+std::set<int> Reintersection::WhollyMoved(const std::vector<TopoDS_Face>& moving) const {
+  std::set<int> given, whole;
+  if (!IsOpen()) return whole;
+  for (const TopoDS_Face& face : moving) given.insert(FaceOf(face));
+  for (const std::vector<int>& piece : PiecesOf(changes.graph))
+    if (std::all_of(piece.begin(), piece.end(), [&](int face) { return given.contains(face); }))
+      whole.insert(piece.begin(), piece.end());
+  return whole;
+}
+
+// Lets other faces meet at some vertices, also where earlier openings touch these. False when none can.
+bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone,
+                          std::set<int>& touched) {
+  std::vector<TopoDS_Vertex> all = vertices;
+  std::set<int> links = gone;
+  std::vector<Opening> others;
+  for (const Opening& opening : _Work.openings) {
+    if (std::ranges::none_of(vertices, [&](const auto& vertex) { return opening.Holds(vertex); })) {
+      others.push_back(opening);
+      continue;
+    }
+    links.insert(opening.gone.begin(), opening.gone.end());
+    for (const TopoDS_Vertex& vertex : opening.vertices)
+      if (std::ranges::none_of(all, [&](const auto& known) { return known.IsSame(vertex); })) all.push_back(vertex);
+  }
+  std::set<int> around;
+  for (const TopoDS_Vertex& vertex : all)
+    for (int link : changes.graph.LinksAt(vertex)) around.insert(link);
+  if (std::ranges::any_of(around, [&](int link) { return touched.contains(link); })) return false;
+  std::optional<Opening> opening = Reopen(changes, all, links);
+  if (!opening) return false;
+  touched.insert(around.begin(), around.end());
+  others.push_back(std::move(*opening));
+  _Work.openings = std::move(others);
+  return true;
+}
+
+// A sliver beside a lost corner goes with all its edges when the faces around it can do without.
+bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+  constexpr size_t MOST_EDGES = 4;
+  std::set<int> faces;
+  for (int link : changes.graph.LinksAt(vertex)) faces.insert({changes.Link(link).first, changes.Link(link).second});
+  for (int face : faces) {
+    const std::vector<int>& around = changes.graph.LinksOf(face);
+    if (changes.Of(face) || around.size() > MOST_EDGES) continue;
+    double longest = 0, way = 0;
+    for (int link : around) {
+      longest = std::max(longest, MeasureLength(changes.Link(link).edge).amount);
+      for (int side : {changes.Link(link).first, changes.Link(link).second})
+        way = std::max(way, changes.OldPoint(link, 0).Distance(changes.Carry(side, changes.OldPoint(link, 0))));
+    }
+    if (MeasureArea(changes.graph.Face(face)).amount > 0.1 * way * longest) continue;  // no sliver
+    std::vector<TopoDS_Vertex> corners;
+    for (int link : around)
+      for (const TopoDS_Vertex& end : changes.EndsOf(link))
+        if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
+    if (Open(corners, {around.begin(), around.end()}, touched)) return true;
+  }
+  return false;
+}
+
+// A cut that a bore had left goes as a whole, such as the notch in a rib beside its wall: from one lost corner over the
+// seam of the bore to the other, the short way.
+bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+  const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
+  const auto otherEnd = [&](int link, const TopoDS_Vertex& from) {
+    const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+    return ends[ends[0].IsSame(from) ? 1 : 0];
+  };
+  const auto length = [&](int link) { return MeasureLength(changes.Link(link).edge).amount; };
+  std::map<double, std::pair<int, int>> ways;
+  for (int first : changes.graph.LinksAt(vertex)) {
+    const TopoDS_Vertex seam = otherEnd(first, vertex);
+    for (int second : changes.graph.LinksAt(seam)) {
+      const FaceGraph::Link& half = changes.Link(first);
+      if (second == first || !(changes.Bounds(second, half.first) || changes.Bounds(second, half.second))) continue;
+      const TopoDS_Vertex end = otherEnd(second, seam);
+      if (!end.IsSame(vertex) && std::ranges::any_of(lost, [&](const auto& other) { return other.IsSame(end); }))
+        ways.try_emplace(length(first) + length(second), first, second);
+    }
+  }
+  if (ways.empty()) return false;
+  const auto [first, second] = ways.begin()->second;
+  const TopoDS_Vertex seam = otherEnd(first, vertex);
+  return Open({vertex, seam, otherEnd(second, seam)}, {first, second}, touched);
+}
+
+// Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
+bool Reintersection::OpenCorners() {
+  std::set<int> touched;
+  bool opened = false;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, {}, touched) || opened;
+  const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
+  std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
+  for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
+  if (opened) return true;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
+  if (opened) return true;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
+  for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;
+  return opened;
+}
+
+bool Reintersection::RunsThroughItself() {
+  const std::map<int, Bnd_Box> regions = ChangedRegions(changes.graph, _Work.Next(), _Work.Rebuilt());
+  for (int face : _Work.Rebuilt()) {
+    std::vector<TopoDS_Edge> changed;
+    for (int link : changes.graph.LinksOf(face))
+      if (const TopoDS_Shape* next = _Work.Next().Seek(changes.Link(link).edge); next && !next->IsNull())
+        changed.push_back(TopoDS::Edge(*next));
+    const TopoDS_Face& next = TopoDS::Face(_Work.Next().Find(changes.graph.Face(face)));
+    if (next.IsNull() || _Work.crossed.contains(face)) continue;
+    const bool doubtful = _Work.IsInexact(face) && changes.SheetOf(face).Type() != GeomAbs_Plane;
+    if (BordersCross(next, changed, regions.at(face)) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
+      _Work.crossed.insert(face);
+  }
+  return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions);
+}
+
+// A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows, and with it
+// what continues the border between them, as around the rim of a lid whose walls lean a little.
+bool Reintersection::HoldNearlySmooth() {
+  std::set<int> links;
+  std::vector<TopoDS_Vertex> corners = _Work.LostCorners();
+  for (size_t i = 0; i < corners.size(); i++)
+    for (int link : changes.graph.LinksAt(corners[i])) {
+      const FaceGraph::Link& edge = changes.Link(link);
+      if (changes.IsSmooth(link) || bool(changes.Of(edge.first)) == bool(changes.Of(edge.second)) ||
+          !changes.IsNearlySmooth(link) || !links.insert(link).second)
+        continue;
+      for (const TopoDS_Vertex& end : changes.EndsOf(link)) corners.push_back(end);
+    }
+  for (int link : links) changes.TakeAsSmooth(link);
+  return !links.empty();
+}
+
+std::set<int> Reintersection::NearlySmoothPatches() {
+  const auto holds = [&](int link) { return !changes.IsSmooth(link) && changes.IsNearlySmooth(link); };
+  // A round leads from one side to another; what a flat has cut off a shaft does not.
+  const auto leadsOn = [&](int face) {
+    const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
+    if (type != GeomAbs_Cylinder) return type >= GeomAbs_BezierSurface;
+    std::set<int> beside;
+    for (int link : changes.graph.LinksOf(face))
+      if (const int next = changes.graph.Across(link, face); next >= 0 && changes.IsNearlySmooth(link))
+        if (changes.OldSheetOf(next).Type() == GeomAbs_Plane) beside.insert(next);
+    return beside.size() == 2;
+  };
+  std::set<int> patches, links;
+  for (const auto& [face, change] : changes.All())
+    for (int link : changes.graph.LinksOf(face)) {
+      const int other = changes.graph.Across(link, face);
+      if (other >= 0 && !changes.Of(other) && holds(link) && leadsOn(other)) patches.insert(other);
+    }
+  for (int patch : patches)
+    for (int link : changes.graph.LinksOf(patch))
+      if (holds(link)) links.insert(link);
+  return links;
+}
+
+bool Reintersection::SlidesPastCorners() {
+  constexpr double FAR = 4;  // times the way of what it follows
+  if (_Work.LostCorners().empty()) return false;
+  double least = RealLast(), most = 0;
+  for (const auto& [face, change] : changes.All()) {
+    const gp_Pnt place = changes.OldPoint(changes.graph.LinksOf(face)[0], 0.5);
+    const double way = place.Distance(change.carry(place));
+    if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) most = std::max(most, way);
+    if (changes.OldSheetOf(face).Type() == GeomAbs_Plane) least = std::min(least, way);
+  }
+  return most > FAR * least;
+}
+
+bool Reintersection::ShapeBends() {
+  changes.takesPatches = true;
+  return changes.shapesBends = std::ranges::all_of(changes.All(), [&](const auto& each) {
+           return each.second.motion && changes.OldSheetOf(each.first).Type() == GeomAbs_Plane;
+         });
+}
+
+// A border between a smooth follower and a missing face has to go with the follower.
+bool Reintersection::TakeBordersAlong() {
+  std::set<int> links;
+  for (const TopoDS_Vertex& lost : _Work.LostCorners())
+    for (int link : changes.graph.LinksAt(lost))
+      if (changes.Link(link).second < 0 && changes.Of(changes.Link(link).first)) links.insert(link);
+  for (int link : links) changes.TakeBorderAlong(link);
+  return !links.empty();
+}
+
+std::optional<KernelResult> Reintersection::Orderly() {
+  LetNeighboursFollow(changes, bevels);
+  _Gone = _Work.Reshape();
+  if (IsOpen()) {
+    if (TakeBordersAlong()) _Gone = _Work.Reshape();
+    if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
+    return _Work.Result();
+  }
+  while (HoldNearlySmooth()) {  // one after the other, in a chain
+    LetNeighboursFollow(changes, bevels);
+    _Gone = _Work.Reshape();
+  }
+  for (int round = 0; round < 8 && (!_Gone.empty() || !_Work.LostCorners().empty()); round++) {
+    if (!OpenCorners()) break;
+    _Gone = _Work.Reshape();
+  }
+  if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
+  if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");
+  KernelResult result = _Work.Result();
+  std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face
+  for (const Opening& opening : _Work.openings)
+    for (const Opening::Bridge& bridge : opening.bridges)
+      if (bridge.onOne) seams.push_back(bridge.edge);
+  if (!seams.empty()) result.Then(WithoutSeams(result.shape, seams));
+  const FacesOfTwo exchanged = _Work.openings.empty() ? _Work.Exchanged() : FacesExchanged(_Solid, result.shape);
+  if (!SweepIsPlausible(_Solid, exchanged, *result.history, changes, false)) return {};
+  return result;
+}
+
+static int SolidsIn(const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape solids;
+  TopExp::MapShapes(shape, TopAbs_SOLID, solids);
+  return solids.Extent();
+}
+
+// Whether the region is still there, as a solid beside the rest: where a solid touches itself, the kernel may divide it
+// without taking anything away.
+static bool IsOnlyCutOff(const TopoDS_Shape& before, const TopoDS_Shape& after, const TopoDS_Shape& region) {
+  if (SolidsIn(after) <= SolidsIn(before)) return false;
+  const double change = MeasureVolume(after).amount - MeasureVolume(before).amount;
+  return std::abs(change) < 0.01 * MeasureVolume(region).amount;
+}
+
+bool Reintersection::FallsApart(const KernelResult& result) const {
+  return !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
+}
+
+// The solid with the space that faces have swept over. `next` tells where they and their edges are in that; they went
+// on with it.
+std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
+                                                      const TopTools_DataMapOfShapeShape& next) const {
+  KernelResult result = Boolean(space.kind, solid, space.region);
+  if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
+    // The kernel may also lose solids; they can only have gone when the space holds as much.
+    if (MeasureVolume(space.region).amount < 0.999 * MeasureVolume(solid).amount) return {};
+    throw Hopeless(ZavNothingIsLeft);
+  }
+  if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, cells);
+  const BRepTools_History combined = *result.history;
+  for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
+    const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
+    if (!changed || cells.Contains(it.Key()) || it.Value().IsNull()) continue;
+    TopTools_ListOfShape images = combined.Modified(it.Value());
+    if (images.IsEmpty() && cells.Contains(it.Value())) images.Append(it.Value());
+    for (const TopoDS_Shape& image : images)
+      if (cells.Contains(image)) result.history->AddModified(it.Key(), image);
+  }
+  return result;
+}
+
+// Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
+// faces that move to one side and stay simple.
+std::optional<KernelResult> Reintersection::Swept() {
+  const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
+  if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
+    return {};
+  try {
+    const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
+    if (result && IsPlausible(*result)) return result;
+    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
+  } catch (const Hopeless&) {
+    throw;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+std::optional<KernelResult> Reintersection::SweptInPrisms() {
+  std::vector<SweptPrism> prisms;
+  try {
+    prisms = SweptPrisms(changes, _Solid);
+    if (prisms.empty()) return {};
+    KernelResult result;
+    result.shape = _Solid;
+    SparePassed(prisms, _Solid);
+    for (const SweptPrism& prism : prisms) {
+      auto step = WithSpace(result.shape, prism.space, prism.next);
+      if (!step) return {};
+      constexpr double NEARLY_ROUND = 1.99 * std::numbers::pi;  // as the wall was before
+      if (!prism.seams.empty())
+        step->Then(WithoutSeams(step->shape, ImagesOf(prism.seams, *step->history), NEARLY_ROUND));
+      result.Then(*step);
+    }
+    if (!ChangeIsSound(_Solid, result.shape)) return {};
+    if (FallsApart(result)) throw Hopeless(ZavFallsIntoPieces);
+    if (IsPlausible(result)) return result;
+  } catch (const Hopeless&) {
+    if (prisms.size() == 1) throw;  // else the next one may mend it
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+KernelResult Reintersection::Rearranged() {
+  _IsRearranged = true;
+  while (true) {
+    EditEffort::RefuseWhenSpent();
+    try {
+      const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
+      if (!lost.empty()) throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
+      RunsThroughItself();
+      KernelResult result = _Work.Result();
+      Rearrange(result);
+      return result;
+    } catch (const KernelFailure& failure) {
+      if (_Work.openings.empty()) throw;
+    }
+    _Work.openings.clear();
+    _Work.Reshape();
+  }
+}
+
+std::optional<KernelResult> Reintersection::RearrangedOrderly() {
+  if (_Work.crossed.empty() || !_Gone.empty() || !_Work.LostCorners().empty()) return {};
+  for (int face : _Work.crossed) {  // else they are not worth the time
+    int borders = 0;
+    for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next()) borders++;
+    if (changes.Of(face) || borders < 2) return {};
+  }
+  try {
+    KernelResult result = Rearranged();
+    const int count = changes.graph.NbFaces();
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
+    if (faces.Extent() != count) return {};
+    for (int face = 0; face < count; face++)
+      if (ImagesOf(std::vector{changes.graph.Face(face)}, *result.history).empty()) return {};
+    return result;
+  } catch (const KernelFailure& failure) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+void Reintersection::RefuseWhenGone(const KernelResult& result) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  std::vector<TopoDS_Shape> gone;
+  const bool opens = MeasureVolume(result.shape).amount < MeasureVolume(_Solid).amount;  // else a hole is just lost
+  SolidLocator solid(_Solid);
+  for (const auto& [face, change] : changes.All()) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    if (cells.Contains(old) || !result.history->Modified(old).IsEmpty()) return;
+    if (opens && LeadsOutside(solid, old, change.carry)) return;
+    gone.push_back(old);
+  }
+  throw KernelFailure("The change leaves nothing of the face.", gone);
+}
+
+// Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
+void Reintersection::Rearrange(KernelResult& result) {
+  constexpr int FEW = 20;  // a second attempt on a solid of so many faces takes some hundredths of a second
+  std::vector<TopoDS_Face> crossed;
+  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
+  try {
+    KernelResult sorted;
+    sorted.Then(result);
+    SortOut(sorted, crossed, false);
+    result = sorted;
+  } catch (const KernelFailure&) {
+    if (changes.graph.NbFaces() > FEW) throw;
+    SortOut(result, crossed, true);
+  }
+}
+
+void Reintersection::SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const {
+  std::vector<TopoDS_Face> all;
+  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
+    all.push_back(TopoDS::Face(face.Current()));
+  result.Then(Untangle(all, crossed, _Solid, allGiveWay));
+  result.Then(ToNormalForm(result.shape));
+  if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
+  RefuseWhenGone(result);
+  // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
+  if (FallsApart(result)) throw KernelFailure(ZavFallsIntoPieces);
+  if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
+}
+
+}  // namespace kernel

@@ -1,0 +1,88 @@
+#pragma once
+#include "CapGainKernel.h"
+#include "ReintersectKernel.h"
+#include "ReshapeKernel.h"
+#include "SweepCheckKernel.h"
+#include "SweptRegionKernel.h"
+
+inline namespace kernel {
+
+// A change after which no solid is left that could be meant. Other ways would just learn the same, at more cost.
+struct Hopeless : KernelFailure {
+  using KernelFailure::KernelFailure;
+};
+
+// One attempt to give faces of a solid their new surfaces: `changes` tells which, its methods are the means to get a
+// solid from them.
+class Reintersection {
+ public:
+  explicit Reintersection(const TopoDS_Shape& solid) : _Solid(solid), _Work(solid), changes(_Work.changes) {}
+
+  int FaceOf(const TopoDS_Face& face) const {
+    const int found = changes.graph.FindFace(face);
+    if (found < 0) throw KernelFailure("The face does not belong to the solid.", {face});
+    return found;
+  }
+  bool IsInNormalForm() const {
+    const auto closes = [](const FaceGraph::Link& link) { return link.first == link.second || link.start == link.end; };
+    return std::none_of(changes.graph.Links().begin(), changes.graph.Links().end(), closes);
+  }
+  // Faces of open pieces of which nothing stays behind.
+  std::set<int> WhollyMoved(const std::vector<TopoDS_Face>& moving) const;
+  // The changed solid, when faces keep their neighbours or swap them at most.
+  std::optional<KernelResult> Orderly();
+  // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
+  std::set<int> NearlySmoothPatches();
+  // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
+  // are to be shaped anew, too. False: others change than flat faces that move.
+  bool ShapeBends();
+  // After Orderly has found none: with what the faces swept over, as long as they go to one side.
+  std::optional<KernelResult> Swept();
+  // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
+  std::optional<KernelResult> SweptInPrisms();
+  // After all others have found none: with faces and edges gone, split or joined.
+  KernelResult Rearranged();
+  // The same where just borders cross, as those of a hole that gets into the round beside its wall: no face is
+  // gone, and none is new.
+  std::optional<KernelResult> RearrangedOrderly();
+  bool IsRearranged() const { return _IsRearranged; }  // it no longer stands where Orderly left it
+  bool EdgesVanish() const { return !_Gone.empty(); }
+  bool LosesCorners() const { return !_Work.LostCorners().empty(); }
+  // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
+  bool SlidesPastCorners();
+  bool IsOpen() const {
+    return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
+                       [](const FaceGraph::Link& link) { return link.second < 0; });
+  }
+
+ private:
+  bool Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone, std::set<int>& touched);
+  bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
+  bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
+  bool OpenCorners();
+  bool HoldNearlySmooth();
+  bool RunsThroughItself();
+  bool TakeBordersAlong();
+  std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
+                                        const TopTools_DataMapOfShapeShape& next) const;
+  void Rearrange(KernelResult& result);
+  void SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const;
+  void RefuseWhenGone(const KernelResult& result) const;
+  bool FallsApart(const KernelResult& result) const;
+  bool IsPlausible(const KernelResult& result) const {
+    const SolidChange change(_Solid, result.shape);
+    return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change);
+  }
+
+  TopoDS_Shape _Solid;
+  Reshaping _Work;
+  std::vector<int> _Gone;  // edges that have shrunk to nothing or beyond
+  bool _IsRearranged = false;
+
+ public:
+  FaceChanges& changes;
+  std::vector<BevelToKeep> bevels;
+  bool mayFallApart = false;
+};
+
+}  // namespace kernel
