@@ -78,7 +78,7 @@ static const std::map<std::string, const char*>& GetSentences() {
        "The features of the result do not fit its faces everywhere."},
       {"TopOpInWarningPatternCreationLiveOpe_WNG_8434", "The copies could not be declared as a pattern."},
       {"TopOpInWarningPatternCreationLiveOpe_WNG_8803", "Copies of a pattern's instance do not join the pattern."},
-      {"TopOpInWarningPatternInstancesLost", "Some instances of the pattern have no room any more and are left out."},
+      {"TopOpInWarningPatternInstancesLost", "Some instances of the pattern have no room and are left out."},
       {"TopOpInWarningPatternRestrictionLiveOpe_WNG_8435", "The edit goes beyond the instance and is not repeated."},
       {"TopOpInWarningRedoFeatureLost_WNG_8807", "Some fillets or chamfers could not be built again and are lost."},
       {"TopOpInWarningThreadGroupImpactEraseOpe_WNG_8443", "Erased faces belonged to a thread."},

@@ -144,6 +144,14 @@ TEST_F(MovedFaces, CopiesBecomeAPatternWhenTheCallerAsks) {
   ASSERT_EQ(op->Run(), 0);
   for (double x : {15, 40, 65}) EXPECT_LE(FaceAt(op->GetResult(), {x, 45, 5})->Locate({x, 45, 5}), 0) << x;
   EXPECT_TRUE(ZavDRepNavigator(op->GetResult()->GetLiveBody()).LiveBodyHasPatterns());
+
+  // The last one of four has no room.
+  for (const int count : {3, 4}) {
+    op = Move(plate, {{15, 35, 5}}, By(25, 0));
+    op->SetNbDuplicatedInstances(count, true);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetLastWarning() != nullptr, count > 3);
+  }
 }
 
 TEST_F(MovedFaces, CopiesBecomeAPatternAlsoBesideCopiesOfAnInstance) {

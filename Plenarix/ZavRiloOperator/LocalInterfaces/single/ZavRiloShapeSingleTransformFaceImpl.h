@@ -81,6 +81,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
                         const ZavMathTransformation& place) const;
   void RepeatMovesOnPatterns();
   bool MoveApart(const ZavCellManifoldPatternNavigator& pattern);
+  void WarnOfMissingCopies(ZavLiveBody& live);  // those that lie beyond the solid
   void WarnOfCopiedInstances();
 
   struct MovedPattern {

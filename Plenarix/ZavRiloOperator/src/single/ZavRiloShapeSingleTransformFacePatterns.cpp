@@ -67,6 +67,7 @@ bool ZavRiloShapeSingleTransformFaceImpl::MoveApart(const ZavCellManifoldPattern
 void ZavRiloShapeSingleTransformFaceImpl::CleanAfterRedoFeature() {
   ZavPersistentBody* result = GetResultPersistentBody();
   ZavLiveBody* live = result && result->GetBody() ? result->GetBody()->GetLiveBody() : nullptr;
+  if (live && _Context->options.copiesArePattern) WarnOfMissingCopies(*live);
   for (MovedPattern& pattern : _MovedPatterns) {
     if (!live) break;
     std::vector<ZavListPtrZavFace> instances;
@@ -136,6 +137,21 @@ void ZavRiloShapeSingleTransformFaceImpl::RefuseOtherMoves(const ZavListPtrZavFa
     GetPersistentCellInfra()->SetLastError("TopOpInLivePatternDirectEditOpe_ERR_8809", ZavListPtrZavCell(both));
     ZAV_THROW(InternalOperator);
   }
+}
+
+void ZavRiloShapeSingleTransformFaceImpl::WarnOfMissingCopies(ZavLiveBody& live) {
+  ZavListPtrZavFace originals;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(_FacesToModify, GetInputPersistentBody(),
+                                                              GetResultPersistentBody(), originals);
+  ZavListPtrZavCell repeated;
+  for (const auto& pattern : ZavDRepNavigator(&live).GetCellManifoldPatternNavigators()) {
+    const short count = pattern->GetNumberOfInstances();
+    bool isWhole = true;
+    for (short i = 0; i < count; ++i) isWhole &= pattern->IsActive(i);
+    for (ZavFace* face : originals)
+      if (!isWhole && pattern->GetInstanceOf(face) >= 0) repeated.Append(face);
+  }
+  if (!repeated.IsEmpty()) GetLiveInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", repeated);
 }
 
 // The copies join no pattern: neither that of their originals nor a new one.
