@@ -253,6 +253,17 @@ TEST_F(MovedFaces, WhatHappensBesideAPlaneOfSymmetryHappensOnBothSides) {
     EXPECT_EQ(FaceAt(op->GetResult(), it.other)->Locate(it.other) == 1, false) << it.name;
   }
 
+  // What stands on the plane goes along it only.
+  ZavBody* middle = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+  for (const double by : {0, 4}) {
+    auto along = Move(middle, {{55, 30, 5}, {45, 30, 5}}, By(by, 7));
+    along->SetWumBaseServices(&services);
+    EXPECT_EQ(along->Run() == 0, by == 0);
+    auto front = Move(middle, {{10, 0, 5}}, By(by, 7));
+    front->SetWumBaseServices(&services);
+    EXPECT_EQ(front->Run(), 0);
+  }
+
   // Each side gets up to its own wall.
   auto far = Move(plate, {{100, 30, 5}}, By(1, 0), ZavRiloShapeRevolPrismMode_Prism);
   far->SetWumBaseServices(&services);

@@ -52,6 +52,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
  private:
   void Start(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
              ZavRiloShapeRevolPrismMode mode);
+  void RefuseToLeaveMirrors();
   std::unique_ptr<ZavRiloShapeSingleTransformFaceOpe> CreateSon(ZavPersistentBody* part);
   ZavRiloShapeSingleTransformFaceOpe* GetSon(int i) const;
   ZavPersistentBody* GetFixedPersistentBody() const { return GetInputPersistentBody(_FixedInput); }

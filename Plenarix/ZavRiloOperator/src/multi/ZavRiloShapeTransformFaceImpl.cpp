@@ -102,6 +102,29 @@ void ZavRiloShapeTransformFaceImpl::CheckGivenValues() {
   GetSelectedCells(selected);
   if (selected.IsEmpty() && GetInputFacesToModify().IsEmpty() && !options.pasteMode)
     ZavRefuseInput("There is no face to move.", {});
+  if (HasWumMirror() && !options.duplicateMode && !options.pasteMode) RefuseToLeaveMirrors();
+}
+
+// What stands on both sides of a plane of symmetry can go along it only. Whole bodies go anywhere.
+void ZavRiloShapeTransformFaceImpl::RefuseToLeaveMirrors() {
+  const ZavListPtrZavFace& moved = GetInputFacesToModify();
+  const ZavMathTransformation& way = _Context->options.faceTransformation;
+  ZavMathTransformation back;
+  ZavListPtrZavFace all;
+  GetInputBodyWithCheck()->GetAllFaces(all);
+  if (all.Difference(moved).IsEmpty() || way.GetInverse(back) != S_OK) return;
+  for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes()) {
+    const ZavRiloShapeHyperNavigator navigator(GetMirrorUtil(), *plane);
+    const ZavMathTransformation mirror(*plane), apart = back * mirror * way * mirror;
+    const auto leaves = [&](ZavFace* face) {
+      ZavListPtrZavFace images;
+      return navigator.ReplicateCells(ZavListPtrZavFace{face}, images) && !images.Intersection(moved).IsEmpty() &&
+             !face->GetSurface()->IsSameAs(face->GetSurface(), apart);
+    };
+    if (std::any_of(moved.begin(), moved.end(), leaves))
+      ZavRefuseInput("The faces stand on both sides of a plane of symmetry and would leave it.",
+                     ZavListPtrZavCell(moved));
+  }
 }
 
 // The main move is one list among the others; a further run takes its new value.
