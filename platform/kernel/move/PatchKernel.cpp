@@ -593,18 +593,18 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep: where it
 // is rough, that of the exact round that it goes on from.
 std::optional<double> RadiusToKeep(FaceChanges& changes, int face) {
-  constexpr double CONSTANT = 0.03, EXACT = 1e-3;
+  constexpr double ROUGH = 0.015, CONSTANT = 0.01, EXACT = 1e-3;
   if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) return {};  // a bend of the wall that becomes a transition
   const auto radiusOf = [&](int round, double off) {
     return RadiusOf(changes.OldSheetOf(round).Surface(), PlacesOn(changes.graph.Face(round)), off);
   };
-  const std::optional<double> own = radiusOf(face, CONSTANT);
+  const std::optional<double> own = radiusOf(face, ROUGH);
   if (!own || radiusOf(face, EXACT)) return own;
   for (const int link : changes.graph.LinksOf(face))
     if (const int other = changes.graph.Across(link, face); other >= 0 && changes.IsNearlySmooth(link))
-      if (const std::optional<double> next = radiusOf(other, EXACT); next && std::abs(*next - *own) < CONSTANT * *own)
+      if (const std::optional<double> next = radiusOf(other, EXACT); next && std::abs(*next - *own) < ROUGH * *own)
         return next;
-  return own;
+  return radiusOf(face, CONSTANT);
 }
 
 bool HasRadius(const FaceChanges& changes, int face, const Handle(Geom_Surface) & next, double radius) {
