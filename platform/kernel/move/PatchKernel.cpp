@@ -21,6 +21,7 @@
 #include <utility>
 
 #include "ContactKernel.h"
+#include "EditEffort.h"
 #include "FaceRange.h"
 #include "RolledRoundKernel.h"
 
@@ -550,6 +551,7 @@ bool Shaping::AreTame() const {
 bool Shaping::Run() {
   Shapes best;
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
+    EditEffort::RefuseWhenSpent();
     Gather();
     if (step == 0) _Push = _Gap;
     if (step == 0 &&
