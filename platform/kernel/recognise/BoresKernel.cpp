@@ -5,8 +5,8 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <optional>
-#include <unordered_map>
 
+#include "BorderLoopsKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -126,19 +126,14 @@ std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::
         return {};
       links.push_back(link);
     }
-  Groups closed(links.size());
-  std::unordered_map<int, int> atVertex;
-  for (int i = 0; i < static_cast<int>(links.size()); ++i)
-    for (int vertex : {_Graph.Links()[links[i]].start, _Graph.Links()[links[i]].end})
-      if (const auto [place, added] = atVertex.emplace(vertex, i); !added) closed.Join(place->second, i);
   std::vector<Border> borders;
-  for (const std::vector<int>& members : closed.Members()) {
+  for (const std::vector<int>& loop : BorderLoops(_Graph, links)) {
     Border& border = borders.emplace_back();
-    for (int i : members) {
-      const FaceGraph::Link& link = _Graph.Links()[links[i]];
-      const int own = _Groups.Find(link.first) == _Name ? link.first : link.second;
-      border.links.push_back(links[i]);
-      border.turn += TurnOf(_Graph.EdgeOn(links[i], own), gp_Ax3(axis.Location(), axis.Direction()));
+    border.links = loop;
+    for (int link : loop) {
+      const FaceGraph::Link& at = _Graph.Links()[link];
+      const int own = _Groups.Find(at.first) == _Name ? at.first : at.second;
+      border.turn += TurnOf(_Graph.EdgeOn(link, own), gp_Ax3(axis.Location(), axis.Direction()));
     }
   }
   return borders;

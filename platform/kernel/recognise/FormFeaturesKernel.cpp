@@ -5,8 +5,8 @@
 #include <TopoDS.hxx>
 #include <cmath>
 #include <gp_Lin.hxx>
-#include <unordered_map>
 
+#include "BorderLoopsKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -119,16 +119,8 @@ std::vector<Loop> FormRecogniser::LoopsOf(const std::vector<int>& patch) const {
       const int other = _Graph.Across(link, face);
       if (other < 0 || _PatchOf[other] != name) border.push_back(link);
     }
-  Groups groups(border.size());
-  std::unordered_map<int, int> atVertex;
-  for (int i = 0; i < static_cast<int>(border.size()); ++i)
-    for (int vertex : {_Graph.Links()[border[i]].start, _Graph.Links()[border[i]].end})
-      if (const auto [place, added] = atVertex.emplace(vertex, i); !added) groups.Join(place->second, i);
   std::vector<Loop> loops;
-  for (const std::vector<int>& members : groups.Members()) {
-    Loop& loop = loops.emplace_back(Loop{name, {}});
-    for (int i : members) loop.links.push_back(border[i]);
-  }
+  for (const std::vector<int>& links : BorderLoops(_Graph, border)) loops.push_back({name, links});
   return loops;
 }
 
