@@ -81,6 +81,20 @@ TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
 }
 
 // All around it goes another way.
+// It runs down the round at its end, and further: where the floor rises, its round meets that one.
+TEST_F(BevelsBesideEditedFaces, RunAroundASlotWhoseFloorRises) {
+  const auto slotted = [&](double floor) {
+    ZavBody* body = scene.Cut(scene.Block(60, 40, 26), scene.Block({0, 8, floor}, {60, 30, 26}));
+    body = scene.Filleted(body, {{30, 8, floor}, {30, 30, floor}}, 2);
+    body = scene.Filleted(body, {{60, 4, 26}, {60, 35, 26}}, 3.2);
+    return scene.Chamfered(body, {{30, 8, 26}, {30, 30, 26}}, 1.2);
+  };
+  ZavBody* body = slotted(18);
+  const auto rise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 19, 18})}, Up(3));
+  EXPECT_NEAR(Volume(Run(*rise)), Volume(slotted(21)), 1e-3);
+}
+
 TEST_F(BevelsBesideEditedFaces, FollowADiscThatGrows) {
   const auto disc = [&](double radius) {
     return scene.Chamfered(scene.Cylinder(0, 0, radius, 10), {{0, radius, 10}, {0, -radius, 10}}, 2);

@@ -14,6 +14,7 @@
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSoftwareConfiguration.h"
+#include "ZavfynFaceUtil.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynTrace.h"
@@ -235,6 +236,18 @@ static bool IsAlongRibbon(ZavFace* face, const ZavLiveBody& live) {
   return std::any_of(smooth.begin(), smooth.end(), isRibbon);
 }
 
+// Whether these faces belong to the two sides of one ribbon: it may lie between them now although they were apart.
+static bool AreOnBothSidesOf(const ZavDeclarativeManifold& ribbon, const ZavListPtrZavFace& one,
+                             const ZavListPtrZavFace& other) {
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  const ZavListPtrZavFace first = ZavfynFaceUtil::FacesOf(sides[0]), second = ZavfynFaceUtil::FacesOf(sides[1]);
+  const auto lieOn = [](const ZavListPtrZavFace& side, const ZavListPtrZavFace& faces) {
+    return !side.Intersection(faces).IsEmpty();
+  };
+  return (lieOn(first, one) && lieOn(second, other)) || (lieOn(first, other) && lieOn(second, one));
+}
+
 // Between faces that were apart before, with no ribbons from one to the other: it is nobody's to round.
 bool ZavRiloRedoSpecificRibbons::IsNewAndSharp(const ZavEdge* edge, ZavPersistentBody& body) const {
   constexpr int Sharp = 1;
@@ -244,9 +257,9 @@ bool ZavRiloRedoSpecificRibbons::IsNewAndSharp(const ZavEdge* edge, ZavPersisten
   body.GetBody()->GetBnddFaces(edge, sides);
   if (!live || sides.Size() != 2 || ZavRiloShapeUtilities::GetEdgeContinuity(edge, body.GetBody()) != Sharp)
     return false;
-  ZavListPtrZavFace ribbons[2];  // beside the two sides
+  ZavListPtrZavFace were[2], ribbons[2];  // the two sides, and what lies beside them
   for (int side : {0, 1}) {
-    ZavListPtrZavFace before, beside;
+    ZavListPtrZavFace beside, &before = were[side];
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces({sides[side + 1]}, &body, &initial, before);
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(before), initial.GetBody(), beside);
     ZavListPtrZavFace others;
@@ -255,6 +268,10 @@ bool ZavRiloRedoSpecificRibbons::IsNewAndSharp(const ZavEdge* edge, ZavPersisten
     for (ZavFace* face : beside)
       if (IsAlongRibbon(face, *live)) ribbons[side].Append(face);
   }
+  for (ZavFace* face : ribbons[0])
+    if (const ZavDeclarativeManifold* ribbon = live->GetDeclarativeManifold(face);
+        ZavRiloBoneUtilities::IsRibbon(ribbon) && AreOnBothSidesOf(*ribbon, were[0], were[1]))
+      return false;
   ZavListPtrZavFace further;
   ZavRiloShapeUtilities::GetConnectedFaces(ribbons[0], initial.GetBody(), further);
   further.AppendIfAbsent(ribbons[0]);
