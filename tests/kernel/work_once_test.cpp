@@ -80,11 +80,13 @@ TEST_F(WorkOnceTest, KeepsWhatOthersGoOnWith) {
   task(1).Keep(std::make_shared<int>(1));
   EXPECT_FALSE(task(1).Kept()) << "no edit remembers";
   const WorkOnce edit;
+  (WorkTask("other") << block).Keep(std::make_shared<int>(0));
   for (int size = 1; size <= 6; size++) task(size).Keep(std::make_shared<int>(size));
   task(6).Keep(std::make_shared<int>(7));
   EXPECT_EQ(*std::static_pointer_cast<int>(task(6).Kept()), 7) << "the newest";
   EXPECT_TRUE(task(5).Kept());
   EXPECT_FALSE(task(1).Kept()) << "they are large: few stay";
+  EXPECT_TRUE((WorkTask("other") << block).Kept()) << "of each name";
 }
 
 }  // namespace

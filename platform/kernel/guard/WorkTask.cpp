@@ -20,8 +20,7 @@ struct Done {
   std::shared_ptr<void> kept = {};
 };
 
-constexpr size_t MOST = 200;     // their shapes stay in memory
-constexpr size_t MOST_KEPT = 4;  // these are large
+constexpr size_t MOST = 200;  // their shapes stay in memory
 
 thread_local std::optional<std::deque<Done>> Known;
 
@@ -110,11 +109,12 @@ std::shared_ptr<void> WorkTask::Kept() const {
   return known ? known->kept : nullptr;
 }
 
-void WorkTask::Keep(std::shared_ptr<void> work) const {
+void WorkTask::Keep(std::shared_ptr<void> work, size_t most) const {
   if (!Known) return;
   size_t kept = 1;
   for (size_t i = Known->size(); i-- > 0;)
-    if (Done& done = (*Known)[i]; done.kept && (done.task == *this || ++kept > MOST_KEPT))
+    if (const Done& done = (*Known)[i];
+        done.kept && done.task._Name == _Name && (done.task == *this || ++kept > most))
       Known->erase(Known->begin() + std::ptrdiff_t(i));
   Remember({*this, {}, {}, nullptr, std::move(work)});
 }

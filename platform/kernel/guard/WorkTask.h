@@ -42,9 +42,10 @@ class WorkTask {
   KernelResult Answer(const std::function<KernelResult()>& work, std::vector<TopoDS_Face>* left = nullptr) const;
   // Remembers refusals alone: for work on shapes that are made anew each time, which the task tells by numbers.
   KernelResult AnswerUnlessRefused(const std::function<KernelResult()>& work) const;
-  // For work that others go on with from where it stands: what was kept for the task, or null.
+  // For work that others go on with from where it stands, and for answers that are no results: what was kept for the
+  // task, or null. Of tasks with the same name the last few are kept, as such work may be large.
   std::shared_ptr<void> Kept() const;
-  void Keep(std::shared_ptr<void> work) const;
+  void Keep(std::shared_ptr<void> work, size_t most = 4) const;
 
  private:
   std::string_view _Name;

@@ -24,6 +24,7 @@
 #include "EditEffort.h"
 #include "FaceRange.h"
 #include "RolledRoundKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -213,6 +214,14 @@ Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
   return next;
 }
 
+// The usual order of elimination, for matrices that are known to be symmetric: without making them so first.
+struct SymmetricOrdering {
+  using PermutationType = Eigen::AMDOrdering<int>::PermutationType;
+  void operator()(const Eigen::SparseMatrix<double>& matrix, PermutationType& order) const {
+    Eigen::AMDOrdering<int>()(matrix.selfadjointView<Eigen::Lower>(), order);
+  }
+};
+
 // Least squares of many rows with few terms each. From step to step the terms get other values, but stay in their
 // places: what follows from these is worked out once.
 class NormalEquations {
@@ -223,10 +232,11 @@ class NormalEquations {
 
  private:
   bool HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const;
+  void FindPlaces(const Eigen::SparseMatrix<double>& matrix);
   void Square(const Eigen::SparseMatrix<double>& matrix);
 
   Eigen::SparseMatrix<double> _Matrix, _Squared;  // of the latter the lower half
-  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> _Solver;
+  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>, Eigen::Lower, SymmetricOrdering> _Solver;
 };
 
 bool NormalEquations::HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const {
@@ -236,34 +246,55 @@ bool NormalEquations::HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) con
          std::equal(matrix.innerIndexPtr(), matrix.innerIndexPtr() + matrix.nonZeros(), _Matrix.innerIndexPtr());
 }
 
-void NormalEquations::Square(const Eigen::SparseMatrix<double>& matrix) {
+// Calls `add(column, other, product)` for all pairs of terms in one row, column after column, and `end(column)`.
+template <class Add, class End>
+void ForPairs(const Eigen::SparseMatrix<double>& matrix, const Add& add, const End& end) {
   const Eigen::SparseMatrix<double, Eigen::RowMajor> byRow = matrix;
   const int *columns = byRow.innerIndexPtr(), *starts = byRow.outerIndexPtr();
   const double* values = byRow.valuePtr();
   std::vector<int> next(starts, starts + byRow.rows());  // in each row, the term of the current column
-  std::vector<double> sums(matrix.cols());
   for (int column = 0; column < matrix.cols(); column++) {
     for (Eigen::SparseMatrix<double>::InnerIterator term(matrix, column); term; ++term) {
       const double value = term.value();
-      const int end = starts[term.row() + 1];
-      for (int other = next[term.row()]++; other < end; other++) sums[columns[other]] += value * values[other];
+      const int last = starts[term.row() + 1];
+      for (int other = next[term.row()]++; other < last; other++) add(column, columns[other], value * values[other]);
     }
-    for (Eigen::SparseMatrix<double>::InnerIterator sum(_Squared, column); sum; ++sum)
-      sum.valueRef() = std::exchange(sums[sum.row()], 0);
+    end(column);
   }
+}
+
+void NormalEquations::FindPlaces(const Eigen::SparseMatrix<double>& matrix) {
+  std::vector<int> seenBy(matrix.cols(), -1), places;
+  _Squared = Eigen::SparseMatrix<double>(matrix.cols(), matrix.cols());
+  const auto add = [&](int column, int other, double) {
+    if (std::exchange(seenBy[other], column) != column) places.push_back(other);
+  };
+  ForPairs(matrix, add, [&](int column) {
+    std::ranges::sort(places);
+    _Squared.startVec(column);
+    for (int place : places) _Squared.insertBack(place, column) = 0;
+    places.clear();
+  });
+  _Squared.finalize();
+}
+
+void NormalEquations::Square(const Eigen::SparseMatrix<double>& matrix) {
+  std::vector<double> sums(matrix.cols());
+  ForPairs(
+      matrix, [&](int, int other, double product) { sums[other] += product; },
+      [&](int column) {
+        for (Eigen::SparseMatrix<double>::InnerIterator sum(_Squared, column); sum; ++sum)
+          sum.valueRef() = std::exchange(sums[sum.row()], 0);
+      });
 }
 
 void NormalEquations::Set(const Terms& terms, int rows, int columns) {
   Eigen::SparseMatrix<double> matrix(rows, columns);
   matrix.setFromTriplets(terms.begin(), terms.end());
-  if (HasPlacesOf(matrix)) {
-    Square(matrix);
-  } else {
-    const Eigen::SparseMatrix<double> squared = matrix.transpose() * matrix;
-    _Squared = squared.triangularView<Eigen::Lower>();
-    _Solver.analyzePattern(_Squared);
-    _Matrix = matrix;
-  }
+  const bool isNew = !HasPlacesOf(matrix);
+  if (isNew) FindPlaces(matrix);
+  Square(matrix);
+  if (isNew) _Solver.analyzePattern(_Squared), _Matrix = matrix;
   _Solver.factorize(_Squared);
   if (_Solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
 }
@@ -302,8 +333,9 @@ class Shaping {
   struct OldPlace : Place {
     gp_Pnt2d at;
     Shares shares;
+    std::optional<Sheet::Foot> beside;  // on the neighbour that is no patch
   };
-  const OldPlace& OldAt(int link, int face, double fraction);
+  OldPlace& OldAt(int link, int face, double fraction);
   enum class Part { Value, U, V };
   void Term(int face, const Shares& shares, Part part, int axis, double factor);
   void Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor);
@@ -338,7 +370,7 @@ class Shaping {
   double _Push = 0;            // the first gap: how far the neighbours have gone
 };
 
-const Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
+Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
   const auto [found, isNew] = _OldPlaces.try_emplace({link, face, fraction});
   OldPlace& place = found->second;
   if (!isNew) return place;
@@ -377,10 +409,12 @@ constexpr std::array FRACTIONS = {0., 0.04, 0.12, 0.21, 0.3, 0.4, 0.5, 0.6, 0.7,
 void Shaping::Touch(int link, int face, int other) {
   const Patch& patch = _Patches.at(face);
   for (double fraction : FRACTIONS) {
-    const OldPlace& place = OldAt(link, face, fraction);
+    OldPlace& place = OldAt(link, face, fraction);
     const auto& [point, u, v] = static_cast<const Place&>(place);
+    if (!place.beside)
+      place.beside = _Changes.OldSheetOf(other).FootNear(point, _Changes.OldParameter(link, other, fraction));
     const Place now = At(face, place.at);
-    const Sheet::Foot before = _Changes.OldSheetOf(other).FootNear(point, _Changes.OldParameter(link, other, fraction)),
+    const Sheet::Foot &before = *place.beside,
                       foot = _Changes.SheetOf(other).FootNear(now.point, _Changes.HintFor(link, other, fraction));
     const Shares& shares = place.shares;
     const gp_Vec moved(point, now.point);
@@ -550,6 +584,7 @@ bool Shaping::AreTame() const {
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   Shapes best;
+  double gapBefore = 0, bendBefore = 0;
   for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
     EditEffort::RefuseWhenSpent();
     Gather();
@@ -562,6 +597,10 @@ bool Shaping::Run() {
     const bool areTame = AreTame();
     if (_Gap < _Least && _Bend < SmoothAngle && areTame) _Least = _Gap, _Left = _Excess, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
+    const auto stays = [](double now, double before) { return std::abs(now - before) < 0.01 * now; };
+    const bool isSettled = stays(_Gap, gapBefore) && stays(_Bend, bendBefore);
+    if (step > HOPEFUL && (isSettled || (!areTame && _Gap < 1e-3 * _Push))) break;
+    gapBefore = _Gap, bendBefore = _Bend;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }
@@ -641,13 +680,59 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   });
 }
 
-std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shaping coarse(changes, patches, SPANS);
   const bool fits = coarse.Run();
   if (fits && coarse.FitsAnyWay()) return coarse.Result();
   if (!fits && !coarse.HasNearlyFitted()) return {};
   Shaping fine(changes, patches, FINE_SPANS);
   return fine.Run() ? std::optional(fine.Result()) : fits ? std::optional(coarse.Result()) : std::nullopt;
+}
+
+// All that decides about the shapes: what lies around the patches, before and after the change.
+WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches) {
+  WorkTask task("ShapePatches");
+  std::set<int> around, borders;
+  for (int patch : patches)
+    for (int link : changes.graph.LinksOf(patch))
+      for (const TopoDS_Vertex& end : changes.EndsOf(link))
+        for (int border : changes.graph.LinksAt(end)) {
+          borders.insert(border);
+          around.insert({changes.Link(border).first, changes.Link(border).second});
+        }
+  for (int border : borders) task << changes.IsSmooth(border);
+  for (int face : around) {
+    if (face < 0) continue;
+    const bool isPatch = patches.contains(face), isChanged = !isPatch && changes.Of(face);
+    task << changes.graph.Face(face) << isPatch << isChanged;
+    if (!isChanged) continue;
+    for (const gp_Pnt2d& at : PlacesOn(changes.graph.Face(face))) {
+      const gp_Pnt point = changes.SheetOf(face).Surface()->Value(at.X(), at.Y());
+      task << point.X() << point.Y() << point.Z();
+    }
+  }
+  return task;
+}
+
+// The ways of an edit bring the faces around the patches to the same places again and again.
+std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+  constexpr size_t MOST = 20;
+  using Answer = std::optional<std::vector<Handle(Geom_BSplineSurface)>>;  // in the order of the patches
+  const WorkTask task = TaskOf(changes, patches);
+  auto answer = std::static_pointer_cast<Answer>(task.Kept());
+  if (!answer) {
+    answer = std::make_shared<Answer>();
+    if (const std::optional<Shapes> found = FindFittingShapes(changes, patches)) {
+      answer->emplace();
+      for (const auto& [face, shape] : *found) (*answer)->push_back(shape);
+    }
+    task.Keep(answer, MOST);
+  }
+  if (!*answer) return {};
+  Shapes shapes;
+  for (auto shape = (*answer)->begin(); int face : patches)
+    shapes[face] = Handle(Geom_BSplineSurface)::DownCast((*shape++)->Copy());
+  return shapes;
 }
 
 // Rounds that were rolled lie beside the shapes that they had with the other patches: these fit themselves to them.
