@@ -133,6 +133,30 @@ TEST_F(EraseFaces, ARoundDoesNotComeBackAsAPieceOfOthers) {
 }
 
 // The round at its foot turned the corner with it. Now it turns on the spot.
+// They were one round as long as it ran on around the corner.
+TEST_F(EraseFaces, RoundsThatMeetInASharpCornerGoOneByOne) {
+  ZavBody* block = scene.Block(90, 70, 30);
+  ZavBody* body = scene.Filleted(scene.Filleted(block, {{90, 70, 15}}, 6), {{45, 70, 30}}, 3);
+  for (const ZavMathPoint& round : {ZavMathPoint(90, 70, 15), ZavMathPoint(90, 35, 30)}) {
+    const auto op = Erase(body, {round});
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    body = op->GetResult();
+  }
+  EXPECT_TRUE(IsSolid(body, Volume(scene.Filleted(block, {{45, 70, 30}}, 3)), 7));
+}
+
+// Both pieces of its bevel return on one edge, together with those that they meet in a corner.
+TEST_F(EraseFaces, ASlotAcrossABevelLeavesTheCornerFarOff) {
+  ZavBody* block = scene.Block(90, 70, 30);
+  ZavBody* body = scene.Chamfered(scene.Cut(block, scene.Block({20, -1, 20}, {40, 71, 31})),
+                                  {{10, 0, 30}, {65, 0, 30}, {90, 35, 30}, {90, 0, 15}}, 2);
+  const auto op = Erase(body, {{20, 35, 25}, {40, 35, 25}, {30, 35, 20}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetLastWarning(), nullptr);
+  EXPECT_TRUE(
+      IsSolid(op->GetResult(), Volume(scene.Chamfered(block, {{45, 0, 30}, {90, 35, 30}, {90, 0, 15}}, 2)), 10));
+}
+
 TEST_F(EraseFaces, TheCornerOfABossGoesAboveTheRoundAtItsFoot) {
   ZavBody* boss = scene.Joined(scene.Block(60, 80, 17), scene.Block({18, 24, 10}, {43, 55, 49}));
   const auto foot = [&](ZavBody* body) { return scene.Filleted(body, {{18, 39, 17}, {30, 24, 17}}, 2.3); };

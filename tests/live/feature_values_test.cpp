@@ -281,6 +281,16 @@ TEST_F(FeatureValues, OfARoundMayChangeALot) {
   }
 }
 
+TEST_F(FeatureValues, OfARoundMayPassTheOneThatItHad) {
+  ZavBody* block = scene.Block(60, 40, 10);
+  const auto editor = Edit(Recognised(scene.Filleted(block, {{0, 0, 5}}, 3)), {0, 0, 5});
+  for (const double radius : {2., 3., 4.}) {
+    Value<ZavManifoldValue>(*editor, Key::FilletRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0) << radius;
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(scene.Filleted(block, {{0, 0, 5}}, radius)), 1e-3);
+  }
+}
+
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);

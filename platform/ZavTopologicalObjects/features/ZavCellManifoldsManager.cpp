@@ -8,6 +8,7 @@
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavCellManifoldsManagerKernel.h"
+#include "ZavFaceSetBorders.h"
 #include "ZavHoxJournalList.h"
 #include "ZavRiloFilletUtilities.h"
 
@@ -261,6 +262,23 @@ void ZavCellManifoldsManager::AddMissingCellManifolds() {
   }
 }
 
+// Whether a round that ran on from edge to edge ends at a sharp corner on the way now, as where the one between them
+// has gone: then these are several.
+static bool HasFallenApart(const ZavDeclarativeManifold& feature, const std::vector<ZavListPtrZavCellManifold>& images,
+                           const ZavBody& input, const ZavBody& output) {
+  const int own = feature.GetCellManifolds().Size();
+  if (!ZavCast<ZavBoneFillet>(&feature) || own < 2) return false;
+  ZavListPtrZavFace before, now;
+  feature.GetFaces(before);
+  for (int i = 0; i < own; ++i)
+    for (const ZavCellManifold* image : images[i]) image->GetFaces(now);
+  ZavListPtrZavEdge corners, cornersBefore;
+  ZavFaceSetBorders::GetInternalSharpEdges(now, &output, corners);
+  if (corners.IsEmpty()) return false;
+  ZavFaceSetBorders::GetInternalSharpEdges(before, &input, cornersBefore);
+  return cornersBefore.IsEmpty();
+}
+
 void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input) {
   for (const auto& feature : input._DeclarativeManifolds) {
     ZavListPtrZavCellManifold named = feature->GetCellManifolds();
@@ -295,6 +313,10 @@ void ZavCellManifoldsManager::CarryDeclarativeManifolds(const ZavLiveBody& input
     if (!StillFits(*feature, images)) {
       // The back of a wall only grew or shrank with it.
       if (!ZavRiloFilletUtilities::IsBackOfWall(feature->GetAsBoneFillet())) _NotUpToDate.Append(feature.get());
+      for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);
+      continue;
+    }
+    if (HasFallenApart(*feature, images, *input.GetBody(), *_Output)) {
       for (int i = 0; i < feature->GetCellManifolds().Size(); ++i) _Unknown.AppendIfAbsent(images[i]);
       continue;
     }

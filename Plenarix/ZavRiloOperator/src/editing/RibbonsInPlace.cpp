@@ -121,6 +121,7 @@ class Declaration {
     ZavListPtrZavDeclarativeManifold former;
     for (const ZavCellManifold* manifold : own) former.AppendIfAbsent(manifold->GetDeclarativeManifold());
     former.RemoveNulls();
+    if (former.Contains(&ribbon)) return;  // it got the value that it had: both bodies share it
     for (const ZavDeclarativeManifold* each : former)
       if (!each->GetCellManifolds().Difference(own).IsEmpty()) return;  // part of something larger now
     const auto now = ribbon.GetAsBoneChamfer() ? CreateChamfer(*ribbon.GetAsBoneChamfer(), own, values)

@@ -1,5 +1,6 @@
 #include "ZavRiloRedoChamfer.h"
 
+#include <algorithm>
 #include <cmath>
 
 #include "ZavGeoFactory.h"
@@ -21,9 +22,16 @@ static ZavListPtrZavFace GetSupportFaces(const ZavListPtrZavCellManifold& suppor
   return now;
 }
 
+// Pieces that a groove had parted may lie on one edge now: it is bevelled once.
 void ZavRiloRedoChamfer::OrderEdgesToFillet(ZavPersistentBody&, const RibbonPlaces& places, RibbonPlaces& ordered) {
   for (const RibbonPlace& place : places)
-    for (ZavEdge* edge : place.edges) ordered.push_back({place.follower, {edge}});
+    for (ZavEdge* edge : place.edges) {
+      const auto isSame = [&](const RibbonPlace& other) {
+        return other.edges.Contains(edge) &&
+               HaveSameTargetValues(place.follower->GetBoneManifold(), other.follower->GetBoneManifold());
+      };
+      if (std::none_of(ordered.begin(), ordered.end(), isSame)) ordered.push_back({place.follower, {edge}});
+    }
 }
 
 ZavRiloRedoChamfer::Target ZavRiloRedoChamfer::GetTarget(const ZavBoneChamfer* bone) const {
