@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_ConicalSurface.hxx>
@@ -40,6 +41,14 @@ Handle(Geom_Surface) Aligned(const TopoDS_Face& face, const Handle(Geom_Surface)
   return turned ? surface->UReversed() : surface;
 }
 
+// Halfway across, whether or not the face has a hole there: of a face that goes nearly all the way around, the gap lies
+// opposite.
+gp_Pnt2d MiddleOf(const TopoDS_Face& face) {
+  double u[2], v[2];
+  BRepTools::UVBounds(face, u[0], u[1], v[0], v[1]);
+  return {(u[0] + u[1]) / 2, (v[0] + v[1]) / 2};
+}
+
 // Whether the poles in the corners of a face are poles of its next surface, too.
 bool KeepsPoles(const TopoDS_Face& face, const Handle(Geom_Surface) & next) {
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
@@ -69,7 +78,7 @@ void TakePolesOut(const TopoDS_Face& face) {
 
 gp_Ax3 FrameBehind(const SurfaceForm& form, const TopoDS_Face& face) {
   gp_Ax3 frame(form.frame.Ax2());  // never left-handed
-  const gp_Vec away(PointAt(face, InnerParameter(face)), frame.Location());
+  const gp_Vec away(PointAt(face, MiddleOf(face)), frame.Location());
   const gp_Vec across = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
   if (across.Magnitude() > LengthTolerance) frame.SetXDirection(across);
   return frame;
@@ -108,7 +117,7 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
     const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
     const Sheet sheet(next);
     const gp_Pnt2d halfRound(std::numbers::pi, 0);  // where the parameters of a round surface do not begin again
-    const gp_Pnt2d middle = InnerParameter(change.face);
+    const gp_Pnt2d middle = MiddleOf(change.face);
     const bool keepsPoles = HasPole(change.face) && KeepsPoles(change.face, next);
     const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, middle), keepsPoles ? middle : halfRound).parameter;
     const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(change.face).Oriented(TopAbs_FORWARD));
@@ -131,17 +140,19 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
       AddImage(edge, image, next, {});
       double gap = 0;
-      for (int i = 0; i <= 20; i++) {
-        const double t = first + i * (last - first) / 20;
+      constexpr int Places = 100;
+      constexpr double Between = 1.2;  // what the gap may be more between these places
+      for (int i = 0; i <= Places; i++) {
+        const double t = first + i * (last - first) / Places;
         const gp_Pnt2d on = image->Value(t);
         gap = std::max(gap, curve->Value(t).Distance(next->Value(on.X(), on.Y())));
       }
       const double before = BRep_Tool::Tolerance(edge);
       if (gap > std::max(allowed, 1.5 * before))
         throw KernelFailure("The new surface misses its neighbours.", {change.face});
-      builder.UpdateEdge(edge, 1.01 * gap);  // never makes it smaller
+      builder.UpdateEdge(edge, Between * gap);  // never makes it smaller
       for (TopoDS_Iterator end(edge); end.More(); end.Next())
-        builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.02 * gap, BRep_Tool::Tolerance(edge)));
+        builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
     }
     builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));
   }

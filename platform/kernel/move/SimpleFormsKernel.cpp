@@ -54,18 +54,11 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
   return all;
 }
 
-KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
-  KernelResult same;
-  same.shape = solid;
-  bool anyFree = false;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More() && !anyFree; face.Next())
-    anyFree = IsFree(TopoDS::Face(face.Current()));
-  if (!anyFree) return same;
-
-  const FaceGraph graph(solid);
-  std::vector<std::pair<SurfaceForm, Handle(Geom_Surface)>> forms;  // halves of one surface stay on one
+// What free forms among the faces are in truth. Halves of one surface stay on one.
+std::map<int, Handle(Geom_Surface)> SimpleSurfacesOf(const FaceGraph& graph, const std::set<int>& faces) {
+  std::vector<std::pair<SurfaceForm, Handle(Geom_Surface)>> forms;
   std::map<int, Handle(Geom_Surface)> surfaces;
-  for (const int index : Around(graph, faces, rings)) {
+  for (const int index : faces) {
     const TopoDS_Face& face = graph.Face(index);
     if (!IsFree(face) || HasPole(face)) continue;
     const double rough = RoughnessOf(face);
@@ -76,19 +69,51 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, FrameBehind(form, face))});
     surfaces[index] = known->second;
   }
-  if (surfaces.empty()) return same;
+  return surfaces;
+}
+
+std::vector<SurfaceChange> ChangesOf(const FaceGraph& graph, const std::map<int, Handle(Geom_Surface)>& surfaces) {
   std::vector<SurfaceChange> changes;
   for (const auto& [index, surface] : surfaces) changes.push_back({graph.Face(index), surface});
+  return changes;
+}
+
+KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
+  KernelResult same;
+  same.shape = solid;
+  bool anyFree = false;
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More() && !anyFree; face.Next())
+    anyFree = IsFree(TopoDS::Face(face.Current()));
+  if (!anyFree) return same;
+
+  const FaceGraph graph(solid);
+  std::map<int, Handle(Geom_Surface)> surfaces = SimpleSurfacesOf(graph, Around(graph, faces, rings));
+  if (surfaces.empty()) return same;
   for (const auto& [index, surface] : std::map<int, Handle(Geom_Surface)>(surfaces))
     for (const int link : graph.LinksOf(index)) {
       const int other = graph.Across(link, index);
       if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       surfaces[other] = BRep_Tool::Surface(graph.Face(other));  // or it would follow
-      changes.push_back({graph.Face(other), surfaces[other]});
     }
   try {
-    const KernelResult simple = ReplaceSurfaces(solid, changes, false, true);
+    const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
     MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
+    return ChangeIsSound(solid, simple.shape) ? simple : same;
+  } catch (const KernelFailure&) {
+    return same;
+  }
+}
+
+// With all edges where they are: where surfaces nearly touch, new borders between them would run elsewhere.
+KernelResult SimpleBelowEdges(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  KernelResult same;
+  same.shape = solid;
+  const FaceGraph graph(solid);
+  const std::vector<SurfaceChange> changes = ChangesOf(graph, SimpleSurfacesOf(graph, Around(graph, faces, 0)));
+  if (changes.empty()) return same;
+  try {
+    const KernelResult simple = PutUnder(solid, changes, LengthTolerance);
+    MakeFormsPlain(simple.shape, solid);
     return ChangeIsSound(solid, simple.shape) ? simple : same;
   } catch (const KernelFailure&) {
     return same;
@@ -111,11 +136,11 @@ KernelResult WithoutFlatSplines(const TopoDS_Shape& solid) {
   std::vector<TopoDS_Face> faces;
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
     faces.push_back(TopoDS::Face(face.Current()));
-  if (solid.ShapeType() == TopAbs_SOLID && std::ranges::any_of(faces, IsFlatSpline))
-    return WithSimpleForms(solid, faces, 0);
-  KernelResult same;
-  same.shape = solid;
-  return same;
+  KernelResult result;
+  result.shape = solid;
+  if (solid.ShapeType() != TopAbs_SOLID || std::ranges::none_of(faces, IsFlatSpline)) return result;
+  result = WithSimpleForms(solid, faces, 0);
+  return result.shape.IsSame(solid) ? SimpleBelowEdges(solid, faces) : result;
 }
 
 }  // namespace kernel

@@ -12,6 +12,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpInError.h"
+#include "ZavTopSimpleForms.h"
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynDftrDRepUtil.h"
 #include "ZavfynDftrDefeatureEngine.h"
@@ -138,13 +139,21 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   if (withoutBubbles && context.GetSettings()[Settings::RemoveBubbles])
     cleaned = ZavfynDftrHealingUtil::CleanInputBody(context, GetInputPersistentBody(), picked);
   context.PutName(cleaned, "DFTR::INPUT_CLEANED");
-  ZavPersistentBody* live = ZavfynDftrDRepUtil::CreateDRep(context, cleaned ? cleaned : GetInputPersistentBody());
+  ZavPersistentBody* start = cleaned ? cleaned : GetInputPersistentBody();
+  ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  const ZavTopData data(GetSoftwareConfiguration());
+  if (const auto simplify = ZavCreateTopSimpleForms(context.GetFactory(), &data, start->GetBody()))
+    if (ZavPersistentBody* simple = infra.RunTopOperatorRethrowingError(simplify.get(), {start}, &context))
+      start = simple;
+  ZavPersistentBody* live = ZavfynDftrDRepUtil::CreateDRep(context, start);
   context.PutName(live, "DFTR::INPUT_LIVE");
   context.SetProgress(10);
   auto* body = new ZavfynDftrWorkBody(context, live, ZavfynDftrWorkBody::Initial);  // the chain owns it
   ZavListPtrZavPersistentFace identities;
-  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(WithTheirSurfaces(picked, *live),
-                                                                GetInputPersistentBody(), identities);
+  ZavListPtrZavFace there;
+  infra.GetListOfPersistentFacesInContainer(picked, GetInputPersistentBody(), identities);
+  infra.GetListOfPersistentFacesRepresentation(identities, live, there);
+  infra.GetListOfPersistentFacesInContainer(WithTheirSurfaces(there, *live), live, identities);
   for (ZavPersistentFace* face : identities) FaceToRemove::FindOrCreate(context, face, true);
   new ZavfynDftrDefeatureEngine(*body);
 }
