@@ -592,8 +592,7 @@ TEST_F(Defeature, AFaceOfAnotherBodyIsRefused) {
   op->SetInputFaceList({FaceAt(block, {100, 30, 10}), FaceAt(Block(10, 10, 10), {5, 5, 10})});
   EXPECT_NE(op->Run(), 0);
   EXPECT_FALSE(op->GetResult());
-  EXPECT_EQ(op->GetLastErrorText(),
-            "A selected cell belongs to none of the edited bodies.");
+  EXPECT_EQ(op->GetLastErrorText(), "A selected cell belongs to none of the edited bodies.");
 }
 
 TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
@@ -648,6 +647,24 @@ TEST_F(Defeature, ConesAroundAFeatureBecomeTrueOnes) {
   BRepTools::Write(BRepBuilderAPI_NurbsConvert(ZavShapeOf(*boss), true).Shape(), file.c_str());
   AskForAllFillets();
   ExpectResult(*Create(Read(file)), 120000 + M_PI * 20 / 3 * (225 + 150 + 100), 9);
+}
+
+// The outer side of the clamp goes nearly all the way around, and its slit nearly touches the bore.
+TEST_F(Defeature, SolidsStoredAsSplinesAreWhatTheyAre) {
+  ZavBody* clamp = Cut(Joined(Cylinder(0, 0, 24, 18), Block({10, -12, 0}, {42, 12, 18})), Cylinder(0, 0, 15, 18));
+  clamp = Filleted(Cut(clamp, Block({0, -1.5, 0}, {50, 1.5, 18})), {EdgeAt{42, 12, 9}, EdgeAt{42, -12, 9}}, 3);
+  ZavBody* stored = ZavBodyOf(factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*clamp), true).Shape());
+  const double removed = 2 * (1 - M_PI / 4) * 9 * 18, whole = Volume(clamp) + removed;
+  const auto one = Create(stored);
+  one->SetInputFaceList({FaceAt(stored, {41.121, 11.121, 9})});
+  ExpectResult(*one, whole - removed / 2, FaceCount(clamp) - 1);
+  AskForAllFillets();
+  ExpectResult(*Create(clamp), whole, FaceCount(clamp) - 2);
+  const auto all = Create(stored);
+  ExpectResult(*all, whole, FaceCount(clamp) - 2);
+  ZavListPtrZavFace gone;
+  all->GetPropagatedFaceList(gone);
+  EXPECT_TRUE(gone.Size() == 2 && gone.Contains(FaceAt(stored, {41.121, 11.121, 9})));  // those that the caller has
 }
 
 TEST_F(Defeature, NamesItsBodiesForWhoeverWatches) {

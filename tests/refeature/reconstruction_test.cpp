@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Tool.hxx>
@@ -17,6 +18,7 @@
 #include <numbers>
 
 #include "FeatureTrees.h"
+#include "QelCADFeatureTree.h"
 #include "ZavBodyKernel.h"
 #include "ZavHoxRefeatureImpl.h"
 #include "ZavMathTransformation.h"
@@ -461,6 +463,22 @@ TEST_F(Reconstruction, LeavesTheSolidAsItWas) {
   const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
   ASSERT_EQ(op->Run(), 0);
   EXPECT_EQ(tolerances(), before);
+}
+
+TEST_F(Reconstruction, NamesFacesOfASolidStoredAsSplines) {
+  const ZavBody* drilled = scene.Drilled(Block(), {{50, 30, 10}});
+  ZavBody* solid = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*drilled), true).Shape());
+  const TreeMatch match = MatchTree(scene, solid);
+  EXPECT_EQ(match.count, 2);
+  const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
+  ASSERT_EQ(op->Run(), 0);
+  ZavListPtrZavFace hole;
+  static_cast<ZavHoxRefeatureImpl*>(op->RequireExtensible())
+      ->GetQelFeatureTree()
+      ->getFeatures()
+      .at(1)
+      ->GetFeatureBrepFaces(hole);
+  EXPECT_TRUE(hole.Size() == 2 && hole.Contains(FaceAt(solid, {60, 30, 20})));
 }
 
 TEST_F(Reconstruction, LeavesNothingBehind) {

@@ -1,5 +1,6 @@
 #pragma once
 #include <optional>
+#include <unordered_map>
 
 #include "QelFeatureTreeInference.h"
 #include "QelMesh.h"
@@ -27,6 +28,11 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   const QelMesh* GetQelMesh() const { return _Mesh.get(); }
 
  private:
+  // Works on planes, cylinders and so on in place of free forms that are such; what callers see names their own faces.
+  void TakeSimpleForms();
+  void DropSimpleForms();
+  ZavListPtrZavFace GivenFacesOf(const ZavListPtrZavFace& faces) const;
+  void NameGivenFaces();
   std::unique_ptr<QelMesh> CreateMesh();
   struct Outcome {
     std::unique_ptr<QelFeatureTreeInference> inference;
@@ -53,7 +59,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);
   void WarnOf(const char* key, const ZavListPtrZavBody& bodies);
 
-  ZavBody* _Body;
+  ZavBody* const _Given;
+  ZavBody* _Body;                                         // during a run: that one, or the same in simple forms
+  std::unordered_map<const ZavFace*, ZavFace*> _GivenOf;  // of faces in simple forms
   bool _PreferExtrude = true;
   double _SmallestExtrudeLength = -1;  // unset
   bool _MakesSolid = false;            // built again, the tree gave the solid

@@ -6,6 +6,7 @@
 
 #include "EditEffort.h"
 #include "QelCADFeatureTree.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxTessBody.h"
@@ -17,6 +18,7 @@
 #include "ZavRefeatureOrder.h"
 #include "ZavRefeatureVolume.h"
 #include "ZavTessPolyBodyBuilder.h"
+#include "ZavTopSimpleForms.h"
 #include "ZavfynProjectPilot.h"
 
 namespace {
@@ -68,7 +70,7 @@ double MeritOf(const QelFeatureSequence& sequence, const QelMeshPartition& parti
 }  // namespace
 
 ZavHoxRefeatureImpl::ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body)
-    : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()), _Body(body) {
+    : ZavExtTopOperator(factory, data.GetSoftwareConfiguration()), _Given(body), _Body(body) {
   SetTopData(data);
 }
 
@@ -78,6 +80,11 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
   _MakesSolid = false;
+  struct Forms {
+    ZavHoxRefeatureImpl& run;
+    explicit Forms(ZavHoxRefeatureImpl& its) : run(its) { run.TakeSimpleForms(); }
+    ~Forms() { run.DropSimpleForms(); }
+  } const forms(*this);
   _Mesh = CreateMesh();
   if (!_Mesh) return 1;
   PassCheckpoint(5);
@@ -96,7 +103,48 @@ int ZavHoxRefeatureImpl::RunOperator() {
   }
   FinishTree();
   CheckCoverage();
+  NameGivenFaces();
   return 0;
+}
+
+void ZavHoxRefeatureImpl::TakeSimpleForms() {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto simplify = ZavCreateTopSimpleForms(GetFactory(), &data, _Given);
+  if (!simplify || simplify->Run() != 0 || !simplify->GetResult()) return;
+  _Body = simplify->GetResult();
+  ZavListPtrZavFace faces;
+  _Given->GetAllFaces(faces);
+  for (ZavFace* face : faces) {
+    ZavListPtrZavGeometry images;
+    journal.FindLasts(face, images);
+    if (images.IsEmpty()) images.Append(face);
+    for (const ZavGeometry* image : images) _GivenOf[static_cast<const ZavFace*>(image)] = face;
+  }
+}
+
+void ZavHoxRefeatureImpl::DropSimpleForms() {
+  if (_Body != _Given) GetFactory()->Remove(_Body);
+  _Body = _Given;
+  _GivenOf.clear();
+}
+
+ZavListPtrZavFace ZavHoxRefeatureImpl::GivenFacesOf(const ZavListPtrZavFace& faces) const {
+  if (_Body == _Given) return faces;
+  ZavListPtrZavFace given;
+  for (const ZavFace* face : faces)
+    if (const auto found = _GivenOf.find(face); found != _GivenOf.end()) given.AppendIfAbsent(found->second);
+  return given;
+}
+
+void ZavHoxRefeatureImpl::NameGivenFaces() {
+  if (_Body == _Given) return;
+  for (const auto& feature : _Outcome.model->getFeatures()) {
+    ZavListPtrZavFace own, deco, lateral;
+    feature->GetFeatureBrepFaces(own), feature->SetFeatureBrepFaces(GivenFacesOf(own));
+    feature->GetFeatureDecoBrepFaces(deco), feature->SetFeatureDecoBrepFaces(GivenFacesOf(deco));
+    feature->GetFeatureLateralBrepFaces(lateral), feature->SetFeatureLateralBrepFaces(GivenFacesOf(lateral));
+  }
 }
 
 std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
@@ -324,7 +372,7 @@ void ZavHoxRefeatureImpl::CheckCoverage() {
 
 void ZavHoxRefeatureImpl::WarnOf(const char* key, const ZavListPtrZavFace& faces) {
   if (faces.IsEmpty() || GetWarningMode() == NoWarnings) return;
-  WarnOf(key, ZavListPtrZavBody{ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces)});
+  WarnOf(key, ZavListPtrZavBody{ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(GivenFacesOf(faces))});
 }
 
 void ZavHoxRefeatureImpl::WarnOf(const char* key, const ZavListPtrZavBody& bodies) {

@@ -141,7 +141,8 @@ void ZavDefeatureImpl::Prepare(bool withoutBubbles) {
   context.PutName(cleaned, "DFTR::INPUT_CLEANED");
   ZavPersistentBody* start = cleaned ? cleaned : GetInputPersistentBody();
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
-  const ZavTopData data(GetSoftwareConfiguration());
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
   if (const auto simplify = ZavCreateTopSimpleForms(context.GetFactory(), &data, start->GetBody()))
     if (ZavPersistentBody* simple = infra.RunTopOperatorRethrowingError(simplify.get(), {start}, &context))
       start = simple;
