@@ -138,7 +138,8 @@ KernelResult WithoutFlatSplines(const TopoDS_Shape& solid) {
     faces.push_back(TopoDS::Face(face.Current()));
   KernelResult result;
   result.shape = solid;
-  if (solid.ShapeType() != TopAbs_SOLID || std::ranges::none_of(faces, IsFlatSpline)) return result;
+  const bool isSolid = !solid.IsNull() && solid.ShapeType() == TopAbs_SOLID;
+  if (!isSolid || std::ranges::none_of(faces, IsFlatSpline)) return result;
   result = WithSimpleForms(solid, faces, 0);
   return result.shape.IsSame(solid) ? SimpleBelowEdges(solid, faces) : result;
 }
