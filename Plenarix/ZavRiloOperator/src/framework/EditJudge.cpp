@@ -207,12 +207,22 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody&
   const Faces near = around(_Meant, _Input.GetBody());
   const Faces nearThen =
       result.GetBody()->GetLiveBody() ? around(ImagesIn(result, _Meant, _Input), result.GetBody()) : Faces();
+  // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
+  const auto slackOf = [](ZavFace* face) {
+    constexpr double Same = 1e-3, Uneven = 1e-2;
+    if (!RibbonJudge::IsFreeForm(face)) return Same * face->GetArea();
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({face}, edges);
+    double around = 0;
+    for (const ZavEdge* edge : edges) around += edge->GetLength();
+    const double width = 2 * face->GetArea() / around;
+    return std::max(Same * face->GetArea(), Uneven * width * width);
+  };
   Faces altered;
   for (ZavFace* face : ribbons) {
     const Faces images = ImagesIn(result, {face}, _Input);
     if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearThen).IsEmpty()) continue;
-    constexpr double Same = 1e-3;
-    if (std::abs(areaOf(images) - face->GetArea()) > Same * face->GetArea()) altered.Append(face);
+    if (std::abs(areaOf(images) - face->GetArea()) > slackOf(face)) altered.Append(face);
   }
   return altered;
 }
