@@ -429,6 +429,25 @@ TEST(MoveFaces, ALedgeLeavesABoreThatItTouched) {
   EXPECT_TRUE(IsSolid(result, Volume(withLedge(4.9)), FaceCount(withLedge(4.9))));
 }
 
+// A shaft with a keyway 4 wide, and a hole as wide that comes from below and touches both of its sides.
+TEST(MoveFaces, TheSideOfAKeywayMovesBesideAHoleAsWide) {
+  const double radius = 20, floor = 15, length = 20;
+  const TopoDS_Shape keyed = Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, radius, length, gp::DY()),
+                                     Block(4, length, radius).Moved(Shift(-2, 0, floor)))
+                                 .shape;
+  const TopoDS_Shape shaft =
+      Boolean(BooleanKind::Difference, keyed, Cylinder({0, length / 2, -radius}, 2, radius + floor)).shape;
+  const auto sectionTo = [&](double x) {
+    return (x * std::sqrt(radius * radius - x * x) + radius * radius * std::asin(x / radius)) / 2 - floor * x;
+  };
+  for (const double side : {1.5, 1.9, 2.3}) {
+    const KernelResult moved = MoveFaces(shaft, {FaceAt(shaft, 2, 2, 17)}, Shift(side - 2, 0, 0));
+    const double gain = length * (sectionTo(2) - sectionTo(side));
+    EXPECT_TRUE(IsValid(moved.shape)) << side;
+    EXPECT_NEAR(Volume(moved.shape) - Volume(shaft), gain, 1e-3 * std::abs(gain)) << side;
+  }
+}
+
 TEST(MoveFaces, AWallLeavesARibBehindThatItsBoreHadCut) {
   const TopoDS_Shape rib = BRepPrimAPI_MakeWedge(gp_Ax2({9, 6.5, 0}, -gp::DY(), gp::DX()), 8, 8, 3, 0).Solid();
   const auto withWallAt = [&](double x) {

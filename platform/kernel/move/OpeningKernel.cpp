@@ -58,7 +58,8 @@ bool FindWay(const std::vector<Opening::Bridge>& bridges, int from, int to, int 
 // with a polygon, is an arrangement: triangles are corners, the cuts between them are new edges.
 class Arranger {
  public:
-  Arranger(FaceChanges& changes, Opening opening) : _Changes(changes), _Opening(std::move(opening)) {
+  Arranger(FaceChanges& changes, Opening opening, bool tears)
+      : _Changes(changes), _Opening(std::move(opening)), _Tears(tears) {
     for (const TopoDS_Vertex& vertex : _Opening.vertices) _Within = std::max(_Within, 2 * BRep_Tool::Tolerance(vertex));
   }
 
@@ -85,13 +86,15 @@ class Arranger {
   const std::optional<gp_Pnt>& CornerAt(const Triangle& triangle);
   std::optional<std::vector<gp_Pnt>> PlacesOf(const Triangles& triangles);
   std::optional<Opening> Arrange(const Triangles& triangles);
-  bool MakeBridge(Opening::Bridge& bridge, const Opening& opening);
+  void MakeBridge(Opening::Bridge& bridge, const Opening& opening);
+  bool MakeBridges(Opening& opening);
   void AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const int (&sides)[2]);
   bool IsSimple(const Opening& opening, int side);
   bool IsTurned(const Opening& opening, const Opening::Bridge& bridge) const;
 
   FaceChanges& _Changes;
   Opening _Opening;
+  bool _Tears;             // only pieces of one face may part, and their borders may cross others
   double _Within = MEETS;  // corners need not be more exact than those that they come from
   double _Narrow = 0;      // borders that run back along themselves so closely are none
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
@@ -308,7 +311,7 @@ void Arranger::AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const 
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), 2 * gap);
 }
 
-bool Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
+void Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
   const Corner &start = opening.corners[bridge.from], &end = opening.corners[bridge.to];
   const auto [a, b] = bridge.sides;
   bridge.onOne = AreOne(a, b);
@@ -339,7 +342,6 @@ bool Arranger::MakeBridge(Opening::Bridge& bridge, const Opening& opening) {
   }
   AdmitDeviation(bridge.edge);
   AdmitGap(bridge.edge, piece, bridge.sides);
-  return true;
 }
 
 bool Cross(const gp_Pnt2d& a, const gp_Pnt2d& b, const gp_Pnt2d& c, const gp_Pnt2d& d) {
@@ -448,6 +450,10 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   }
   // Corners that fell together must not close a circle.
   if (opening.bridges.size() + 1 != opening.corners.size()) return {};
+  if (_Tears) {
+    const auto isOnOne = [&](const Opening::Bridge& bridge) { return AreOne(bridge.sides[0], bridge.sides[1]); };
+    return std::ranges::all_of(opening.bridges, isOnOne) ? std::optional(opening) : std::nullopt;
+  }
   for (const Opening::Bridge& bridge : opening.bridges)
     if (IsTurned(opening, bridge)) return {};
   for (int side = 0; side < Count(); side++)
@@ -455,24 +461,37 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   return opening;
 }
 
+bool Arranger::MakeBridges(Opening& opening) {
+  try {
+    for (Opening::Bridge& bridge : opening.bridges) MakeBridge(bridge, opening);
+    return true;
+  } catch (const KernelFailure&) {  // its sides do not meet between the corners
+    return false;
+  }
+}
+
+// The one with the shortest new edges, of those that can be made.
 std::optional<Opening> Arranger::Best() {
-  std::optional<Opening> best;
-  double least = RealLast();
+  const auto lengthOf = [](const Opening& opening) {
+    double length = 0;
+    for (const Opening::Bridge& bridge : opening.bridges)
+      length += opening.corners[bridge.from].point.Distance(opening.corners[bridge.to].point);
+    return length;
+  };
   for (const double narrow : {_Within, 0.}) {  // slivers may be narrower than rough corners
     _Narrow = narrow;
-    for (const Triangles& triangles : CutsOf(0, Count() - 1)) {
-      std::optional<Opening> opening = Arrange(triangles);
-      if (!opening) continue;
-      double length = 0;
-      for (const Opening::Bridge& bridge : opening->bridges)
-        length += opening->corners[bridge.from].point.Distance(opening->corners[bridge.to].point);
-      if (length < least - SAME_PLACE) least = length, best = std::move(opening);
+    std::vector<Opening> found;
+    for (const Triangles& triangles : CutsOf(0, Count() - 1))
+      if (std::optional<Opening> opening = Arrange(triangles)) found.push_back(std::move(*opening));
+    while (!found.empty()) {
+      auto best = found.begin();
+      for (auto it = found.begin(); it != found.end(); ++it)
+        if (lengthOf(*it) < lengthOf(*best) - SAME_PLACE) best = it;
+      if (MakeBridges(*best)) return std::move(*best);
+      found.erase(best);
     }
-    if (best) break;
   }
-  if (best)
-    for (Opening::Bridge& bridge : best->bridges) MakeBridge(bridge, *best);
-  return best;
+  return {};
 }
 
 }  // namespace
@@ -503,8 +522,8 @@ std::vector<TopoDS_Edge> Opening::BordersAfter(const FaceChanges& changes, const
 }
 
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
-                              const std::set<int>& gone) {
-  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}});
+                              const std::set<int>& gone, bool tears) {
+  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}}, tears);
   return arranger.GoAround() ? arranger.Best() : std::nullopt;
 }
 

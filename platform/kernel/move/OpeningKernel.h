@@ -48,8 +48,9 @@ struct Opening {
 };
 
 // The simplest arrangement in which no face crosses its own border; empty when there is none. The gone edges join the
-// vertices.
+// vertices. `tears`: what only touched there goes its own way, through others if need be, which must be sorted out
+// then.
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
-                              const std::set<int>& gone);
+                              const std::set<int>& gone, bool tears = false);
 
 }  // namespace kernel

@@ -6,6 +6,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <numbers>
+#include <utility>
 
 #include "BevelsKernel.h"
 #include "BordersKernel.h"
@@ -330,13 +331,26 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
   return {};
 }
 
+// Where a hole touches a face that goes on towards it, in a corner of both, each gets a corner of its own.
+bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
+  for (const TopoDS_Vertex& vertex : lost) {
+    std::optional<Opening> opening = Reopen(changes, {vertex}, {}, true);
+    if (!opening) return false;
+    _Work.openings.push_back(std::move(*opening));
+  }
+  _Work.Reshape();
+  return _Work.LostCorners().empty();
+}
+
 KernelResult Reintersection::Rearranged() {
   _IsRearranged = true;
+  bool areTorn = false;
   while (true) {
     EditEffort::RefuseWhenSpent();
     try {
       const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-      if (!lost.empty()) throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
+      if (!lost.empty() && (std::exchange(areTorn, true) || !TearCorners(lost)))
+        throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
       RunsThroughItself();
       KernelResult result = _Work.Result();
       Rearrange(result);

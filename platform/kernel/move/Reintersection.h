@@ -60,6 +60,7 @@ class Reintersection {
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenCorners();
+  bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
   bool HoldNearlySmooth();
   bool RunsThroughItself();
   bool TakeBordersAlong();
