@@ -133,9 +133,26 @@ HRESULT ZavFormManifoldCreator::CreateImageManifolds() {
   return S_OK;
 }
 
+namespace {
+
+// Something stands in it, as a hub in the recess of a wheel: that cannot be filled as a hole can.
+bool IsAroundAnother(const FormFeature& hole, const std::vector<FormFeature>& forms) {
+  const auto isOfHole = [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(hole.faces, [&](const TopoDS_Face& own) { return own.IsSame(face); });
+  };
+  return std::ranges::any_of(forms, [&](const FormFeature& form) {
+    const bool rises = form.kind == FormKind::Boss || form.kind == FormKind::Pad;
+    return rises && (std::ranges::any_of(form.bases, isOfHole) || std::ranges::any_of(form.exits, isOfHole));
+  });
+}
+
+}  // namespace
+
 void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
-  for (const FormFeature& feature : declarer.known.Forms())
-    if (feature.kind == FormKind::Hole) declarer.DeclareHole(feature);
+  const std::vector<FormFeature>& forms = declarer.known.Forms();
+  for (const FormFeature& feature : forms)
+    if (feature.kind == FormKind::Hole && !(_FindsCrossing && IsAroundAnother(feature, forms)))
+      declarer.DeclareHole(feature);
   if (!_FindsCrossing) return;
   for (const FormFeature& bore : RecogniseBores(declarer.known.graph, declarer.known.Forms()))
     declarer.DeclareHole(bore);
