@@ -649,6 +649,27 @@ TEST_F(Defeature, ConesAroundAFeatureBecomeTrueOnes) {
   ExpectResult(*Create(Read(file)), 120000 + M_PI * 20 / 3 * (225 + 150 + 100), 9);
 }
 
+// One over the side of the plate, two through it that run into each other, and two blind ones with a common floor.
+TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
+  ZavBody* plate = Drilled(Drilled(Block(100, 60, 10), {{0, 20, 6}, {30, 25, 6}}), {{38, 25, 5}});
+  plate = Cut(Cut(plate, Cylinder(80, 40, 5, 10, 5)), Cylinder(80, 34, 4, 10, 5));
+  AskForAllHoles();
+  ExpectResult(*Create(plate), 60000, 6);
+}
+
+// A wheel with a recess on either side of its web: only the five holes of the web are some.
+TEST_F(Defeature, RecessesAroundAHubAreNoHoles) {
+  const auto ring = [&](double z) { return Cut(Cylinder(0, 0, 30, 4, z), Cylinder(0, 0, 12, 4, z)); };
+  ZavBody* wheel = Cut(Cut(Cut(Cylinder(0, 0, 40, 14), ring(0)), ring(10)), Cylinder(0, 0, 6, 14));
+  ZavBody* drilled = Drilled(wheel, {{21, 0, 5}, {-21, 0, 5}});
+  AskForAllHoles();
+  const auto op = Create(drilled);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_FALSE(op->GetWarning());
+  EXPECT_EQ(CountsOf(*op).NbRemovedHoles, CountsOf(*op).NbHoles);
+  EXPECT_NEAR(Volume(op->GetResult()), M_PI * (40 * 40 * 14 - 8 * (30 * 30 - 12 * 12)), 0.01);
+}
+
 // The outer side of the clamp goes nearly all the way around, and its slit nearly touches the bore.
 TEST_F(Defeature, SolidsStoredAsSplinesAreWhatTheyAre) {
   ZavBody* clamp = Cut(Joined(Cylinder(0, 0, 24, 18), Block({10, -12, 0}, {42, 12, 18})), Cylinder(0, 0, 15, 18));

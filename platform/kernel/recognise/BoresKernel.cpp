@@ -1,6 +1,7 @@
 #include "BoresKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepTools.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
@@ -33,11 +34,14 @@ class BoreFinder {
     for (const FaceGraph::Link& link : _Graph.Links())
       if (link.second >= 0 && _Walls[link.first] && _Walls[link.second] && OnOneAxis(link.first, link.second))
         _Groups.Join(link.first, link.second);
-    for (int face = 0; face < _Graph.NbFaces(); ++face) JoinStepOrBottom(face);
+    for (int face = 0; face < _Graph.NbFaces(); ++face) JoinStepOrBottom(face), JoinOpenBottom(face);
     std::vector<FormFeature> bores;
-    for (const std::vector<int>& faces : _Groups.Members())
-      if (std::optional<FormFeature> bore = _Walls[faces[0]] || faces.size() > 1 ? BoreOf(faces) : std::nullopt)
-        bores.push_back(std::move(*bore));
+    for (const std::vector<int>& faces : _Groups.Members()) {
+      if (!_Walls[faces[0]] && faces.size() < 2) continue;
+      std::optional<FormFeature> bore = BoreOf(faces);
+      if (!bore) bore = OpenBoreOf(faces);
+      if (bore) bores.push_back(std::move(*bore));
+    }
     return bores;
   }
 
@@ -51,7 +55,12 @@ class BoreFinder {
   bool OnOneAxis(int face, int other) const;
   bool IsAround(const SurfaceForm& form, const gp_Ax1& axis) const;
   void JoinStepOrBottom(int face);
+  void JoinOpenBottom(int face);
   std::optional<FormFeature> BoreOf(const std::vector<int>& faces);
+  bool IsOpenAtOneSide(const std::vector<int>& faces, int wall);
+  std::optional<FormFeature> OpenBoreOf(const std::vector<int>& faces);
+  std::vector<double> RadiiOf(const std::vector<int>& faces) const;
+  bool RunsAlong(int link, const gp_Ax1& axis) const;
   std::optional<std::vector<Border>> BordersOf(const std::vector<int>& faces, const gp_Ax1& axis);
 
   const FaceGraph& _Graph;
@@ -97,6 +106,25 @@ void BoreFinder::JoinStepOrBottom(int face) {
   for (int wall : fits ? walls : std::vector<int>()) _Groups.Join(face, wall);
 }
 
+// The floor of a hole that is open at a side, or of holes that run into each other: these go together, as the walls of
+// one would go on through the body without it.
+void BoreFinder::JoinOpenBottom(int face) {
+  const SurfaceForm& form = _Forms[face];
+  if (form.kind != SurfaceKind::Plane) return;
+  std::vector<int> walls;
+  for (int link : _Graph.LinksOf(face)) {
+    const int other = _Graph.Across(link, face);
+    if (other < 0 || other == face) return;
+    const EdgeKind kind = KindOfEdge(_Graph, link);
+    if (kind == EdgeKind::Convex) continue;
+    if (kind != EdgeKind::Concave || !_Walls[other] ||
+        !form.frame.Direction().IsParallel(_Forms[other].frame.Direction(), SmoothAngle))
+      return;
+    walls.push_back(other);
+  }
+  for (int wall : walls) _Groups.Join(face, wall);
+}
+
 // How far an edge leads around an axis.
 double TurnOf(const TopoDS_Edge& edge, const gp_Ax3& frame) {
   constexpr int Steps = 8;
@@ -111,6 +139,11 @@ double TurnOf(const TopoDS_Edge& edge, const gp_Ax3& frame) {
   return edge.Orientation() == TopAbs_REVERSED ? -turn : turn;
 }
 
+bool BoreFinder::RunsAlong(int link, const gp_Ax1& axis) const {
+  const CurveForm curve = FormOf(_Graph.Links()[link].edge);
+  return curve.kind == CurveKind::Line && curve.frame.Direction().IsParallel(axis.Direction(), SmoothAngle);
+}
+
 // The closed borders of the faces. Nothing where a border runs along the axis, as beside a groove, or smoothly into
 // what is beyond, as where a pipe bends.
 std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::vector<int>& faces,
@@ -120,10 +153,7 @@ std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::
     for (int link : _Graph.LinksOf(face)) {
       const int other = _Graph.Across(link, face);
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
-      const CurveForm curve = FormOf(_Graph.Links()[link].edge);
-      if (other < 0 || KindOfEdge(_Graph, link) == EdgeKind::Smooth ||
-          (curve.kind == CurveKind::Line && curve.frame.Direction().IsParallel(axis.Direction(), SmoothAngle)))
-        return {};
+      if (other < 0 || KindOfEdge(_Graph, link) == EdgeKind::Smooth || RunsAlong(link, axis)) return {};
       links.push_back(link);
     }
   std::vector<Border> borders;
@@ -174,13 +204,86 @@ std::optional<FormFeature> BoreFinder::BoreOf(const std::vector<int>& faces) {
     const double depth =
         gp_Vec(mouth, PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)))).Dot(gp_Vec(bore.axis.Direction()));
     if (std::abs(depth) > std::abs(deepest)) deepest = depth;
-    if (_Forms[face].kind == SurfaceKind::Cylinder &&
-        std::none_of(bore.radii.begin(), bore.radii.end(),
-                     [&](double radius) { return std::abs(radius - _Forms[face].radius) <= LengthTolerance; }))
-      bore.radii.push_back(_Forms[face].radius);
   }
-  std::sort(bore.radii.begin(), bore.radii.end());
+  bore.radii = RadiiOf(faces);
   if (deepest > 0) bore.axis.Reverse();
+  return bore;
+}
+
+std::vector<double> BoreFinder::RadiiOf(const std::vector<int>& faces) const {
+  std::vector<double> radii;
+  for (int face : faces)
+    if (_Forms[face].kind == SurfaceKind::Cylinder && std::ranges::none_of(radii, [&](double radius) {
+          return std::abs(radius - _Forms[face].radius) <= LengthTolerance;
+        }))
+      radii.push_back(_Forms[face].radius);
+  std::sort(radii.begin(), radii.end());
+  return radii;
+}
+
+// Half around or more, with one side of the body, or other holes, beyond the edges along the axis. The end of a slot
+// has two sides there, and touches them smoothly.
+bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
+  constexpr double HalfAround = 0.999 * ZavMathPI;
+  double around = 0;
+  int side = -1;
+  bool isOpen = false;
+  for (int face : faces) {
+    if (!_Walls[face]) continue;
+    if (std::abs(_Forms[face].radius - _Forms[wall].radius) <= LengthTolerance) {
+      double u[2], v[2];
+      BRepTools::UVBounds(_Graph.Face(face), u[0], u[1], v[0], v[1]);
+      around += u[1] - u[0];
+    }
+    for (int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      if (other >= 0 && _Groups.Find(other) == _Name) continue;
+      if (other < 0 || KindOfEdge(_Graph, link) != EdgeKind::Convex) return false;
+      if (!RunsAlong(link, _Forms[wall].frame.Axis())) continue;
+      isOpen = true;
+      if (_Walls[other]) continue;
+      if (side >= 0 && !SameSurface(_Forms[side], _Forms[other])) return false;
+      side = other;
+    }
+  }
+  return isOpen && around > HalfAround;
+}
+
+std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces) {
+  const auto wall =
+      std::ranges::find_if(faces, [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder && _Walls[face]; });
+  if (wall == faces.end()) return {};
+  _Name = _Groups.Find(*wall);
+  if (!IsOpenAtOneSide(faces, *wall)) return {};
+  const gp_Ax1 axis = _Forms[*wall].frame.Axis();
+  const auto heightOf = [&](const gp_Pnt& point) {
+    return gp_Vec(axis.Location(), point).Dot(gp_Vec(axis.Direction()));
+  };
+  FormFeature bore;
+  bore.radii = RadiiOf(faces);
+  std::vector<std::pair<TopoDS_Edge, TopoDS_Face>> ends;
+  double low = 1e100, high = -1e100;
+  for (int face : faces) {
+    bore.faces.push_back(_Graph.Face(face));
+    for (int link : _Walls[face] ? _Graph.LinksOf(face) : std::vector<int>()) {
+      const int other = _Graph.Across(link, face);
+      if (_Groups.Find(other) == _Name || RunsAlong(link, axis)) continue;
+      const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+      ends.push_back({edge, _Graph.Face(other)});
+      low = std::min(low, heightOf(MiddlePoint(edge))), high = std::max(high, heightOf(MiddlePoint(edge)));
+    }
+  }
+  if (ends.empty()) return {};
+  const double inside = heightOf(PointAt(_Graph.Face(*wall), InnerParameter(_Graph.Face(*wall))));
+  bore.axis = high > inside ? axis : axis.Reversed();
+  const bool isThrough = low < inside && high > inside;
+  for (const bool isMouth : {true, false})
+    for (const auto& [edge, beyond] : ends) {
+      if ((!isThrough || heightOf(MiddlePoint(edge)) > inside) != isMouth) continue;
+      bore.rims.push_back(edge);
+      if (isMouth) bore.contour.push_back(edge);
+      AddOnce(isMouth ? bore.bases : bore.exits, beyond);
+    }
   return bore;
 }
 

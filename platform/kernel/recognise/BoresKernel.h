@@ -6,7 +6,8 @@
 inline namespace kernel {
 
 // Holes that are drilled over an edge of the body, and those that cross others as wide as they are: each piece is one.
-// Their walls go all around, with a sharp border at either end, or a bottom. Leaves out what `forms` has as a hole.
+// Their walls go all around, with a sharp border at either end, or a bottom; or at least half around, where a side of
+// the body or another hole cuts into them. Leaves out what `forms` has as a hole.
 std::vector<FormFeature> RecogniseBores(const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
 }  // namespace kernel
