@@ -21,6 +21,7 @@
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
+#include "PlacementKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "WallThicknessKernel.h"
@@ -58,7 +59,9 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
     TopoDS_Shape hollow = OnlySolidOf(thick.Shape());
     if (openings.empty()) hollow = Between(solid, hollow);
     if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0)) throw refusal;
-    return guard.Separated(OutcomeOf({solid}, hollow, ImagesOf(thick)));
+    KernelResult result = guard.Separated(OutcomeOf({solid}, hollow, ImagesOf(thick)));
+    result.Then(WithoutLocations(result.shape));  // the inner sides of round faces come as parallels to these
+    return result;
   });
 }
 
