@@ -41,7 +41,7 @@ bool ZavRiloOffsetChecker::IsAtDistance(const ZavCellManifoldOffsetNavigator& of
   const ZavListPtrZavFace there = Opposite(offset, element, leading);
   const double distance = offset.GetDistance(skin, leading);
   return std::any_of(there.begin(), there.end(), [&](const ZavFace* face) {
-    const double thickness = ZavRiloOffsetUtilities::GetThickness(*_Live.GetBody(), *faces[1], *face);
+    const double thickness = ZavRiloOffsetUtilities::GetThickness(*_Live.GetBody(), *faces[1], *face, distance);
     return std::abs(thickness - distance) < ZavRiloOffsetUtilities::GetPlay(distance);
   });
 }

@@ -61,13 +61,17 @@ double ZavRiloOffsetUtilities::GetOffsetValueForShellOperator(const ZavCellManif
   return 0;
 }
 
-double ZavRiloOffsetUtilities::GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite) {
+double ZavRiloOffsetUtilities::GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite,
+                                            double expected) {
   const ZavMathPoint point = face.GetInnerPoint();
   ZavSurParam at;
   ZavMathVector outwards;
   if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, outwards)) return -1;
   ZavProjectionPtSur across(point, *opposite.GetSurface(), outwards);
-  return across.Run() == S_OK ? std::abs(across.GetSolutions().front().distance) : -1;
+  if (across.Run() != S_OK) return -1;
+  const auto misfit = [&](const auto& place) { return std::abs(std::abs(place.distance) - expected); };
+  const auto& places = across.GetSolutions();
+  return std::abs(std::ranges::min_element(places, {}, misfit)->distance);
 }
 
 double ZavRiloOffsetUtilities::GetPlay(double thickness) {

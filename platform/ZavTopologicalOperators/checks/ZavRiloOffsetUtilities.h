@@ -26,8 +26,9 @@ class ZavRiloOffsetUtilities {
   static ZavListPtrZavFace GetOppositeFaces(ZavLiveBody& live, const ZavListPtrZavFace& faces);
   // Those of the faces that lie on a wall whose other side is not among them.
   static ZavListPtrZavFace GetSingleSides(ZavLiveBody& live, const ZavListPtrZavFace& faces);
-  // How far a face lies from the surface on the other side of its wall; negative when there is none.
-  static double GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite);
+  // How far a face lies from the surface on the other side of its wall; negative when there is none. A narrow torus,
+  // whose tube crosses its axis, is met more than once: there the place next to what is expected counts.
+  static double GetThickness(const ZavBody& body, const ZavFace& face, const ZavFace& opposite, double expected = 0);
   // How far a wall may be from its thickness: sides that were approximated only come near it.
   static double GetPlay(double thickness);
   static double GetSkinOffsetValue(const ZavCellManifoldGroup* skin);  // 0 when it is the reference itself

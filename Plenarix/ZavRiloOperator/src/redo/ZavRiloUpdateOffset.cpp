@@ -42,7 +42,7 @@ ZavPersistentBody* ZavRiloUpdateOffset::BringInLine(const ZavRiloOffsetFollower&
       const ZavListPtrZavFace faces = facesNow({manifold}), opposite = facesNow(led);
       if (faces.IsEmpty() || opposite.IsEmpty()) continue;
       const ZavListPtrZavFace& following = faces.Intersection(edits).IsEmpty() ? faces : opposite;
-      const double now = ZavRiloOffsetUtilities::GetThickness(*edited->GetBody(), *faces[1], *opposite[1]);
+      const double now = ZavRiloOffsetUtilities::GetThickness(*edited->GetBody(), *faces[1], *opposite[1], thickness);
       if (now < 0 || std::abs(thickness - now) <= GetFactory()->GetResolution() ||
           !following.Intersection(edits).IsEmpty())
         continue;
