@@ -216,7 +216,12 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   gp_Vec du, dv;
   foot.parameter = Near({u, v}, hint);
   _Surface->D1(u, v, foot.point, du, dv);
-  foot.normal = NormalOf(du, dv, gp_Vec(foot.point, point));
+  if (Type() == GeomAbs_Sphere) {  // its parameters tell no normal beside a pole
+    const gp_Ax3 frame = _Adaptor.Sphere().Position();
+    foot.normal = gp_Dir(gp_Vec(frame.Location(), foot.point) * (frame.Direct() ? 1 : -1));
+  } else {
+    foot.normal = NormalOf(du, dv, gp_Vec(foot.point, point));
+  }
   foot.distance = gp_Vec(foot.point, point).Dot(foot.normal);
   return foot;
 }
