@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
 
@@ -265,6 +266,25 @@ TEST_F(FeatureValues, OfARoundBelowAGrooveLeaveTheGroove) {
     Value<ZavManifoldValue>(*editor, Key::FilletRadius)->SetValue(radius);
     ASSERT_EQ(editor->Run(), 0);
     EXPECT_NEAR(Volume(editor->GetResult()), Volume(grooved(radius)), 1e-3);
+  }
+}
+
+TEST_F(FeatureValues, OfABallMayStandAskew) {
+  const auto ball = [](double radius) { return BRepPrimAPI_MakeSphere(gp_Pnt(0, 0, 30), radius).Shape(); };
+  const auto volume = [](double radius) {
+    const double up = std::sqrt(radius * radius - 36), cap = radius - up;
+    return pi * (4 * std::pow(radius, 3) / 3 + 36 * (30 - up) - cap * cap * (3 * radius - cap) / 3);
+  };
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({3, 5, 7}, {1, 2, 3}), 1);
+  const ZavBody* rod = scene.Joined(scene.Cylinder(0, 0, 6, 30), ZavBodyOf(scene.factory, ball(10)));
+  ZavBody* body = Recognised(ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*rod), turn).Shape()));
+  const gp_Pnt centre = gp_Pnt(0, 0, 30).Transformed(turn);
+  for (const double radius : {7.5, 12.5}) {
+    const auto editor = Edit(body, {centre.X() + 10, centre.Y(), centre.Z()});
+    Value<ZavManifoldValue>(*editor, Key::SphereRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), volume(radius), 0.01);
   }
 }
 
