@@ -173,10 +173,10 @@ TEST_F(Walls, GetWiderRoundsBesideARoundGround) {
 // The ground's round is wider than what the round of the corner leaves for its way.
 TEST_F(Walls, KnowEachOtherAroundNarrowCorners) {
   const auto tray = [&](double radius) {
-    ZavBody* corner = scene.Filleted(block, {{0, 0, 20}}, 5);
-    return Hollow(scene.Filleted(corner, {{50, 0, 0}}, radius), 0, 2);
+    ZavBody* corner = scene.Filleted(block, {{0, 0, 20}}, 5.4);
+    return Hollow(scene.Filleted(corner, {{50, 0, 0}}, radius), 0, 1);
   };
-  EXPECT_NEAR(Edited(tray(4), {50, 1.2, 1.2}, ZavManifoldParameter::FilletRadius, 4.5), Volume(tray(4.5)), 0.01);
+  EXPECT_NEAR(Edited(tray(3.8), {50, 1.1, 1.1}, ZavManifoldParameter::FilletRadius, 4.8), Volume(tray(4.8)), 0.01);
 }
 
 TEST_F(Walls, GetAnotherThickness) {
