@@ -10,6 +10,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
+#include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -80,7 +81,22 @@ TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   EXPECT_TRUE(IsSolid(lean(lean(bevelled, 1), 3), Volume(leaning), 7));
 }
 
-// All around it goes another way.
+// Nothing is left of the wall between the bevel at the mouth and the round at the floor.
+TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
+  const auto rounded = [&](double depth) {
+    return scene.Filleted(scene.Cut(scene.Block(40, 30, 20), scene.Cylinder(14, 15, 3.2, 10, 20 - depth)),
+                          {{14, 18.2, 20 - depth}, {14, 11.8, 20 - depth}}, 1.8);
+  };
+  const auto bevelled = [&](ZavBody* body) { return scene.Cut(body, scene.Cone(14, 15, 2.8, 5, 2.2, 17.8)); };
+  ZavBody* body = bevelled(rounded(3.1));
+  const auto deepen =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {14, 15, 16.9})}, Up(-2));
+  EXPECT_TRUE(IsSolid(Run(*deepen), Volume(scene.Cut(rounded(5.1), scene.Cone(14, 15, 3.2, 5, 1.8, 18.2))), 13));
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body,
+                                                    {FaceAt(body, {14, 19.1, 19.1}), FaceAt(body, {14, 10.9, 19.1})});
+  EXPECT_TRUE(IsSolid(Run(*erase), Volume(rounded(3.1)), 11));
+}
+
 // It runs down the round at its end, and further: where the floor rises, its round meets that one.
 TEST_F(BevelsBesideEditedFaces, RunAroundASlotWhoseFloorRises) {
   const auto slotted = [&](double floor) {
@@ -95,6 +111,7 @@ TEST_F(BevelsBesideEditedFaces, RunAroundASlotWhoseFloorRises) {
   EXPECT_NEAR(Volume(Run(*rise)), Volume(slotted(21)), 1e-3);
 }
 
+// All around it goes another way.
 TEST_F(BevelsBesideEditedFaces, FollowADiscThatGrows) {
   const auto disc = [&](double radius) {
     return scene.Chamfered(scene.Cylinder(0, 0, radius, 10), {{0, radius, 10}, {0, -radius, 10}}, 2);

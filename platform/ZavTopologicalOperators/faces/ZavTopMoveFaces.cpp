@@ -6,6 +6,7 @@
 #include "OperatorKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkinBorderKernel.h"
+#include "SwallowedWallKernel.h"
 #include "SweepFacesKernel.h"
 #include "ZavBevelsToKeep.h"
 #include "ZavMathKernel.h"
@@ -48,6 +49,8 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     const auto move = [&](bool onlyOrderly) {
       return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
     };
+    if (place.Form() == gp_Translation)
+      if (auto deepened = DeepenBelowBevel(result.shape, faces, way)) return *deepened;
     if (_OnlyOrderly || place.Form() != gp_Translation || IsSkin(result.shape)) return move(_OnlyOrderly);
     // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
     // sooner.

@@ -11,6 +11,7 @@
 #include "RemoveFacesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SwallowedWallKernel.h"
 
 // Whether any face beside these is on another surface after some steps.
 static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
@@ -51,6 +52,7 @@ static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<Top
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
   const TopoDS_Shape& body = ZavShapeOf(*_Body);
+  if (auto removed = RemoveBevelBeforeWall(body, faces)) return *removed;
   if (_ForNow && !_Partial) return RemoveForNow(body, faces, _NamesAll);
   try {
     KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
