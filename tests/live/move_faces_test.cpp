@@ -620,6 +620,17 @@ TEST_F(MovedFaces, ASlotCloses) {
   EXPECT_TRUE(IsSolid(op->GetResult(), 120000, 6));
 }
 
+// One of them is nearly a whole circle, with both ends far from where the side goes.
+TEST_F(MovedFaces, ASideCutsIntoHolesThatRunIntoEachOther) {
+  const auto drilled = [&](double width) {
+    ZavBody* block = scene.Cut(scene.Block(60, width, 16), scene.Cylinder(20, 11, 6, 9, 12));
+    return scene.Cut(block, scene.Cylinder(20, 21, 6, 9, 12));
+  };
+  auto op = Move(drilled(33), {{30, 33, 5}}, By(0, -8));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled(25)), 10));
+}
+
 // Its bevel does not stay behind, as a slope that the floor has grown out of.
 TEST_F(MovedFaces, TheFloorOfANotchComesOutWithItsBevel) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, -1}, {60, 10, 21}));

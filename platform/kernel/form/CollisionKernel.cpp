@@ -5,6 +5,7 @@
 #include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
+#include <Geom_Line.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -31,10 +32,18 @@ struct Candidate {
   std::unique_ptr<FacePatches> patches;  // once they are needed
 };
 
-// An explorer would take several times as long.
-void AddVertices(const TopoDS_Shape& shape, Bnd_Box& box) {
+// An arc may be nearly a whole circle, far from its ends.
+void AddMiddle(const TopoDS_Edge& edge, Bnd_Box& box) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  if (!curve.IsNull() && !curve->IsKind(STANDARD_TYPE(Geom_Line))) box.Add(curve->Value((first + last) / 2));
+}
+
+// Their ends and middles. An explorer would take several times as long.
+void AddPlaces(const TopoDS_Shape& shape, Bnd_Box& box) {
   if (shape.ShapeType() == TopAbs_VERTEX) return box.Add(BRep_Tool::Pnt(TopoDS::Vertex(shape)));
-  for (TopoDS_Iterator child(shape, false); child.More(); child.Next()) AddVertices(child.Value(), box);
+  if (shape.ShapeType() == TopAbs_EDGE) AddMiddle(TopoDS::Edge(shape), box);
+  for (TopoDS_Iterator child(shape, false); child.More(); child.Next()) AddPlaces(child.Value(), box);
 }
 
 void AddEdge(const TopoDS_Shape& edge, Bnd_Box& box) {
@@ -105,15 +114,17 @@ bool ShareVertex(const TopoDS_Face& a, const TopoDS_Face& b) {
   return false;
 }
 
-Bnd_Box Roughly(Bnd_Box corners) {
-  if (!corners.IsVoid()) corners.Enlarge(1.25 * std::sqrt(corners.SquareExtent()));
-  return corners;
+Bnd_Box Roughly(Bnd_Box places) {
+  if (!places.IsVoid()) places.Enlarge(1.25 * std::sqrt(places.SquareExtent()));
+  return places;
 }
 
 Bnd_Box RoughBox(const FaceGraph& graph, int face) {
   Bnd_Box box;
-  for (int link : graph.LinksOf(face))
+  for (int link : graph.LinksOf(face)) {
     for (int corner : {graph.Links()[link].start, graph.Links()[link].end}) box.Add(graph.PointOf(corner));
+    AddMiddle(graph.Links()[link].edge, box);
+  }
   return Roughly(box);
 }
 
@@ -121,7 +132,7 @@ Bnd_Box RoughBox(const FaceGraph& graph, int face) {
 
 Bnd_Box RoughBox(const TopoDS_Shape& shape) {
   Bnd_Box box;
-  AddVertices(shape, box);
+  AddPlaces(shape, box);
   return Roughly(box);
 }
 
