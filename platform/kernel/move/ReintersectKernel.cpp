@@ -9,6 +9,7 @@
 
 #include "ChangeStages.h"
 #include "OutcomeKernel.h"
+#include "PassedStepsKernel.h"
 #include "SharedRoundsKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -92,6 +93,13 @@ std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  if (const std::vector<FacesToOffset> passed = StepsPassed(solid, faces, motion); !passed.empty()) {
+    KernelResult result;
+    result.Then(OffsetFaces(solid, passed, false, onlyOrderly));
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
+    return result;
+  }
   const Stage stage = [&](Reintersection& work, const FaceGroups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
@@ -179,6 +187,15 @@ std::vector<std::vector<FacesToOffset>> BoresApart(const TopoDS_Shape& solid,
 
 KernelResult OffsetTogetherOrApart(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
                                    bool mayFallApart, bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  if (const std::vector<FacesToOffset> passed = StepsPassed(solid, offsets); !passed.empty()) {
+    KernelResult result;
+    result.Then(OffsetFaces(solid, passed, mayFallApart, onlyOrderly));
+    const BRepTools_History steps = *result.history;
+    std::vector<FacesToOffset> then = offsets;
+    for (FacesToOffset& part : then) part.faces = ImagesOf(part.faces, steps);
+    result.Then(OffsetFaces(result.shape, then, mayFallApart, onlyOrderly, ImagesOf(bevels, steps)));
+    return result;
+  }
   try {
     return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
   } catch (const KernelFailure&) {
