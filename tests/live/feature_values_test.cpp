@@ -1031,6 +1031,33 @@ TEST_F(FeatureValues, OfAPatternReachAnImageThatCountsBackwards) {
 }
 
 // Both rings are counted from their right: the mirror image of the first hole lies within the other one.
+// The middle stays where it is, with or without an instance there.
+TEST_F(FeatureValues, OfAPatternAcrossAMirrorKeepItSymmetrical) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({70, 0, 0}, {1, 0, 0}));
+  const auto row = [&](int count, double step, double y) {
+    std::vector<Hole> holes;
+    for (int i = 0; i < count; ++i) holes.push_back({70 + (i - (count - 1) / 2.0) * step, y, 4});
+    return holes;
+  };
+  const struct {
+    int count, newCount;
+    double newStep;
+  } cases[] = {{4, 4, 20}, {4, 5, 25}, {3, 2, 25}, {3, 3, 32}};
+  for (const auto& [count, newCount, newStep] : cases) {
+    SCOPED_TRACE(testing::Message() << count << " to " << newCount << ", " << newStep << " apart");
+    ZavBody* plate = Recognised(scene.Drilled(scene.Block(140, 60, 10), row(count, 25, 30)), ZavDRepBehavior::Patterns);
+    const Hole first = row(count, 25, 30)[0];
+    const auto editor = Edit(plate, {first.x + 4, 30, 5});
+    editor->SetWumBaseServices(&services);
+    newCount == count ? SetSpacing(*editor, newStep) : SetCount(*editor, newCount);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), 84000 - newCount * 160 * pi, 0.01);
+    for (const Hole& hole : row(newCount, newStep, 30))
+      EXPECT_EQ(FaceAt(editor->GetResult(), {hole.x, 34, 5})->Locate({hole.x, 34, 5}) <= 0, true) << hole.x;
+  }
+}
+
 TEST_F(FeatureValues, OfARingReachAnImageThatBeginsElsewhere) {
   ZavBody* plate = scene.Drilled(scene.Block(260, 100, 10), {{90, 50, 5}, {230, 50, 5}});
   for (const double x : {60, 200})

@@ -5,12 +5,12 @@
 #include "ZavMathTransformation.h"
 
 // Repeats the hole, the pocket or the boss that faces form at further places of the body. The journal names the new
-// faces as made from the old ones, which stay.
+// faces as made from the old ones, which stay unless they are to leave.
 class ZavTopRepeatFaces : public ZavBodyOperator {
  public:
   ZavTopRepeatFaces(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& faces,
-                    const std::vector<ZavMathTransformation>& places)
-      : ZavBodyOperator(factory, data), _Body(body), _Faces(faces), _Places(places) {}
+                    const std::vector<ZavMathTransformation>& places, bool leave = false)
+      : ZavBodyOperator(factory, data), _Body(body), _Faces(faces), _Places(places), _Leave(leave) {}
 
  protected:
   ZavBody* Compute() override;
@@ -19,10 +19,12 @@ class ZavTopRepeatFaces : public ZavBodyOperator {
   ZavBody* _Body;
   ZavListPtrZavFace _Faces;
   std::vector<ZavMathTransformation> _Places;
+  bool _Leave;
 };
 
 inline std::unique_ptr<ZavTopRepeatFaces> ZavCreateTopRepeatFaces(ZavGeoFactory* factory, const ZavTopData* data,
                                                                   ZavBody* body, const ZavListPtrZavFace& faces,
-                                                                  const std::vector<ZavMathTransformation>& places) {
-  return ZavCreateBodyOperator<ZavTopRepeatFaces>(factory, data, body, faces, places);
+                                                                  const std::vector<ZavMathTransformation>& places,
+                                                                  bool leave = false) {
+  return ZavCreateBodyOperator<ZavTopRepeatFaces>(factory, data, body, faces, places, leave);
 }

@@ -383,17 +383,19 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
 }
 
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         const std::vector<gp_Trsf>& places) {
+                         const std::vector<gp_Trsf>& places, bool leave) {
   const std::vector<Tool> tools = ToolsOf(solid, faces);
   if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
 
   KernelResult result;
   result.shape = solid;
+  if (leave) result = RemoveFaces(solid, faces);
+  const TopoDS_Shape without = result.shape;
   std::vector<Trace> traces;
   for (const gp_Trsf& place : places) {
     for (const Tool& tool : tools) {
       const Tool copy = CopyOf(tool, place);
-      if (NearestPoints(copy.shape, solid).distance < LengthTolerance) Apply(copy, result, traces);
+      if (NearestPoints(copy.shape, without).distance < LengthTolerance) Apply(copy, result, traces);
     }
   }
   traces = Present(traces, result.shape);

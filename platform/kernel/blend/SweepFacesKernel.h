@@ -31,10 +31,10 @@ struct FaceSweep {
 // where they are. On a skin, walls lead to the new places. The old faces lead to their new places.
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep);
 
-// Repeats a hole, a pocket or a boss at further places; all faces of the solid repeat the whole of it. The faces stay
-// and generate their copies.
+// Repeats a hole, a pocket or a boss at further places; all faces of the solid repeat the whole of it. The faces
+// generate their copies, and stay unless they are to leave.
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         const std::vector<gp_Trsf>& places);
+                         const std::vector<gp_Trsf>& places, bool leave = false);
 
 // Moves a whole hole, pocket or boss along the flat faces that it stands on, whatever it runs into there or beyond
 // their borders. Refuses faces that are only a part of one.

@@ -4,10 +4,12 @@
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloPatternRepeater.h"
+#include "ZavRiloShapeHyperNavigator.h"
 
 // How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is
-// (in a mirrored pattern its image does), in a ring all around the selected one; the others are copies of it. Those that would hang over the border of what
-// they stand on are left out.
+// (in a mirrored pattern its image does), in a ring all around the selected one; the others are copies of it. A pattern
+// that stands across a plane of symmetry keeps its middle there instead. Instances that would hang over the border of
+// what they stand on are left out.
 class ZavPatternUpdater : public ZavManifoldUpdater {
  public:
   // The values are read as those of an operator.
@@ -15,6 +17,7 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
                     const ZavListPtrZavCellManifold& selected, int numOperatorId)
       : ZavManifoldUpdater(body, {}), _Patterns(patterns), _Selected(selected), _NumOperatorId(numOperatorId) {}
 
+  void SetMirrors(const std::vector<ZavRiloShapeHyperNavigator>& mirrors) { _Mirrors = mirrors; }
   void ComputeParameters() override;
   ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
   void UpdateDeclaration(ZavPersistentBody* result) override;
@@ -28,9 +31,14 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
     std::map<short, short> numbers = {};  // now, by those that the repeater knows
     short model = 0, shift = 0;           // the instance that stays; between its numbers before and now
     ZavMathTransformation back = {};      // from there to the start of the pattern
+    ZavMathTransformation aside = {};     // the way of the instance that stays, for the sake of symmetry
+    ZavMathTransformation WayTo(short instance) const {
+      return aside * specification->GetInstanceTransformation(instance) * back;
+    }
   };
   std::vector<std::unique_ptr<Edited>> GetEdited() const;  // by the new values
   bool Prepare(Edited& edited) const;                      // false for values that no pattern can have
+  bool KeepSymmetry(Edited& edited) const;                 // false when there is no way
   short GetKeptInstance(const ZavCellManifoldGroup* pattern) const;
   ZavPersistentBody* Modify(Edited& edited, ZavPersistentBody* body, ZavfynPersistentContext* context) const;
 
@@ -39,5 +47,6 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
   ZavListPtrZavCellManifoldGroup _Patterns;
   ZavListPtrZavCellManifold _Selected;
   int _NumOperatorId;
+  std::vector<ZavRiloShapeHyperNavigator> _Mirrors;
   std::vector<std::unique_ptr<Edited>> _Edited;  // of this run
 };

@@ -5,6 +5,8 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 
 class ZavKeepTopUpdater;
+class ZavPatternUpdater;
+class ZavRiloShapeHyperNavigator;
 
 // Changes the values of features of one domain. Those that rest on others come off and return with their new values;
 // updaters do the rest on the bared body, one after the other.
@@ -23,6 +25,8 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   HRESULT UpdateParameters(const ZavManifoldParameter& parameter);               // E_FAIL when it is unknown
   void PropagateParameterChanges();
   void AppendParameter(ZavManifoldParameter& parameter);  // one that was made elsewhere; shares it
+  // Planes of symmetry that patterns may stand across: these stay symmetrical.
+  void SetMirrors(const std::vector<ZavRiloShapeHyperNavigator>& mirrors);
   // A corner of fillets counts only when one of them is selected, too.
   static bool IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected);
   void SetNoTopologicalBuild() {
@@ -74,6 +78,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavCellManifold _Selected;
   std::vector<std::unique_ptr<ZavManifoldUpdater>> _Updaters, _FormerUpdaters;
   ZavKeepTopUpdater* _KeepTop = nullptr;  // one of the updaters
+  ZavPatternUpdater* _Patterns = nullptr;  // another one
   ZavManifoldUpdater::Parameters _Appended;
   ZavListPtrZavFace _FacesOfLastRun;
   ZavListPtrZavDeclarativeManifold _TakenOff;  // ribbons, for this run

@@ -10,6 +10,8 @@ class EditedReferences {
   void RunEditDRepOffset();
   // Fillets and other faces that the edit has given to both sides of a wall belong to it from now on.
   void CompleteOffsets();
+  // Instances of patterns that the edit has left nothing of are named in a warning.
+  void NameLostInstances();
   void RunEditIsoPattern();
   // Follows the instances of the patterns that were taken off as they are now, after their number changed.
   void UpdatePatternFollower();

@@ -25,14 +25,17 @@ class ZavRiloPatternRepeater {
 
   // On a body that came from the input. False when they cannot go.
   bool RemoveOthers(ZavPersistentBody* body);
-  // Whether a copy would stand on the body with its whole border, beside the model or overlapping it.
+  // Whether a copy would stand on the body with its whole border, beside the model or overlapping it. The mouth of a hole
+  // may hang over a pocket.
   bool HasPlace(const ZavMathTransformation& way);
-  ZavPersistentBody* Repeat(const Places& places);  // null when it fails
+  // Null when it fails. The model leaves its place when it has another one among these, or when it is to go.
+  ZavPersistentBody* Repeat(const Places& places, bool modelLeaves = false);
   // What the copies and the model are in the repeated body or in one that came from it, by instance.
   std::map<short, ZavListPtrZavFace> GetInstances(ZavPersistentBody* body) const;
 
  private:
   ZavRiloInfra& GetInfra() const;
+  bool CutsBelow(const std::vector<ZavMathPoint>& mouth, const ZavMathTransformation& way) const;
   bool Refuse(const ZavListPtrZavFace& faces) const;
   ZavPersistentBody* Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
   ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input

@@ -84,6 +84,13 @@ class ZavRiloShapeHyperNavigator {
   bool UpdateManifoldParameter(const ZavManifoldParameter& source, ZavManifoldParameter& image,
                                const ZavListPtrZavManifoldParameter& all) const;
 
+  // How a pattern lies that the mirror takes to itself; nothing for others.
+  struct OwnImage {
+    ZavMathVector normal;    // of the mirror
+    short imageOfFirst = 0;  // the instance that has the first one's place there; of rings alone
+  };
+  std::optional<OwnImage> GetOwnImage(ZavCellManifoldGroup* pattern) const;
+
   // --- Ribbons: the same one on the images of its edges; null without one for each ------------------------------
   // On the other side of a wall they are as much larger or smaller as the wall is thick. Where nothing is left, a
   // fillet is marked as vanished, for later runs may make it larger; a chamfer is null.

@@ -13,6 +13,7 @@
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavSingleManifoldEditor.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynFaceUtil.h"
 
@@ -230,7 +231,13 @@ bool Impl::Spread(ZavRiloReplicatorOpe* replicator) const {
 }
 
 bool Impl::RunMirrorReplicator() {
-  return _IsRetrieving ? Base::RunMirrorReplicator() : Spread(GetMirrorReplicator());
+  if (_IsRetrieving) return Base::RunMirrorReplicator();
+  std::vector<ZavRiloShapeHyperNavigator> mirrors;
+  if (HasWumMirror())
+    for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes())
+      mirrors.emplace_back(GetMirrorUtil(), *plane);
+  for (const ZavSingleManifoldEditor* son : GetSons()) son->GetImpl()->SetMirrors(mirrors);
+  return Spread(GetMirrorReplicator());
 }
 bool Impl::RunPatternReplicator() {
   return _IsRetrieving ? Base::RunPatternReplicator() : Spread(GetPatternReplicator());

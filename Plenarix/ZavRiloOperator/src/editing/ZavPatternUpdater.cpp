@@ -1,6 +1,8 @@
 #include "ZavPatternUpdater.h"
 
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "ZavError.h"
 #include "ZavLiveBody.h"
@@ -59,7 +61,7 @@ ZavPersistentBody* ZavPatternUpdater::ShowInstances() const {
     if (model) edited->pattern.GetActiveInstances_EditionMode(active);
     for (const short i : active)
       if (ZavPersistentBody* instance = infra.CreatePersistentBodyFromTransfo(
-              model, edited->specification->GetInstanceTransformation(i) * edited->back))
+              model, edited->WayTo(i)))
         instances.Append(instance);
   }
   if (instances.Size() < 2) return instances.IsEmpty() ? nullptr : instances[1];
@@ -87,7 +89,60 @@ bool ZavPatternUpdater::Prepare(Edited& edited) const {
   const bool isFree =
       edited.specification->GetPatternType() == Specification::General && !old.GetSpecification().GetGrid();
   return count >= 1 && model >= 0 && model < before && kept >= 0 && kept < count && !(isFree && count > before) &&
-         edited.specification->GetInstanceTransformation(kept).GetInverse(edited.back) == S_OK;
+         edited.specification->GetInstanceTransformation(kept).GetInverse(edited.back) == S_OK && KeepSymmetry(edited);
+}
+
+// The middle of a row or a grid as it was and as it is to be, from the instance that stays.
+static ZavMathVector GetWayOfMiddle(const ZavCellManifoldPatternNavigator& old, short model,
+                                    const Specification& specification, short kept) {
+  const auto middle = [](const auto& isThere, const auto& placeOf, short count, short from) {
+    ZavMathVector sum;
+    int places = 0;
+    for (short i = 0; i < count; ++i)
+      if (isThere(i)) sum = sum + placeOf(i).GetTranslation() - placeOf(from).GetTranslation(), ++places;
+    return places > 0 ? sum * (1.0 / places) : sum;
+  };
+  const auto placeNow = [&](short i) { return specification.GetInstanceTransformation(i); };
+  const auto placeBefore = [&](short i) { return old.GetSpecification().GetInstanceTransformation(i); };
+  const auto isThere = [&](short i) {
+    const int status = specification.GetInstanceActivationStatus(i);
+    return status == Specification::Active || status == Specification::OutOfSupport;
+  };
+  return middle([&](short i) { return old.GetInstanceGroup(i) != nullptr; }, placeBefore, old.GetNumberOfInstances(),
+                model) -
+         middle(isThere, placeNow, specification.GetNumberOfInstances(), kept);
+}
+
+bool ZavPatternUpdater::KeepSymmetry(Edited& edited) const {
+  std::vector<ZavRiloShapeHyperNavigator::OwnImage> mirrors;
+  for (const ZavRiloShapeHyperNavigator& mirror : _Mirrors)
+    if (const auto image = mirror.GetOwnImage(edited.pattern.GetNetworkGroup())) mirrors.push_back(*image);
+  const Specification &old = edited.pattern.GetSpecification(), &now = *edited.specification;
+  const short kept = edited.model - edited.shift;
+  if (old.GetPatternType() != Specification::Rotation) {
+    for (const auto& mirror : mirrors) {
+      const ZavMathVector way = GetWayOfMiddle(edited.pattern, edited.model, now, kept);
+      edited.aside = ZavMathTransformation(mirror.normal * (way.Dot(mirror.normal) / mirror.normal.Dot(mirror.normal))) *
+                     edited.aside;
+    }
+    return true;
+  }
+  // In a full ring a plane can go through an instance or between two of them.
+  std::optional<double> turn;
+  for (const auto& mirror : mirrors) {
+    if (mirror.normal.IsParallel(old.GetAxis().GetDirection())) continue;
+    const double plane = (mirror.imageOfFirst / 2.0 - edited.model) * old.GetAngle();
+    const bool isFull = now.IsFullCircle();
+    const double half = now.GetAngle() / 2;
+    const auto toNearest = [&](double angle) { return angle - std::round(angle / half) * half; };
+    const double own = isFull ? toNearest(plane) : plane - (now.GetNumberOfInstances() - 1 - 2 * kept) * half;
+    constexpr double Tolerance = 1e-6;
+    const double off = turn ? own - *turn : 0;
+    if (std::abs(isFull ? toNearest(off) : off) > Tolerance) return false;
+    if (!turn) turn = own;
+  }
+  if (turn) edited.aside = ZavMathTransformation(old.GetAxis(), *turn);
+  return true;
 }
 
 ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* body,
@@ -101,11 +156,12 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   if (!edited.repeater->RemoveOthers(body)) return nullptr;
   ZavRiloPatternRepeater::Places places;
   ZavListPtrZavCell lost;
+  const bool moves = !edited.aside.IsIdentity();
   edited.numbers = {{edited.model, kept}};
   for (short i = 0; i < edited.specification->GetNumberOfInstances(); ++i) {
     const int status = edited.specification->GetInstanceActivationStatus(i);
-    if (i == kept || (status != Specification::Active && status != Specification::OutOfSupport)) continue;
-    const ZavMathTransformation way = edited.specification->GetInstanceTransformation(i) * edited.back;
+    if ((i == kept && !moves) || (status != Specification::Active && status != Specification::OutOfSupport)) continue;
+    const ZavMathTransformation way = edited.WayTo(i);
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
     const bool isOld = i + shift >= 0 && i + shift < before;
@@ -118,7 +174,7 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   }
   lost.RemoveDuplicates();
   if (!lost.IsEmpty()) GetInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", lost);
-  return edited.repeater->Repeat(places);
+  return edited.repeater->Repeat(places, moves);
 }
 
 // What came along from the input tells of the old pattern.

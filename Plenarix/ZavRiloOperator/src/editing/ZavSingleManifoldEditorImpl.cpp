@@ -5,6 +5,7 @@
 #include <map>
 
 #include "EditWays.h"
+#include "EditedReferences.h"
 #include "OperatorIdentifiers.h"
 #include "RibbonsInPlace.h"
 #include "ZavBodyChecker.h"
@@ -89,8 +90,12 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
     if (std::any_of(selected.begin(), selected.end(),
                     [&](const ZavCellManifold* manifold) { return pattern->BelongsToPattern(manifold); }))
       patterns.Append(pattern->GetNetworkGroup());
-  if (!patterns.IsEmpty())
-    _Updaters.push_back(std::make_unique<ZavPatternUpdater>(body, patterns, selected, GetNumOperatorId()));
+  _Patterns = nullptr;
+  if (!patterns.IsEmpty()) {
+    auto updater = std::make_unique<ZavPatternUpdater>(body, patterns, selected, GetNumOperatorId());
+    _Patterns = updater.get();
+    _Updaters.push_back(std::move(updater));
+  }
   ZavListPtrZavCellManifoldGroup walls;
   for (const auto& offset : ZavDRepNavigator(GetLiveBodyHox()).GetCellManifoldOffsetNavigators())
     if (std::any_of(selected.begin(), selected.end(),
@@ -137,6 +142,10 @@ HRESULT Impl::UpdateParameters(const ZavManifoldParameter& parameter) {
   for (const auto& updater : _Updaters)
     if (updater->UpdateParameters(parameter) == S_OK) taken = S_OK;
   return taken;
+}
+
+void Impl::SetMirrors(const std::vector<ZavRiloShapeHyperNavigator>& mirrors) {
+  if (_Patterns) _Patterns->SetMirrors(mirrors);
 }
 
 void Impl::PropagateParameterChanges() {
@@ -371,6 +380,9 @@ void Impl::CleanAfterRedoFeature() {
   if (!GetResultPersistentBody()->GetBody()->GetLiveBody()) return;
   if (FollowsInPlace())
     RibbonsInPlace::Declare(GetChangedParameters(), GetInputPersistentBody(), GetResultPersistentBody());
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  if (std::none_of(changed.begin(), changed.end(), [](const auto* each) { return each->GetDeclarationCMG(); }))
+    EditedReferences(*this).NameLostInstances();
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());
 }
 

@@ -233,6 +233,19 @@ void EditedReferences::CompleteOffsets() {
   }
 }
 
+void EditedReferences::NameLostInstances() {
+  ZavPersistentBody *input = _Operator.GetInputPersistentBody(), *result = _Operator.GetResultPersistentBody();
+  if (!result || !result->GetBody() || !_Operator.GetLiveBodyHox()) return;
+  ZavListPtrZavCell lost;
+  for (const auto& pattern : ZavDRepNavigator(_Operator.GetLiveBodyHox()).GetCellManifoldPatternNavigators())
+    for (short instance = 0; instance < pattern->GetNumberOfInstances(); ++instance) {
+      ZavListPtrZavFace faces;
+      if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(instance)) group->GetFaces(faces);
+      if (!faces.IsEmpty() && ImagesOf(faces, input, result).IsEmpty()) lost.Append(ZavListPtrZavCell(faces));
+    }
+  if (!lost.IsEmpty()) _Operator.GetLiveInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", lost);
+}
+
 // Patterns whose reference is not edited by itself: the first instance, as the edit left it, is what the others will
 // repeat.
 void EditedReferences::RunEditIsoPattern() {

@@ -121,6 +121,32 @@ static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, 
   });
 }
 
+// Whether the walls of a hole get into the material everywhere, however far below its mouth. The places lie on the body
+// without the model.
+bool Repeater::CutsBelow(const std::vector<ZavMathPoint>& mouth, const ZavMathTransformation& way) const {
+  const ZavBody& bare = *_Bare->GetBody();
+  ZavListPtrZavFace all;
+  bare.GetAllFaces(all);
+  ZavMathBox form;
+  for (const ZavFace* face : _ModelFaces) form.AddInside(face->GetBoundingBox());
+  constexpr int Steps = 12;
+  return std::all_of(mouth.begin(), mouth.end(), [&](const ZavMathPoint& place) {
+    const auto under = std::find_if(all.begin(), all.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
+    ZavSurParam at;
+    ZavMathVector outwards;
+    if (under == all.end() || !(*under)->GetSurface()->GetParamOfPoint(place, at) ||
+        !bare.GetOutwardNormal(*under, at, outwards))
+      return false;
+    ZavListValZavMathPoint corners;
+    form.GetCorners(corners);
+    double depth = 0;
+    for (const ZavMathPoint& corner : corners) depth = std::max(depth, (place - corner).Dot(outwards));
+    for (int i = 1; i < Steps; ++i)
+      if (bare.Locate(way * (place + outwards * (-depth * i / Steps))) < 0) return true;
+    return false;
+  });
+}
+
 // Its foot has to lie on the body, on whichever faces; also where the model itself or other copies stand, as holes that
 // overlap become one.
 bool Repeater::HasPlace(const ZavMathTransformation& way) {
@@ -129,12 +155,13 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
   model.AppendIfAbsent(_OtherSides);
   if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
   constexpr int Samples = 8;
-  std::vector<ZavMathPoint> places;
+  std::vector<ZavMathPoint> foot, places;
   for (const ZavEdge* border : GetFoot(model, &body)) {
     const ZavCrvLimits limits = border->GetLimits();
     for (int i = 0; i < Samples; ++i)
-      places.push_back(way * border->GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));
+      foot.push_back(border->GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));
   }
+  for (const ZavMathPoint& place : foot) places.push_back(way * place);
   const double resolution = GetInfra().GetFactory()->GetResolution();
   if (LieOn(body, places, model, resolution)) return true;
   if (!_Bare) try {
@@ -142,21 +169,23 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
     } catch (const ZavError& error) {
       if (error.IsInterruption()) throw;
     }
-  return _Bare && LieOn(*_Bare->GetBody(), places, {}, resolution);
+  if (!_Bare) return false;
+  const bool isHole = _Bare->GetBody()->GetVolume() > body.GetVolume();
+  return LieOn(*_Bare->GetBody(), places, {}, resolution) || (isHole && CutsBelow(foot, way));
 }
 
-ZavPersistentBody* Repeater::Repeat(const Places& places) {
+ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
   _Instances.clear();
   ZavRiloInfra& infra = GetInfra();
-  infra.GetListOfPersistentFacesInContainer(_ModelFaces, _Alone, _Instances[_Model]);
-  if (places.empty()) return _Alone;
+  if (!modelLeaves) infra.GetListOfPersistentFacesInContainer(_ModelFaces, _Alone, _Instances[_Model]);
+  if (places.empty()) return modelLeaves ? nullptr : _Alone;
   std::vector<ZavMathTransformation> ways;
   for (const auto& place : places) ways.push_back(place.second);
   ZavHoxJournalList repetition(infra.GetSoftwareConfiguration()), inPlace(infra.GetSoftwareConfiguration());
   const ZavTopData data(infra.GetSoftwareConfiguration(), &repetition);
   ZavListPtrZavFace model = _ModelFaces;
   model.AppendIfAbsent(_OtherSides);
-  const auto op = ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways);
+  const auto op = ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways, modelLeaves);
   ZavPersistentBody* repeated = infra.RunTopOperator(op.get(), {_Alone}, _Context);
   if (!repeated) return nullptr;
 
@@ -170,7 +199,8 @@ ZavPersistentBody* Repeater::Repeat(const Places& places) {
       if (ZavFace* copy = ZavCast<ZavFace>(last); copy && !isOtherSide) copies[instance].Append(copy);
     ZavListPtrZavFace origins = Follow({face}, _Alone, _Input), before;
     if (isOtherSide) origins = OtherSides(origins);
-    ZavRiloPatternUtilities::GetImageFacesFromFaces(_Pattern, origins, instance, before);
+    instance == _Model ? before.Append(origins)
+                       : void(ZavRiloPatternUtilities::GetImageFacesFromFaces(_Pattern, origins, instance, before));
     if (isOtherSide) before = OtherSides(before);
     if (!before.IsEmpty()) inPlace.Report(ZavJournal_Modification, before, item->GetLastObjs());
   }

@@ -296,6 +296,14 @@ short ZavRiloShapeHyperNavigator::GetInstanceThere(short instance, ZavCellManifo
   throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
 }
 
+std::optional<ZavRiloShapeHyperNavigator::OwnImage> ZavRiloShapeHyperNavigator::GetOwnImage(
+    ZavCellManifoldGroup* pattern) const {
+  const auto* specification = pattern->GetManifoldAttribute<Specification>();
+  if (!_Mirrors || !specification || ReplicateCellManifoldGroup(pattern) != pattern) return {};
+  const bool isRing = specification->GetPatternType() == Specification::Rotation;
+  return OwnImage{_Mirror->GetNormal(), isRing ? GetInstanceThere(0, pattern, pattern) : short(0)};
+}
+
 bool ZavRiloShapeHyperNavigator::UpdatePatternParameter(const ZavManifoldParameter& source,
                                                         ZavManifoldParameter& image) const {
   bool backwards = false;

@@ -1,3 +1,4 @@
+#include "EditedReferences.h"
 #include "ZavCellManifoldGroupUtilities.h"
 #include "ZavCellManifoldSimplePatternCreator.h"
 #include "ZavDRepNavigator.h"
@@ -68,6 +69,7 @@ void ZavRiloShapeSingleTransformFaceImpl::CleanAfterRedoFeature() {
   ZavPersistentBody* result = GetResultPersistentBody();
   ZavLiveBody* live = result && result->GetBody() ? result->GetBody()->GetLiveBody() : nullptr;
   if (live && _Context->options.copiesArePattern) WarnOfMissingCopies(*live);
+  EditedReferences(*this).NameLostInstances();
   for (MovedPattern& pattern : _MovedPatterns) {
     if (!live) break;
     std::vector<ZavListPtrZavFace> instances;
