@@ -12,6 +12,7 @@
 #include "ZavDynFilletRadius.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 
@@ -214,4 +215,41 @@ TEST(RepeatedHoles, AsPocketsAreRoundedStepByStep) {
     row = round->GetResult();
     EXPECT_EQ(PatternsOf(row), 1u);
   }
+}
+
+// A counterbore that the top of the plate or its own bore gets beyond leaves nothing behind.
+TEST(RepeatedHoles, VanishStepByStep) {
+  Scene scene;
+  const double holes[] = {20, 50, 80};
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 12), {{20, 30, 4}, {50, 30, 4}, {80, 30, 4}});
+  for (const double x : holes) plate = scene.Cut(plate, scene.Cylinder(x, 30, 6.5, 10, 8));
+  ZavBody* row = WithPatterns(scene, plate);
+  const auto lower =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {5, 5, 12})}, Up(-5));
+  lower->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(lower->Run(), 0) << lower->GetLastErrorText();
+  EXPECT_NEAR(Volume(lower->GetResult()), 7 * (6000 - 3 * 16 * pi), 0.01);
+
+  const auto widen =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {20, 34, 4})}, -3);
+  widen->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(widen->Run(), 0) << widen->GetLastErrorText();
+  EXPECT_NEAR(Volume(widen->GetResult()), 12 * (6000 - 3 * 49 * pi), 0.01);
+}
+
+// What does not follow an edit or gets lost on its way is named.
+TEST(RepeatedHoles, AreNamedWhereTheyAreLeftBehind) {
+  Scene scene;
+  ZavBody* stepped = scene.Cut(scene.Block(100, 60, 12), scene.Block({55, -1, 8}, {101, 61, 13}));
+  ZavBody* row =
+      WithPatterns(scene, scene.Drilled(stepped, {{10, 30, 4}, {30, 30, 4}, {50, 30, 4}, {70, 30, 4}, {90, 30, 4}}));
+  const auto move = [&](const ZavListPtrZavFace& faces, double x, double y) {
+    auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, row, faces, By(x, y));
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    return op->GetLastWarningText();
+  };
+  EXPECT_NE(move({FaceAt(row, {10, 34, 6}), FaceAt(row, {10, 26, 6})}, 0, 5), "");
+  EXPECT_NE(move({FaceAt(row, {100, 30, 4})}, -20, 0), "");
+  EXPECT_EQ(move({FaceAt(row, {100, 30, 4})}, 20, 0), "");
 }

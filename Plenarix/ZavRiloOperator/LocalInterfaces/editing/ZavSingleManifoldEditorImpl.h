@@ -77,7 +77,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
   ZavListPtrZavCellManifold _Selected;
   std::vector<std::unique_ptr<ZavManifoldUpdater>> _Updaters, _FormerUpdaters;
-  ZavKeepTopUpdater* _KeepTop = nullptr;  // one of the updaters
+  ZavKeepTopUpdater* _KeepTop = nullptr;   // one of the updaters
   ZavPatternUpdater* _Patterns = nullptr;  // another one
   ZavManifoldUpdater::Parameters _Appended;
   ZavListPtrZavFace _FacesOfLastRun;

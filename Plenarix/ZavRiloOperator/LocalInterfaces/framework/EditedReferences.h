@@ -1,4 +1,5 @@
 #pragma once
+#include "ZavListPtrTypes.h"
 
 class ZavRiloShapeSingleModifyFaceImpl;
 
@@ -12,6 +13,9 @@ class EditedReferences {
   void CompleteOffsets();
   // Instances of patterns that the edit has left nothing of are named in a warning.
   void NameLostInstances();
+  // So are equal holes and pins that continue an edited row without belonging to it, as beyond a step of the body. They
+  // stay as they are.
+  void NameThoseLeftBehind(const ZavListPtrZavFace& edited);
   void RunEditIsoPattern();
   // Follows the instances of the patterns that were taken off as they are now, after their number changed.
   void UpdatePatternFollower();

@@ -25,8 +25,8 @@ class ZavRiloPatternRepeater {
 
   // On a body that came from the input. False when they cannot go.
   bool RemoveOthers(ZavPersistentBody* body);
-  // Whether a copy would stand on the body with its whole border, beside the model or overlapping it. The mouth of a hole
-  // may hang over a pocket.
+  // Whether a copy would stand on the body with its whole border, beside the model or overlapping it. The mouth of a
+  // hole may hang over a pocket.
   bool HasPlace(const ZavMathTransformation& way);
   // Null when it fails. The model leaves its place when it has another one among these, or when it is to go.
   ZavPersistentBody* Repeat(const Places& places, bool modelLeaves = false);

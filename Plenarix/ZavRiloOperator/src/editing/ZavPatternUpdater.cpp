@@ -60,8 +60,7 @@ ZavPersistentBody* ZavPatternUpdater::ShowInstances() const {
     std::vector<short> active;
     if (model) edited->pattern.GetActiveInstances_EditionMode(active);
     for (const short i : active)
-      if (ZavPersistentBody* instance = infra.CreatePersistentBodyFromTransfo(
-              model, edited->WayTo(i)))
+      if (ZavPersistentBody* instance = infra.CreatePersistentBodyFromTransfo(model, edited->WayTo(i)))
         instances.Append(instance);
   }
   if (instances.Size() < 2) return instances.IsEmpty() ? nullptr : instances[1];
@@ -122,8 +121,9 @@ bool ZavPatternUpdater::KeepSymmetry(Edited& edited) const {
   if (old.GetPatternType() != Specification::Rotation) {
     for (const auto& mirror : mirrors) {
       const ZavMathVector way = GetWayOfMiddle(edited.pattern, edited.model, now, kept);
-      edited.aside = ZavMathTransformation(mirror.normal * (way.Dot(mirror.normal) / mirror.normal.Dot(mirror.normal))) *
-                     edited.aside;
+      edited.aside =
+          ZavMathTransformation(mirror.normal * (way.Dot(mirror.normal) / mirror.normal.Dot(mirror.normal))) *
+          edited.aside;
     }
     return true;
   }

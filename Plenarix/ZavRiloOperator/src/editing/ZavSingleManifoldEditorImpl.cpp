@@ -381,6 +381,10 @@ void Impl::CleanAfterRedoFeature() {
   if (FollowsInPlace())
     RibbonsInPlace::Declare(GetChangedParameters(), GetInputPersistentBody(), GetResultPersistentBody());
   const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  ZavListPtrZavFace edited = GetInputFacesToModify();
+  for (const ZavManifoldParameter* each : changed)
+    if (each->GetDeclarationCMG()) each->GetDeclarationCMG()->GetFaces(edited);
+  EditedReferences(*this).NameThoseLeftBehind(edited);
   if (std::none_of(changed.begin(), changed.end(), [](const auto* each) { return each->GetDeclarationCMG(); }))
     EditedReferences(*this).NameLostInstances();
   for (const auto& updater : _Updaters) updater->UpdateDeclaration(GetResultPersistentBody());

@@ -16,6 +16,7 @@
 #include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTypeId.h"
 
 using Repeated = std::function<void(const ZavCellManifold*, ZavListPtrZavCellManifold&)>;
 
@@ -244,6 +245,56 @@ void EditedReferences::NameLostInstances() {
       if (!faces.IsEmpty() && ImagesOf(faces, input, result).IsEmpty()) lost.Append(ZavListPtrZavCell(faces));
     }
   if (!lost.IsEmpty()) _Operator.GetLiveInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", lost);
+}
+
+// Faces on the surfaces that round faces would have after a step, on the same side of the material.
+static ZavListPtrZavFace NextOf(const ZavListPtrZavFace& round, const ZavMathTransformation& step, const ZavBody& body,
+                                const ZavListPtrZavFace& candidates) {
+  ZavListPtrZavFace next;
+  for (const ZavFace* face : round)
+    for (ZavFace* other : candidates) {
+      ZavSurParam here, there;
+      ZavMathVector own, others;
+      const ZavMathPoint inside = face->GetInnerPoint();
+      if (face->GetSurface()->IsSameAs(other->GetSurface(), step) &&
+          face->GetSurface()->GetParamOfPoint(inside, here) &&
+          other->GetSurface()->GetParamOfPoint(step * inside, there) && body.GetOutwardNormal(face, here, own) &&
+          body.GetOutwardNormal(other, there, others) && own.Dot(others) > 0)
+        next.AppendIfAbsent(other);
+    }
+  return next;
+}
+
+void EditedReferences::NameThoseLeftBehind(const ZavListPtrZavFace& edited) {
+  const ZavLiveBody* live = _Operator.GetLiveBodyHox();
+  if (!live || edited.IsEmpty()) return;
+  const auto onlyRound = [](const ZavListPtrZavFace& faces) {
+    ZavListPtrZavFace round;
+    for (ZavFace* face : faces)
+      if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder) round.Append(face);
+    return round;
+  };
+  ZavListPtrZavCell left;
+  for (const auto& pattern : ZavDRepNavigator(_Operator.GetLiveBodyHox()).GetCellManifoldPatternNavigators()) {
+    const auto& specification = pattern->GetSpecification();
+    ZavListPtrZavFace all, own;
+    pattern->GetNetworkGroup()->GetFaces(own);
+    if (specification.GetPatternType() != ZavPatternManifoldSpecificationAttribute::Translation ||
+        own.Intersection(edited).IsEmpty())
+      continue;
+    live->GetBody()->GetAllFaces(all);
+    const ZavListPtrZavFace others = onlyRound(all.Difference(own).Difference(edited));
+    const short last = specification.GetNumberOfInstances() - 1;
+    for (const auto& [end, step] :
+         {std::pair(short(0), specification.GetTranslation() * -1.0), std::pair(last, specification.GetTranslation())})
+      if (const ZavCellManifoldGroup* group = pattern->GetInstanceGroup(end)) {
+        ZavListPtrZavFace faces;
+        group->GetFaces(faces);
+        left.AppendIfAbsent(
+            ZavListPtrZavCell(NextOf(onlyRound(faces), ZavMathTransformation(step), *live->GetBody(), others)));
+      }
+  }
+  if (!left.IsEmpty()) _Operator.GetLiveInfra().SetLastWarning("TopOpInWarningPatternLeavesOthers", left);
 }
 
 // Patterns whose reference is not edited by itself: the first instance, as the edit left it, is what the others will

@@ -131,7 +131,9 @@ bool Repeater::CutsBelow(const std::vector<ZavMathPoint>& mouth, const ZavMathTr
   for (const ZavFace* face : _ModelFaces) form.AddInside(face->GetBoundingBox());
   constexpr int Steps = 12;
   return std::all_of(mouth.begin(), mouth.end(), [&](const ZavMathPoint& place) {
-    const auto under = std::find_if(all.begin(), all.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
+    if (bare.Locate(way * place) < 0) return false;  // it would be closed there
+    const auto under =
+        std::find_if(all.begin(), all.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
     ZavSurParam at;
     ZavMathVector outwards;
     if (under == all.end() || !(*under)->GetSurface()->GetParamOfPoint(place, at) ||

@@ -69,6 +69,7 @@ void ZavRiloShapeSingleTransformFaceImpl::CleanAfterRedoFeature() {
   ZavPersistentBody* result = GetResultPersistentBody();
   ZavLiveBody* live = result && result->GetBody() ? result->GetBody()->GetLiveBody() : nullptr;
   if (live && _Context->options.copiesArePattern) WarnOfMissingCopies(*live);
+  if (live && !_Context->options.CopyFaces()) EditedReferences(*this).NameThoseLeftBehind(_FacesToModify);
   EditedReferences(*this).NameLostInstances();
   for (MovedPattern& pattern : _MovedPatterns) {
     if (!live) break;
