@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 #include <optional>
 
 #include "ZavError.h"
@@ -73,6 +74,13 @@ short ZavPatternUpdater::GetKeptInstance(const ZavCellManifoldGroup* pattern) co
   return 0;
 }
 
+// Whether the last instances of a ring would come to stand over the first ones.
+static bool GoesAroundTwice(const Specification& ring) {
+  constexpr double Turn = 2 * std::numbers::pi, Tolerance = 1e-6;
+  return ring.GetPatternType() == Specification::Rotation &&
+         std::abs(ring.GetAngle()) * (ring.GetNumberOfInstances() - 1) > Turn - Tolerance;
+}
+
 // Which instance stays, and the number that it has then.
 bool ZavPatternUpdater::Prepare(Edited& edited) const {
   const ZavCellManifoldPatternNavigator& old = edited.pattern;
@@ -88,6 +96,7 @@ bool ZavPatternUpdater::Prepare(Edited& edited) const {
   const bool isFree =
       edited.specification->GetPatternType() == Specification::General && !old.GetSpecification().GetGrid();
   return count >= 1 && model >= 0 && model < before && kept >= 0 && kept < count && !(isFree && count > before) &&
+         !GoesAroundTwice(*edited.specification) &&
          edited.specification->GetInstanceTransformation(kept).GetInverse(edited.back) == S_OK && KeepSymmetry(edited);
 }
 
