@@ -253,3 +253,27 @@ TEST(RepeatedHoles, AreNamedWhereTheyAreLeftBehind) {
   EXPECT_NE(move({FaceAt(row, {100, 30, 4})}, -20, 0), "");
   EXPECT_EQ(move({FaceAt(row, {100, 30, 4})}, 20, 0), "");
 }
+
+// Their walls are whole again, and so is the side.
+TEST(RepeatedHoles, ComeBackFromTheSide) {
+  Scene scene;
+  const auto plate = [&](double y) {
+    ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 12), {{20, y, 4}, {50, y, 4}, {80, y, 4}});
+    for (const double x : {20, 50, 80}) drilled = scene.Cut(drilled, scene.Cylinder(x, y, 6, 10, 8));
+    return drilled;
+  };
+  const auto move = [&](ZavBody* row, double y, double by) {
+    const auto op = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, row,
+        {FaceAt(row, {20, y - 4, 4}), FaceAt(row, {20, y - 6, 10}), FaceAt(row, {20, y - 5, 8})}, By(0, by));
+    op->SetDRepBehavior(&scene.behavior);
+    EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    return op->GetResult();
+  };
+  ZavBody* open = move(WithPatterns(scene, plate(25)), 25, 33);
+  ASSERT_TRUE(open);
+  EXPECT_NEAR(Volume(open), Volume(plate(58)), 0.01);
+  ZavBody* back = move(open, 58, -33);
+  ASSERT_TRUE(back);
+  EXPECT_NEAR(Volume(back), Volume(plate(25)), 0.01);
+}

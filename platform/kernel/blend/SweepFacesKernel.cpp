@@ -3,10 +3,12 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepLib.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -17,12 +19,16 @@
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
+#include <gp_Lin.hxx>
+#include <map>
 #include <numbers>
+#include <optional>
 
 #include "CombineKernel.h"
 #include "DraftKernel.h"
 #include "FaceGraph.h"
 #include "FormOfFacesKernel.h"
+#include "NormalFormKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
@@ -361,12 +367,71 @@ bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   return true;
 }
 
+namespace {
+
+// Walls about one axis: from where to where along it, by radius.
+struct RoundHole {
+  gp_Ax2 frame;
+  std::map<double, std::pair<double, double>> walls;
+
+  double PlaceOf(const gp_Pnt& point) const { return gp_Vec(frame.Location(), point).Dot(frame.Direction()); }
+  bool Holds(const SurfaceForm& form) const {
+    return gp_Lin(frame.Axis()).Contains(form.frame.Location(), LengthTolerance) &&
+           form.frame.Direction().IsParallel(frame.Direction(), SmoothAngle);
+  }
+  void Append(const TopoDS_Face& wall, double radius) {
+    auto& [low, high] = walls.try_emplace(radius, RealLast(), RealFirst()).first->second;
+    for (TopExp_Explorer vertex(wall, TopAbs_VERTEX); vertex.More(); vertex.Next()) {
+      const double at = PlaceOf(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Current())));
+      low = std::min(low, at), high = std::max(high, at);
+    }
+  }
+};
+
+}  // namespace
+
+// The round holes that faces were a part of before they ran out of a side and lost the rest of their walls there.
+// Nothing for other faces.
+static std::vector<Tool> WholeRoundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                         const gp_Vec& way) {
+  std::vector<RoundHole> holes;
+  for (const TopoDS_Face& face : AsUsedIn(solid, faces)) {
+    const SurfaceForm form = FormOf(face);
+    if (!form.frame.Direction().IsNormal(way, 1e-9)) return {};
+    if (form.kind == SurfaceKind::Plane) continue;  // a floor or a step
+    const gp_Pnt2d inside = InnerParameter(face);
+    const gp_Vec toWall(form.frame.Location(), PointAt(face, inside));
+    if (form.kind != SurfaceKind::Cylinder || toWall * gp_Vec(OutwardNormal(face, inside)) > 0) return {};
+    auto hole = std::ranges::find_if(holes, [&](const RoundHole& each) { return each.Holds(form); });
+    if (hole == holes.end()) hole = holes.insert(hole, RoundHole{form.frame.Ax2(), {}});
+    hole->Append(face, form.radius);
+  }
+  std::vector<Tool> tools;
+  for (const RoundHole& hole : holes)
+    for (const auto& [radius, reach] : hole.walls) {
+      const gp_Pnt foot = hole.frame.Location().Translated(gp_Vec(hole.frame.Direction()) * reach.first);
+      const gp_Ax2 place(foot, hole.frame.Direction(), hole.frame.XDirection());
+      const TopoDS_Shape body = BRepPrimAPI_MakeCylinder(place, radius, reach.second - reach.first).Solid();
+      Tool tool{ToNormalForm(body).shape, BooleanKind::Difference, {}};
+      for (const TopoDS_Face& face : faces) {
+        if (gp_Lin(hole.frame.Axis()).Distance(PointAt(face, InnerParameter(face))) > radius + LengthTolerance)
+          continue;
+        for (const TopoDS_Face& own : FacesIn(tool.shape))
+          if (OnSameSurface(face, own)) tool.traces.push_back({face, {own}});
+      }
+      tools.push_back(tool);
+    }
+  return tools;
+}
+
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   const auto refusal = [&] {
     return KernelFailure("The faces are no whole form that could be moved.", {faces.begin(), faces.end()});
   };
-  if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) throw refusal();
-  const std::vector<Tool> tools = ToolsOf(solid, faces);
+  if (way.Magnitude() < LengthTolerance) throw refusal();
+  const std::vector<Tool> tools =
+      NeighboursRunAlong(solid, faces, way) ? ToolsOf(solid, faces) : WholeRoundHoles(solid, faces, way);
+  if (tools.empty()) throw refusal();
   const KernelResult bare = RemoveFaces(solid, faces);
   gp_Trsf place;
   place.SetTranslation(way);

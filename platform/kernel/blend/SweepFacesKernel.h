@@ -37,7 +37,8 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
                          const std::vector<gp_Trsf>& places, bool leave = false);
 
 // Moves a whole hole, pocket or boss along the flat faces that it stands on, whatever it runs into there or beyond
-// their borders. Refuses faces that are only a part of one.
+// their borders. Refuses faces that are only a part of one, but for round holes that run out of a side: these may come
+// back.
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 // Whether they are one that stands in the middle of such faces, open nowhere else.
 bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
