@@ -1,5 +1,6 @@
 #include "ZavBRepToDRepOperator.h"
 
+#include "WorkOnce.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepBehavior.h"
 #include "ZavGeoFactory.h"
@@ -14,6 +15,7 @@ class ZavExtBRepToDRepOperator : public ZavExtTopOperator {
       : ZavExtTopOperator(factory, configuration), _Body(body) {}
 
   int RunOperator() override {
+    const WorkOnce once;  // all recognisers ask about the same surfaces
     ZavListPtrZavDomain domains;
     _Body->GetDomains(0, 3, domains);
     ZavBody* live = ZavfynBodyUtil::CreateBodyWithDomains(domains, GetFactory());

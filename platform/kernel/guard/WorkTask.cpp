@@ -113,8 +113,7 @@ void WorkTask::Keep(std::shared_ptr<void> work, size_t most) const {
   if (!Known) return;
   size_t kept = 1;
   for (size_t i = Known->size(); i-- > 0;)
-    if (const Done& done = (*Known)[i];
-        done.kept && done.task._Name == _Name && (done.task == *this || ++kept > most))
+    if (const Done& done = (*Known)[i]; done.kept && done.task._Name == _Name && (done.task == *this || ++kept > most))
       Known->erase(Known->begin() + std::ptrdiff_t(i));
   Remember({*this, {}, {}, nullptr, std::move(work)});
 }

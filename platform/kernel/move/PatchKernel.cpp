@@ -35,7 +35,7 @@ constexpr double STICKINESS = 1.5e-3;
 constexpr double TOO_FAR = 0.4;  // of its size, for a patch
 constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
 constexpr int SPANS = 6;         // of a patch in each direction
-constexpr int FINE_SPANS = 12;   // where the others nearly do
+constexpr int FINE_SPANS = 12;   // where these nearly do
 
 // What the unknowns of a patch say about a place on it: the share of each in the point and in its derivatives.
 struct Share {
@@ -69,6 +69,7 @@ class Patch {
   double Length() const { return _Length; }  // of its longest border
   Handle(Geom_BSplineSurface) Shaped(const Eigen::VectorXd& moves) const;
 
+  int Spans() const { return _Spans; }
   int Net() const { return _Spans + 3; }  // rows of it
   int Unknowns() const { return Net() * Net(); }
 
@@ -214,29 +215,56 @@ Handle(Geom_BSplineSurface) Patch::Shaped(const Eigen::VectorXd& moves) const {
   return next;
 }
 
-// The usual order of elimination, for matrices that are known to be symmetric: without making them so first.
-struct SymmetricOrdering {
-  using PermutationType = Eigen::AMDOrdering<int>::PermutationType;
-  void operator()(const Eigen::SparseMatrix<double>& matrix, PermutationType& order) const {
-    Eigen::AMDOrdering<int>()(matrix.selfadjointView<Eigen::Lower>(), order);
+// Calls `add(column, other, product)` for all pairs of terms in one row, `other` being no later column, and then
+// `end(column)`.
+template <class Add, class End>
+void ForPairs(const Eigen::SparseMatrix<double>& matrix, const Add& add, const End& end) {
+  const Eigen::SparseMatrix<double, Eigen::RowMajor> byRow = matrix;
+  const int *columns = byRow.innerIndexPtr(), *starts = byRow.outerIndexPtr();
+  const double* values = byRow.valuePtr();
+  for (int column = 0; column < matrix.cols(); column++) {
+    for (Eigen::SparseMatrix<double>::InnerIterator term(matrix, column); term; ++term)
+      for (int other = starts[term.row()]; other < starts[term.row() + 1] && columns[other] <= column; other++)
+        add(column, columns[other], term.value() * values[other]);
+    end(column);
   }
-};
+}
 
-// Least squares of many rows with few terms each. From step to step the terms get other values, but stay in their
-// places: what follows from these is worked out once.
+// The upper half of the matrix times itself, without values yet.
+Eigen::SparseMatrix<double> PlacesOfSquare(const Eigen::SparseMatrix<double>& matrix) {
+  std::vector<int> seenBy(matrix.cols(), -1), places;
+  Eigen::SparseMatrix<double> squared(matrix.cols(), matrix.cols());
+  squared.reserve(4 * matrix.nonZeros());
+  const auto add = [&](int column, int other, double) {
+    if (std::exchange(seenBy[other], column) != column) places.push_back(other);
+  };
+  ForPairs(matrix, add, [&](int column) {
+    std::ranges::sort(places);
+    squared.startVec(column);
+    for (int place : places) squared.insertBack(place, column) = 0;
+    places.clear();
+  });
+  squared.finalize();
+  return squared;
+}
+
+// Least squares of many rows with few terms each. Three unknowns after each other move one point. From step to step the
+// terms get other values, but stay in their places: what follows from these is worked out once. Fresh memory takes
+// longer than the sums, so that nothing is copied without need.
 class NormalEquations {
  public:
-  using Terms = std::vector<Eigen::Triplet<double>>;  // row after row
-  void Set(const Terms& terms, int rows, int columns);
-  Eigen::VectorXd Solve(const Eigen::VectorXd& pull) const { return _Solver.solve(pull); }
+  using Terms = std::vector<Eigen::Triplet<double>>;
+  // Leaves the terms in another order of columns.
+  Eigen::VectorXd Solve(Terms& terms, const std::vector<double>& wanted, int columns);
 
  private:
   bool HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const;
-  void FindPlaces(const Eigen::SparseMatrix<double>& matrix);
+  void FindOrder(const Terms& terms, int rows, int columns);
   void Square(const Eigen::SparseMatrix<double>& matrix);
 
-  Eigen::SparseMatrix<double> _Matrix, _Squared;  // of the latter the lower half
-  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>, Eigen::Lower, SymmetricOrdering> _Solver;
+  Eigen::PermutationMatrix<Eigen::Dynamic, Eigen::Dynamic, int> _Order;  // in which unknowns are eliminated
+  Eigen::SparseMatrix<double> _Matrix, _Squared;                         // of the latter the upper half
+  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>, Eigen::Upper, Eigen::NaturalOrdering<int>> _Solver;
 };
 
 bool NormalEquations::HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const {
@@ -246,36 +274,18 @@ bool NormalEquations::HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) con
          std::equal(matrix.innerIndexPtr(), matrix.innerIndexPtr() + matrix.nonZeros(), _Matrix.innerIndexPtr());
 }
 
-// Calls `add(column, other, product)` for all pairs of terms in one row, column after column, and `end(column)`.
-template <class Add, class End>
-void ForPairs(const Eigen::SparseMatrix<double>& matrix, const Add& add, const End& end) {
-  const Eigen::SparseMatrix<double, Eigen::RowMajor> byRow = matrix;
-  const int *columns = byRow.innerIndexPtr(), *starts = byRow.outerIndexPtr();
-  const double* values = byRow.valuePtr();
-  std::vector<int> next(starts, starts + byRow.rows());  // in each row, the term of the current column
-  for (int column = 0; column < matrix.cols(); column++) {
-    for (Eigen::SparseMatrix<double>::InnerIterator term(matrix, column); term; ++term) {
-      const double value = term.value();
-      const int last = starts[term.row() + 1];
-      for (int other = next[term.row()]++; other < last; other++) add(column, columns[other], value * values[other]);
-    }
-    end(column);
-  }
-}
-
-void NormalEquations::FindPlaces(const Eigen::SparseMatrix<double>& matrix) {
-  std::vector<int> seenBy(matrix.cols(), -1), places;
-  _Squared = Eigen::SparseMatrix<double>(matrix.cols(), matrix.cols());
-  const auto add = [&](int column, int other, double) {
-    if (std::exchange(seenBy[other], column) != column) places.push_back(other);
-  };
-  ForPairs(matrix, add, [&](int column) {
-    std::ranges::sort(places);
-    _Squared.startVec(column);
-    for (int place : places) _Squared.insertBack(place, column) = 0;
-    places.clear();
-  });
-  _Squared.finalize();
+// Of points instead of unknowns, which is nearly as good and takes a tenth of the time.
+void NormalEquations::FindOrder(const Terms& terms, int rows, int columns) {
+  Terms ofPoints;
+  ofPoints.reserve(terms.size());
+  for (const Eigen::Triplet<double>& term : terms)
+    if (term.col() % 3 == 0) ofPoints.emplace_back(term.row(), term.col() / 3, 1);
+  Eigen::SparseMatrix<double> points(rows, columns / 3);
+  points.setFromTriplets(ofPoints.begin(), ofPoints.end());
+  Eigen::AMDOrdering<int>::PermutationType order;
+  Eigen::AMDOrdering<int>()(PlacesOfSquare(points).selfadjointView<Eigen::Upper>(), order);
+  _Order.resize(columns);
+  for (int i = 0; i < columns; i++) _Order.indices()(3 * order.indices()(i / 3) + i % 3) = i;
 }
 
 void NormalEquations::Square(const Eigen::SparseMatrix<double>& matrix) {
@@ -288,15 +298,27 @@ void NormalEquations::Square(const Eigen::SparseMatrix<double>& matrix) {
       });
 }
 
-void NormalEquations::Set(const Terms& terms, int rows, int columns) {
+Eigen::VectorXd NormalEquations::Solve(Terms& terms, const std::vector<double>& wanted, int columns) {
+  const int rows = int(wanted.size());
+  if (_Order.size() != columns) FindOrder(terms, rows, columns);
+  Eigen::VectorXd pull = Eigen::VectorXd::Zero(columns);
+  for (Eigen::Triplet<double>& term : terms) {
+    term = {term.row(), _Order.indices()(term.col()), term.value()};
+    pull(term.col()) += term.value() * wanted[term.row()];
+  }
   Eigen::SparseMatrix<double> matrix(rows, columns);
   matrix.setFromTriplets(terms.begin(), terms.end());
-  const bool isNew = !HasPlacesOf(matrix);
-  if (isNew) FindPlaces(matrix);
+  if (!HasPlacesOf(matrix)) {
+    Eigen::SparseMatrix<double> places = PlacesOfSquare(matrix);
+    _Squared.swap(places);
+    _Solver.analyzePattern(_Squared);
+  }
   Square(matrix);
-  if (isNew) _Solver.analyzePattern(_Squared), _Matrix = matrix;
+  _Matrix.swap(matrix);
   _Solver.factorize(_Squared);
   if (_Solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
+  const Eigen::VectorXd solution = _Solver.solve(pull);
+  return _Order.transpose() * solution;
 }
 
 using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
@@ -304,19 +326,23 @@ using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
 // Finds the shapes of patches that touch each other and the faces around them.
 class Shaping {
  public:
-  Shaping(FaceChanges& changes, const std::set<int>& patches, int spans) : _Spans(spans), _Changes(changes) {
+  // `fine`: those of the patches that get a finer net.
+  Shaping(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& fine = {}) : _Changes(changes) {
     for (int face : patches) {
+      const int spans = fine.contains(face) ? FINE_SPANS : SPANS;
       const auto [added, isNew] = _Patches.emplace(face, Patch(changes, face, spans));
       added->second.first = _Count;
       _Count += added->second.Unknowns();
       _Shapes[face] = added->second.Old();
     }
     _Moves = Eigen::VectorXd::Zero(3 * _Count);
+    _Terms.reserve(400 * size_t(_Count));  // more than there are
   }
   bool Run();
   // Not only on a short way, where any net does: a finer one would give another shape, and both must not take turns.
-  bool FitsAnyWay() const { return _Least < 0.0015 * _Push; }
+  bool FitsAnyWay() const { return _Least < FITS_ANY_WAY * _Push; }
   bool HasNearlyFitted() const { return _Left < std::max(NEARLY, 0.005 * _Push); }  // so that a finer net may do
+  std::set<int> Misfits() const;  // patches on whose account it does not
   const Shapes& Result() const { return _Shapes; }
 
  private:
@@ -349,9 +375,8 @@ class Shaping {
   bool AreTame() const;
   void Note(double gap, int link);
 
-  static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS;
+  static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS, FITS_ANY_WAY = 0.0015;
 
-  int _Spans;
   FaceChanges& _Changes;
   std::map<int, Patch> _Patches;
   Shapes _Shapes;
@@ -363,11 +388,12 @@ class Shaping {
   Eigen::VectorXd _Moves;
   int _Count = 0;
   double _Stiffness = 1;
-  double _Gap = 0, _Bend = 0;  // the worst that is left
-  double _Excess = 0;          // of a gap over what its border allowed before
-  double _Left = RealLast();   // of that, in the best shapes
-  double _Least = RealLast();  // the gap in these
-  double _Push = 0;            // the first gap: how far the neighbours have gone
+  double _Gap = 0, _Bend = 0;               // the worst that is left
+  std::map<int, double> _Gaps, _LeastGaps;  // of each patch, now and in the best shapes
+  double _Excess = 0;                       // of a gap over what its border allowed before
+  double _Left = RealLast();                // of that, in the best shapes
+  double _Least = RealLast();               // the gap in these
+  double _Push = 0;                         // the first gap: how far the neighbours have gone
 };
 
 Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
@@ -397,6 +423,15 @@ void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& dire
 void Shaping::Note(double gap, int link) {
   _Gap = std::max(_Gap, std::abs(gap));
   _Excess = std::max(_Excess, std::abs(gap) - BRep_Tool::Tolerance(_Changes.Link(link).edge));
+  for (int face : {_Changes.Link(link).first, _Changes.Link(link).second})
+    _Gaps[face] = std::max(_Gaps[face], std::abs(gap));
+}
+
+std::set<int> Shaping::Misfits() const {
+  std::set<int> misfits;
+  for (const auto& [face, gap] : _LeastGaps)
+    if (_Patches.contains(face) && gap >= FITS_ANY_WAY * _Push) misfits.insert(face);
+  return misfits;
 }
 
 void Shaping::Demand(double wanted) {
@@ -517,7 +552,7 @@ void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
 
 void Shaping::Gather() {
   _Terms.clear(), _Wanted.clear();
-  _Gap = _Bend = _Excess = 0;
+  _Gap = _Bend = _Excess = 0, _Gaps.clear();
   for (const auto& [face, patch] : _Patches) {
     for (int link : _Changes.graph.LinksOf(face)) {
       const int other = _Changes.graph.Across(link, face);
@@ -535,7 +570,7 @@ void Shaping::Gather() {
 // No row of the net bends needlessly, and from step to step nothing goes far: a patch could slide along its neighbours.
 void Shaping::ResistBending(const Patch& patch) {
   const int net = patch.Net();
-  const double stiffness = _Stiffness * _Spans * _Spans / net,
+  const double stiffness = _Stiffness * patch.Spans() * patch.Spans() / net,
                stickiness = std::max(0.1 * _Stiffness, STICKINESS) / net;
   for (int i = 0; i < net; i++)
     for (int j = 0; j < net; j++)
@@ -553,10 +588,7 @@ void Shaping::ResistBending(const Patch& patch) {
 }
 
 void Shaping::Solve() {
-  _Equations.Set(_Terms, int(_Wanted.size()), 3 * _Count);
-  Eigen::VectorXd pull = Eigen::VectorXd::Zero(3 * _Count);
-  for (const Eigen::Triplet<double>& term : _Terms) pull(term.col()) += term.value() * _Wanted[term.row()];
-  _Moves = _Equations.Solve(pull);
+  _Moves = _Equations.Solve(_Terms, _Wanted, 3 * _Count);
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
 
@@ -595,7 +627,8 @@ bool Shaping::Run() {
     if (step == HOPEFUL && _Gap > 0.05 * _Push) return false;
     worse = _Gap > 0.9 * _Least ? worse + 1 : 0;
     const bool areTame = AreTame();
-    if (_Gap < _Least && _Bend < SmoothAngle && areTame) _Least = _Gap, _Left = _Excess, best = _Shapes;
+    if (_Gap < _Least && _Bend < SmoothAngle && areTame)
+      _Least = _Gap, _Left = _Excess, _LeastGaps = _Gaps, best = _Shapes;
     if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
     const auto stays = [](double now, double before) { return std::abs(now - before) < 0.01 * now; };
     const bool isSettled = stays(_Gap, gapBefore) && stays(_Bend, bendBefore);
@@ -680,13 +713,20 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   });
 }
 
+// A finer net costs many times as much: first only those patches get it that miss their neighbours.
 std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int>& patches) {
-  Shaping coarse(changes, patches, SPANS);
+  Shaping coarse(changes, patches);
   const bool fits = coarse.Run();
   if (fits && coarse.FitsAnyWay()) return coarse.Result();
   if (!fits && !coarse.HasNearlyFitted()) return {};
-  Shaping fine(changes, patches, FINE_SPANS);
-  return fine.Run() ? std::optional(fine.Result()) : fits ? std::optional(coarse.Result()) : std::nullopt;
+  const std::set<int> misfits = coarse.Misfits();
+  for (const std::set<int>& refined : {misfits, patches}) {
+    if (refined.empty()) continue;
+    Shaping fine(changes, patches, refined);
+    if (fine.Run()) return fine.Result();
+    if (refined == patches) break;
+  }
+  return fits ? std::optional(coarse.Result()) : std::nullopt;
 }
 
 // All that decides about the shapes: what lies around the patches, before and after the change.

@@ -12,6 +12,7 @@
 #include <Extrema_ExtPC.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <IntTools_Context.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -22,6 +23,7 @@
 
 #include "FaceRange.h"
 #include "VolumeKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -223,10 +225,26 @@ EdgeFoot ProjectOnEdge(const TopoDS_Edge& edge, const gp_Pnt& point) {
   return best;
 }
 
+// To look everywhere on a free-form surface takes long to prepare, and an edit asks about the same ones again and
+// again.
+static Handle(ShapeAnalysis_Surface) AnalysisOf(const TopoDS_Face& face) {
+  constexpr size_t MOST = 16;
+  using Known = Handle(ShapeAnalysis_Surface);
+  TopLoc_Location location;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
+  if (!location.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return new ShapeAnalysis_Surface(BRep_Tool::Surface(face));
+  const WorkTask task = WorkTask("ProjectOnSurface") << surface;
+  if (const auto known = std::static_pointer_cast<Known>(task.Kept())) return *known;
+  const Known analysis = new ShapeAnalysis_Surface(surface);
+  task.Keep(std::make_shared<Known>(analysis), MOST);
+  return analysis;
+}
+
 SurfaceFoot ProjectOnSurface(const TopoDS_Face& face, const gp_Pnt& point) {
-  ShapeAnalysis_Surface surface(BRep_Tool::Surface(face));
-  const gp_Pnt2d parameter = BringIntoRange(face, surface.ValueOfUV(point, 1e-7));
-  const gp_Pnt on = surface.Value(parameter);
+  const Handle(ShapeAnalysis_Surface) surface = AnalysisOf(face);
+  const gp_Pnt2d parameter = BringIntoRange(face, surface->ValueOfUV(point, 1e-7));
+  const gp_Pnt on = surface->Value(parameter);
   return {on.Distance(point), parameter, on};
 }
 

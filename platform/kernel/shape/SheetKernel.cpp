@@ -36,6 +36,7 @@
 #include "CrossingKernel.h"
 #include "GrowthKernel.h"
 #include "ResultKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -184,6 +185,17 @@ gp_Pnt2d Sheet::Near(gp_Pnt2d parameter, const gp_Pnt2d& hint) const {
   return parameter;
 }
 
+// Other sheets of the edit may have sampled the same surface.
+void Sheet::LookEverywhere(const gp_Pnt& point) const {
+  constexpr size_t MOST = 16;
+  if (_Everywhere) return _Everywhere->Perform(point);
+  const WorkTask task = WorkTask("LookEverywhere") << _Surface;
+  if ((_Everywhere = std::static_pointer_cast<GeomAPI_ProjectPointOnSurf>(task.Kept())))
+    return _Everywhere->Perform(point);
+  _Everywhere = std::make_shared<GeomAPI_ProjectPointOnSurf>(point, _Surface);
+  task.Keep(_Everywhere, MOST);
+}
+
 Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
   double u = 0, v = 0;
   switch (Type()) {
@@ -204,10 +216,7 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
       break;
     default: {
       if (auto found = SearchInside(point, hint)) return *found;
-      if (_Everywhere)
-        _Everywhere->Perform(point);
-      else
-        _Everywhere = std::make_shared<GeomAPI_ProjectPointOnSurf>(point, _Surface);
+      LookEverywhere(point);
       if (!_Everywhere->NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
       _Everywhere->LowerDistanceParameters(u, v);
     }

@@ -37,6 +37,7 @@ class Sheet {
   gp_Pnt2d Near(gp_Pnt2d parameter, const gp_Pnt2d& hint) const;  // shifted by whole periods
 
  private:
+  void LookEverywhere(const gp_Pnt& point) const;
   std::optional<Foot> Search(const gp_Pnt& point, gp_Pnt2d from) const;
   gp_Pnt2d Beyond(const gp_Pnt2d& parameter) const;
   std::optional<Foot> SearchInside(const gp_Pnt& point, const gp_Pnt2d& from) const;
