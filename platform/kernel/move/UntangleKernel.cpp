@@ -132,6 +132,12 @@ class Intersection : public BOPAlgo_PaveFiller {
     myIterator = new NewPairs(*all, _Old);
     delete all;
   }
+  // What the kernel makes of the surfaces' curves on each other is mostly cut away: the edges that stay get theirs later.
+  void PerformFF(const Message_ProgressRange& range) override {
+    SetSectionAttribute({true, false, false});
+    BOPAlgo_PaveFiller::PerformFF(range);
+    SetSectionAttribute({});
+  }
   TopTools_MapOfShape _Old;
 };
 
