@@ -355,6 +355,8 @@ KernelResult Reintersection::Rearranged() {
       KernelResult result = _Work.Result();
       Rearrange(result);
       return result;
+    } catch (const TurnedFaces&) {
+      throw;
     } catch (const KernelFailure& failure) {
       if (_Work.openings.empty()) throw;
     }

@@ -33,6 +33,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SweepCheckKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -73,36 +74,61 @@ double RoomBeyond(const Handle(Geom_Surface) & surface, const Bnd_Box& room, dou
   return wanted;
 }
 
-// With more of the face's surface.
-Sheetlike PatchOver(const TopoDS_Face& face, double margin, const Bnd_Box& room) {
-  Sheetlike sheet{face, face, BordersOf(face)};
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  double wider = margin * (u2 - u1) + 1e-3, higher = margin * (v2 - v1) + 1e-3;
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
-  if (surface->IsUPeriodic()) wider = std::min(wider, 0.49 * (surface->UPeriod() - u2 + u1));
-  if (surface->IsVPeriodic()) higher = std::min(higher, 0.49 * (surface->VPeriod() - v2 + v1));
-  if (wider <= 0 || higher <= 0) throw KernelFailure("The face would run into itself.", {face});
+// How much more of its surface stands in for a face, and where that may be needed.
+struct Margin {
+  double shareU, shareV;  // of the face's own extent
+  Bnd_Box room;
+};
+
+// A piece of a surface between its parameters.
+struct Patch {
+  Handle(Geom_Surface) surface;
+  double left, right, below, above;
+
+  void Widen(const Margin& margin, const Patch& face);
+};
+
+// On all sides of the face where the margin has room for it.
+void Patch::Widen(const Margin& margin, const Patch& face) {
+  const double width = face.right - face.left, height = face.above - face.below;
+  double wider = margin.shareU * width + 1e-3, higher = margin.shareV * height + 1e-3;
+  if (surface->IsUPeriodic()) wider = std::min(wider, 0.49 * (surface->UPeriod() - width));
+  if (surface->IsVPeriodic()) higher = std::min(higher, 0.49 * (surface->VPeriod() - height));
+  if (wider <= 0 || higher <= 0) throw KernelFailure("The face would run into itself.");
   // Free forms soon go astray beyond their own ends.
   double ends[4];
   surface->Bounds(ends[0], ends[1], ends[2], ends[3]);
-  const double slackU = surface->IsUPeriodic() ? wider : NEAR * (u2 - u1) + 1e-3,
-               slackV = surface->IsVPeriodic() ? higher : NEAR * (v2 - v1) + 1e-3;
-  const double mostLeft = std::min(wider, std::max(0., u1 - ends[0]) + slackU),
-               mostRight = std::min(wider, std::max(0., ends[1] - u2) + slackU),
-               mostBelow = std::min(higher, std::max(0., v1 - ends[2]) + slackV),
-               mostAbove = std::min(higher, std::max(0., ends[3] - v2) + slackV);
-  double left = 0, right = 0, below = 0, above = 0;
-  const auto widen = [&] {
-    left = RoomBeyond(surface, room, u1, -mostLeft, v1 + below, v2 + above, true);
-    right = RoomBeyond(surface, room, u2, mostRight, v1 + below, v2 + above, true);
+  const double slackU = surface->IsUPeriodic() ? wider : NEAR * width + 1e-3,
+               slackV = surface->IsVPeriodic() ? higher : NEAR * height + 1e-3;
+  const auto most = [](double wanted, double left, double slack) {
+    return std::min(wanted, std::max(0., left) + slack);
   };
-  widen();
-  below = RoomBeyond(surface, room, v1, -mostBelow, u1 + left, u2 + right, false);
-  above = RoomBeyond(surface, room, v2, mostAbove, u1 + left, u2 + right, false);
-  widen();  // there may be more room beside what was added
-  sheet.patch = BRepBuilderAPI_MakeFace(surface, u1 + left, u2 + right, v1 + below, v2 + above, Precision::Confusion());
-  return sheet;
+  const auto beyondU = [&](double side, double wanted) {
+    return side + RoomBeyond(surface, margin.room, side, wanted, below, above, true);
+  };
+  const auto beyondV = [&](double side, double wanted) {
+    return side + RoomBeyond(surface, margin.room, side, wanted, left, right, false);
+  };
+  const auto widenU = [&] {
+    left = std::min(left, beyondU(face.left, -most(wider, face.left - ends[0], slackU)));
+    right = std::max(right, beyondU(face.right, most(wider, ends[1] - face.right, slackU)));
+  };
+  widenU();
+  below = std::min(below, beyondV(face.below, -most(higher, face.below - ends[2], slackV)));
+  above = std::max(above, beyondV(face.above, most(higher, ends[3] - face.above, slackV)));
+  widenU();  // there may be more room beside what was added
+}
+
+// With more of the face's surface.
+Sheetlike PatchOver(const TopoDS_Face& face, const std::vector<Margin>& margins) {
+  Patch own{BRep_Tool::Surface(face), 0, 0, 0, 0};
+  BRepTools::UVBounds(face, own.left, own.right, own.below, own.above);
+  Patch patch = own;
+  for (const Margin& margin : margins) patch.Widen(margin, own);
+  return {
+      face,
+      BRepBuilderAPI_MakeFace(patch.surface, patch.left, patch.right, patch.below, patch.above, Precision::Confusion()),
+      BordersOf(face)};
 }
 
 // Intersects what is new with all others. What a sound solid had before meets along common edges alone.
@@ -132,9 +158,13 @@ class Intersection : public BOPAlgo_PaveFiller {
     myIterator = new NewPairs(*all, _Old);
     delete all;
   }
-  // What the kernel makes of the surfaces' curves on each other is mostly cut away: the edges that stay get theirs later.
+  // Where whole curves run on cones takes the kernel long to find out, and most of each is cut away: the edges that
+  // stay are told afterwards.
   void PerformFF(const Message_ProgressRange& range) override {
-    SetSectionAttribute({true, false, false});
+    const auto isCone = [](const TopoDS_Shape& patch) {
+      return BRepAdaptor_Surface(TopoDS::Face(patch), false).GetType() == GeomAbs_Cone;
+    };
+    if (std::any_of(myArguments.begin(), myArguments.end(), isCone)) SetSectionAttribute({true, false, false});
     BOPAlgo_PaveFiller::PerformFF(range);
     SetSectionAttribute({});
   }
@@ -177,7 +207,7 @@ class Cells {
   }
 
   // The faces between what is enclosed and what is not.
-  TopTools_ListOfShape Boundary();
+  TopTools_ListOfShape Boundary(bool allGiveWay);
 
  private:
   struct Side {
@@ -195,6 +225,7 @@ class Cells {
   std::vector<bool> Enclosed() const;
   void TurnOver(std::vector<bool>& material) const;
   bool IsInsideOut(const Wall& wall, const std::vector<bool>& material) const;
+  bool StaysInsideOut(const std::vector<bool>& material) const;
 
   Intersection _Crossings;
   BOPAlgo_MakerVolume _Maker;
@@ -284,9 +315,24 @@ void Cells::TurnOver(std::vector<bool>& material) const {
   }
 }
 
-TopTools_ListOfShape Cells::Boundary() {
+// Whether more than traces of overrun faces would bound the solid, with the material on their wrong side.
+bool Cells::StaysInsideOut(const std::vector<bool>& material) const {
+  constexpr double TRACES = 1e-3;  // of the whole boundary
+  double all = 0, turned = 0;
+  if (std::ranges::none_of(_Walls, [&](const Wall& wall) { return IsInsideOut(wall, material); })) return false;
+  for (const Wall& wall : _Walls) {
+    if (material[wall.sides[0].cell] == (wall.sides.size() == 2 && material[wall.sides[1].cell])) continue;
+    const double area = MeasureArea(wall.sides[0].face).amount;
+    all += area;
+    if (IsInsideOut(wall, material)) turned += area;
+  }
+  return turned > TRACES * all;
+}
+
+TopTools_ListOfShape Cells::Boundary(bool allGiveWay) {
   std::vector<bool> material = Enclosed();
   TurnOver(material);
+  if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(WRONG_SIDE);
   TopTools_ListOfShape boundary;
   for (const Wall& wall : _Walls) {
     const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];
@@ -350,31 +396,55 @@ bool IsFreeForm(const TopoDS_Face& face) {
   return BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
 }
 
+// Where the faces beside an overrun one can meet instead: the sides of a round do so as far from it as it is wide.
+Bnd_Box PlaceOf(const TopoDS_Face& overrun) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(overrun, u1, u2, v1, v2);
+  gp_Pnt middle;
+  gp_Vec alongU, alongV;
+  BRepAdaptor_Surface(overrun, false).D1((u1 + u2) / 2, (v1 + v2) / 2, middle, alongU, alongV);
+  Bnd_Box place = BoxOf(overrun);
+  place.Enlarge(std::min(alongU.Magnitude() * (u2 - u1), alongV.Magnitude() * (v2 - v1)));
+  return place;
+}
+
+// How far a face beside an overrun one goes on there. A round does so along its edge: on its sides it is at its end.
+Margin MarginOf(const FaceGraph& graph, int face, const Bnd_Box& place) {
+  const GeomAbs_SurfaceType type = BRepAdaptor_Surface(graph.Face(face), false).GetType();
+  if (type < GeomAbs_Cylinder || !IsRound(graph, face)) return {FAR, FAR, place};
+  return {type == GeomAbs_Torus ? FAR : NEAR, type == GeomAbs_Cylinder || type == GeomAbs_Cone ? FAR : NEAR, place};
+}
+
 // What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a round that
 // was overrun: they take its place.
 std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
                                 bool allGiveWay) {
-  const FaceGraph graph(CompoundOf(faces));
-  NCollection_DataMap<TopoDS_Shape, double, TopTools_ShapeMapHasher> margins;
-  TopTools_MapOfShape overrun;
-  for (const TopoDS_Face& face : crossed) {
-    if (!margins.IsBound(face)) margins.Bind(face, NEAR);
-    const int index = graph.FindFace(face);
-    if (index < 0 || !(allGiveWay || IsRound(graph, index)) || !IsPartlyTurned(BordersOf(face))) continue;
-    overrun.Add(face);
-    for (int link : graph.LinksOf(index))
-      if (const int beside = graph.Across(link, index);
-          beside >= 0 && beside != index && !IsFreeForm(graph.Face(beside)))
-        margins.Bind(graph.Face(beside), FAR);
-  }
   Bnd_Box room;
   for (const TopoDS_Face& face : faces) BRepBndLib::Add(face, room, false);
   room.Enlarge(0.01 * std::sqrt(room.SquareExtent()));  // no patch ends on a face
+  const FaceGraph graph(CompoundOf(faces));
+  NCollection_DataMap<TopoDS_Shape, std::vector<Margin>, TopTools_ShapeMapHasher> margins;
+  const auto marginsOf = [&](const TopoDS_Face& face) -> std::vector<Margin>& {
+    if (!margins.IsBound(face)) margins.Bind(face, {{NEAR, NEAR, room}});
+    return margins.ChangeFind(face);
+  };
+  TopTools_MapOfShape overrun;
+  for (const TopoDS_Face& face : crossed) {
+    marginsOf(face);
+    const int index = graph.FindFace(face);
+    if (index < 0 || !(allGiveWay || IsRound(graph, index)) || !IsPartlyTurned(BordersOf(face))) continue;
+    overrun.Add(face);
+    const Bnd_Box place = PlaceOf(face);
+    for (int link : graph.LinksOf(index))
+      if (const int beside = graph.Across(link, index);
+          beside >= 0 && beside != index && !IsFreeForm(graph.Face(beside)))
+        marginsOf(graph.Face(beside)).push_back(MarginOf(graph, beside, place));
+  }
   std::vector<Sheetlike> sheets;
   for (const TopoDS_Face& face : faces) {
     if (!TopExp_Explorer(face, TopAbs_EDGE).More()) continue;  // shrunk to nothing
-    const double* margin = margins.Seek(face);
-    sheets.push_back(margin ? PatchOver(face, *margin, room) : Sheetlike{face, face, {}});
+    const std::vector<Margin>* margin = margins.Seek(face);
+    sheets.push_back(margin ? PatchOver(face, *margin) : Sheetlike{face, face, {}});
     sheets.back().givesWay = allGiveWay || overrun.Contains(face);
   }
   return sheets;
@@ -386,7 +456,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<To
   TopTools_DataMapOfShapeShape patches;
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
   Cells cells(sheets, before);
-  const TopTools_ListOfShape boundary = cells.Boundary();
+  const TopTools_ListOfShape boundary = cells.Boundary(allGiveWay);
   if (boundary.IsEmpty()) throw KernelFailure("The faces around the change enclose nothing.");
   const TopoDS_Shape solid = SolidsWithin(boundary);
   const auto modified = [&](const TopoDS_Shape& cell) {

@@ -8,6 +8,12 @@
 
 inline namespace kernel {
 
+// Overrun faces would stay as borders, with the material on their wrong side. The same faces arranged a little
+// otherwise come to the same end.
+struct TurnedFaces : KernelFailure {
+  using KernelFailure::KernelFailure;
+};
+
 // The faces bound a closed region, as those of a solid do, but may cross each other; the borders of the `crossed` ones
 // may even cross themselves or run the wrong way round. What they enclose more often from inside than from outside is
 // kept: folds that have turned inside out vanish, parts that have grown into each other become one. The history leads
