@@ -85,6 +85,12 @@ bool IsSplinter(const TopoDS_Face& face, int parameter) {
   return edges <= 3 && longest > Chip && ExtentOf(face, parameter) < Narrow;
 }
 
+// Two descriptions of one surface that fit only roughly: the kernel would follow the border of both together for ever.
+bool MeetRoughly(const TopoDS_Face& a, const TopoDS_Face& b, const TopoDS_Edge& seam) {
+  constexpr double Rough = 1e-5;
+  return BRep_Tool::Surface(a) != BRep_Tool::Surface(b) && BRep_Tool::Tolerance(seam) > Rough;
+}
+
 // Edges that part two pieces of one round surface although both together would not close on themselves: what is left
 // where a closed surface had been divided and then cut.
 std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep) {
@@ -121,7 +127,7 @@ std::vector<TopoDS_Edge> NeedlessSeams(const TopoDS_Shape& shape, const TopTools
     const auto [a, b] = pair;
     if (edges.size() != 1 || groupOf(a) == groupOf(b) || !SameRoundSurface(faces[a], faces[b])) continue;
     const int across = ParameterAcross(edges.front(), faces[b]);
-    if (across < 0) continue;
+    if (across < 0 || MeetRoughly(faces[a], faces[b], edges.front())) continue;
     const double together = extentOf(a, across) + extentOf(b, across);
     if (together > 2 * std::numbers::pi - NARROW_SLIT) continue;
     if (IsSplinter(faces[a], across) || IsSplinter(faces[b], across) || !BRepCheck_Analyzer(faces[a]).IsValid() ||
