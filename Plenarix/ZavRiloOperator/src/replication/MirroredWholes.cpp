@@ -6,6 +6,7 @@
 
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -81,6 +82,9 @@ void MirroredWholes::AddEdges(const ZavBody& body) {
 }
 
 static bool LiesOn(const ZavMathPoint& point, const ZavEdge& edge, double tolerance) {
+  ZavMathBox room = edge.GetBoundingBox();
+  room.Inflate(tolerance);
+  if (!room.IsContaining(point)) return false;  // which costs next to nothing
   for (const ZavVertex* end : {edge.GetStartVertex(), edge.GetEndVertex()})
     if (end->GetPoint().DistanceTo(point) <= tolerance) return true;
   double at = 0;
