@@ -24,6 +24,7 @@
 #include "PlacementKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
 #include "WallThicknessKernel.h"
 
 inline namespace kernel {
@@ -111,8 +112,9 @@ KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   std::optional<KernelFailure> refusal;
   const auto isDone = [&](const Attempt& attempt) {
     const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *attempt.outside.history); };
-    return !attempt.hollow.shape.IsNull() && IsHollow(attempt.hollow.shape, attempt.outside.shape,
-                                                      now(AllBut(openings, solid)), now(openings), to - from);
+    return !attempt.hollow.shape.IsNull() && ChangeIsSound(solid, attempt.hollow.shape) &&
+           IsHollow(attempt.hollow.shape, attempt.outside.shape, now(AllBut(openings, solid)), now(openings),
+                    to - from);
   };
   try {
     const Attempt attempt = HollowAtOnce(solid, openings, from, to);
