@@ -1,17 +1,27 @@
 #include "SimpleFormsKernel.h"
 
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <ElCLib.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
+#include <Standard_Failure.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <map>
+#include <numbers>
+#include <optional>
 #include <set>
 
 #include "FaceGraph.h"
 #include "PlainFormsKernel.h"
 #include "ResurfaceKernel.h"
+#include "SheetKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -104,6 +114,55 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   }
 }
 
+// An arc, from its start on, where a free curve is one; nothing for other curves.
+std::optional<CurvePiece> ArcOf(const TopoDS_Edge& edge) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  if (Handle(Geom_BSplineCurve)::DownCast(curve).IsNull()) return {};
+  const CurveForm form = FormOf(edge, EXACT);
+  if (form.kind != CurveKind::Circle) return {};
+  gp_Pnt start;
+  gp_Vec along;
+  curve->D1(first, start, along);
+  const gp_Vec across(form.frame.Location(), start);
+  const gp_Circ circle(gp_Ax2(form.frame.Location(), across.Crossed(along), across), form.radius);
+  const double end = ElCLib::Parameter(circle, curve->Value(last));
+  return CurvePiece{new Geom_Circle(circle), 0, end > Precision::Angular() ? end : 2 * std::numbers::pi};
+}
+
+// Gives the arcs of a solid circles. Works on the shape itself, which must be new.
+void MakeArcsRound(const TopoDS_Shape& fresh) {
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
+  const BRep_Builder builder;
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges.FindKey(i));
+    const std::optional<CurvePiece> arc = BRep_Tool::Degenerated(edge) ? std::nullopt : ArcOf(edge);
+    if (!arc) continue;
+    struct Image {
+      TopoDS_Edge edge;  // as the face has it: halves of one surface may see it on either side of a seam
+      Handle(Geom_Surface) surface;
+      Handle(Geom2d_Curve) curve;
+    };
+    std::vector<Image> images;
+    for (const TopoDS_Shape& face : edges(i))
+      for (TopExp_Explorer own(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); own.More(); own.Next()) {
+        if (!own.Current().IsSame(edge)) continue;
+        const TopoDS_Edge& there = TopoDS::Edge(own.Current());
+        const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+        double first = 0, last = 0;
+        const Handle(Geom2d_Curve) old =
+            BRep_Tool::CurveOnSurface(there, TopoDS::Face(face.Oriented(TopAbs_FORWARD)), first, last);
+        images.push_back({there, surface, ImageOn(Sheet(surface), *arc, old->Value((first + last) / 2))});
+      }
+    const double tolerance = std::max(EXACT, BRep_Tool::Tolerance(edge));
+    for (const Image& image : images) builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), image.surface, {}, tolerance);
+    builder.UpdateEdge(edge, arc->curve, tolerance);
+    for (const Image& image : images) AddImage(image.edge, image.curve, image.surface, {});
+    builder.Range(edge, arc->first, arc->last);
+  }
+}
+
 // With all edges where they are: where surfaces nearly touch, new borders between them would run elsewhere.
 KernelResult SimpleBelowEdges(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   KernelResult same;
@@ -114,8 +173,11 @@ KernelResult SimpleBelowEdges(const TopoDS_Shape& solid, const std::vector<TopoD
   try {
     const KernelResult simple = PutUnder(solid, changes, LengthTolerance);
     MakeFormsPlain(simple.shape, solid);
+    MakeArcsRound(simple.shape);
     return ChangeIsSound(solid, simple.shape) ? simple : same;
   } catch (const KernelFailure&) {
+    return same;
+  } catch (const Standard_Failure&) {
     return same;
   }
 }
