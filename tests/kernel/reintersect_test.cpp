@@ -448,6 +448,45 @@ TEST(MoveFaces, TheSideOfAKeywayMovesBesideAHoleAsWide) {
   }
 }
 
+// Corners and edges that lie as near to each other become one, as in files of other systems.
+static TopoDS_Shape JoinedRoughly(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  constexpr double ROUGH = 1e-4;
+  BRepAlgoAPI_Fuse join;
+  TopTools_ListOfShape first, second;
+  first.Append(one), second.Append(other);
+  join.SetArguments(first), join.SetTools(second);
+  join.SetFuzzyValue(ROUGH);
+  join.Build();
+  return CellsOf(join.Shape(), TopAbs_SOLID).front();
+}
+
+// The moulded body of a chip leans above its parting line only: there, its corners end in crescents narrower than the
+// way. The side takes these along.
+TEST(MoveFaces, RoundCornersPassEachOtherAtAPartingLine) {
+  constexpr double LEAN = 0.2, RADIUS = 0.2;
+  const auto rounded = [](const TopoDS_Shape& body, double depth) {
+    std::vector<TopoDS_Edge> edges;
+    for (const double x : {0., 8.})
+      for (const double z : {0., depth}) edges.push_back(EdgeAt(body, x, 0, z));
+    return Fillet(body, {{edges, RADIUS}}).shape;
+  };
+  const auto upper = [&](double depth) {
+    const TopoDS_Shape wedge =
+        BRepPrimAPI_MakeWedge(8 + 2 * LEAN, 2, depth + 2 * LEAN, 2 * LEAN, 2 * LEAN, 8, depth).Solid();
+    return rounded(wedge.Moved(Shift(-LEAN, -1, -LEAN)), depth);
+  };
+  const TopoDS_Shape lower = rounded(Block(8, 2, 4).Moved(Shift(0, -1, 0)), 4);
+  const TopoDS_Shape below = Block(10, 2, 6).Moved(Shift(-1, -2, -1));
+  const TopoDS_Shape body = JoinedRoughly(Boolean(BooleanKind::Difference, upper(4), below).shape,
+                                          Boolean(BooleanKind::Intersection, lower, below).shape);
+  for (const double way : {0.005, 0.01}) {
+    const TopoDS_Shape expected = Boolean(BooleanKind::Intersection, upper(4 + way), lower).shape;
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 4, 0.5, 3.9)}, Shift(0, 0, way), true).shape;
+    EXPECT_TRUE(IsValid(result));
+    EXPECT_NEAR(Volume(result), Volume(expected), 2e-4) << way;
+  }
+}
+
 TEST(MoveFaces, AWallLeavesARibBehindThatItsBoreHadCut) {
   const TopoDS_Shape rib = BRepPrimAPI_MakeWedge(gp_Ax2({9, 6.5, 0}, -gp::DY(), gp::DX()), 8, 8, 3, 0).Solid();
   const auto withWallAt = [&](double x) {

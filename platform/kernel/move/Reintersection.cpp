@@ -61,28 +61,49 @@ bool Reintersection::Open(const std::vector<TopoDS_Vertex>& vertices, const std:
   return true;
 }
 
-// A sliver beside a lost corner goes with all its edges when the faces around it can do without.
-bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+// Whether a face that stays is narrow beside the way of its neighbours; less so where nobody can have meant it.
+bool Reintersection::IsNarrow(int face) {
   constexpr size_t MOST_EDGES = 4;
+  constexpr double SLIVER = 5 * LengthTolerance;
+  if (face < 0 || changes.Of(face) || changes.graph.LinksOf(face).size() > MOST_EDGES) return false;
+  double longest = 0, way = 0;
+  for (int link : changes.graph.LinksOf(face)) {
+    longest = std::max(longest, MeasureLength(changes.Link(link).edge).amount);
+    for (int side : {changes.Link(link).first, changes.Link(link).second})
+      way = std::max(way, changes.OldPoint(link, 0).Distance(changes.Carry(side, changes.OldPoint(link, 0))));
+  }
+  const double width = MeasureArea(changes.graph.Face(face)).amount / longest;
+  return width <= (width < SLIVER ? 0.5 : 0.1) * way;
+}
+
+// Lets a face go with all its edges when the faces around it can do without.
+bool Reintersection::Swallow(int face, std::set<int>& touched) {
+  const std::vector<int>& around = changes.graph.LinksOf(face);
+  std::vector<TopoDS_Vertex> corners;
+  for (int link : around)
+    for (const TopoDS_Vertex& end : changes.EndsOf(link))
+      if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
+  return Open(corners, {around.begin(), around.end()}, touched);
+}
+
+// A sliver beside a lost corner.
+bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
   std::set<int> faces;
   for (int link : changes.graph.LinksAt(vertex)) faces.insert({changes.Link(link).first, changes.Link(link).second});
-  for (int face : faces) {
-    const std::vector<int>& around = changes.graph.LinksOf(face);
-    if (changes.Of(face) || around.size() > MOST_EDGES) continue;
-    double longest = 0, way = 0;
-    for (int link : around) {
-      longest = std::max(longest, MeasureLength(changes.Link(link).edge).amount);
-      for (int side : {changes.Link(link).first, changes.Link(link).second})
-        way = std::max(way, changes.OldPoint(link, 0).Distance(changes.Carry(side, changes.OldPoint(link, 0))));
-    }
-    if (MeasureArea(changes.graph.Face(face)).amount > 0.1 * way * longest) continue;  // no sliver
-    std::vector<TopoDS_Vertex> corners;
-    for (int link : around)
-      for (const TopoDS_Vertex& end : changes.EndsOf(link))
-        if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
-    if (Open(corners, {around.begin(), around.end()}, touched)) return true;
-  }
-  return false;
+  return std::ranges::any_of(faces, [&](int face) { return IsNarrow(face) && Swallow(face, touched); });
+}
+
+// Faces of which no edge is left, as the crescent between two rounds when one of them gets beyond the other.
+bool Reintersection::SwallowOverrun(std::set<int>& touched) {
+  const std::set<int> gone(_Gone.begin(), _Gone.end());
+  std::set<int> faces;
+  for (int link : gone) faces.insert({changes.Link(link).first, changes.Link(link).second});
+  bool swallowed = false;
+  for (int face : faces)
+    if (std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) { return gone.contains(link); }) &&
+        IsNarrow(face))
+      swallowed = Swallow(face, touched) || swallowed;
+  return swallowed;
 }
 
 // A cut that a bore had left goes as a whole, such as the notch in a rib beside its wall: from one lost corner over the
@@ -114,7 +135,7 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
-  bool opened = false;
+  bool opened = SwallowOverrun(touched);
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
@@ -125,6 +146,29 @@ bool Reintersection::OpenCorners() {
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
   for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;
   return opened;
+}
+
+// Until all faces meet again.
+bool Reintersection::OpenAll() {
+  const auto areDone = [&] { return _Gone.empty() && _Work.LostCorners().empty(); };
+  for (int round = 0; round < 8 && !areDone() && OpenCorners(); round++) _Gone = _Work.Reshape();
+  return areDone();
+}
+
+// Corners that opened one by one beside a sliver may have left no place for the next ones: then that goes first.
+bool Reintersection::OpenWithoutSlivers(const std::vector<TopoDS_Vertex>& lost) {
+  std::vector<Opening> before;
+  std::swap(before, _Work.openings);
+  std::set<int> touched;
+  bool swallowed = false;
+  for (const TopoDS_Vertex& vertex : lost) swallowed = SwallowFaceAt(vertex, touched) || swallowed;
+  if (swallowed) {
+    _Gone = _Work.Reshape();
+    if (OpenAll()) return true;
+  }
+  std::swap(before, _Work.openings);
+  if (swallowed) _Gone = _Work.Reshape();
+  return false;
 }
 
 bool Reintersection::RunsThroughItself() {
@@ -226,11 +270,9 @@ std::optional<KernelResult> Reintersection::Orderly() {
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }
-  for (int round = 0; round < 8 && (!_Gone.empty() || !_Work.LostCorners().empty()); round++) {
-    if (!OpenCorners()) break;
-    _Gone = _Work.Reshape();
-  }
-  if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
+  const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
+  if (!OpenAll() && !OpenWithoutSlivers(lost)) return {};
+  if (RunsThroughItself()) return {};
   if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");
   KernelResult result = _Work.Result();
   std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face

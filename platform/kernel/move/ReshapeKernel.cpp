@@ -37,9 +37,17 @@ double ToleranceOf(const TopoDS_Edge& edge) {
   return tolerance;
 }
 
+double AllowedOff(double before) {
+  return std::max(LengthTolerance, 2 * before);
+}
+
+double OffCorners(const CurvePiece& piece, const gp_Pnt& from, const gp_Pnt& to) {
+  return std::max(piece.curve->Value(piece.first).Distance(from), piece.curve->Value(piece.last).Distance(to));
+}
+
 void Admit(const TopoDS_Edge& edge, double off, double allowed) {
   if (off < Precision::Confusion() / 2) return;
-  if (off > std::max(LengthTolerance, 2 * allowed)) throw KernelFailure("An edge strays from its face.", {edge});
+  if (off > AllowedOff(allowed)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * off);
   const double corner = off > LengthTolerance / 100 ? 2 * off : 1.01 * off;  // rough edges cross just beyond it
   for (TopoDS_Iterator end(edge); end.More(); end.Next())
@@ -320,7 +328,9 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   // What stays gets longer or shorter; rough faces that nearly touch there need not meet again.
   if (!smooth && !changes.Of(first) && !changes.Of(second)) {
     const gp_Pnt middle = carried(0.5).Translated((atStart + atEnd) / 2);
-    if (auto piece = PieceOf(old.curve, from, old.curve->Value(NearestParameter(old, middle)), to)) return *piece;
+    const auto piece = PieceOf(old.curve, from, old.curve->Value(NearestParameter(old, middle)), to);
+    // A speck of an edge may have had no direction to speak of.
+    if (piece && OffCorners(*piece, from, to) <= AllowedOff(ToleranceOf(Link(link).edge))) return *piece;
   }
   const gp_Pnt over = at(0.5);
   if (smooth)
@@ -396,12 +406,11 @@ bool Reshaping::MakeEdge(int link) {
   }
   const CurvePiece piece = NewCurve(link, start.point, end.point);
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
-  const double offCorners = std::max(piece.curve->Value(piece.first).Distance(start.point),
-                                     piece.curve->Value(piece.last).Distance(end.point));
+  const double offCorners = OffCorners(piece, start.point, end.point);
   const double allowed = ToleranceOf(old.edge);
   Admit(edge, std::max(OffOf(link, piece), offCorners), allowed);
   if (const int poles = PolesOf(piece); poles > MANY_POLES) {
-    if (const double off = OffOf(link, piece, 2 * poles); off > std::max(LengthTolerance, 2 * allowed))
+    if (const double off = OffOf(link, piece, 2 * poles); off > AllowedOff(allowed))
       InsertFaces(link, crossed);  // it has lost its way where other faces may cut it off
     else
       Admit(edge, off, allowed);
