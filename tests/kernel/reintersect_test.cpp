@@ -479,7 +479,7 @@ TEST(MoveFaces, RoundCornersPassEachOtherAtAPartingLine) {
   const TopoDS_Shape below = Block(10, 2, 6).Moved(Shift(-1, -2, -1));
   const TopoDS_Shape body = JoinedRoughly(Boolean(BooleanKind::Difference, upper(4), below).shape,
                                           Boolean(BooleanKind::Intersection, lower, below).shape);
-  for (const double way : {0.005, 0.01}) {
+  for (const double way : {0.01, -0.01}) {
     const TopoDS_Shape expected = Boolean(BooleanKind::Intersection, upper(4 + way), lower).shape;
     const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 4, 0.5, 3.9)}, Shift(0, 0, way), true).shape;
     EXPECT_TRUE(IsValid(result));

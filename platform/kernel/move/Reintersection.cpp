@@ -155,8 +155,9 @@ bool Reintersection::OpenAll() {
   return areDone();
 }
 
-// Corners that opened one by one beside a sliver may have left no place for the next ones: then that goes first.
-bool Reintersection::OpenWithoutSlivers(const std::vector<TopoDS_Vertex>& lost) {
+// Corners that opened one by one beside a sliver may have left no place for the next ones, or lead its borders through
+// each other: then that goes first.
+bool Reintersection::SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost) {
   std::vector<Opening> before;
   std::swap(before, _Work.openings);
   std::set<int> touched;
@@ -164,10 +165,12 @@ bool Reintersection::OpenWithoutSlivers(const std::vector<TopoDS_Vertex>& lost) 
   for (const TopoDS_Vertex& vertex : lost) swallowed = SwallowFaceAt(vertex, touched) || swallowed;
   if (swallowed) {
     _Gone = _Work.Reshape();
-    if (OpenAll()) return true;
+    if (Settles()) return true;
   }
   std::swap(before, _Work.openings);
-  if (swallowed) _Gone = _Work.Reshape();
+  if (!swallowed) return false;
+  _Gone = _Work.Reshape();
+  if (_Gone.empty() && _Work.LostCorners().empty()) RunsThroughItself();  // it tells who is crossed
   return false;
 }
 
@@ -271,8 +274,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
     _Gone = _Work.Reshape();
   }
   const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-  if (!OpenAll() && !OpenWithoutSlivers(lost)) return {};
-  if (RunsThroughItself()) return {};
+  if (!Settles() && !SettlesWithoutSlivers(lost)) return {};
   if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");
   KernelResult result = _Work.Result();
   std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face

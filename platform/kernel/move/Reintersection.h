@@ -64,7 +64,8 @@ class Reintersection {
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenCorners();
   bool OpenAll();
-  bool OpenWithoutSlivers(const std::vector<TopoDS_Vertex>& lost);
+  bool Settles() { return OpenAll() && !RunsThroughItself(); }
+  bool SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost);
   bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
   bool HoldNearlySmooth();
   bool RunsThroughItself();

@@ -273,6 +273,10 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const auto [first, second] = changes.SidesOf(link);
   const CurvePiece& old = changes.OldCurve(link);
+  // A speck of an edge may have had no direction to speak of.
+  const auto leadsThere = [&](const std::optional<CurvePiece>& piece) {
+    return piece && OffCorners(*piece, from, to) <= AllowedOff(ToleranceOf(Link(link).edge));
+  };
   if (auto carried = changes.CarriedCurve(link)) {
     const auto at = [&](double fraction) {
       return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
@@ -281,7 +285,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     // Its middle may lie beyond the new ends.
     const gp_Pnt middle = at(0.5).Translated((gp_Vec(at(0), from) + gp_Vec(at(1), to)) / 2);
     const gp_Pnt over = carried->curve->Value(NearestParameter(*carried, middle));
-    if (auto piece = PieceOf(carried->curve, from, over, to)) return *piece;
+    if (const auto piece = PieceOf(carried->curve, from, over, to); leadsThere(piece)) return *piece;
   }
   const bool loose = changes.IsLoose(link);
   if ((loose && changes.SheetOf(first).Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
@@ -329,8 +333,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (!smooth && !changes.Of(first) && !changes.Of(second)) {
     const gp_Pnt middle = carried(0.5).Translated((atStart + atEnd) / 2);
     const auto piece = PieceOf(old.curve, from, old.curve->Value(NearestParameter(old, middle)), to);
-    // A speck of an edge may have had no direction to speak of.
-    if (piece && OffCorners(*piece, from, to) <= AllowedOff(ToleranceOf(Link(link).edge))) return *piece;
+    if (leadsThere(piece)) return *piece;
   }
   const gp_Pnt over = at(0.5);
   if (smooth)
