@@ -145,6 +145,17 @@ TEST_F(EraseFaces, RoundsThatMeetInASharpCornerGoOneByOne) {
   EXPECT_TRUE(IsSolid(body, Volume(scene.Filleted(block, {{45, 70, 30}}, 3)), 7));
 }
 
+// They cross twice where they leave the side that both run into.
+TEST_F(EraseFaces, TwoRoundsMeetWhereALedgeKeptThemApart) {
+  const auto above = [&](ZavBody* body) { return scene.Filleted(body, {{80, 40, 43}}, 3.4); };
+  const auto beside = [&](ZavBody* body) { return scene.Filleted(body, {{0, 40, 14}}, 2.4); };
+  ZavBody* block = scene.Block(119, 40, 43);
+  const auto op =
+      Erase(above(beside(scene.Cut(block, scene.Block({-1, -1, 28}, {50, 41, 44})))), {{20, 20, 28}, {50, 20, 35}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(scene.Cut(above(block), scene.Cut(block, beside(block)))), 8));
+}
+
 // Both pieces of its bevel return on one edge, together with those that they meet in a corner.
 TEST_F(EraseFaces, ASlotAcrossABevelLeavesTheCornerFarOff) {
   ZavBody* block = scene.Block(90, 70, 30);

@@ -254,21 +254,30 @@ double GapSearch::DistanceToBorder(const Front& front, const gp_Pnt& point) cons
 }
 
 // Faces around a gap grow as a rule: their old border lies on the inner side of the new edge. That tells which way a
-// front runs; 0 when it does not.
+// front runs; 0 when it does not. Where two rounds of one side cross, their curve has a bend: each way counts by
+// itself.
 int GapSearch::SenseOf(const Front& front, const gp_Pnt& from) const {
-  const gp_Vec along = front.curve->DN(front.t, 1).Normalized();
-  double inwards = 0;
-  for (int side : {0, 1}) {
-    const std::vector<gp_Pnt>& border = _Rim.SamplesOf(front.faces[side]);
-    const auto nearer = [&](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(from) < b.Distance(from); };
-    const auto nearest = std::min_element(border.begin(), border.end(), nearer);
-    if (nearest == border.end() || nearest->Distance(from) < GapTolerance) continue;
-    // The face on the left of the front runs back along it.
-    const gp_Vec inner = gp_Vec(OutwardNormal(_Rim.Face(front.faces[side]), from)).Crossed(side == 0 ? -along : along);
-    inwards += inner.Dot(gp_Vec(from, *nearest).Normalized());
-  }
+  const double step = _Rim.Width() / 100 / std::max(front.curve->DN(front.t, 1).Magnitude(), 1e-9);
+  const auto inwards = [&](int sense) {
+    const gp_Vec way(front.curve->Value(front.t), front.curve->Value(front.t + sense * step));
+    if (way.Magnitude() < gp::Resolution()) return 0.;
+    const gp_Vec along = way.Normalized();
+    double sum = 0;
+    for (int side : {0, 1}) {
+      const std::vector<gp_Pnt>& border = _Rim.SamplesOf(front.faces[side]);
+      const auto nearer = [&](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(from) < b.Distance(from); };
+      const auto nearest = std::min_element(border.begin(), border.end(), nearer);
+      if (nearest == border.end() || nearest->Distance(from) < GapTolerance) continue;
+      // The face on the left of the front runs back along it.
+      const gp_Vec inner =
+          gp_Vec(OutwardNormal(_Rim.Face(front.faces[side]), from)).Crossed(side == 0 ? -along : along);
+      sum += inner.Dot(gp_Vec(from, *nearest).Normalized());
+    }
+    return sum;
+  };
   constexpr double CLEAR = 0.1;
-  return inwards > CLEAR ? 1 : inwards < -CLEAR ? -1 : 0;
+  const double clear = (inwards(1) - inwards(-1)) / 2;
+  return clear > CLEAR ? 1 : clear < -CLEAR ? -1 : 0;
 }
 
 // How far the curve of a front lies off the middle between the old borders of its two faces, near its start, as a share
