@@ -92,6 +92,19 @@ TEST_F(CrashGuard, RehearsesAWholeStageInOneCopy) {
   EXPECT_EQ(done, (std::vector{2, 4, 6, 7}));
 }
 
+// The copy and the host go on alike.
+TEST_F(CrashGuard, TellsWhereNoOtherBuilderWouldDo) {
+  const auto isHopeless = []() -> bool { throw HopelessWork("it runs through others"); };
+  for (const bool mayCopy : {true, false}) {
+    ZavSurviveKernelCrashes(mayCopy);
+    const RehearsedStage stage;
+    int done = 0;
+    EXPECT_THROW(SurvivesCrash([&] { done += 1; }, 1, isHopeless), HopelessWork);
+    EXPECT_TRUE(SurvivesCrash([&] { done += 10; }));
+    EXPECT_EQ(done, mayCopy ? 10 : 11);
+  }
+}
+
 TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {
   const volatile bool isBusy = true;
   const auto endless = [&] {

@@ -132,10 +132,18 @@ double ReachOf(const std::vector<FilletRibbon>& ribbons) {
   return reach;
 }
 
+// Why the builder refused rounds.
+struct Refusal {
+  std::vector<TopoDS_Shape> faulty;  // edges that it complains of
+  bool runsThroughOthers = false;    // the rounds as such, in whatever form
+};
+
 std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                      const std::vector<FilletRibbon>& ribbons, std::vector<TopoDS_Shape>& faulty,
+                                      const std::vector<FilletRibbon>& ribbons, Refusal& refusal,
                                       bool inAllForms = true) {
+  refusal.runsThroughOthers = false;
   const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
+    if (refusal.runsThroughOthers) return {};  // those are there on the whole solid, too
     InputGuard guard(part.solid);
     for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
       try {
@@ -143,11 +151,11 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
         const std::lock_guard alone(BlendBuilders());
         BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(part.solid), form);
         Load(maker, ribbons);
-        if (const auto result = Built(maker, part.solid)) return guard.Separated(*result);
-        if (faulty.empty()) faulty = FaultyEdges(maker);
+        if (const auto result = Built(maker, part.solid, &refusal.runsThroughOthers)) return guard.Separated(*result);
+        if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
       } catch (const Standard_Failure&) {
       }
-      if (!isWhole || !inAllForms) return {};
+      if (!isWhole || !inAllForms || refusal.runsThroughOthers) return {};
     }
     return {};
   };
@@ -236,8 +244,9 @@ std::optional<KernelResult> TryFilletByWedges(const TopoDS_Shape& solid, const s
 // What the builder refuses, it often accepts with short edges beside the ends; and where ribbons of one size meet,
 // whose borders would coincide, when one is the least bit smaller.
 std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                               const std::vector<FilletRibbon>& ribbons) {
-  std::vector<TopoDS_Shape> ignored;
+                                               const std::vector<FilletRibbon>& ribbons, bool runsThroughOthers) {
+  if (runsThroughOthers) return TryFilletByWedges(solid, ribbons);
+  Refusal ignored;
   const auto attempt = [&](const TopoDS_Shape& body, const FaceGraph& around, const std::vector<FilletRibbon>& now) {
     return TryFillet(body, around, now, ignored, false);
   };
@@ -375,7 +384,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
       RefuseEndless(graph, ribbon);
       RefuseLostAtJoint(graph, ribbon);
     }
-  std::vector<TopoDS_Shape> faulty;
+  Refusal refusal;
   // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
   std::vector<FilletRibbon> sorted = ribbons;
   const auto isInner = [&](const FilletRibbon& ribbon) {
@@ -383,23 +392,24 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   };
   const auto outer = std::stable_partition(sorted.begin(), sorted.end(), isInner);
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
-  if (const auto result = TryFillet(solid, graph, sorted, faulty, groups.size() == 1))
+  if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1))
     return AsSimpleForms(solid, *result);
   if (groups.size() > 1) {
-    BringForward(graph, faulty, groups);
+    BringForward(graph, refusal.faulty, groups);
     return FilletInOrder(solid, groups, safe);
   }
   if (outer != sorted.begin() && outer != sorted.end()) {
     std::rotate(sorted.begin(), outer, sorted.end());
-    if (const auto result = TryFillet(solid, graph, sorted, faulty)) return AsSimpleForms(solid, *result);
+    if (const auto result = TryFillet(solid, graph, sorted, refusal)) return AsSimpleForms(solid, *result);
   }
-  if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
+  if (auto result = TryFilletOtherwise(solid, graph, sorted, refusal.runsThroughOthers)) return *result;
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
     return FilletInOrder(solid, each);
   }
-  throw KernelFailure("the edges cannot be rounded with this radius", faulty.empty() ? EdgesOf(ribbons) : faulty);
+  throw KernelFailure("the edges cannot be rounded with this radius",
+                      refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
 }
 
 KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {

@@ -185,7 +185,9 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     result = StepOf({body}, shape, ImagesOf(maker));
   };
   const auto isSound = [&] {
-    return !result.shape.IsNull() && ChangeIsSound(body, result.shape) && !RunsThroughOthers(body, result);
+    if (result.shape.IsNull() || !ChangeIsSound(body, result.shape)) return false;
+    if (RunsThroughOthers(body, result)) throw HopelessWork("a ribbon would run through other faces");
+    return true;
   };
   if (!SurvivesCrash(build, patience, isSound) || result.shape.IsNull()) return {};
   TopTools_MapOfShape known;  // where faces met before, they still do
@@ -204,11 +206,16 @@ std::recursive_mutex& BlendBuilders() {
   return RehearsedStage::IsCopy() ? ofCopy : builders;
 }
 
-std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
+std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body, bool* runsThroughOthers) {
   Tolerances tolerances(body);
-  auto result = SoundResult(maker, body);
-  if (result) tolerances.Accept();
-  return result;
+  try {
+    auto result = SoundResult(maker, body);
+    if (result) tolerances.Accept();
+    return result;
+  } catch (const HopelessWork&) {
+    if (runsThroughOthers) *runsThroughOthers = true;
+    return {};
+  }
 }
 
 }  // namespace kernel

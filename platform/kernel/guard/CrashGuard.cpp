@@ -52,7 +52,7 @@ void LeaveTheHost() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
-enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded };
+enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded, Hopeless };
 
 // What a copy tells of the calls.
 struct Notes {
@@ -86,6 +86,7 @@ void LimitCopy() {
 }
 
 bool IsGood(Outcome outcome) {
+  if (outcome == Outcome::Hopeless) throw HopelessWork("the kernel has no sound answer");
   if (outcome != Outcome::NeverEnded) return outcome == Outcome::WentWell;
   EditEffort::RefuseWhenSpent();
   throw KernelFailure("the kernel does not come to an end");
@@ -168,6 +169,8 @@ bool Stage::Rehearse(size_t call, const std::function<void()>& work, double pati
     try {
       work();
       if (!succeeded || succeeded()) return Outcome::WentWell;
+    } catch (const HopelessWork&) {
+      return Outcome::Hopeless;
     } catch (...) {  // it will be thrown again
       thrown = std::current_exception();
     }

@@ -1,6 +1,8 @@
 #pragma once
 #include <functional>
 
+#include "ResultKernel.h"
+
 inline namespace kernel {
 
 // Runs a builder of the kernel that may follow a null pointer on a sound but awkward solid, as the one for fillets does
@@ -12,6 +14,12 @@ inline namespace kernel {
 // Builders may also search without end. There, this is given up after so many seconds of work with a KernelFailure.
 bool SurvivesCrash(const std::function<void()>& work, double patience = 60,
                    const std::function<bool()>& succeeded = {});
+
+// What `succeeded` throws where no other builder would do better either. The caller gets it also when a copy found out.
+class HopelessWork : public KernelFailure {
+ public:
+  using KernelFailure::KernelFailure;
+};
 
 // Off until the program that the library lives in allows it.
 void AllowCopiesOfProcess(bool allowed);

@@ -90,6 +90,17 @@ class Neighbours {
     }
     return meeting;
   }
+  // With all that touch them, directly or through others.
+  std::unordered_set<const Follower*> HangingTogether(const std::unordered_set<const Follower*>& some) const {
+    std::unordered_set<const Follower*> all;
+    std::vector<const Follower*> waiting(some.begin(), some.end());
+    while (!waiting.empty()) {
+      const Follower* next = waiting.back();
+      waiting.pop_back();
+      if (all.insert(next).second) waiting.insert(waiting.end(), Of(next).begin(), Of(next).end());
+    }
+    return all;
+  }
   // Who comes before whom among those that touch. Orders that agree in it give the same solid.
   std::vector<int> Compare(const RibbonPasses& order) const {
     std::unordered_map<const Follower*, int> at;
@@ -226,9 +237,9 @@ std::vector<RibbonPasses> OrdersBeside(const RibbonPasses& passes, const RibbonP
   return orders;
 }
 
-// Of an order, the groups that were refused and what they touch.
-RibbonPasses AroundRefused(const RibbonPasses& order, const ZavListPtrZavPersistentCell& refused,
-                           const Neighbours& neighbours) {
+// The groups of an order that were refused.
+RibbonPass RefusedOf(const RibbonPasses& order, const ZavListPtrZavPersistentCell& refused,
+                     const Neighbours& neighbours) {
   RibbonPass troubled;
   for (const RibbonPass& group : Split(order, neighbours))
     if (std::any_of(group.followers.begin(), group.followers.end(), [&](Follower* each) {
@@ -237,6 +248,27 @@ RibbonPasses AroundRefused(const RibbonPasses& order, const ZavListPtrZavPersist
                       .IsEmpty();
         }))
       troubled.followers.Append(group.followers);
+  return troubled;
+}
+
+// Those of some ribbons, and the others.
+std::pair<RibbonPasses, RibbonPasses> PartBy(const RibbonPasses& passes,
+                                             const std::unordered_set<const Follower*>& some) {
+  std::pair<RibbonPasses, RibbonPasses> parts;
+  for (const RibbonPass& pass : passes)
+    for (const bool isIn : {true, false}) {
+      RibbonPass part{pass.withRibbons, pass.structure, {}, {}, {}};
+      for (Follower* each : pass.followers)
+        if (some.contains(each) == isIn) part.followers.Append(each);
+      if (!part.followers.IsEmpty()) (isIn ? parts.first : parts.second).push_back(part);
+    }
+  return parts;
+}
+
+// Of an order, the groups that were refused and what they touch.
+RibbonPasses AroundRefused(const RibbonPasses& order, const ZavListPtrZavPersistentCell& refused,
+                           const Neighbours& neighbours) {
+  const RibbonPass troubled = RefusedOf(order, refused, neighbours);
   RibbonPasses few;
   for (const RibbonPass& pass : order) {
     RibbonPass part{pass.withRibbons, pass.structure, {}, {}, {}};
@@ -343,6 +375,7 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   const auto bodies = GetBodiesOf(all);
   if (!bodies || all.Size() < 2) return false;
   const auto [initial, bared] = *bodies;
+  ZavPersistentBody* start = bared;  // with the ribbons that are no matter of order
   const Neighbours neighbours(passes, *initial);
   RibbonPasses groups = Split(passes, neighbours);
   if (!doubtsRemoval && !IsOrderOpen(groups, neighbours)) return false;
@@ -367,8 +400,8 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
     if (refused.IsEmpty()) return false;
     RibbonPasses few = AroundRefused(order, refused, neighbours);
     if (few.empty() || 2 * FollowersIn(few).Size() > all.Size()) return false;
-    ZavPersistentBody* result = _Build(few, bared);
-    if (result != bared) _Infra.RemoveBody(result);
+    ZavPersistentBody* result = _Build(few, start);
+    if (result != start) _Infra.RemoveBody(result);
     return std::any_of(few.begin(), few.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
   };
   // Keeps the order when it loses less or comes nearer.
@@ -376,11 +409,11 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
     if (_IsStopped() || tried.size() == MostTrials || !tried.insert(neighbours.Compare(order)).second) return false;
     order = InStages(order, neighbours);
     if (losesAgain(order)) return false;
-    ZavPersistentBody* result = _Build(order, bared);
+    ZavPersistentBody* result = _Build(order, start);
     double miss = Size(*result).DistanceTo(wanted, 0.1 * smallest);
     const auto otherCorners = CornersThatDiffer(*result->GetBody(), *initial->GetBody(), 1e-2 * smallest);
     if (otherCorners.empty() && miss <= measurable) miss = std::min(miss, enough);
-    if (result != bared) _Infra.RemoveBody(result);
+    if (result != start) _Infra.RemoveBody(result);
     int lost = 0;
     for (const RibbonPass& pass : order) lost += pass.lost.Size();
     for (const RibbonPass& pass : order) refused.AppendIfAbsent(pass.refused);
@@ -429,14 +462,36 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
       }
     return false;
   };
-  const RibbonPasses asTheyCameOff = passes;
+  RibbonPasses asTheyCameOff = passes, settled;
+  // Builds once what hangs together with no ribbon that was refused or came back otherwise. The trials go on from
+  // there.
+  const auto settleOthers = [&] {
+    const RibbonPass lost = RefusedOf(passes, refused, neighbours);
+    const auto troubled = neighbours.HangingTogether(
+        fewest > 0 ? std::unordered_set<const Follower*>(lost.followers.begin(), lost.followers.end())
+                   : atWrongCorners);
+    auto [few, others] = PartBy(passes, troubled);
+    if (few.empty() || 2 * FollowersIn(few).Size() > all.Size()) return;
+    ZavPersistentBody* body = _Build(others, bared);
+    if (std::any_of(others.begin(), others.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); })) {
+      if (body != bared) _Infra.RemoveBody(body);
+      return;
+    }
+    start = body;
+    settled = std::move(others), passes = std::move(few);
+    asTheyCameOff = PartBy(asTheyCameOff, troubled).first, groups = Split(passes, neighbours);
+    tried.insert(neighbours.Compare(passes));
+  };
   isBetter(Together(passes));
+  if (least > enough || fewest > 0) settleOthers();
   if (least > enough || fewest > 0) isBetter(asTheyCameOff);
   const RibbonPasses joined = Join(asTheyCameOff, neighbours);
   if (least > enough && joined.size() < passes.size()) isBetter(joined);
   if (least > enough && groups.size() > passes.size()) isBetter(groups);
   while (fewest == 0 && least > enough && (mendCorner() || improve())) {
   }
+  if (start != bared) _Infra.RemoveBody(start);
+  passes.insert(passes.begin(), settled.begin(), settled.end());
   _Infra.SetLastWarning(std::move(warning), cells);
   return fewest == 0 && least <= enough;
 }
