@@ -657,6 +657,18 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
   ExpectResult(*Create(plate), 60000, 6);
 }
 
+// A pocket whose corners are round below, and sharp above.
+TEST_F(Defeature, RoundsThatEndBelowASharpCornerGo) {
+  const std::vector<EdgeAt> corners = {{20, 15, 15}, {80, 15, 15}, {20, 45, 15}, {80, 45, 15}};
+  ZavBody* below = Filleted(Block({20, 15, 10}, {80, 45, 20}), corners, 4);
+  ZavBody* pocket = Cut(Cut(Block(100, 60, 40), below), Block({20, 15, 20}, {80, 45, 40}));
+  AskForAllFillets();
+  const auto op = Create(pocket);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_FALSE(op->GetWarning());
+  EXPECT_NEAR(Volume(op->GetResult()), 100 * 60 * 40 - 60 * 30 * 30, 0.01);
+}
+
 // A wheel with a recess on either side of its web: only the five holes of the web are some.
 TEST_F(Defeature, RecessesAroundAHubAreNoHoles) {
   const auto ring = [&](double z) { return Cut(Cylinder(0, 0, 30, 4, z), Cylinder(0, 0, 12, 4, z)); };

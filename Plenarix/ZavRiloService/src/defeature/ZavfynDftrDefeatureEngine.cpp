@@ -140,14 +140,44 @@ static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, 
                      [&](const ZavFace* each) { return size < each->GetBoundingBox().GetDiagonal(); });
 }
 
-// Where a wall begins to lean, the rounds of its corners part and leave a ledge between them. It goes with them, unless
-// the caller keeps it.
+// Whether the face only closes a corner that is round up to there, and sharp beyond: its other neighbours are the sides
+// of that round, and it looks the other way.
+static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, const ZavBody& body) {
+  constexpr int MostEdges = 6;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  if (edges.Size() > MostEdges) return false;
+  ZavListPtrZavFace ending, sides;
+  int towards = 0, away = 0;
+  for (ZavCell* cell : edges) {
+    const ZavEdge* edge = cell->GetAsEdge();
+    ZavFace* next = body.GetAdjacentFace(&face, edge);
+    if (!next) return false;
+    const int convexity = TopologicalBasic::GetGlobalSharpness(edge, &body).GetConvexity();
+    int& known = faces.Contains(next) ? towards : away;
+    if (convexity == 0 || (known != 0 && known != convexity)) return false;
+    known = convexity;
+    (faces.Contains(next) ? ending : sides).AppendIfAbsent(next);
+  }
+  if (ending.Size() != 1 || sides.IsEmpty() || towards != -away) return false;
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ending[1], &body, around);
+  return face.GetBoundingBox().GetDiagonal() < ending[1]->GetBoundingBox().GetDiagonal() &&
+         std::all_of(sides.begin(), sides.end(), [&](const ZavFace* side) {
+           return std::any_of(around.begin(), around.end(), [&](const ZavFace* other) {
+             return other == side || other->GetSurface()->IsSameAs(side->GetSurface());
+           });
+         });
+}
+
+// Where a wall begins to lean, the rounds of its corners part and leave a ledge between them, and so does a corner that
+// gets sharp. It goes with them, unless the caller keeps it.
 ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace& faces) const {
   const ZavBody& body = *_Current->GetBody();
   ZavListPtrZavFace around, all = faces;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, around);
   for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
-    if (IsLedgeBetween(faces, *face, body)) all.Append(face);
+    if (IsLedgeBetween(faces, *face, body) || IsLedgeBehind(faces, *face, body)) all.Append(face);
   return all;
 }
 
