@@ -657,6 +657,12 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
   ExpectResult(*Create(plate), 60000, 6);
 }
 
+TEST_F(Defeature, AGrooveInABoreIsNoHole) {
+  ZavBody* tube = Cut(Cut(Cylinder(0, 0, 11, 25), Cylinder(0, 0, 8, 25)), Cylinder(0, 0, 9, 2, 11));
+  AskForAllHoles();
+  ExpectResult(*Create(tube), Volume(tube), FaceCount(tube));
+}
+
 // A pocket whose corners are round below, and sharp above.
 TEST_F(Defeature, RoundsThatEndBelowASharpCornerGo) {
   const std::vector<EdgeAt> corners = {{20, 15, 15}, {80, 15, 15}, {20, 45, 15}, {80, 45, 15}};

@@ -111,17 +111,22 @@ void BoreFinder::JoinStepOrBottom(int face) {
 void BoreFinder::JoinOpenBottom(int face) {
   const SurfaceForm& form = _Forms[face];
   if (form.kind != SurfaceKind::Plane) return;
-  std::vector<int> walls;
+  std::vector<int> walls, beyond;
   for (int link : _Graph.LinksOf(face)) {
     const int other = _Graph.Across(link, face);
     if (other < 0 || other == face) return;
     const EdgeKind kind = KindOfEdge(_Graph, link);
-    if (kind == EdgeKind::Convex) continue;
+    if (kind == EdgeKind::Convex) {
+      if (_Forms[other].kind == SurfaceKind::Cylinder) beyond.push_back(other);
+      continue;
+    }
     if (kind != EdgeKind::Concave || !_Walls[other] ||
         !form.frame.Direction().IsParallel(_Forms[other].frame.Direction(), SmoothAngle))
       return;
     walls.push_back(other);
   }
+  for (int wall : walls)  // the side of a groove in a bore is none
+    if (std::ranges::any_of(beyond, [&](int other) { return OnOneAxis(wall, other); })) return;
   for (int wall : walls) _Groups.Join(face, wall);
 }
 
