@@ -52,8 +52,8 @@ class Walls : public testing::Test {
     EXPECT_EQ(op->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, at)}, {&given})), S_OK);
     return Run(op);
   }
-  // The volume with a new value for a feature.
-  double Edited(ZavBody* body, const ZavMathPoint& at, int key, double value) {
+  // With a new value for a feature.
+  ZavBody* WithValue(ZavBody* body, const ZavMathPoint& at, int key, double value) {
     const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
     editor->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(editor->RetrieveManifoldUpdaters({body->GetLiveBody()->GetCellManifold(FaceAt(body, at))}), S_OK);
@@ -63,9 +63,12 @@ class Walls : public testing::Test {
       if (parameter->GetKey() == key) parameter->GetAsValue()->SetValue(value);
     ZavMathStream record;
     editor->WriteInput(record);
-    const double volume = Volume(Run(editor));
-    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadManifoldEditor), volume, 0.01);
-    return volume;
+    ZavBody* result = Run(editor);
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadManifoldEditor), Volume(result), 0.01);
+    return result;
+  }
+  double Edited(ZavBody* body, const ZavMathPoint& at, int key, double value) {
+    return Volume(WithValue(body, at, key, value));
   }
   static size_t CountOffsets(const ZavBody* body) {
     return ZavDRepNavigator(body->GetLiveBody()).GetCellManifoldOffsetNavigators().size();
@@ -188,6 +191,15 @@ TEST_F(Walls, GetAnotherThickness) {
     EXPECT_NEAR(Edited(box, {50, 30, 0}, ZavManifoldParameter::OffsetThickness, thickness),
                 (6000 - corner * 25) * 40 - hollow * (40 - thickness), 0.01);
   }
+}
+
+// The inner round is half a percent narrower then, and returns so when its neighbours change.
+TEST_F(Walls, KnowTheirRoundsWithALittleMoreThickness) {
+  const auto tray = [&](double wall, double radius) {
+    return Hollow(scene.Filleted(scene.Filleted(block, {{0, 0, 20}}, 10), {{50, 0, 0}}, radius), 0, wall);
+  };
+  ZavBody* thicker = WithValue(tray(1, 4), {99, 30, 20}, ZavManifoldParameter::OffsetThickness, 1.05);
+  EXPECT_NEAR(Edited(thicker, {50, 1.2, 1.2}, ZavManifoldParameter::FilletRadius, 5), Volume(tray(1.05, 5)), 0.01);
 }
 
 // As while a user drags them.

@@ -85,7 +85,11 @@ bool TouchesSmoothly(const ZavBody& body, const ZavListPtrZavFace& strip, const 
   return false;
 }
 
+// Exact rounds are as wide as they say; free forms only bend nearly so.
 bool BendsLike(const ZavFace& face, double radius) {
+  double major = 0, exact = 0;
+  if (face.GetSurface()->GetTorus(major, exact) || face.GetSurface()->GetRadius(exact))
+    return std::abs(exact - radius) <= 1e-3 * std::max(1., radius);
   const TopoDS_Face shape = ZavFaceOf(face);
   const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
   return std::any_of(std::begin(middle.curvature), std::end(middle.curvature),
