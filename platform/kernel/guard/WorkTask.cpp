@@ -20,7 +20,7 @@ struct Done {
   std::shared_ptr<void> kept = {};
 };
 
-constexpr size_t MOST = 200;  // their shapes stay in memory
+constexpr size_t MOST = 300;  // their shapes stay in memory
 
 thread_local std::optional<std::deque<Done>> Known;
 

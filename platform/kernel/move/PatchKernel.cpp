@@ -321,6 +321,15 @@ Eigen::VectorXd NormalEquations::Solve(Terms& terms, const std::vector<double>& 
   return _Order.transpose() * solution;
 }
 
+// An edit shapes the same patches in many ways.
+Patch PatchOf(FaceChanges& changes, int face, int spans) {
+  constexpr size_t MOST = 40;
+  const WorkTask task = WorkTask("PatchOf") << changes.graph.Face(face) << spans;
+  auto patch = std::static_pointer_cast<Patch>(task.Kept());
+  if (!patch) task.Keep(patch = std::make_shared<Patch>(changes, face, spans), MOST);
+  return *patch;
+}
+
 using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
 
 // Finds the shapes of patches that touch each other and the faces around them.
@@ -330,7 +339,7 @@ class Shaping {
   Shaping(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& fine = {}) : _Changes(changes) {
     for (int face : patches) {
       const int spans = fine.contains(face) ? FINE_SPANS : SPANS;
-      const auto [added, isNew] = _Patches.emplace(face, Patch(changes, face, spans));
+      const auto [added, isNew] = _Patches.emplace(face, PatchOf(changes, face, spans));
       added->second.first = _Count;
       _Count += added->second.Unknowns();
       _Shapes[face] = added->second.Old();
