@@ -6,11 +6,13 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 #include <tuple>
 
+#include "BevelAlongKernel.h"
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
@@ -19,6 +21,7 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkOnce.h"
 
 using namespace kernel_test;
 
@@ -320,6 +323,18 @@ TEST(Blend, ChamfersRunAroundRoundCorners) {
 TEST(Blend, ChamfersThatWouldTakeAWholeSideAreRefused) {
   const TopoDS_Shape strip = Block(30, 12, 0.3);
   EXPECT_THROW(Chamfer(strip, {{{EdgeAt(strip, 0, 6, 0.3)}, 1.2}}), KernelFailure);
+}
+
+// An edit remembers which bevels were refused.
+TEST(Blend, ARefusedBevelIsBuiltOnceThereIsRoomForIt) {
+  const WorkOnce edit;
+  const auto isBuilt = [](double bottom) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, bottom), gp_Pnt(30, 12, 10)).Solid();
+    return BevelAlong(block, FaceGraph(block), EdgeAt(block, 0, 6, 10), 1.2).has_value();
+  };
+  EXPECT_FALSE(isBuilt(9.7));
+  EXPECT_FALSE(isBuilt(9.7));
+  EXPECT_TRUE(isBuilt(0));
 }
 
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {
