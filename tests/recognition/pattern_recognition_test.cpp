@@ -82,17 +82,18 @@ TEST(PatternRecognition, HolesInRowsGridsAndRings) {
   }
 }
 
-// What has no closed border of its own, and what lies on both halves of a shaft.
+// What has no closed border of its own, also within a bore or on a pad, and what lies on both halves of a shaft.
 TEST(PatternRecognition, NotchesRibsAndGrooves) {
   Scene scene;
   ZavBody *comb = scene.Block(120, 40, 20), *plate = scene.Block(120, 40, 6);
+  ZavBody* pad = scene.Joined(scene.Block(120, 40, 6), scene.Block({5, 5, 6}, {115, 35, 20}));
   for (int i = 0; i < 5; ++i) {
     const double x = 10 + 22 * i;
     comb = scene.Cut(comb, scene.Block({x, -1, 12}, {x + 10, 41, 21}));
     plate = scene.Joined(plate, scene.Block({x, 0, 6}, {x + 3, 40, 18}));
+    pad = scene.Cut(pad, scene.Block({x, 0, 12}, {x + 10, 40, 21}));
   }
-  const auto grooved = [&](double from, double to) {
-    ZavBody* shaft = scene.Cylinder(0, 0, 20, 30);
+  const auto grooved = [&](ZavBody* shaft, double from, double to) {
     for (int i = 0; i < 6; ++i) {
       gp_Trsf turn;
       turn.SetRotation(gp::OZ(), i * std::numbers::pi / 3);
@@ -101,6 +102,8 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
     }
     return shaft;
   };
+  ZavBody* hub = scene.Cut(scene.Block({-40, -40, 0}, {40, 40, 30}), scene.Cylinder(0, 0, 20, 30));
+  const std::vector<Hole> open = {{15, 0, 4}, {40, 0, 4}, {65, 0, 4}, {90, 0, 4}};
   const struct {
     const char* name;
     ZavBody* body;
@@ -108,8 +111,11 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
     ZavMathPoint at;
   } cases[] = {{"notches across a block", comb, 5, {59, 20, 12}},
                {"ribs as wide as their plate", plate, 5, {55.5, 20, 18}},
-               {"keyways", grooved(5, 25), 6, {-16, 0, 15}},
-               {"grooves along a shaft", grooved(-1, 31), 6, {-16, 0, 15}}};
+               {"keyways", grooved(scene.Cylinder(0, 0, 20, 30), 5, 25), 6, {-16, 0, 15}},
+               {"grooves along a shaft", grooved(scene.Cylinder(0, 0, 20, 30), -1, 31), 6, {-16, 0, 15}},
+               {"splines of a bore", grooved(hub, -1, 31), 6, {-25, 0, 15}},
+               {"grooves across a pad", pad, 5, {59, 20, 12}},
+               {"holes that are open to the side", scene.Drilled(scene.Block(100, 60, 10), open), 4, {40, 4, 5}}};
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const ZavBody* body = Recognised(scene, one.body);

@@ -63,11 +63,34 @@ static std::vector<Pattern> PatternsOfOpenForms(const FaceGraph& graph, const st
   return chosen;
 }
 
+// What repeats within a hole, pocket or pad that stands alone, as the splines of a bore or the grooves across a pad.
+constexpr size_t LeastWithin = 6;  // faces: three hollows, and what lies between them
+static std::vector<FormFeature> OpenFormsWithin(const FaceGraph& graph, const std::vector<FormFeature>& forms,
+                                                const std::vector<Pattern>& repeated) {
+  std::vector<bool> isAlone(forms.size(), true);
+  for (const Pattern& pattern : repeated)
+    for (const int member : pattern.members) isAlone[member] = false;
+  std::vector<FormFeature> open;
+  for (size_t i = 0; i < forms.size(); ++i) {
+    if (!isAlone[i] || forms[i].faces.size() < LeastWithin) continue;
+    std::vector<bool> isOwn(graph.NbFaces());
+    for (const TopoDS_Face& face : forms[i].faces) isOwn[graph.FindFace(face)] = true;
+    FormFeature others;
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (!isOwn[face]) others.faces.push_back(graph.Face(face));
+    const std::vector<FormFeature> found = RecogniseHollowsAndRidges(graph, {others});
+    open.insert(open.end(), found.begin(), found.end());
+  }
+  return open;
+}
+
 std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
   const FaceGraph graph(ZavShapeOf(body));
   std::vector<FormFeature> forms = RecogniseForms(graph);
   std::vector<Pattern> closed = RecognisePatterns(graph, forms), carriers, hollows;
-  const std::vector<FormFeature> open = RecogniseHollowsAndRidges(graph, forms);
+  std::vector<FormFeature> open = RecogniseHollowsAndRidges(graph, forms);
+  const std::vector<FormFeature> within = OpenFormsWithin(graph, forms, closed);
+  open.insert(open.end(), within.begin(), within.end());
   std::vector<bool> isOpen(graph.NbFaces());
   for (Pattern& pattern : PatternsOfOpenForms(graph, open)) {
     for (int& member : pattern.members) {

@@ -74,6 +74,12 @@ class HollowRecogniser {
   // A face that several hollows open into holds them together.
   bool IsHost(int face) const { return _Touched[face].size() > 2; }
 
+  // A round hollow whose borders are all sharp, as a hole leaves that is open to the side.
+  bool IsScallop(int face) const {
+    return _Bulge[face] < 0 &&
+           std::ranges::all_of(_Graph.LinksOf(face), [&](int link) { return _Kinds[link] == EdgeKind::Convex; });
+  }
+
   // Faces that hang together over edges of one kind, and smoothly where they bend the same way or not at all.
   std::vector<std::vector<int>> PartsOf(EdgeKind kind, int bulge) const {
     Groups groups(_Graph.NbFaces());
@@ -84,7 +90,9 @@ class HollowRecogniser {
       if (isSmooth || _Kinds[link] == kind) groups.Join(first, second);
     }
     std::vector<std::vector<int>> parts = groups.Members();
-    std::erase_if(parts, [](const std::vector<int>& part) { return part.size() < 2; });
+    std::erase_if(parts, [&](const std::vector<int>& part) {
+      return part.size() < 2 && !(kind == EdgeKind::Concave && IsScallop(part[0]));
+    });
     return parts;
   }
 
