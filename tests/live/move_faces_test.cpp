@@ -95,6 +95,28 @@ TEST_F(MovedFaces, MergeWithTheOnesTheyMeet) {
   }
 }
 
+// What a flat face gets past on its way vanishes; the face itself goes on into the material.
+TEST_F(MovedFaces, GetPastOthers) {
+  ZavBody* block = scene.Block(100, 60, 40);
+  ZavBody* withPocket = scene.Cut(block, scene.Block({20, 10, 25}, {50, 40, 41}));
+  ZavBody* withBoss = scene.Joined(block, scene.Block({20, 10, 40}, {50, 40, 44}));
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    ZavMathPoint face;
+    double by, volume;
+  } cases[] = {{"the top sinks far below a pocket's floor", withPocket, {80, 50, 40}, -25, 6000 * 15},
+               {"the top rises far above a boss", withBoss, {80, 50, 40}, 30, 6000 * 70},
+               {"a boss sinks away", withBoss, {35, 25, 44}, -4, 240000},
+               {"a boss sinks until it is a pocket", withBoss, {35, 25, 44}, -9, 240000 - 900 * 5}};
+  for (const auto& [name, solid, face, by, volume] : cases) {
+    const auto op = Move(solid, {face}, Up(by));
+    ASSERT_EQ(op->Run(), 0) << name << ": " << op->GetLastErrorText();
+    EXPECT_TRUE(IsValid(op->GetResult())) << name;
+    EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01) << name;
+  }
+}
+
 TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
   const double hole = 250 * std::numbers::pi;
   ZavBody* disc = scene.Drilled(scene.Cylinder(0, 0, 50, 10), {{30, 0, 5}});

@@ -28,6 +28,7 @@ class EditJudge {
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
+  bool IsBeyondReach(const Faces& gone) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;

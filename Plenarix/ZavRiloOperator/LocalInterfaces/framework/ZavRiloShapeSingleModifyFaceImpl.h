@@ -1,4 +1,6 @@
 #pragma once
+#include <optional>
+
 #include "EditWays.h"
 #include "PatternEditing.h"
 #include "RunInterruption.h"
@@ -183,6 +185,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
   // Makes the box so large that it also holds where edited faces belong that run into others there and vanish.
   virtual void AddPlacesReached(ZavMathBox& reached) const {}
+  // The way of an edited face that only shifts; nothing for others.
+  virtual std::optional<ZavMathVector> GetShift(const ZavFace* face) const { return {}; }
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.

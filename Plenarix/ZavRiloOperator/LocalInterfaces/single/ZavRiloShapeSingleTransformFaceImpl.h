@@ -53,6 +53,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   std::string FindFaultOfResult(const ZavBodyChange& change) const override;
   std::string FindInexactness(const ZavBodyChange& change) const override;
   void AddPlacesReached(ZavMathBox& reached) const override;
+  std::optional<ZavMathVector> GetShift(const ZavFace* face) const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

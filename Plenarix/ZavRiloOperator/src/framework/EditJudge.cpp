@@ -174,7 +174,8 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   }
   if (_Op.CastSingleTransformFaceImpl() && HaveWallsVanished(faults.gone, result))
     faults.wrong = "The face would go through the whole wall behind it.";
-  if (AreFarOff(faults.gone, result)) faults.wrong = "Something would vanish that the edit does not reach.";
+  if (AreFarOff(faults.gone, result) || IsBeyondReach(faults.gone))
+    faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Meant, result);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   faults.altered = FindAltered(changed, result);
@@ -228,7 +229,7 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody&
 }
 
 // Whether a flat face has gone through the whole wall behind it, so that nothing is left of that: neither the face, or
-// else none of the sides that it had there.
+// else none of the sides that it had there. The top of a boss that sinks into its block is in no wall.
 bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const {
   const auto middle = [](const ZavFace* face) { return face->GetBoundingBox().GetBoxCenter(); };
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
@@ -241,6 +242,8 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
     const auto isBehind = [&](const ZavFace* side) { return way->Dot(middle(side) - middle(moved)) < 0; };
     const auto hasGone = [&](ZavFace* side) { return isBehind(side) && gone.Contains(side); };
     if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
+    const std::optional<ZavMathVector> shift = _Op.GetShift(moved);
+    if (shift && _Input.GetBody()->Locate(moved->GetInnerPoint() + *shift) < 0) return false;
     const Faces now = ImagesIn(result, {moved}, _Input);
     return std::all_of(sides.begin(), sides.end(), hasGone) ||
            std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
@@ -263,6 +266,27 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
     return std::all_of(form.begin(), form.end(),
                        [&](const ZavFace* face) { return !reached.IsIntersecting(face->GetBoundingBox()); });
+  });
+}
+
+// Whether a face has vanished that lies wholly behind where a flat one came to rest, or before where it began: it can
+// only have taken away, or covered, what lies between.
+bool EditJudge::IsBeyondReach(const Faces& gone) const {
+  if (gone.IsEmpty() || _Meant.Size() != 1) return false;
+  const ZavFace* moved = _Meant[1];
+  const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+  if (!normal || !shift) return false;
+  const ZavMathPoint from = moved->GetInnerPoint();
+  const double way = normal->Dot(*shift), slack = 0.05 * std::abs(way);
+  return std::any_of(gone.begin(), gone.end(), [&](const ZavFace* face) {
+    ZavListValZavMathPoint corners;
+    face->GetBoundingBox().GetCorners(corners);
+    const auto areAll = [&](const auto& isBeyond) {
+      return std::all_of(corners.begin(), corners.end(),
+                         [&](const ZavMathPoint& corner) { return isBeyond(normal->Dot(corner - from)); });
+    };
+    return areAll([&](double height) { return height > std::max(way, 0.) + slack; }) ||
+           areAll([&](double height) { return height < std::min(way, 0.) - slack; });
   });
 }
 

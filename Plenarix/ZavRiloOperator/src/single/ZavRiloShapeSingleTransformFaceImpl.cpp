@@ -423,6 +423,13 @@ void ZavRiloShapeSingleTransformFaceImpl::AddPlacesReached(ZavMathBox& reached) 
   }
 }
 
+std::optional<ZavMathVector> ZavRiloShapeSingleTransformFaceImpl::GetShift(const ZavFace* face) const {
+  for (const FaceList& list : _Context->GetFaceLists())
+    if (list.kind == FaceList::Transformation && list.faces.Contains(face) && list.transformation.IsTranslation())
+      return list.transformation.GetTranslation();
+  return {};
+}
+
 std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBodyChange& change) const {
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
   if (!MayLeaveFeaturesInPlace() || HasDRepOffset() || _Context->GetEdgeLists().Size() ||
