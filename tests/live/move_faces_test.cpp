@@ -95,7 +95,7 @@ TEST_F(MovedFaces, MergeWithTheOnesTheyMeet) {
   }
 }
 
-// What a flat face gets past on its way vanishes; the face itself goes on into the material.
+// A flat face gains what it sweeps over; floors and tops that it gets past stay where they are.
 TEST_F(MovedFaces, GetPastOthers) {
   ZavBody* block = scene.Block(100, 60, 40);
   ZavBody* withPocket = scene.Cut(block, scene.Block({20, 10, 25}, {50, 40, 41}));
@@ -105,8 +105,8 @@ TEST_F(MovedFaces, GetPastOthers) {
     ZavBody* solid;
     ZavMathPoint face;
     double by, volume;
-  } cases[] = {{"the top sinks far below a pocket's floor", withPocket, {80, 50, 40}, -25, 6000 * 15},
-               {"the top rises far above a boss", withBoss, {80, 50, 40}, 30, 6000 * 70},
+  } cases[] = {{"the top sinks far below a pocket's floor", withPocket, {80, 50, 40}, -25, 6000 * 15 + 900 * 10},
+               {"the top rises far above a boss", withBoss, {80, 50, 40}, 30, 6000 * 70 - 900 * 26},
                {"a boss sinks away", withBoss, {35, 25, 44}, -4, 240000},
                {"a boss sinks until it is a pocket", withBoss, {35, 25, 44}, -9, 240000 - 900 * 5}};
   for (const auto& [name, solid, face, by, volume] : cases) {

@@ -217,19 +217,13 @@ TEST(RepeatedHoles, AsPocketsAreRoundedStepByStep) {
   }
 }
 
-// A counterbore that the top of the plate or its own bore gets beyond leaves nothing behind.
-TEST(RepeatedHoles, VanishStepByStep) {
+// A counterbore that its own bore gets beyond leaves nothing behind.
+TEST(RepeatedHoles, OutgrowTheirCounterbores) {
   Scene scene;
   const double holes[] = {20, 50, 80};
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 12), {{20, 30, 4}, {50, 30, 4}, {80, 30, 4}});
   for (const double x : holes) plate = scene.Cut(plate, scene.Cylinder(x, 30, 6.5, 10, 8));
   ZavBody* row = WithPatterns(scene, plate);
-  const auto lower =
-      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {5, 5, 12})}, Up(-5));
-  lower->SetDRepBehavior(&scene.behavior);
-  ASSERT_EQ(lower->Run(), 0) << lower->GetLastErrorText();
-  EXPECT_NEAR(Volume(lower->GetResult()), 7 * (6000 - 3 * 16 * pi), 0.01);
-
   const auto widen =
       ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {20, 34, 4})}, -3);
   widen->SetDRepBehavior(&scene.behavior);

@@ -93,13 +93,6 @@ std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  if (const std::vector<FacesToOffset> passed = StepsPassed(solid, faces, motion); !passed.empty()) {
-    KernelResult result;
-    result.Then(OffsetFaces(solid, passed, false, onlyOrderly));
-    const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
-    return result;
-  }
   const Stage stage = [&](Reintersection& work, const FaceGroups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();

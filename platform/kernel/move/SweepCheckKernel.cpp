@@ -111,28 +111,9 @@ double RoundedOff(const TopoDS_Face& face) {
   return area;
 }
 
-// The space that flat faces of the same side add to the way of another one from where it passed them: the floor of a
-// pocket, or the top of a boss. Only where nothing of them is left.
-double SpaceBehindPassed(const FacesOfTwo& exchanged, const Sweep& sweep) {
-  const gp_Pln from = PlaneNear(sweep.face);
-  const gp_Dir outwards = OutwardNormal(sweep.face, InnerParameter(sweep.face));
-  const double whole = gp_Vec(sweep.way.TranslationPart()) * gp_Vec(outwards);
-  double space = 0;
-  for (const TopoDS_Face& face : exchanged.gone) {
-    if (!IsFlat(face) || face.IsSame(sweep.face)) continue;
-    const gp_Pnt2d at = InnerParameter(face);
-    if (!OutwardNormal(face, at).IsEqual(outwards, Precision::Angular())) continue;
-    const double there = gp_Vec(from.Location(), PointAt(face, at)) * gp_Vec(outwards);
-    if (there * whole <= 0 || std::abs(there) >= std::abs(whole)) continue;
-    if (std::ranges::none_of(exchanged.come, [&](const TopoDS_Face& now) { return OnSameSurface(now, face); }))
-      space += AreaOf(face) * std::abs(whole - there);
-  }
-  return space;
-}
-
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
-bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vector<Sweep>& sweeps) {
+bool ExceedsPrisms(const std::vector<TopoDS_Face>& gone, const Gain& gain, const std::vector<Sweep>& sweeps) {
   double most = gain.uncertain;
   const auto hold = [&](const auto& areaOf) {
     for (const auto& [face, way] : sweeps)
@@ -141,10 +122,7 @@ bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vec
     return std::abs(gain.amount) <= most;
   };
   if (hold(AreaOf) || hold(RoundedOff)) return false;
-  if (!std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(exchanged.gone, sweeps, sweep); }))
-    return false;
-  for (const Sweep& sweep : sweeps) most += CheckLimits::GenerousToPrisms * SpaceBehindPassed(exchanged, sweep);
-  return std::abs(gain.amount) > most;
+  return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(gone, sweeps, sweep); });
 }
 
 // How far a point of a flat face lies from the border, roughly.
@@ -316,7 +294,7 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
   if (!sweeps.empty()) {
     const gp_Pln from = PlaneNear(sweeps.front().face);
     const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
-    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged, gain, sweeps)) return WRONG_SIDE;
+    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps)) return WRONG_SIDE;
   }
   SolidLocator inBefore(before), inAfter(after);
   for (const auto& [face, way] : sweeps) {
