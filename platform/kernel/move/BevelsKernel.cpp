@@ -1,5 +1,6 @@
 #include "BevelsKernel.h"
 
+#include <Geom_ConicalSurface.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Geom_Plane.hxx>
@@ -17,6 +18,15 @@ namespace {
 constexpr double SETTLED = 1e-10;
 constexpr double FITS = LengthTolerance / 100;
 constexpr int MOST_STEPS = 200;  // bevels that rest on each other creep to their place
+
+// Across the flat sides of a nut a cone is as wide as they are far off: it goes along its axis with the end that it
+// surrounds.
+Handle(Geom_Surface) ConeAcross(const Sheet& old, const BevelSection& was, const BevelSection& now) {
+  const Handle(Geom_ConicalSurface) cone = Handle(Geom_ConicalSurface)::DownCast(old.Surface());
+  if (cone.IsNull()) return {};
+  const gp_Vec along = cone->Axis().Direction();
+  return Handle(Geom_Surface)::DownCast(cone->Translated(along * along.Dot(gp_Vec(was.ridge, now.ridge))));
+}
 
 class Bevels {
  public:
@@ -105,7 +115,13 @@ SheetNear Bevels::After(int face, int link) {
 }
 
 bool Bevels::HasToChange(const Strip& strip) const {
-  const auto changes = [&](int face) { return _Changes.Of(face) != nullptr; };
+  const SurfaceForm form = FormOf(_Changes.graph.Face(strip.face));
+  const auto changes = [&](int face) {
+    if (!_Changes.Of(face)) return false;
+    const SurfaceForm side = FormOf(_Changes.graph.Face(face));  // the sides of a nut move without their cone
+    return form.kind != SurfaceKind::Cone || side.kind != SurfaceKind::Plane ||
+           std::abs(side.frame.Direction().Dot(form.frame.Direction())) > 0.5;
+  };
   if (strip.leader >= 0) return changes(_Strips[strip.leader].face);
   if (strip.as.growth[0] != 1 || strip.as.growth[1] != 1) return true;
   return std::any_of(strip.sides[0].begin(), strip.sides[0].end(), changes) ||
@@ -190,7 +206,10 @@ std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place
 
   FaceChange change;
   const bool isFlat = IsFlat(strip.face);
-  change.support.surface = isFlat ? PlaneOfBevel(old, *was, *now) : ConeOfBevel(old, *was, *now, after);
+  const bool isAcross = !isFlat && after[0].sheet->Type() == GeomAbs_Plane && after[1].sheet->Type() == GeomAbs_Plane;
+  change.support.surface = isFlat     ? PlaneOfBevel(old, *was, *now)
+                           : isAcross ? ConeAcross(old, *was, *now)
+                                      : ConeOfBevel(old, *was, *now, after);
   if (change.support.surface.IsNull()) throw refusal;
   change.sameParameters = !isFlat || old.Type() == GeomAbs_Plane;
   const Sheet next(change.support.surface);
