@@ -123,4 +123,17 @@ TEST_F(BevelsBesideEditedFaces, FollowADiscThatGrows) {
   EXPECT_TRUE(IsSolid(Run(*offset), Volume(disc(55)), 6));
 }
 
+// Its cone is as wide as the flat sides are far off.
+TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANut) {
+  const auto nut = [&](double height) {
+    ZavBody* around = scene.Cut(scene.Block({-20, -20, height - 2}, {20, 20, height + 1}),
+                                scene.Cone(0, 0, 7.8, 4.8, 2, height - 2));
+    return scene.Cut(scene.Block({-5, -5, 0}, {5, 5, height}), around);
+  };
+  ZavBody* body = nut(8);
+  const auto rise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, 0, 8})}, Up(0.5));
+  EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
+}
+
 }  // namespace
