@@ -126,8 +126,8 @@ TEST_F(BevelsBesideEditedFaces, FollowADiscThatGrows) {
 // Its cone is as wide as the flat sides are far off.
 TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANut) {
   const auto nut = [&](double height) {
-    ZavBody* around = scene.Cut(scene.Block({-20, -20, height - 2}, {20, 20, height + 1}),
-                                scene.Cone(0, 0, 7.8, 4.8, 2, height - 2));
+    ZavBody* around =
+        scene.Cut(scene.Block({-20, -20, height - 2}, {20, 20, height + 1}), scene.Cone(0, 0, 7.8, 4.8, 2, height - 2));
     return scene.Cut(scene.Block({-5, -5, 0}, {5, 5, height}), around);
   };
   ZavBody* body = nut(8);

@@ -1,8 +1,8 @@
 #include "BevelsKernel.h"
 
-#include <Geom_ConicalSurface.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
+#include <Geom_ConicalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <algorithm>
 #include <set>
