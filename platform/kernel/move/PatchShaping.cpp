@@ -1,0 +1,427 @@
+#include "PatchShaping.h"
+
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <algorithm>
+#include <cmath>
+#include <tuple>
+#include <utility>
+
+#include "ContactKernel.h"
+#include "EditEffort.h"
+#include "NormalEquations.h"
+#include "PatchNet.h"
+#include "WorkTask.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching counts 1
+constexpr double STICKINESS = 1.5e-3;
+constexpr double TOO_FAR = 0.4;  // of its size, for a patch
+constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
+constexpr int SPANS = 6;         // of a patch in each direction
+constexpr int FINE_SPANS = 12;   // where these nearly do
+
+// An edit shapes the same patches in many ways.
+PatchNet PatchOf(FaceChanges& changes, int face, int spans) {
+  constexpr size_t MOST = 40;
+  const WorkTask task = WorkTask("PatchOf") << changes.graph.Face(face) << spans;
+  auto patch = std::static_pointer_cast<PatchNet>(task.Kept());
+  if (!patch) task.Keep(patch = std::make_shared<PatchNet>(changes, face, spans), MOST);
+  return *patch;
+}
+
+// Finds the shapes of patches that touch each other and the faces around them.
+class Shaping {
+ public:
+  // `fine`: those of the patches that get a finer net.
+  Shaping(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& fine = {}) : _Changes(changes) {
+    for (int face : patches) {
+      const int spans = fine.contains(face) ? FINE_SPANS : SPANS;
+      const auto [added, isNew] = _Patches.emplace(face, PatchOf(changes, face, spans));
+      added->second.first = _Count;
+      _Count += added->second.Unknowns();
+      _Shapes[face] = added->second.Old();
+    }
+    _Moves = Eigen::VectorXd::Zero(3 * _Count);
+    _Terms.reserve(400 * size_t(_Count));  // more than there are
+  }
+  bool Run();
+  // Not only on a short way, where any net does: a finer one would give another shape, and both must not take turns.
+  bool FitsAnyWay() const { return _Least < FITS_ANY_WAY * _Push; }
+  bool HasNearlyFitted() const { return _Left < std::max(NEARLY, 0.005 * _Push); }  // so that a finer net may do
+  std::set<int> Misfits() const;  // patches on whose account it does not
+  const Shapes& Result() const { return _Shapes; }
+
+ private:
+  struct Place {
+    gp_Pnt point;
+    gp_Vec u, v;
+  };
+  Place At(int face, const gp_Pnt2d& at) const {
+    Place place;
+    _Shapes.at(face)->D1(at.X(), at.Y(), place.point, place.u, place.v);
+    return place;
+  }
+  // A place on the border of a patch, as it was.
+  struct OldPlace : Place {
+    gp_Pnt2d at;
+    Shares shares;
+    std::optional<Sheet::Foot> beside;  // on the neighbour that is no patch
+  };
+  OldPlace& OldAt(int link, int face, double fraction);
+  enum class Part { Value, U, V };
+  void Term(int face, const Shares& shares, Part part, int axis, double factor);
+  void Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor);
+  void Demand(double wanted);  // ends a row of terms
+  void Touch(int link, int patch, int other);
+  void Join(int link);
+  void Meet(const TopoDS_Vertex& corner, int link, int patch);
+  void ResistBending(const PatchNet& patch);
+  void Gather();
+  void Solve();
+  bool AreTame() const;
+  void Note(double gap, int link);
+
+  static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS, FITS_ANY_WAY = 0.0015;
+
+  FaceChanges& _Changes;
+  std::map<int, PatchNet> _Patches;
+  Shapes _Shapes;
+  std::map<std::tuple<int, int, double>, OldPlace> _OldPlaces;
+  std::map<int, CurvePiece> _Guides;
+  std::vector<Eigen::Triplet<double>> _Terms;
+  std::vector<double> _Wanted;
+  NormalEquations _Equations;
+  Eigen::VectorXd _Moves;
+  int _Count = 0;
+  double _Stiffness = 1;
+  double _Gap = 0, _Bend = 0;               // the worst that is left
+  std::map<int, double> _Gaps, _LeastGaps;  // of each patch, now and in the best shapes
+  double _Excess = 0;                       // of a gap over what its border allowed before
+  double _Left = RealLast();                // of that, in the best shapes
+  double _Least = RealLast();               // the gap in these
+  double _Push = 0;                         // the first gap: how far the neighbours have gone
+};
+
+Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
+  const auto [found, isNew] = _OldPlaces.try_emplace({link, face, fraction});
+  OldPlace& place = found->second;
+  if (!isNew) return place;
+  const PatchNet& patch = _Patches.at(face);
+  place.at = _Changes.OldParameter(link, face, fraction);
+  patch.Old()->D1(place.at.X(), place.at.Y(), place.point, place.u, place.v);
+  place.shares = patch.At(place.at);
+  return place;
+}
+
+void Shaping::Term(int face, const Shares& shares, Part part, int axis, double factor) {
+  const int first = _Patches.at(face).first;
+  for (const auto& [unknown, each] : shares)
+    _Terms.emplace_back(_Wanted.size(), 3 * (first + unknown) + axis,
+                        factor * (part == Part::Value ? each.value
+                                  : part == Part::U   ? each.u
+                                                      : each.v));
+}
+
+void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
+  for (int axis : {0, 1, 2}) Term(face, shares, part, axis, factor * direction.Coord(axis + 1));
+}
+
+void Shaping::Note(double gap, int link) {
+  _Gap = std::max(_Gap, std::abs(gap));
+  _Excess = std::max(_Excess, std::abs(gap) - BRep_Tool::Tolerance(_Changes.Link(link).edge));
+  for (int face : {_Changes.Link(link).first, _Changes.Link(link).second})
+    _Gaps[face] = std::max(_Gaps[face], std::abs(gap));
+}
+
+std::set<int> Shaping::Misfits() const {
+  std::set<int> misfits;
+  for (const auto& [face, gap] : _LeastGaps)
+    if (_Patches.contains(face) && gap >= FITS_ANY_WAY * _Push) misfits.insert(face);
+  return misfits;
+}
+
+void Shaping::Demand(double wanted) {
+  _Wanted.push_back(wanted);
+}
+
+constexpr std::array FRACTIONS = {0., 0.04, 0.12, 0.21, 0.3, 0.4, 0.5, 0.6, 0.7, 0.79, 0.88, 0.96, 1.};
+
+// The patch touches its neighbour as well as it did before. Where they meet at an angle only the border counts.
+void Shaping::Touch(int link, int face, int other) {
+  const PatchNet& patch = _Patches.at(face);
+  for (double fraction : FRACTIONS) {
+    OldPlace& place = OldAt(link, face, fraction);
+    const auto& [point, u, v] = static_cast<const Place&>(place);
+    if (!place.beside)
+      place.beside = _Changes.OldSheetOf(other).FootNear(point, _Changes.OldParameter(link, other, fraction));
+    const Place now = At(face, place.at);
+    const Sheet::Foot &before = *place.beside,
+                      foot = _Changes.SheetOf(other).FootNear(now.point, _Changes.HintFor(link, other, fraction));
+    const Shares& shares = place.shares;
+    const gp_Vec moved(point, now.point);
+    const double gap = foot.distance - before.distance;
+    Term(face, shares, Part::Value, foot.normal, 1);
+    Demand(moved.Dot(foot.normal) - gap);
+    Note(gap, link);
+    if (!_Changes.IsSmooth(link)) {  // a free end would rather swing as the patch turns with its other borders
+      constexpr double HOLD = 0.01;
+      const gp_Ax2 across(point, foot.normal);
+      if (!_Changes.Of(other))
+        for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
+          Term(face, shares, Part::Value, axis, HOLD);
+          Demand(HOLD * moved.Dot(axis));
+        }
+      continue;
+    }
+    if (_Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) {  // it would rather slide along its sides
+      constexpr double HOLD = 0.1;
+      const gp_Ax2 across(point, before.normal);
+      for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
+        Term(face, shares, Part::Value, axis, HOLD);
+        Demand(0);
+      }
+    }
+    for (const auto& [part, old, next] : {std::tuple{Part::U, u, now.u}, std::tuple{Part::V, v, now.v}}) {
+      if (old.Magnitude() < 1e-9) continue;
+      const double bend = (next.Dot(foot.normal) - old.Dot(before.normal)) / old.Magnitude();
+      const double factor = 0.1 * patch.Reach() / old.Magnitude();
+      Term(face, shares, part, foot.normal, factor);
+      Demand(factor * (next - old).Dot(foot.normal) - 0.1 * patch.Reach() * bend);
+      _Bend = std::max(_Bend, std::abs(bend));
+    }
+  }
+}
+
+// Two patches stay together along their border and bend together across it.
+void Shaping::Join(int link) {
+  const int first = _Changes.Link(link).first, second = _Changes.Link(link).second;
+  const PatchNet &one = _Patches.at(first), &two = _Patches.at(second);
+  for (double fraction : FRACTIONS) {
+    const OldPlace &placeOne = OldAt(link, first, fraction), &placeTwo = OldAt(link, second, fraction);
+    const Shares &onOne = placeOne.shares, &onTwo = placeTwo.shares;
+    const gp_Vec apart(At(first, placeOne.at).point, At(second, placeTwo.at).point);
+    Note((apart - gp_Vec(placeOne.point, placeTwo.point)).Magnitude(), link);
+    const gp_Vec &u = placeOne.u, &v = placeOne.v, &s = placeTwo.u, &t = placeTwo.v;
+    for (int axis : {0, 1, 2}) {
+      Term(first, onOne, Part::Value, axis, 1);
+      Term(second, onTwo, Part::Value, axis, -1);
+      Demand(0);
+    }
+    if (!_Changes.IsNearlySmooth(link)) continue;
+    // A direction across the border, in the parameters of both.
+    const gp_Vec normal = u.Crossed(v);
+    const double near = std::max(0., fraction - 0.01), far = std::min(1., fraction + 0.01);
+    const gp_Vec along(_Changes.OldPoint(link, near), _Changes.OldPoint(link, far));
+    if (normal.Magnitude() < 1e-12 || s.Crossed(t).Magnitude() < 1e-12) continue;  // at a tip
+    const gp_Vec across = normal.Normalized().Crossed(along).Normalized();
+    const auto inParameters = [&](const gp_Vec& a, const gp_Vec& b) {
+      const double aa = a.Dot(a), ab = a.Dot(b), bb = b.Dot(b), determinant = aa * bb - ab * ab;
+      const double onA = across.Dot(a), onB = across.Dot(b);
+      return gp_Vec2d((bb * onA - ab * onB) / determinant, (aa * onB - ab * onA) / determinant);
+    };
+    const gp_Vec2d inOne = inParameters(u, v), inTwo = inParameters(s, t);
+    const double reach = 0.1 * std::min(one.Reach(), two.Reach());
+    for (int axis : {0, 1, 2}) {
+      Term(first, onOne, Part::U, axis, reach * inOne.X());
+      Term(first, onOne, Part::V, axis, reach * inOne.Y());
+      Term(second, onTwo, Part::U, axis, -reach * inTwo.X());
+      Term(second, onTwo, Part::V, axis, -reach * inTwo.Y());
+      Demand(0);
+    }
+  }
+}
+
+// Where two other faces run into each other smoothly, the patch has its corner on their border.
+void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
+  for (int border : _Changes.graph.LinksAt(corner)) {
+    const FaceGraph::Link& edge = _Changes.Link(border);
+    if (_Patches.contains(edge.first) || _Patches.contains(edge.second) || !_Changes.IsSmooth(border)) continue;
+    const bool isChanged = _Changes.Of(edge.first) || _Changes.Of(edge.second);
+    const auto [found, isNew] = _Guides.try_emplace(border);
+    if (isNew) found->second = isChanged ? TouchingCurve(_Changes, border) : _Changes.OldCurve(border);
+    const OldPlace& place = OldAt(link, face, _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
+    const gp_Pnt now = At(face, place.at).point;
+    const gp_Pnt& old = place.point;
+    gp_Pnt on;
+    gp_Vec tangent;
+    found->second.curve->D1(NearestParameter(found->second, now), on, tangent);
+    // As far beside it as before.
+    on.Translate(gp_Vec(_Changes.OldPoint(border, _Changes.EndsOf(border)[0].IsSame(corner) ? 0 : 1), old));
+    const gp_Ax2 across(on, tangent);
+    for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
+      Term(face, place.shares, Part::Value, axis, 3);
+      Demand(3 * gp_Vec(old, on).Dot(axis));
+      Note(gp_Vec(now, on).Dot(axis), link);
+    }
+  }
+}
+
+void Shaping::Gather() {
+  _Terms.clear(), _Wanted.clear();
+  _Gap = _Bend = _Excess = 0, _Gaps.clear();
+  for (const auto& [face, patch] : _Patches) {
+    for (int link : _Changes.graph.LinksOf(face)) {
+      const int other = _Changes.graph.Across(link, face);
+      if (!_Patches.contains(other)) {
+        Touch(link, face, other);
+        for (const TopoDS_Vertex& end : _Changes.EndsOf(link)) Meet(end, link, face);
+      } else if (_Changes.Link(link).first == face) {
+        Join(link);
+      }
+    }
+    ResistBending(patch);
+  }
+}
+
+// No row of the net bends needlessly, and from step to step nothing goes far: a patch could slide along its neighbours.
+void Shaping::ResistBending(const PatchNet& patch) {
+  const int net = patch.Net();
+  const double stiffness = _Stiffness * patch.Spans() * patch.Spans() / net,
+               stickiness = std::max(0.1 * _Stiffness, STICKINESS) / net;
+  for (int i = 0; i < net; i++)
+    for (int j = 0; j < net; j++)
+      for (int axis : {0, 1, 2}) {
+        const int at = 3 * (patch.first + i * net + j) + axis;
+        for (const auto& [place, next] : {std::pair{i, 3 * net}, std::pair{j, 3}}) {
+          if (place == 0 || place == net - 1) continue;
+          for (const auto& [column, share] : {std::pair{at - next, 1}, std::pair{at, -2}, std::pair{at + next, 1}})
+            _Terms.emplace_back(_Wanted.size(), column, stiffness * share);
+          Demand(0);
+        }
+        _Terms.emplace_back(_Wanted.size(), at, stickiness);
+        Demand(stickiness * _Moves(at));
+      }
+}
+
+void Shaping::Solve() {
+  _Moves = _Equations.Solve(_Terms, _Wanted, 3 * _Count);
+  for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
+}
+
+// No patch folds or bulges, or swings farther out than its neighbours have pushed it.
+bool Shaping::AreTame() const {
+  constexpr int TRIED = 9;
+  const double farthest = 2.5 * _Push + LengthTolerance;
+  for (const auto& [face, patch] : _Patches) {
+    double u1, u2, v1, v2;
+    patch.Old()->Bounds(u1, u2, v1, v2);
+    for (int i = 0; i < TRIED * TRIED; i++) {
+      const gp_Pnt2d at(u1 + (u2 - u1) * (i % TRIED + 0.5) / TRIED, v1 + (v2 - v1) * (i / TRIED + 0.5) / TRIED);
+      gp_Pnt point;
+      gp_Vec u, v;
+      patch.Old()->D1(at.X(), at.Y(), point, u, v);
+      const Place now = At(face, at);
+      const gp_Vec before = u.Crossed(v), after = now.u.Crossed(now.v);
+      if (after.Dot(before) < 0.8 * after.Magnitude() * before.Magnitude()) return false;
+      if (std::abs(gp_Vec(point, now.point).Dot(before)) > farthest * before.Magnitude()) return false;
+    }
+  }
+  return true;
+}
+
+// Ever softer, until it gets no better.
+bool Shaping::Run() {
+  Shapes best;
+  double gapBefore = 0, bendBefore = 0;
+  for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
+    EditEffort::RefuseWhenSpent();
+    Gather();
+    if (step == 0) _Push = _Gap;
+    if (step == 0 &&
+        std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); }))
+      return false;
+    if (step == HOPEFUL && _Gap > 0.05 * _Push) return false;
+    worse = _Gap > 0.9 * _Least ? worse + 1 : 0;
+    const bool areTame = AreTame();
+    if (_Gap < _Least && _Bend < SmoothAngle && areTame)
+      _Least = _Gap, _Left = _Excess, _LeastGaps = _Gaps, best = _Shapes;
+    if (_Gap < LengthTolerance / 50 && _Bend < SmoothAngle / 10 && areTame) return true;
+    const auto stays = [](double now, double before) { return std::abs(now - before) < 0.01 * now; };
+    const bool isSettled = stays(_Gap, gapBefore) && stays(_Bend, bendBefore);
+    if (step > HOPEFUL && (isSettled || (!areTame && _Gap < 1e-3 * _Push))) break;
+    gapBefore = _Gap, bendBefore = _Bend;
+    Solve();
+    _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
+  }
+  _Shapes = best;
+  return _Left < FITS;
+}
+
+// A finer net costs many times as much: first only those patches get it that miss their neighbours.
+std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+  Shaping coarse(changes, patches);
+  const bool fits = coarse.Run();
+  if (fits && coarse.FitsAnyWay()) return coarse.Result();
+  if (!fits && !coarse.HasNearlyFitted()) return {};
+  const std::set<int> misfits = coarse.Misfits();
+  for (const std::set<int>& refined : {misfits, patches}) {
+    if (refined.empty()) continue;
+    Shaping fine(changes, patches, refined);
+    if (fine.Run()) return fine.Result();
+    if (refined == patches) break;
+  }
+  return fits ? std::optional(coarse.Result()) : std::nullopt;
+}
+
+// All that decides about the shapes: what lies around the patches, before and after the change.
+WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches) {
+  WorkTask task("ShapePatches");
+  std::set<int> around, borders;
+  for (int patch : patches)
+    for (int link : changes.graph.LinksOf(patch))
+      for (const TopoDS_Vertex& end : changes.EndsOf(link))
+        for (int border : changes.graph.LinksAt(end)) {
+          borders.insert(border);
+          around.insert({changes.Link(border).first, changes.Link(border).second});
+        }
+  for (int border : borders) task << changes.IsSmooth(border);
+  for (int face : around) {
+    if (face < 0) continue;
+    const bool isPatch = patches.contains(face), isChanged = !isPatch && changes.Of(face);
+    task << changes.graph.Face(face) << isPatch << isChanged;
+    if (!isChanged) continue;
+    for (const gp_Pnt2d& at : PlacesOn(changes.graph.Face(face))) {
+      const gp_Pnt point = changes.SheetOf(face).Surface()->Value(at.X(), at.Y());
+      task << point.X() << point.Y() << point.Z();
+    }
+  }
+  return task;
+}
+
+}  // namespace
+
+// The ways of an edit bring the faces around the patches to the same places again and again.
+std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+  constexpr size_t MOST = 20;
+  using Answer = std::optional<std::vector<Handle(Geom_BSplineSurface)>>;  // in the order of the patches
+  const WorkTask task = TaskOf(changes, patches);
+  auto answer = std::static_pointer_cast<Answer>(task.Kept());
+  if (!answer) {
+    answer = std::make_shared<Answer>();
+    if (const std::optional<Shapes> found = FindFittingShapes(changes, patches)) {
+      answer->emplace();
+      for (const auto& [face, shape] : *found) (*answer)->push_back(shape);
+    }
+    task.Keep(answer, MOST);
+  }
+  if (!*answer) return {};
+  Shapes shapes;
+  for (auto shape = (*answer)->begin(); int face : patches)
+    shapes[face] = Handle(Geom_BSplineSurface)::DownCast((*shape++)->Copy());
+  return shapes;
+}
+
+std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  std::vector<gp_Pnt2d> places;
+  for (double u : {0.1, 0.3, 0.5, 0.7, 0.9})
+    for (double v : {0.1, 0.3, 0.5, 0.7, 0.9}) places.emplace_back(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
+  return places;
+}
+
+}  // namespace kernel

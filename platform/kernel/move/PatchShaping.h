@@ -1,0 +1,19 @@
+#pragma once
+#include <Geom_BSplineSurface.hxx>
+#include <map>
+#include <optional>
+#include <set>
+#include <vector>
+
+#include "ChangeKernel.h"
+
+inline namespace kernel {
+
+// New shapes of free-form patches that touch each other and the faces around them, which have their new surfaces
+// already, as well as they did before. Nothing where the patches cannot get smooth.
+using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
+std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches);
+
+std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face);  // all over it, in the parameters of its surface
+
+}  // namespace kernel
