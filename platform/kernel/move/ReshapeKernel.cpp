@@ -78,6 +78,61 @@ std::function<gp_Pnt(double)> Slid(const std::function<gp_Pnt(double)>& old, con
   };
 }
 
+// The places that an edge takes between its new corners.
+class EdgeCourse {
+ public:
+  // The guide is the curve on which a smooth edge will lie; others have none.
+  EdgeCourse(FaceChanges& changes, int link, const CurvePiece* guide, const gp_Pnt& from, const gp_Pnt& to)
+      : _Changes(changes), _Link(link), _Guide(guide), _From(from), _To(to) {
+    const auto [first, second] = changes.SidesOf(link);
+    const bool isFirstRound = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
+    _Leader = !changes.KeepsBorders(second) && (isFirstRound || !changes.Of(second)) ? first : second;
+    _AtStart = gp_Vec(Carried(0), from), _AtEnd = gp_Vec(Carried(1), to);
+  }
+
+  gp_Pnt Carried(double fraction) const { return _Changes.CarriedPoint(_Link, _Leader, fraction); }
+  gp_Pnt Guess(double fraction) const {
+    return Carried(fraction).Translated(_AtStart * (1 - fraction) + _AtEnd * fraction);
+  }
+  gp_Pnt At(double fraction) { return Meet(Guess(fraction), fraction); }
+
+  gp_Pnt Meet(const gp_Pnt& guess, double fraction) {
+    const auto met = _Guide ? MeetingPoint(guess, {}, {_Guide}) : MeetingPoint(guess, FacesNear(fraction), {});
+    if (met) return *met;
+    std::vector<TopoDS_Shape> parted;
+    for (int face : _Changes.SidesOf(_Link))
+      if (!FaceChanges::IsWall(face)) parted.push_back(_Changes.graph.Face(face));
+    throw KernelFailure("Two neighbours no longer meet.", parted);
+  }
+
+ private:
+  // Rough faces may miss each other at the corners, where they can be nearly parallel: the edge leads evenly from one
+  // to the other instead of looking for the place where they cross.
+  std::vector<SheetNear> FacesNear(double fraction) {
+    std::vector<SheetNear> faces;
+    for (int face : _Changes.SidesOf(_Link)) {
+      if (_Beside.size() == faces.size()) _Beside.push_back({OffCorner(face, _From, 0), OffCorner(face, _To, 1)});
+      const auto [atFrom, atTo] = _Beside[faces.size()];
+      faces.push_back(
+          {&_Changes.SheetOf(face), _Changes.HintFor(_Link, face, fraction), std::lerp(atFrom, atTo, fraction)});
+    }
+    return faces;
+  }
+  double OffCorner(int face, const gp_Pnt& corner, double end) const {
+    constexpr double ROUGH = 1e-6;  // what is less is none: exact edges stay exact
+    const double distance = _Changes.SheetOf(face).FootOf(corner, _Changes.HintFor(_Link, face, end)).distance;
+    return std::abs(distance) < ROUGH ? 0 : distance;
+  }
+
+  FaceChanges& _Changes;
+  const int _Link;
+  const CurvePiece* const _Guide;
+  const gp_Pnt _From, _To;
+  int _Leader;  // the face that tells roughly where the edge goes
+  gp_Vec _AtStart, _AtEnd;
+  std::vector<std::array<double, 2>> _Beside;  // how far the corners lie from each face
+};
+
 }  // namespace
 
 // Otherwise the vertex only divides the border between two faces.
@@ -159,69 +214,84 @@ std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, 
   return met;
 }
 
+// Whether all faces around a corner move as one; the first of them tells how.
+bool Reshaping::MovesAsOne(const std::vector<int>& links) const {
+  const FaceChange* moved = changes.Of(Link(links.front()).first);
+  return moved && moved->motion && std::ranges::all_of(links, [&](int link) {
+           return std::ranges::all_of(changes.SidesOf(link), [&](int face) {
+             return changes.Of(face) && changes.Of(face)->motion == moved->motion;
+           });
+         });
+}
+
+// The faces and guides that fix a corner, each surface once. What runs on a guide lies on the guide's faces.
+Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
+  Meeting meeting;
+  std::vector<int> seen;
+  const auto isNew = [&](int face) {
+    const auto same = [&](int other) { return other == face || changes.SupportOf(other) == changes.SupportOf(face); };
+    if (std::ranges::any_of(seen, same)) return false;
+    seen.push_back(face);
+    return true;
+  };
+  const auto addGuide = [&](int link) {
+    meeting.guides.push_back(&GuideOf(link));
+    isNew(Link(link).first), isNew(Link(link).second);
+  };
+  for (int link : links)
+    if (changes.IsSmooth(link) && !changes.IsLoose(link)) addGuide(link);
+  if (meeting.guides.empty())
+    if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
+        shallow != links.end())
+      addGuide(*shallow);
+  for (int link : links)
+    for (int face : changes.SidesOf(link))
+      if (isNew(face))
+        meeting.faces.push_back(
+            {&changes.SheetOf(face), changes.HintFor(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1)});
+  return meeting;
+}
+
+// Where the faces around a corner meet now; nothing where they don't, or where the tip of a cone holds it.
+std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
+  const auto [faces, guides] = MeetingAt(vertex, links);
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  // Round faces take their corners along; from the old place the other side might be nearer.
+  gp_Pnt start = old;
+  for (int link : links)
+    for (int face : changes.SidesOf(link))
+      if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
+  const bool isFitted = std::ranges::any_of(links, [&](int link) {
+    return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
+  });
+  // Rather a rough corner than a speck of an edge.
+  const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
+  std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
+  if (!met) met = MeetingPoint(old, faces, guides, within);
+  if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
+  // Beside its pole a face would be turned round: rather let the others miss it by a little.
+  if (const int face = FaceWithTip(vertex); face >= 0 && changes.Of(face)) {
+    const gp_Pnt tip = changes.Carry(face, old);
+    const std::optional<gp_Pnt> beside = MeetingPoint(tip, faces, guides, LengthTolerance / 2);
+    if (beside && beside->Distance(tip) < LengthTolerance / 2) met = tip;
+  }
+  if (met && met->Distance(old) > SAME_PLACE && IsFixedTip(vertex)) return {};
+  return met;
+}
+
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (_Corners.IsBound(vertex)) return;
-  std::vector<SheetNear> faces;
-  std::vector<const CurvePiece*> guides;
-  std::vector<int> seen;
-  const auto add = [&](int link, int face, double fraction) {
-    const auto same = [&](int other) { return other == face || changes.SupportOf(other) == changes.SupportOf(face); };
-    if (std::any_of(seen.begin(), seen.end(), same)) return;
-    seen.push_back(face);
-    if (link >= 0) faces.push_back({&changes.SheetOf(face), changes.HintFor(link, face, fraction)});
-  };
   const std::vector<int> links = changes.graph.LinksAt(vertex);
-  const FaceChange* moved = changes.Of(Link(links.front()).first);
-  bool together = moved && moved->motion;
-  for (int link : links) {
+  for (int link : links)
     if (Link(link).crowded) throw KernelFailure("More than two faces meet here.", {Link(link).edge});
-    for (int face : changes.SidesOf(link))
-      together = together && changes.Of(face) && changes.Of(face)->motion == moved->motion;
-  }
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
-  gp_Pnt point = old;
-  if (together) {
-    point = moved->carry(old);
-  } else {
-    for (int link : links)
-      if (changes.IsSmooth(link) && !changes.IsLoose(link)) {  // what runs on a guide lies on the guide's faces
-        guides.push_back(&GuideOf(link));
-        add(-1, Link(link).first, 0), add(-1, Link(link).second, 0);
-      }
-    if (guides.empty())
-      if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
-          shallow != links.end()) {
-        guides.push_back(&GuideOf(*shallow));
-        add(-1, Link(*shallow).first, 0), add(-1, Link(*shallow).second, 0);
-      }
-    for (int link : links)
-      for (int face : changes.SidesOf(link)) add(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
-    // Round faces take their corners along; from the old place the other side might be nearer.
-    gp_Pnt start = old;
-    for (int link : links)
-      for (int face : changes.SidesOf(link))
-        if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
-    const bool isFitted = std::ranges::any_of(links, [&](int link) {
-      return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
-    });
-    // Rather a rough corner than a speck of an edge.
-    const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
-    std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
-    if (!met) met = MeetingPoint(old, faces, guides, within);
-    if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
-    // Beside its pole a face would be turned round: rather let the others miss it by a little.
-    if (const int face = FaceWithTip(vertex); face >= 0 && changes.Of(face)) {
-      const gp_Pnt tip = changes.Carry(face, old);
-      const std::optional<gp_Pnt> beside = MeetingPoint(tip, faces, guides, LengthTolerance / 2);
-      if (beside && beside->Distance(tip) < LengthTolerance / 2) met = tip;
-    }
-    if (!met || (met->Distance(old) > SAME_PLACE && IsFixedTip(vertex))) {
-      _Corners.Bind(vertex, {old, vertex, true});
-      return;
-    }
-    point = *met;
+  const std::optional<gp_Pnt> place =
+      MovesAsOne(links) ? changes.Of(Link(links.front()).first)->carry(old) : NewPlaceOf(vertex, links);
+  if (!place) {
+    _Corners.Bind(vertex, {old, vertex, true});
+    return;
   }
-  Corner corner = point.Distance(old) > SAME_PLACE ? NewCorner(point) : Corner{old, vertex};
+  Corner corner = place->Distance(old) > SAME_PLACE ? NewCorner(*place) : Corner{old, vertex};
   // Rough edges that cross just beside their corner do so wherever that is.
   if (!corner.next.IsSame(vertex)) BRep_Builder().UpdateVertex(corner.next, BRep_Tool::Tolerance(vertex));
   _Corners.Bind(vertex, corner);
@@ -270,72 +340,44 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
   return _Corners.Find(vertex);
 }
 
+// The edge as it was or as its faces take it along, as far as that leads from one new corner to the other.
+std::optional<CurvePiece> Reshaping::CarriedBetween(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  const std::optional<CurvePiece> carried = changes.CarriedCurve(link);
+  if (!carried) return {};
+  const auto at = [&](double fraction) {
+    return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
+  };
+  if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return carried;
+  // Its middle may lie beyond the new ends.
+  const gp_Pnt middle = at(0.5).Translated((gp_Vec(at(0), from) + gp_Vec(at(1), to)) / 2);
+  return PieceThrough(link, carried->curve, from, carried->curve->Value(NearestParameter(*carried, middle)), to);
+}
+
+// A speck of an edge may have had no direction to speak of: then its curve leads elsewhere.
+std::optional<CurvePiece> Reshaping::PieceThrough(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& from,
+                                                  const gp_Pnt& over, const gp_Pnt& to) const {
+  const std::optional<CurvePiece> piece = PieceOf(curve, from, over, to);
+  const bool leadsThere = piece && OffCorners(*piece, from, to) <= AllowedOff(ToleranceOf(Link(link).edge));
+  return leadsThere ? piece : std::nullopt;
+}
+
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
-  const CurvePiece& old = changes.OldCurve(link);
-  // A speck of an edge may have had no direction to speak of.
-  const auto leadsThere = [&](const std::optional<CurvePiece>& piece) {
-    return piece && OffCorners(*piece, from, to) <= AllowedOff(ToleranceOf(Link(link).edge));
-  };
-  if (auto carried = changes.CarriedCurve(link)) {
-    const auto at = [&](double fraction) {
-      return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
-    };
-    if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return *carried;
-    // Its middle may lie beyond the new ends.
-    const gp_Pnt middle = at(0.5).Translated((gp_Vec(at(0), from) + gp_Vec(at(1), to)) / 2);
-    const gp_Pnt over = carried->curve->Value(NearestParameter(*carried, middle));
-    if (const auto piece = PieceOf(carried->curve, from, over, to); leadsThere(piece)) return *piece;
-  }
-  const bool loose = changes.IsLoose(link);
-  if ((loose && changes.SheetOf(first).Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
-  const bool roundFirst = changes.Of(first) && changes.SheetOf(first).Type() != GeomAbs_Plane;
-  const int leader = !changes.KeepsBorders(second) && (roundFirst || !changes.Of(second)) ? first : second;
-  const auto carried = [&](double fraction) { return changes.CarriedPoint(link, leader, fraction); };
-  const gp_Vec atStart(carried(0), from), atEnd(carried(1), to);
-  const bool smooth = changes.IsSmooth(link) && !loose;
-  const auto shifted = [&](double fraction) {
-    return carried(fraction).Translated(atStart * (1 - fraction) + atEnd * fraction);
-  };
-  // Rough faces may miss each other at the corners, where they can be nearly parallel: the edge leads evenly from one
-  // to the other instead of looking for the place where they cross.
-  constexpr double ROUGH = 1e-6;              // what is less is none: exact edges stay exact
-  std::vector<std::array<double, 2>> beside;  // how far the corners lie from each face
-  const auto facesNear = [&](double fraction) {
-    std::vector<SheetNear> faces;
-    for (int face : changes.SidesOf(link)) {
-      const Sheet& sheet = changes.SheetOf(face);
-      const auto off = [&](const gp_Pnt& corner, double end) {
-        const double distance = sheet.FootOf(corner, changes.HintFor(link, face, end)).distance;
-        return std::abs(distance) < ROUGH ? 0 : distance;
-      };
-      if (beside.size() == faces.size()) beside.push_back({off(from, 0), off(to, 1)});
-      const auto [atFrom, atTo] = beside[faces.size()];
-      faces.push_back({&sheet, changes.HintFor(link, face, fraction), std::lerp(atFrom, atTo, fraction)});
-    }
-    return faces;
-  };
-  const auto meet = [&](const gp_Pnt& guess, double fraction) {
-    const auto met = smooth ? MeetingPoint(guess, {}, {&GuideOf(link)}) : MeetingPoint(guess, facesNear(fraction), {});
-    if (!met) {
-      std::vector<TopoDS_Shape> parted = {changes.graph.Face(first)};
-      if (!FaceChanges::IsWall(second)) parted.push_back(changes.graph.Face(second));
-      throw KernelFailure("Two neighbours no longer meet.", parted);
-    }
-    return *met;
-  };
-  const auto at = [&](double fraction) { return meet(shifted(fraction), fraction); };
+  const bool loose = changes.IsLoose(link), smooth = changes.IsSmooth(link) && !loose;
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
+  if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
 
+  EdgeCourse course(changes, link, smooth ? &GuideOf(link) : nullptr, from, to);
   // What stays gets longer or shorter; rough faces that nearly touch there need not meet again.
   if (!smooth && !changes.Of(first) && !changes.Of(second)) {
-    const gp_Pnt middle = carried(0.5).Translated((atStart + atEnd) / 2);
-    const auto piece = PieceOf(old.curve, from, old.curve->Value(NearestParameter(old, middle)), to);
-    if (leadsThere(piece)) return *piece;
+    const CurvePiece& old = changes.OldCurve(link);
+    const gp_Pnt middle = old.curve->Value(NearestParameter(old, course.Guess(0.5)));
+    if (const auto piece = PieceThrough(link, old.curve, from, middle, to)) return *piece;
   }
-  const gp_Pnt over = at(0.5);
+  const gp_Pnt over = course.At(0.5);
   if (smooth)
     if (auto piece = PieceOf(GuideOf(link).curve, from, over, to)) return *piece;
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Cylinder) {
@@ -345,12 +387,12 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
       if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
   }
-  const CurvePiece piece = CurveThrough(at);
+  const CurvePiece piece = CurveThrough([&](double fraction) { return course.At(fraction); });
   if (PolesOf(piece) < MANY_POLES) return piece;
   const double off = OffOf(link, piece, 2 * PolesOf(piece));
   if (off < LengthTolerance / 50) return piece;
-  const CurvePiece slid =
-      CurveThrough([&, guess = Slid(carried, from, to)](double fraction) { return meet(guess(fraction), fraction); });
+  const auto guess = Slid([&](double fraction) { return course.Carried(fraction); }, from, to);
+  const CurvePiece slid = CurveThrough([&](double fraction) { return course.Meet(guess(fraction), fraction); });
   return OffOf(link, slid, 2 * PolesOf(slid)) < off ? slid : piece;
 }
 

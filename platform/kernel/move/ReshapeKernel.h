@@ -42,8 +42,18 @@ class Reshaping {
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
                                           const std::vector<SheetNear>& faces,
                                           const std::vector<const CurvePiece*>& guides, double within);
+  struct Meeting {
+    std::vector<SheetNear> faces;
+    std::vector<const CurvePiece*> guides;
+  };
+  bool MovesAsOne(const std::vector<int>& links) const;
+  Meeting MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links);
+  std::optional<gp_Pnt> NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
+  std::optional<CurvePiece> CarriedBetween(int link, const gp_Pnt& from, const gp_Pnt& to);
+  std::optional<CurvePiece> PieceThrough(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& from,
+                                         const gp_Pnt& over, const gp_Pnt& to) const;
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   double OffOf(int link, const CurvePiece& piece, int most = 0);  // measured in so many places at least
   Handle(Geom2d_Curve) AsFarBeside(int link, int face, const CurvePiece& piece, const Handle(Geom2d_Curve) & image);

@@ -66,131 +66,181 @@ bool IsPartTurn(const Revolution& revolution) {
   return showsAll(revolution.start) && showsAll(revolution.start.Rotated(revolution.axis, revolution.angle));
 }
 
-// What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
-std::vector<Revolution> TurnedFaces(const FaceGraph& graph, bool acrossSlots) {
-  const std::vector<SurfaceForm> forms = FormsOf(graph);
-  const auto round = [&](int face) {
-    const SurfaceKind kind = forms[face].kind;
+gp_Vec FromAxis(const gp_Ax1& axis, const gp_Pnt& place) {
+  const gp_Vec from(axis.Location(), place), along(axis.Direction());
+  return from - (from * along) * along;
+}
+
+// The widest place of all faces that turn about an axis tells whether material was put on.
+class WidestPlace {
+ public:
+  explicit WidestPlace(const gp_Ax1& axis) : _Axis(axis) {}
+
+  void Look(const TopoDS_Face& face, const gp_Pnt& place) {
+    const gp_Vec outwards = FromAxis(_Axis, place);
+    if (outwards.Magnitude() <= _Widest + LengthTolerance) return;
+    _Widest = outwards.Magnitude();
+    _Adds = gp_Vec(OutwardNormal(face, place)) * outwards > 0;
+  }
+  void Look(const FaceGraph& graph, int face) {
+    Look(graph.Face(face), PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+    for (int link : graph.LinksOf(face))
+      for (double fraction : {0.0, 0.25, 0.5, 0.75}) {
+        const TopoDS_Edge& edge = graph.Links()[link].edge;
+        Look(graph.Face(face), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+      }
+  }
+  bool Adds() const { return _Adds; }
+
+ private:
+  const gp_Ax1 _Axis;
+  double _Widest = -1;
+  bool _Adds = false;
+};
+
+class TurnedFaces {
+ public:
+  // What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
+  TurnedFaces(const FaceGraph& graph, bool acrossSlots)
+      : _Graph(graph), _AcrossSlots(acrossSlots), _Forms(FormsOf(graph)), _Taken(graph.NbFaces(), false) {}
+
+  std::vector<Revolution> Find() {
+    std::vector<int> seeds;  // a ball turns about any axis: it comes last
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (IsRound(face)) seeds.push_back(face);
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (_Forms[face].kind == SurfaceKind::Sphere) seeds.push_back(face);
+    std::vector<Revolution> revolutions;
+    for (int seed : seeds) {
+      if (_Taken[seed]) continue;
+      Revolution revolution = GrowFrom(seed);
+      FindEnds(revolution);
+      // A rounded edge turns, too, but nobody turned it.
+      if (revolution.angle > ZavMathPI + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
+        revolutions.push_back(std::move(revolution));
+    }
+    return revolutions;
+  }
+
+ private:
+  bool IsRound(int face) const {
+    const SurfaceKind kind = _Forms[face].kind;
     return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
-  };
-  const auto turns = [&](int face, const gp_Ax1& axis) {
-    const gp_Ax3& frame = forms[face].frame;
-    if (forms[face].kind != SurfaceKind::Sphere &&
-        !(round(face) && frame.Direction().IsParallel(axis.Direction(), SmoothAngle)))
-      return false;
-    return gp_Lin(axis).Distance(frame.Location()) <= LengthTolerance;
-  };
+  }
+  bool Turns(int face, const gp_Ax1& axis) const {
+    const gp_Ax3& frame = _Forms[face].frame;
+    const bool isAlong = IsRound(face) && frame.Direction().IsParallel(axis.Direction(), SmoothAngle);
+    return (isAlong || _Forms[face].kind == SurfaceKind::Sphere) &&
+           gp_Lin(axis).Distance(frame.Location()) <= LengthTolerance;
+  }
   // A flat face in which the axis lies.
-  const auto isLimit = [&](int face, const gp_Ax1& axis) {
-    const gp_Ax3& frame = forms[face].frame;
-    return forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
+  bool IsLimit(int face, const gp_Ax1& axis) const {
+    const gp_Ax3& frame = _Forms[face].frame;
+    return _Forms[face].kind == SurfaceKind::Plane && frame.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
            std::abs(gp_Vec(frame.Location(), axis.Location()) * gp_Vec(frame.Direction())) <= LengthTolerance;
-  };
+  }
+
   // A ring or disc, or what slots left of it: nowhere does it reach farther out than the turned faces around it. The
   // floor of a slot lies below the rim of such a face.
-  const auto isRing = [&](int cap, const gp_Ax1& axis) {
+  bool IsRing(int cap, const gp_Ax1& axis) const {
     double reach = 0, turned = -1;
-    for (TopExp_Explorer it(BRepTools::OuterWire(graph.Face(cap)), TopAbs_EDGE); it.More(); it.Next()) {
+    for (TopExp_Explorer it(BRepTools::OuterWire(_Graph.Face(cap)), TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-      const int link = graph.FindLink(edge), other = link < 0 ? -1 : graph.Across(link, cap);
-      if (other >= 0 && turns(other, axis) && BendAt(graph, link) > SmoothAngle) {
+      const int link = _Graph.FindLink(edge), other = link < 0 ? -1 : _Graph.Across(link, cap);
+      const bool isTurned = other >= 0 && Turns(other, axis);
+      if (isTurned && BendAt(_Graph, link) > SmoothAngle) {
         const gp_Pnt rim = MiddlePoint(edge);
-        if (ExtentOf({graph.Face(other)}, rim, OutwardNormal(graph.Face(cap), rim)).second > LengthTolerance)
+        if (ExtentOf({_Graph.Face(other)}, rim, OutwardNormal(_Graph.Face(cap), rim)).second > LengthTolerance)
           return false;
       }
-      if (!acrossSlots && (other < 0 || !(turns(other, axis) || isLimit(other, axis)))) return false;
+      if (!_AcrossSlots && !isTurned && (other < 0 || !IsLimit(other, axis))) return false;
       for (double fraction : {0.0, 0.5, 1.0}) {
         const double distance = gp_Lin(axis).Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
         reach = std::max(reach, distance);
-        if (other >= 0 && turns(other, axis)) turned = std::max(turned, distance);
+        if (isTurned) turned = std::max(turned, distance);
       }
     }
     return turned >= 0 && reach <= turned + LengthTolerance;
-  };
-  std::vector<bool> taken(graph.NbFaces(), false);
-  std::vector<Revolution> revolutions;
-  std::vector<int> seeds;  // a ball turns about any axis: it comes last
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    if (round(face)) seeds.push_back(face);
-  for (int face = 0; face < graph.NbFaces(); ++face)
-    if (forms[face].kind == SurfaceKind::Sphere) seeds.push_back(face);
-  for (int seed : seeds) {
-    if (taken[seed]) continue;
+  }
+
+  // All that turns about the seed's axis and hangs together with it.
+  Revolution GrowFrom(int seed) {
     Revolution revolution;
-    revolution.axis = forms[seed].frame.Axis();
+    revolution.axis = _Forms[seed].frame.Axis();
     std::vector<int> found{seed};
-    taken[seed] = true;
+    _Taken[seed] = true;
     const gp_Ax3 reference(revolution.axis.Location(), revolution.axis.Direction());
     std::vector<std::pair<double, double>> arcs;
-    double widest = -1;
+    WidestPlace widest(revolution.axis);
     for (size_t i = 0; i < found.size(); ++i) {
       const int face = found[i];
-      const bool cap = forms[face].kind == SurfaceKind::Plane, ends = cap && !isRing(face, revolution.axis);
-      (ends ? revolution.seats : cap ? revolution.caps : revolution.faces).push_back(graph.Face(face));
+      const bool cap = _Forms[face].kind == SurfaceKind::Plane, ends = cap && !IsRing(face, revolution.axis);
+      (ends ? revolution.seats : cap ? revolution.caps : revolution.faces).push_back(_Graph.Face(face));
       if (ends) continue;
-      for (int link : graph.LinksOf(face)) {
-        const int other = graph.Across(link, face);
-        if (other < 0) continue;
-        if (!cap && isLimit(other, revolution.axis)) AddOnce(revolution.limits, graph.Face(other));
-        const bool belongs =
-            turns(other, revolution.axis) || (!cap && IsAcross(forms[other], revolution.axis.Direction()));
-        if (!belongs || std::find(found.begin(), found.end(), other) != found.end()) continue;
-        if (forms[other].kind != SurfaceKind::Plane) taken[other] = true;
-        found.push_back(other);
-      }
+      AddNeighbours(face, revolution, found);
       if (cap) continue;
-      for (int other = 0; acrossSlots && other < graph.NbFaces(); ++other)
-        if (!taken[other] && SameSurface(forms[face], forms[other])) taken[other] = true, found.push_back(other);
-      double u1, u2, v1, v2;
-      BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
-      const gp_Vec along(revolution.axis.Direction());
-      const auto armAt = [&](double v) {
-        const gp_Vec from(revolution.axis.Location(), PointAt(graph.Face(face), {(u1 + u2) / 2, v}));
-        return from - (from * along) * along;
-      };
-      gp_Vec own;  // any place in its middle that is not on the axis
-      for (double v : {(v1 + v2) / 2, v1, v2})
-        if (armAt(v).Magnitude() > own.Magnitude() + LengthTolerance) own = armAt(v);
-      // The widest place of all faces tells whether material was put on.
-      const auto look = [&](const gp_Pnt& place) {
-        const gp_Vec from(revolution.axis.Location(), place), outwards = from - (from * along) * along;
-        if (outwards.Magnitude() <= widest + LengthTolerance) return;
-        widest = outwards.Magnitude();
-        revolution.adds = gp_Vec(OutwardNormal(graph.Face(face), place)) * outwards > 0;
-      };
-      look(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      for (int link : graph.LinksOf(face))
-        for (double fraction : {0.0, 0.25, 0.5, 0.75}) {
-          const TopoDS_Edge& edge = graph.Links()[link].edge;
-          look(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
-        }
-      const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
-      arcs.push_back({at - (u2 - u1) / 2, at + (u2 - u1) / 2});
+      arcs.push_back(ArcOf(face, reference));
+      widest.Look(_Graph, face);
     }
     const Turn turn = TurnOf(arcs);
+    revolution.adds = widest.Adds();
     revolution.angle = turn.angle;
     revolution.start = reference.XDirection().Rotated(revolution.axis, turn.start);
+    return revolution;
+  }
+
+  void AddNeighbours(int face, Revolution& revolution, std::vector<int>& found) {
+    const bool cap = _Forms[face].kind == SurfaceKind::Plane;
+    for (int link : _Graph.LinksOf(face)) {
+      const int other = _Graph.Across(link, face);
+      if (other < 0) continue;
+      if (!cap && IsLimit(other, revolution.axis)) AddOnce(revolution.limits, _Graph.Face(other));
+      const bool belongs =
+          Turns(other, revolution.axis) || (!cap && IsAcross(_Forms[other], revolution.axis.Direction()));
+      if (!belongs || std::find(found.begin(), found.end(), other) != found.end()) continue;
+      if (_Forms[other].kind != SurfaceKind::Plane) _Taken[other] = true;
+      found.push_back(other);
+    }
+    for (int other = 0; !cap && _AcrossSlots && other < _Graph.NbFaces(); ++other)
+      if (!_Taken[other] && SameSurface(_Forms[face], _Forms[other])) _Taken[other] = true, found.push_back(other);
+  }
+
+  // From where to where a face turns, as angles from the reference.
+  std::pair<double, double> ArcOf(int face, const gp_Ax3& reference) const {
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
+    gp_Vec own;  // any place in its middle that is not on the axis
+    for (double v : {(v1 + v2) / 2, v1, v2}) {
+      const gp_Vec arm = FromAxis(reference.Axis(), PointAt(_Graph.Face(face), {(u1 + u2) / 2, v}));
+      if (arm.Magnitude() > own.Magnitude() + LengthTolerance) own = arm;
+    }
+    const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
+    return {at - (u2 - u1) / 2, at + (u2 - u1) / 2};
+  }
+
+  void FindEnds(Revolution& revolution) const {
     if (IsPartTurn(revolution)) {
       revolution.isPart = true;
-      revolution.ends = EnclosedFaces(graph, std::exchange(revolution.limits, {}), revolution.faces);
+      revolution.ends = EnclosedFaces(_Graph, std::exchange(revolution.limits, {}), revolution.faces);
     } else if (!revolution.adds && !revolution.limits.empty()) {
       // Its ends were cut with it.
       revolution.isPart = true;
       revolution.ends = std::exchange(revolution.limits, {});
     }
-    // A rounded edge turns, too, but nobody turned it.
-    if (revolution.angle > ZavMathPI + SmoothAngle || !revolution.limits.empty() || revolution.isPart)
-      revolutions.push_back(std::move(revolution));
   }
-  return revolutions;
-}
+
+  const FaceGraph& _Graph;
+  const bool _AcrossSlots;
+  const std::vector<SurfaceForm> _Forms;
+  std::vector<bool> _Taken;
+};
 
 }  // namespace
 
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph) {
-  std::vector<Revolution> revolutions = TurnedFaces(graph, true);
+  std::vector<Revolution> revolutions = TurnedFaces(graph, true).Find();
   const size_t whole = revolutions.size();
-  for (Revolution& part : TurnedFaces(graph, false)) {
+  for (Revolution& part : TurnedFaces(graph, false).Find()) {
     const auto isSame = [&](const Revolution& other) {
       return part.faces.size() == other.faces.size() && part.caps.size() == other.caps.size() &&
              part.faces[0].IsSame(other.faces[0]);

@@ -354,83 +354,116 @@ CurvePiece CurveThrough(const std::function<gp_Pnt(double)>& at, double within) 
   return SplineThrough(at, within);
 }
 
-Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint) {
-  const double length = piece.last - piece.first;
-  // Around a pole the surface's parameters say nothing.
-  const bool hasPole = sheet.Type() == GeomAbs_Sphere || sheet.Type() == GeomAbs_Cone;
-  const auto isAtPole = [&](const gp_Pnt2d& at) {
-    gp_Pnt point;
-    gp_Vec u, v;
-    sheet.Surface()->D1(at.X(), at.Y(), point, u, v);
-    return u.Magnitude() < (hasPole ? BESIDE_POLE : 1e-5);
-  };
-  const auto evenly = [&](int count) {
+namespace {
+
+// Finds the parameters on a surface of places on a curve.
+class ImageSampler {
+ public:
+  // The hint lies near the image of the curve's middle.
+  ImageSampler(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint)
+      : _Sheet(sheet),
+        _Piece(piece),
+        _Hint(hint),
+        _HasPole(sheet.Type() == GeomAbs_Sphere || sheet.Type() == GeomAbs_Cone) {}
+
+  std::vector<double> Evenly(int count) const {
+    const double length = _Piece.last - _Piece.first;
     std::vector<double> at(count);
-    for (int i = 0; i < count; i++) at[i] = i + 1 == count ? piece.last : piece.first + length * i / (count - 1);
+    for (int i = 0; i < count; i++) at[i] = i + 1 == count ? _Piece.last : _Piece.first + length * i / (count - 1);
     return at;
-  };
-  // Parameters are followed from the middle outwards, so that they run on over the period.
-  const auto follow = [&](const std::vector<double>& at) {
+  }
+
+  // From the middle outwards, so that the parameters run on over the period.
+  std::vector<gp_Pnt2d> Follow(const std::vector<double>& at) const {
     const int count = int(at.size()), middle = count / 2;
     std::vector<gp_Pnt2d> image(count);
     const auto place = [&](int i, const gp_Pnt2d& near) {
-      image[i] = sheet.FootOf(piece.curve->Value(at[i]), near).parameter;
+      image[i] = _Sheet.FootOf(_Piece.curve->Value(at[i]), near).parameter;
     };
-    place(middle, hint);
+    place(middle, _Hint);
     for (int i = middle + 1; i < count; i++) place(i, image[i - 1]);
     for (int i = middle - 1; i >= 0; i--) place(i, image[i + 1]);
     // Run straight into a pole.
     for (auto [end, next, second] : {std::array{0, 1, 2}, std::array{count - 1, count - 2, count - 3}}) {
-      gp_Pnt point;
-      gp_Vec u, v;
-      sheet.Surface()->D1(image[end].X(), image[end].Y(), point, u, v);
+      const auto [u, v] = DerivativesAt(image[end]);
       const double share = (at[end] - at[next]) / (at[next] - at[second]);
-      if (isAtPole(image[end])) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
+      if (u.Magnitude() < AtPole()) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
       if (v.Magnitude() < 1e-5) image[end].SetY(image[next].Y() + share * (image[next].Y() - image[second].Y()));
     }
     return image;
-  };
-
-  std::vector<gp_Pnt2d> image = follow(evenly(9));
-  const gp_Vec2d run(image.front(), image.back());
-  double bend = 0;
-  for (int i = 1; i < 8; i++) bend = std::max(bend, image[i].Distance(image.front().Translated(run * (i / 8.))));
-  if (bend < 1e-9 * (1 + run.Magnitude()) && run.Magnitude() > 1e-12) {
-    if (std::abs(run.Magnitude() / length - 1) < 1e-9)
-      return new Geom2d_Line(image.front().Translated(gp_Vec2d(gp_Dir2d(run)) * -piece.first), gp_Dir2d(run));
-    TColgp_Array1OfPnt2d poles(1, 2);
-    poles(1) = image.front(), poles(2) = image.back();
-    TColStd_Array1OfReal knots(1, 2);
-    knots(1) = piece.first, knots(2) = piece.last;
-    TColStd_Array1OfInteger multiplicities(1, 2);
-    multiplicities.Init(2);
-    return new Geom2d_BSplineCurve(poles, knots, multiplicities, 1);
   }
 
+  // Whether an image misses the curve there. The curve itself may lie a little beside the surface.
+  bool Strays(const gp_Pnt2d& image, double at) const {
+    const gp_Pnt point = _Piece.curve->Value(at);
+    const double off = _Sheet.Surface()->Value(image.X(), image.Y()).Distance(point);
+    return off > SPLINE && off > SPLINE + std::abs(_Sheet.FootNear(point, image).distance) &&
+           !(_HasPole && DerivativesAt(image).first.Magnitude() < AtPole());
+  }
+
+ private:
+  // Around a pole the surface's parameters say nothing.
+  double AtPole() const { return _HasPole ? BESIDE_POLE : 1e-5; }
+  std::pair<gp_Vec, gp_Vec> DerivativesAt(const gp_Pnt2d& at) const {
+    gp_Pnt point;
+    std::pair<gp_Vec, gp_Vec> derivatives;
+    _Sheet.Surface()->D1(at.X(), at.Y(), point, derivatives.first, derivatives.second);
+    return derivatives;
+  }
+
+  const Sheet& _Sheet;
+  const CurvePiece& _Piece;
+  const gp_Pnt2d _Hint;
+  const bool _HasPole;
+};
+
+// A line with the curve's parameters; null when the evenly spread places lie on none.
+Handle(Geom2d_Curve) LineThrough(const std::vector<gp_Pnt2d>& image, const CurvePiece& piece) {
+  const gp_Vec2d run(image.front(), image.back());
+  const double steps = double(image.size() - 1);
+  for (size_t i = 1; i + 1 < image.size(); i++)
+    if (image[i].Distance(image.front().Translated(run * (double(i) / steps))) >= 1e-9 * (1 + run.Magnitude()))
+      return {};
+  if (run.Magnitude() <= 1e-12) return {};
+  if (std::abs(run.Magnitude() / (piece.last - piece.first) - 1) < 1e-9)
+    return new Geom2d_Line(image.front().Translated(gp_Vec2d(gp_Dir2d(run)) * -piece.first), gp_Dir2d(run));
+  TColgp_Array1OfPnt2d poles(1, 2);
+  poles(1) = image.front(), poles(2) = image.back();
+  TColStd_Array1OfReal knots(1, 2);
+  knots(1) = piece.first, knots(2) = piece.last;
+  TColStd_Array1OfInteger multiplicities(1, 2);
+  multiplicities.Init(2);
+  return new Geom2d_BSplineCurve(poles, knots, multiplicities, 1);
+}
+
+Handle(Geom2d_BSplineCurve) CurveThroughImage(const std::vector<gp_Pnt2d>& image, const std::vector<double>& at) {
+  const int count = int(image.size());
+  Handle(TColgp_HArray1OfPnt2d) points = new TColgp_HArray1OfPnt2d(1, count);
+  Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
+  for (int i = 0; i < count; i++) points->SetValue(i + 1, image[i]), parameters->SetValue(i + 1, at[i]);
+  Geom2dAPI_Interpolate interpolation(points, parameters, false, 1e-12);
+  interpolation.Perform();
+  if (!interpolation.IsDone()) throw KernelFailure("An edge has no image on its face.");
+  return interpolation.Curve();
+}
+
+}  // namespace
+
+Handle(Geom2d_Curve) ImageOn(const Sheet& sheet, const CurvePiece& piece, const gp_Pnt2d& hint) {
+  const ImageSampler sampler(sheet, piece, hint);
+  const std::vector<gp_Pnt2d> few = sampler.Follow(sampler.Evenly(9));
+  if (const Handle(Geom2d_Curve) line = LineThrough(few, piece); !line.IsNull()) return line;
   // Beside a pole the image turns sharply: points are added only where it strays.
-  std::vector<double> at = evenly(33);
+  std::vector<double> at = sampler.Evenly(33);
   while (true) {
-    image = follow(at);
-    const int count = int(at.size());
-    Handle(TColgp_HArray1OfPnt2d) points = new TColgp_HArray1OfPnt2d(1, count);
-    Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
-    for (int i = 0; i < count; i++) points->SetValue(i + 1, image[i]), parameters->SetValue(i + 1, at[i]);
-    Geom2dAPI_Interpolate interpolation(points, parameters, false, 1e-12);
-    interpolation.Perform();
-    if (!interpolation.IsDone()) throw KernelFailure("An edge has no image on its face.");
-    Handle(Geom2d_BSplineCurve) curve = interpolation.Curve();
+    const Handle(Geom2d_BSplineCurve) curve = CurveThroughImage(sampler.Follow(at), at);
     std::vector<double> next = {at.front()};
-    for (int i = 1; i < count; i++) {
+    for (size_t i = 1; i < at.size(); i++) {
       const double middle = (at[i - 1] + at[i]) / 2;
-      const gp_Pnt2d uv = curve->Value(middle);
-      const gp_Pnt point = piece.curve->Value(middle);
-      // The curve itself may lie a little beside the surface.
-      const double off = sheet.Surface()->Value(uv.X(), uv.Y()).Distance(point);
-      if (off > SPLINE && off > SPLINE + std::abs(sheet.FootNear(point, uv).distance) && !(hasPole && isAtPole(uv)))
-        next.push_back(middle);
+      if (sampler.Strays(curve->Value(middle), middle)) next.push_back(middle);
       next.push_back(at[i]);
     }
-    if (next.size() == at.size() || next.size() > SPLINE_POINTS) return curve;
+    if (next.size() == at.size() || next.size() > SPLINE_POINTS) return Handle(Geom2d_Curve)(curve);
     at = next;
   }
 }

@@ -72,6 +72,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   ZavListPtrZavFace GetFacesOfWalls() const;
   ZavListPtrZavDeclarativeManifold GetVanished() const;
   ZavListPtrZavDeclarativeManifold GetChangedRibbons() const;
+  ZavListPtrZavFace FindLostRibbons(ZavPersistentBody& result, const ZavLiveBody& live);
   void LockPublishedValues();
   void RefuseVaryingBesidePatterns();
 

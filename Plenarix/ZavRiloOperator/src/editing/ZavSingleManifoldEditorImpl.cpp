@@ -457,34 +457,43 @@ static bool ChangesAgainstItsPlanes(const ZavListPtrZavManifoldParameter& change
          (outwards == 0 && lost < -Inexact * whole);
 }
 
-// Some are built again as faces that nobody takes for the old ones: then there are as many as before.
-void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
-  ZavPersistentBody *before = GetInputPersistentBody(), *after = &result;
-  const ZavLiveBody* live = after->GetBody()->GetLiveBody();
-  if (!live) return;
-  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
-  const bool isPattern = std::any_of(changed.begin(), changed.end(), [](const ZavManifoldParameter* parameter) {
-    return parameter->GetKey() >= ZavManifoldParameter::PatternCount &&
-           parameter->GetKey() <= ZavManifoldParameter::PatternReference;
-  });
-  // Instances that grow into each other can leave a shell that is turned inside out in part.
-  if (isPattern && !ZavBodyChecker::HasSoundCells(after->GetBody()) &&
-      ZavBodyChecker::HasSoundCells(before->GetBody())) {
-    faults.wrong = "The instances of the pattern would leave no sound solid.";
-    return;
-  }
-  if (ChangesAgainstItsPlanes(changed, before, after)) {
-    faults.wrong = "The solid would change where the faces do not pass.";
-    return;
-  }
+// The first round face that would not get the size that it should.
+static ZavListPtrZavFace FindWrongRadius(const ZavListPtrZavManifoldParameter& changed, const ZavLiveBody& live,
+                                         ZavPersistentBody* before, ZavPersistentBody* after) {
   for (const ZavManifoldParameter* parameter : changed) {
     if (!IsRadiusOfRoundFace(*parameter)) continue;
     ZavListPtrZavFace faces, now;
     parameter->GetDeclaration()->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    if (HasItsRadius(*parameter, *live, now)) continue;
+    if (!HasItsRadius(*parameter, live, now)) return faces;
+  }
+  return {};
+}
+
+static bool ChangesPattern(const ZavManifoldParameter* parameter) {
+  return parameter->GetKey() >= ZavManifoldParameter::PatternCount &&
+         parameter->GetKey() <= ZavManifoldParameter::PatternReference;
+}
+
+void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
+  ZavPersistentBody* before = GetInputPersistentBody();
+  const ZavLiveBody* live = result.GetBody()->GetLiveBody();
+  if (!live) return;
+  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  const bool isPattern = std::any_of(changed.begin(), changed.end(), ChangesPattern);
+  // Instances that grow into each other can leave a shell that is turned inside out in part.
+  if (isPattern && !ZavBodyChecker::HasSoundCells(result.GetBody()) &&
+      ZavBodyChecker::HasSoundCells(before->GetBody())) {
+    faults.wrong = "The instances of the pattern would leave no sound solid.";
+    return;
+  }
+  if (ChangesAgainstItsPlanes(changed, before, &result)) {
+    faults.wrong = "The solid would change where the faces do not pass.";
+    return;
+  }
+  if (const ZavListPtrZavFace round = FindWrongRadius(changed, *live, before, &result); !round.IsEmpty()) {
     faults.wrong = "A round face would not get the size that it should.";
-    faults.culprits = ZavListPtrZavCell(faces);
+    faults.culprits = ZavListPtrZavCell(round);
     return;
   }
   const bool changesOthers = !faults.resized.IsEmpty() || !faults.altered.IsEmpty() || !faults.lost.IsEmpty();
@@ -493,6 +502,21 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
     faults.culprits = ZavListPtrZavCell(faults.resized);
     return;
   }
+  const ZavListPtrZavFace lost = FindLostRibbons(result, *live);
+  if (lost.IsEmpty()) return;
+  if (isPattern) {  // instances may run into each other, or into what is beside them
+    faults.lost.AppendIfAbsent(lost);
+    return;
+  }
+  faults.wrong = "A feature would be lost.";
+  faults.refusal = "TopOpInDirectFeatureEditingLimitation_ERR_8814";
+  faults.culprits = ZavListPtrZavCell(lost);
+}
+
+// Faces of rounds and bevels that did not come back, or kept the size that they should lose. Some are built again as
+// faces that nobody takes for the old ones: then there are as many as before.
+ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLiveBody& live) {
+  ZavPersistentBody* before = GetInputPersistentBody();
   Features ribbons = _TakenOff;
   std::map<const ZavDeclarativeManifold*, const ZavManifoldParameter*> resized;
   for (ZavManifoldParameter* parameter : GetChangedParameters()) {
@@ -508,27 +532,19 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
   for (ZavRiloContextualFeatureFollower* follower : GetFollowers(*this))
     if (const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower(); ribbon && !follower->GetRedoStatus())
       ribbon->GetDeclarativeManifoldsInInputBody(failed);
-  bool isCertain = false;
+  bool isCertain = result.GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   ZavListPtrZavFace lost;
   for (const ZavDeclarativeManifold* ribbon : ribbons) {
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
-    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
+    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, &result, now);
     const auto size = _TopologicalBuild ? resized.find(ribbon) : resized.end();
-    const bool stays = size != resized.end() && HasKeptItsSize(*size->second, *live, faces, now);
-    if (!stays && HasRibbon(*live, now)) continue;
+    const bool stays = size != resized.end() && HasKeptItsSize(*size->second, live, faces, now);
+    if (!stays && HasRibbon(live, now)) continue;
     lost.Append(faces);
     isCertain |= stays || failed.Contains(ribbon);
   }
-  const bool areFewer = after->GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
-  if (lost.IsEmpty() || (!isCertain && !areFewer)) return;
-  if (isPattern) {  // instances may run into each other, or into what is beside them
-    faults.lost.AppendIfAbsent(lost);
-    return;
-  }
-  faults.wrong = "A feature would be lost.";
-  faults.refusal = "TopOpInDirectFeatureEditingLimitation_ERR_8814";
-  faults.culprits = ZavListPtrZavCell(lost);
+  return isCertain ? lost : ZavListPtrZavFace();
 }
 
 // Replication has given all instances the same values: they are edited at once, and no reference has to be.

@@ -340,6 +340,171 @@ bool ArrangeAsKnown(RibbonPasses& passes) {
   return true;
 }
 
+// Tries orders for ribbons that came off, the likeliest first, and keeps the one that loses least and comes nearest to
+// the solid that they came from.
+class OrderSearch {
+ public:
+  OrderSearch(const RibbonOrder::Build& build, const std::function<bool()>& isStopped, ZavRiloInfra& infra,
+              const Neighbours& neighbours, const RibbonPasses& passes, const ZavPersistentBody& initial,
+              ZavPersistentBody* bared)
+      : _Build(build),
+        _IsStopped(isStopped),
+        _Infra(infra),
+        _Initial(initial),
+        _Bared(bared),
+        _Start(bared),
+        _All(FollowersIn(passes)),
+        _Neighbours(neighbours),
+        _Best(passes),
+        _Groups(Split(passes, _Neighbours)),
+        _Wanted(initial) {
+    for (Follower* follower : _All) _Smallest = std::min(_Smallest, SizeOf(follower));
+    _Enough = std::max(1e-6 * std::abs(_Wanted.volume - Size(*bared).volume), 1e-3 * std::pow(_Smallest, 3));
+  }
+
+  void Run() {
+    RibbonPasses asTheyCameOff = _Best;
+    Improves(Together(_Best));
+    if (!IsFound()) SettleOthers(asTheyCameOff);
+    if (!IsFound()) Improves(asTheyCameOff);
+    const RibbonPasses joined = Join(asTheyCameOff, _Neighbours);
+    if (_Miss > _Enough && joined.size() < _Best.size()) Improves(joined);
+    if (_Miss > _Enough && _Groups.size() > _Best.size()) Improves(_Groups);
+    while (_NbLost == 0 && _Miss > _Enough && (MendCorner() || MoveGroup() || PartChamfer())) {
+    }
+    Discard(_Start, _Bared);
+  }
+
+  bool IsFound() const { return _NbLost == 0 && _Miss <= _Enough; }
+  RibbonPasses GetBest() const {
+    RibbonPasses best = _Settled;
+    best.insert(best.end(), _Best.begin(), _Best.end());
+    return best;
+  }
+
+ private:
+  void Discard(ZavPersistentBody* body, const ZavPersistentBody* start) const {
+    if (body != start) _Infra.RemoveBody(body);
+  }
+
+  // Tries those alone that were refused before, with what they touch.
+  bool LosesAgain(const RibbonPasses& order) const {
+    if (_Refused.IsEmpty()) return false;
+    RibbonPasses few = AroundRefused(order, _Refused, _Neighbours);
+    if (few.empty() || 2 * FollowersIn(few).Size() > _All.Size()) return false;
+    Discard(_Build(few, _Start), _Start);
+    return std::any_of(few.begin(), few.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
+  }
+
+  // Keeps the order when it loses less or comes nearer.
+  bool Improves(RibbonPasses order) {
+    constexpr size_t MostTrials = 12;
+    if (_IsStopped() || _Tried.size() == MostTrials || !_Tried.insert(_Neighbours.Compare(order)).second) return false;
+    order = InStages(order, _Neighbours);
+    if (LosesAgain(order)) return false;
+    ZavPersistentBody* result = _Build(order, _Start);
+    double miss = Size(*result).DistanceTo(_Wanted, 0.1 * _Smallest);
+    const auto otherCorners = CornersThatDiffer(*result->GetBody(), *_Initial.GetBody(), 1e-2 * _Smallest);
+    // Of a rough solid, or a large one, little can be measured; but its corners tell, too.
+    if (otherCorners.empty() && miss <= std::max(_Enough, 1e-6 * _Wanted.volume)) miss = std::min(miss, _Enough);
+    Discard(result, _Start);
+    int lost = 0;
+    for (const RibbonPass& pass : order) lost += pass.lost.Size();
+    for (const RibbonPass& pass : order) _Refused.AppendIfAbsent(pass.refused);
+    if (lost > _NbLost || (lost == _NbLost && miss >= 0.99 * _Miss)) return false;
+    _Miss = miss, _NbLost = lost;
+    if (lost == 0) _AtWrongCorners = _Neighbours.At(otherCorners, 1e-2 * _Smallest);
+    _Best = std::move(order);
+    return true;
+  }
+
+  // Builds once what hangs together with no ribbon that was refused or came back otherwise. The trials go on from
+  // there.
+  void SettleOthers(RibbonPasses& asTheyCameOff) {
+    const RibbonPass lost = RefusedOf(_Best, _Refused, _Neighbours);
+    const auto troubled = _Neighbours.HangingTogether(
+        _NbLost > 0 ? std::unordered_set<const Follower*>(lost.followers.begin(), lost.followers.end())
+                    : _AtWrongCorners);
+    auto [few, others] = PartBy(_Best, troubled);
+    if (few.empty() || 2 * FollowersIn(few).Size() > _All.Size()) return;
+    ZavPersistentBody* body = _Build(others, _Bared);
+    if (std::any_of(others.begin(), others.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); })) {
+      Discard(body, _Bared);
+      return;
+    }
+    _Start = body;
+    _Settled = std::move(others), _Best = std::move(few);
+    asTheyCameOff = PartBy(asTheyCameOff, troubled).first, _Groups = Split(_Best, _Neighbours);
+    _Tried.insert(_Neighbours.Compare(_Best));
+  }
+
+  // Lets groups change places that meet at a corner which is another one than it was.
+  bool MendCorner() {
+    RibbonPasses wrong = Split(_Best, _Neighbours);
+    std::erase_if(wrong, [&](const RibbonPass& group) {
+      return std::none_of(group.followers.begin(), group.followers.end(),
+                          [&](const Follower* each) { return _AtWrongCorners.contains(each); });
+    });
+    for (const RibbonPass& group : wrong)
+      for (const RibbonPass& other : wrong) {
+        if (&group == &other || !_Neighbours.Touch(group, other)) continue;
+        for (const RibbonPasses& order : OrdersBeside(_Best, group, other))
+          if (Improves(order)) return true;
+      }
+    return false;
+  }
+
+  // One group before or behind the others.
+  bool MoveGroup() {
+    _Groups = Split(_Best, _Neighbours);
+    for (size_t from = 0; from < _Groups.size(); ++from)
+      for (size_t to = 0; to < _Groups.size(); ++to) {
+        if (to == from || to + 1 == from) continue;  // neighbours change places once
+        RibbonPasses order = _Groups;
+        order.erase(order.begin() + static_cast<std::ptrdiff_t>(from));
+        order.insert(order.begin() + static_cast<std::ptrdiff_t>(to), _Groups[from]);
+        if (Improves(order)) return true;
+      }
+    return false;
+  }
+
+  // One chamfer of a corner out of its group.
+  bool PartChamfer() {
+    for (size_t from = 0; from < _Groups.size(); ++from)
+      for (Follower* follower : _Groups[from].followers) {
+        if (_Groups[from].followers.Size() < 2 || !IsCornerOfChamfers(follower, _Neighbours)) continue;
+        RibbonPasses order = _Groups;
+        order[from].followers.Remove(follower);
+        const auto at = order.begin() + static_cast<std::ptrdiff_t>(from);
+        order.insert(at, {_Groups[from].withRibbons, _Groups[from].structure, {follower}, {}});
+        if (Improves(order)) return true;
+        std::swap(order[from], order[from + 1]);
+        if (Improves(order)) return true;
+      }
+    return false;
+  }
+
+  const RibbonOrder::Build& _Build;
+  const std::function<bool()>& _IsStopped;
+  ZavRiloInfra& _Infra;
+  const ZavPersistentBody& _Initial;
+  ZavPersistentBody* const _Bared;
+  ZavPersistentBody* _Start;  // the bared body with the ribbons that are no matter of order
+  const ZavListPtrZavRiloContextualFeatureFollower _All;
+  const Neighbours& _Neighbours;
+
+  RibbonPasses _Best, _Settled, _Groups;
+  std::unordered_set<const Follower*> _AtWrongCorners;  // of the best order
+  int _NbLost = std::numeric_limits<int>::max();
+  double _Miss = 0;
+
+  const Size _Wanted;
+  double _Smallest = std::numeric_limits<double>::max();
+  double _Enough;  // ribbons that are built in another order differ in the corner between them alone
+  std::set<std::vector<int>> _Tried;
+  ZavListPtrZavPersistentCell _Refused;  // in any order
+};
+
 }  // namespace
 
 void RibbonOrder::Find(RibbonPasses& passes) const {
@@ -371,127 +536,16 @@ ZavListPtrZavPersistentCell RibbonOrder::FindLost(RibbonPasses passes) const {
 }
 
 bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
-  const ZavListPtrZavRiloContextualFeatureFollower all = FollowersIn(passes);
-  const auto bodies = GetBodiesOf(all);
-  if (!bodies || all.Size() < 2) return false;
-  const auto [initial, bared] = *bodies;
-  ZavPersistentBody* start = bared;  // with the ribbons that are no matter of order
-  const Neighbours neighbours(passes, *initial);
-  RibbonPasses groups = Split(passes, neighbours);
-  if (!doubtsRemoval && !IsOrderOpen(groups, neighbours)) return false;
+  const auto bodies = GetBodiesOf(FollowersIn(passes));
+  if (!bodies || FollowersIn(passes).Size() < 2) return false;
+  const Neighbours neighbours(passes, *bodies->first);
+  if (!doubtsRemoval && !IsOrderOpen(Split(passes, neighbours), neighbours)) return false;
 
   std::unique_ptr<ZavError> warning = _Infra.GetLastWarning() ? _Infra.GetLastWarning()->Clone() : nullptr;
   const ZavListPtrZavCell cells = _Infra.GetLastWarningCells();
-  double smallest = std::numeric_limits<double>::max();
-  for (Follower* follower : all) smallest = std::min(smallest, SizeOf(follower));
-  const Size wanted(*initial);
-  // Ribbons that are built in another order differ in the corner between them alone.
-  const double enough = std::max(1e-6 * std::abs(wanted.volume - Size(*bared).volume), 1e-3 * std::pow(smallest, 3));
-  // Of a rough solid, or a large one, that is less than can be measured; but its corners tell, too.
-  const double measurable = std::max(enough, 1e-6 * wanted.volume);
-  constexpr size_t MostTrials = 12;
-  std::set<std::vector<int>> tried;
-  int fewest = std::numeric_limits<int>::max();
-  double least = 0;
-  std::unordered_set<const Follower*> atWrongCorners;  // of the best order so far
-  ZavListPtrZavPersistentCell refused;                 // in any order
-  // Tries those alone that were refused before, with what they touch.
-  const auto losesAgain = [&](const RibbonPasses& order) {
-    if (refused.IsEmpty()) return false;
-    RibbonPasses few = AroundRefused(order, refused, neighbours);
-    if (few.empty() || 2 * FollowersIn(few).Size() > all.Size()) return false;
-    ZavPersistentBody* result = _Build(few, start);
-    if (result != start) _Infra.RemoveBody(result);
-    return std::any_of(few.begin(), few.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
-  };
-  // Keeps the order when it loses less or comes nearer.
-  const auto isBetter = [&](RibbonPasses order) {
-    if (_IsStopped() || tried.size() == MostTrials || !tried.insert(neighbours.Compare(order)).second) return false;
-    order = InStages(order, neighbours);
-    if (losesAgain(order)) return false;
-    ZavPersistentBody* result = _Build(order, start);
-    double miss = Size(*result).DistanceTo(wanted, 0.1 * smallest);
-    const auto otherCorners = CornersThatDiffer(*result->GetBody(), *initial->GetBody(), 1e-2 * smallest);
-    if (otherCorners.empty() && miss <= measurable) miss = std::min(miss, enough);
-    if (result != start) _Infra.RemoveBody(result);
-    int lost = 0;
-    for (const RibbonPass& pass : order) lost += pass.lost.Size();
-    for (const RibbonPass& pass : order) refused.AppendIfAbsent(pass.refused);
-    if (lost > fewest || (lost == fewest && miss >= 0.99 * least)) return false;
-    least = miss, fewest = lost;
-    if (lost == 0) atWrongCorners = neighbours.At(otherCorners, 1e-2 * smallest);
-    passes = std::move(order);
-    return true;
-  };
-  // Lets groups change places that meet at a corner which is another one than it was.
-  const auto mendCorner = [&] {
-    RibbonPasses wrong = Split(passes, neighbours);
-    std::erase_if(wrong, [&](const RibbonPass& group) {
-      return std::none_of(group.followers.begin(), group.followers.end(),
-                          [&](const Follower* each) { return atWrongCorners.contains(each); });
-    });
-    for (const RibbonPass& group : wrong)
-      for (const RibbonPass& other : wrong) {
-        if (&group == &other || !neighbours.Touch(group, other)) continue;
-        for (const RibbonPasses& order : OrdersBeside(passes, group, other))
-          if (isBetter(order)) return true;
-      }
-    return false;
-  };
-  // Moves one group before or behind the others, or one chamfer out of its group.
-  const auto improve = [&] {
-    groups = Split(passes, neighbours);
-    for (size_t from = 0; from < groups.size(); ++from)
-      for (size_t to = 0; to < groups.size(); ++to) {
-        if (to == from || to + 1 == from) continue;  // neighbours change places once
-        RibbonPasses order = groups;
-        order.erase(order.begin() + static_cast<std::ptrdiff_t>(from));
-        order.insert(order.begin() + static_cast<std::ptrdiff_t>(to), groups[from]);
-        if (isBetter(order)) return true;
-      }
-    for (size_t from = 0; from < groups.size(); ++from)
-      for (Follower* follower : groups[from].followers) {
-        if (groups[from].followers.Size() < 2 || !IsCornerOfChamfers(follower, neighbours)) continue;
-        RibbonPasses order = groups;
-        order[from].followers.Remove(follower);
-        const auto at = order.begin() + static_cast<std::ptrdiff_t>(from);
-        order.insert(at, {groups[from].withRibbons, groups[from].structure, {follower}, {}});
-        if (isBetter(order)) return true;
-        std::swap(order[from], order[from + 1]);
-        if (isBetter(order)) return true;
-      }
-    return false;
-  };
-  RibbonPasses asTheyCameOff = passes, settled;
-  // Builds once what hangs together with no ribbon that was refused or came back otherwise. The trials go on from
-  // there.
-  const auto settleOthers = [&] {
-    const RibbonPass lost = RefusedOf(passes, refused, neighbours);
-    const auto troubled = neighbours.HangingTogether(
-        fewest > 0 ? std::unordered_set<const Follower*>(lost.followers.begin(), lost.followers.end())
-                   : atWrongCorners);
-    auto [few, others] = PartBy(passes, troubled);
-    if (few.empty() || 2 * FollowersIn(few).Size() > all.Size()) return;
-    ZavPersistentBody* body = _Build(others, bared);
-    if (std::any_of(others.begin(), others.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); })) {
-      if (body != bared) _Infra.RemoveBody(body);
-      return;
-    }
-    start = body;
-    settled = std::move(others), passes = std::move(few);
-    asTheyCameOff = PartBy(asTheyCameOff, troubled).first, groups = Split(passes, neighbours);
-    tried.insert(neighbours.Compare(passes));
-  };
-  isBetter(Together(passes));
-  if (least > enough || fewest > 0) settleOthers();
-  if (least > enough || fewest > 0) isBetter(asTheyCameOff);
-  const RibbonPasses joined = Join(asTheyCameOff, neighbours);
-  if (least > enough && joined.size() < passes.size()) isBetter(joined);
-  if (least > enough && groups.size() > passes.size()) isBetter(groups);
-  while (fewest == 0 && least > enough && (mendCorner() || improve())) {
-  }
-  if (start != bared) _Infra.RemoveBody(start);
-  passes.insert(passes.begin(), settled.begin(), settled.end());
+  OrderSearch search(_Build, _IsStopped, _Infra, neighbours, passes, *bodies->first, bodies->second);
+  search.Run();
+  passes = search.GetBest();
   _Infra.SetLastWarning(std::move(warning), cells);
-  return fewest == 0 && least <= enough;
+  return search.IsFound();
 }
