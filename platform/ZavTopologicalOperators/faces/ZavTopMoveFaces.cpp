@@ -1,6 +1,8 @@
 #include "ZavTopMoveFaces.h"
 
 #include <TopoDS.hxx>
+#include <functional>
+#include <optional>
 
 #include "LeadFacesKernel.h"
 #include "OperatorKernel.h"
@@ -12,14 +14,36 @@
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
 
-// `way` leads from the body's cells to those of the solid.
-KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
-  KernelResult result;
-  result.shape = solid;
-  const auto atStart = [&](const ZavListPtrZavFace& faces) { return ImagesOf(ZavFacesOf(*_Body, faces), way); };
-  const auto now = [&](const ZavListPtrZavFace& faces) { return ImagesOf(atStart(faces), *result.history); };
+static std::optional<KernelResult> MoveFormsUnlessRefused(const TopoDS_Shape& solid,
+                                                          const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  try {
+    return MoveForms(solid, faces, way);
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
 
-  // Edges and corners are asked for where they were, before anything moves.
+// A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
+// sooner.
+static KernelResult Shift(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way,
+                          const std::function<KernelResult(bool onlyOrderly)>& move) {
+  const bool isWhole = AreWholeForm(solid, faces, way);
+  if (isWhole) try {
+      return move(true);
+    } catch (const KernelFailure&) {
+      if (const auto moved = MoveFormsUnlessRefused(solid, faces, way)) return *moved;
+    }
+  try {
+    return move(false);
+  } catch (const KernelFailure&) {
+    if (!isWhole)
+      if (const auto moved = MoveFormsUnlessRefused(solid, faces, way)) return *moved;
+    throw;  // this reason tells most
+  }
+}
+
+// Edges and corners that lead the faces beside them. `way` leads from the body's cells to those of the solid.
+std::vector<LedCell> ZavTopMoveFaces::FindLedCells(const BRepTools_History& way) const {
   std::vector<LedCell> led;
   for (const CellMove& each : _CellMoves) {
     ZavCheckCells(*_Body, each.cells);
@@ -32,8 +56,18 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       for (const ZavMathPoint& place : each.places) led.back().to.push_back(KernelPoint(place));
     }
   }
+  return led;
+}
+
+KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_History& way) const {
+  KernelResult result;
+  result.shape = solid;
+  const auto atStart = [&](const ZavListPtrZavFace& faces) { return ImagesOf(ZavFacesOf(*_Body, faces), way); };
+  const auto now = [&](const ZavListPtrZavFace& faces) { return ImagesOf(atStart(faces), *result.history); };
+
+  // Edges and corners are asked for where they were, before anything moves.
   std::vector<SurfaceChange> following;
-  if (!led.empty()) {
+  if (const std::vector<LedCell> led = FindLedCells(way); !led.empty()) {
     ZavListPtrZavFace others;
     for (const FaceMove& each : _Moves) others.Append(each.faces);
     for (const Surface& each : _Surfaces) others.Append(each.face);
@@ -42,39 +76,20 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
 
   const std::vector<BevelToKeep> bevels =
       ImagesOf(_BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>(), way);
-  const auto moved = [&](const FaceMove& each) {
+  for (const FaceMove& each : _Moves) {
     const gp_Trsf place = KernelTransformation(each.move);
-    const gp_Vec way = place.TranslationPart();
     const std::vector<TopoDS_Face> faces = now(each.faces);
     const auto move = [&](bool onlyOrderly) {
       return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
     };
-    if (place.Form() == gp_Translation)
-      if (auto deepened = DeepenBelowBevel(result.shape, faces, way)) return *deepened;
-    if (_OnlyOrderly || place.Form() != gp_Translation || IsSkin(result.shape)) return move(_OnlyOrderly);
-    // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
-    // sooner.
-    const bool isWhole = AreWholeForm(result.shape, faces, way);
-    if (isWhole) try {
-        return move(true);
-      } catch (const KernelFailure&) {
-        try {
-          return MoveForms(result.shape, faces, way);
-        } catch (const KernelFailure&) {
-        }
-      }
-    try {
-      return move(false);
-    } catch (const KernelFailure&) {
-      if (isWhole) throw;
-      try {
-        return MoveForms(result.shape, faces, way);
-      } catch (const KernelFailure&) {  // the first reason counts
-      }
-      throw;
-    }
-  };
-  for (const FaceMove& each : _Moves) result.Then(moved(each));
+    const gp_Vec shift = place.TranslationPart();
+    if (place.Form() != gp_Translation)
+      result.Then(move(_OnlyOrderly));
+    else if (const auto deepened = DeepenBelowBevel(result.shape, faces, shift))
+      result.Then(*deepened);
+    else
+      result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
+  }
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});

@@ -8,7 +8,8 @@ class BRepTools_History;
 inline namespace kernel {
 struct BorderMove;
 struct KernelResult;
-}
+struct LedCell;
+}  // namespace kernel
 class TopoDS_Shape;
 
 // Moves faces of a body, each group its own way; the faces around them are extended or trimmed so that a solid stays
@@ -57,6 +58,7 @@ class ZavTopMoveFaces : public ZavBodyOperator {
     ZavFace* face;
     ZavSurface* surface;
   };
+  std::vector<LedCell> FindLedCells(const BRepTools_History& way) const;
   std::vector<BorderMove> FindBorderMoves() const;
   KernelResult Move(const TopoDS_Shape& solid, const BRepTools_History& way) const;
 
