@@ -288,6 +288,30 @@ TEST_F(FeatureValues, OfABallMayStandAskew) {
   }
 }
 
+// A ledge is as high as the rounds at its foot and its head: with a smaller one there is a wall again.
+TEST_F(FeatureValues, OfRoundsBringTheWallBetweenThemBack) {
+  const auto ledge = [&](double foot, double head, double height) {
+    ZavBody* block = scene.Cut(scene.Block(60, 20, 20 + height), scene.Block({30, -1, 20}, {61, 21, 99}));
+    return scene.Filleted(scene.Filleted(block, {{30, 10, 20}}, foot), {{30, 10, 20 + height}}, head);
+  };
+  const struct {
+    double foot, head, nextFoot, nextHead;
+  } cases[] = {{4, 3, 4, 2}, {4, 3, 2, 3}, {4, 5, 2, 5}, {3.5, 3.5, 3.5, 1}};
+  const double inside = 1 - std::sqrt(0.5);
+  for (const auto& [foot, head, nextFoot, nextHead] : cases) {
+    SCOPED_TRACE(testing::Message() << foot << " and " << head << " to " << nextFoot << " and " << nextHead);
+    const double height = foot + head, top = 20 + height;
+    const bool isHead = nextFoot == foot;
+    const auto editor =
+        Edit(Recognised(ledge(foot, head, height)), isHead ? ZavMathPoint(30 - inside * head, 10, top - inside * head)
+                                                           : ZavMathPoint(30 + inside * foot, 10, 20 + inside * foot));
+    ASSERT_TRUE(ValueOf(*editor, Key::FilletRadius));
+    ValueOf(*editor, Key::FilletRadius)->SetValue(isHead ? nextHead : nextFoot);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(ledge(nextFoot, nextHead, height)), 1e-3);
+  }
+}
+
 // The middle of a much smaller round is far from where it was.
 TEST_F(FeatureValues, OfARoundMayChangeALot) {
   const auto rounded = [&](double radius) { return scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}}, radius); };

@@ -12,6 +12,7 @@
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SwallowedWallKernel.h"
+#include "WallBetweenRoundsKernel.h"
 
 // Whether any face beside these is on another surface after some steps.
 static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
@@ -49,10 +50,17 @@ static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<Top
   }
 }
 
-KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const std::vector<TopoDS_Face>& faces,
+KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
-  const TopoDS_Shape& body = ZavShapeOf(*_Body);
   if (auto removed = RemoveBevelBeforeWall(body, faces)) return *removed;
+  std::vector<TopoDS_Face> others = faces;
+  if (auto removed = RemoveRoundsBeforeWall(body, others)) {
+    const BRepTools_History first = *removed->history;
+    if (!others.empty()) removed->Then(Remove(removed->shape, others, left));
+    for (TopoDS_Face& stuck : left)
+      stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
+    return *removed;
+  }
   if (_ForNow && !_Partial) return RemoveForNow(body, faces, _NamesAll);
   try {
     KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
@@ -76,7 +84,7 @@ ZavBody* ZavTopRemoveFaceG1G2OpeBridge::Compute() {
     ZavBody* result =
         ZavRunAlgorithm(*this, {_Body}, "RemoveFaces", "TopOpInShellRemoveFaceCannotBeDone_ERR_6573", [&] {
           std::vector<TopoDS_Face> left;
-          KernelResult removed = Remove(ZavFacesOf(*_Body, _Faces), left);
+          KernelResult removed = Remove(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Faces), left);
           _NotRemoved.RemoveAll();
           for (const TopoDS_Face& face : left)
             if (ZavCell* cell = ZavCellOf(*GetFactory(), face)) _NotRemoved.AppendIfAbsent(cell->GetAsFace());

@@ -7,6 +7,7 @@ inline namespace kernel {
 struct KernelResult;
 }
 class TopoDS_Face;
+class TopoDS_Shape;
 
 // Takes faces off a solid and closes the gap by extending the faces around it, smoothly where they are smooth.
 class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
@@ -32,7 +33,8 @@ class ZavTopRemoveFaceG1G2OpeBridge : public ZavBodyOperator {
   ZavBody* Compute() override;
 
  private:
-  KernelResult Remove(const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>& left) const;
+  KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                      std::vector<TopoDS_Face>& left) const;
 
   ZavBody* _Body;
   ZavListPtrZavFace _Faces, _NotRemoved;

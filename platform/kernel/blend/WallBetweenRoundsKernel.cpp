@@ -1,0 +1,139 @@
+#include "WallBetweenRoundsKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
+#include <Geom_Plane.hxx>
+#include <Standard_Failure.hxx>
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+#include <set>
+
+#include "FaceGraph.h"
+#include "OutcomeKernel.h"
+#include "ReintersectKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double NEARLY_SQUARE = std::numbers::pi / 12;  // walls may lean
+
+bool IsRound(const TopoDS_Face& face) {
+  const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
+  return type == GeomAbs_Cylinder || type == GeomAbs_Torus;
+}
+
+// Whether an edge runs along a round, as its borders on the two sides do, and not across it.
+bool RunsAlong(const TopoDS_Edge& edge, const TopoDS_Face& round) {
+  const CurveForm track = FormOf(edge);
+  const SurfaceForm form = FormOf(round);
+  if (form.kind == SurfaceKind::Cylinder) return track.kind == CurveKind::Line;
+  return track.kind == CurveKind::Circle && track.frame.Direction().IsParallel(form.frame.Direction(), SmoothAngle);
+}
+
+// How far the middle of a face lies above the plane that touches it at an edge.
+double RiseFrom(const TopoDS_Face& face, const gp_Pnt& edge) {
+  return gp_Vec(edge, PointAt(face, InnerParameter(face))).Dot(OutwardNormal(face, edge));
+}
+
+// Whether a round leads squarely from an edge to another side, which it touches smoothly.
+bool IsQuarterFrom(const FaceGraph& graph, int round, const gp_Pnt& edge) {
+  const gp_Dir normal = OutwardNormal(graph.Face(round), edge);
+  return std::ranges::any_of(graph.LinksOf(round), [&](int link) {
+    const gp_Dir other = OutwardNormal(graph.Face(round), MiddlePoint(graph.Links()[link].edge));
+    return std::abs(normal.Angle(other) - std::numbers::pi / 2) < NEARLY_SQUARE && graph.Across(link, round) >= 0 &&
+           RunsAlong(graph.Links()[link].edge, graph.Face(round)) && KindOfEdge(graph, link) == EdgeKind::Smooth;
+  });
+}
+
+// The edge where a round meets another one that bends the other way; -1 when there is none, or more than one.
+int MeetingOf(const FaceGraph& graph, int round) {
+  int meeting = -1;
+  for (const int link : graph.LinksOf(round)) {
+    const int other = graph.Across(link, round);
+    const TopoDS_Edge& track = graph.Links()[link].edge;
+    if (other < 0 || !IsRound(graph.Face(other)) || KindOfEdge(graph, link) != EdgeKind::Smooth ||
+        !RunsAlong(track, graph.Face(round)) || !RunsAlong(track, graph.Face(other)))
+      continue;
+    const gp_Pnt edge = MiddlePoint(track);
+    const double own = RiseFrom(graph.Face(round), edge), beyond = RiseFrom(graph.Face(other), edge);
+    if (own * beyond >= 0 || std::min(std::abs(own), std::abs(beyond)) < LengthTolerance) continue;
+    if (meeting >= 0 || !IsQuarterFrom(graph, round, edge) || !IsQuarterFrom(graph, other, edge)) return -1;
+    meeting = link;
+  }
+  return meeting;
+}
+
+// Straight on from where a face ends at an edge; null for edges that are neither straight nor round.
+Handle(Geom_Surface) WallAt(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+  const gp_Pnt middle = MiddlePoint(edge);
+  const gp_Dir normal = OutwardNormal(face, middle);
+  const CurveForm form = FormOf(edge);
+  if (form.kind == CurveKind::Line) return new Geom_Plane(middle, normal);
+  if (form.kind != CurveKind::Circle) return {};
+  const gp_Ax3 frame(form.frame);
+  const gp_Vec out = gp_Vec(frame.Location(), middle).Normalized(), axis(frame.Direction());
+  const double lean = std::atan2(-normal.Dot(axis), normal.Dot(out));  // from a cylinder
+  if (std::abs(std::sin(lean)) < SmoothAngle / 100) return new Geom_CylindricalSurface(frame, form.radius);
+  if (std::abs(std::cos(lean)) < SmoothAngle / 100) return new Geom_Plane(middle, normal);
+  return new Geom_ConicalSurface(frame, std::atan(std::tan(lean)), form.radius);
+}
+
+// The rounds have gone, and what was on their borders; from each comes the edge where its wall ends now.
+KernelResult WithoutRounds(const TopoDS_Shape& solid, const FaceGraph& graph, const std::set<int>& rounds,
+                           const std::set<int>& meetings, const KernelResult& walls) {
+  const TopTools_ListOfShape none;
+  const auto goes = [&](const TopoDS_Shape& cell) {
+    const int link = graph.FindLink(cell);
+    return rounds.contains(graph.FindFace(cell)) ||
+           (link >= 0 && !meetings.contains(link) &&
+            (rounds.contains(graph.Links()[link].first) || rounds.contains(graph.Links()[link].second)));
+  };
+  const auto rimsOf = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape rims;
+    const int round = graph.FindFace(cell);
+    if (!rounds.contains(round)) return rims;
+    for (const int link : graph.LinksOf(round))
+      if (!meetings.contains(link) && !rounds.contains(graph.Across(link, round)) &&
+          KindOfEdge(graph, link) == EdgeKind::Smooth)
+        for (const TopoDS_Shape& rim : walls.history->Modified(graph.Links()[link].edge)) rims.Append(rim);
+    return rims;
+  };
+  return OutcomeOf(
+      {solid}, walls.shape,
+      {[&](const TopoDS_Shape& cell) { return goes(cell) ? none : walls.history->Modified(cell); }, rimsOf});
+}
+
+}  // namespace
+
+std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces) {
+  if (std::ranges::none_of(faces, IsRound)) return {};
+  const FaceGraph graph(solid);
+  std::vector<SurfaceChange> walls;
+  std::set<int> rounds, meetings;
+  for (const TopoDS_Face& face : faces) {
+    const int round = graph.FindFace(face), meeting = round < 0 || !IsRound(face) ? -1 : MeetingOf(graph, round);
+    if (meeting < 0 || !meetings.insert(meeting).second) continue;  // one wall does for both
+    const Handle(Geom_Surface) wall = WallAt(graph.Links()[meeting].edge, graph.Face(round));
+    if (wall.IsNull()) return {};
+    walls.push_back({graph.Face(round), wall});
+    rounds.insert(round);
+  }
+  if (walls.empty()) return {};
+  try {
+    const KernelResult removed =
+        WithoutRounds(solid, graph, rounds, meetings, ReplaceSurfaces(solid, walls, false, true));
+    std::erase_if(faces, [&](const TopoDS_Face& face) { return rounds.contains(graph.FindFace(face)); });
+    faces = ImagesOf(faces, *removed.history);
+    return removed;
+  } catch (const KernelFailure&) {  // there may be no room for the wall
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+}  // namespace kernel
