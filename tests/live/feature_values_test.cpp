@@ -312,6 +312,21 @@ TEST_F(FeatureValues, OfRoundsBringTheWallBetweenThemBack) {
   }
 }
 
+TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {
+  const auto drilled = [&](double radius) {
+    return scene.Drilled(scene.Filleted(scene.Block(60, 40, 20), {{0, 20, 20}}, 4), {{8, 20, radius}});
+  };
+  ZavBody* body = Recognised(drilled(3));
+  for (const auto& [before, radius] : {std::pair(3., 6.), std::pair(6., 7.), std::pair(7., 3.)}) {
+    const auto editor = Edit(body, {8 + before, 20, 10});
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), Volume(drilled(radius)), 1e-3);
+    EXPECT_EQ(FaceCount(body), FaceCount(drilled(radius)));
+  }
+}
+
 // The middle of a much smaller round is far from where it was.
 TEST_F(FeatureValues, OfARoundMayChangeALot) {
   const auto rounded = [&](double radius) { return scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}}, radius); };
