@@ -103,6 +103,19 @@ TEST_F(Drafts, OfOneWallOfARoundedSlotTakeTheOthersAlong) {
   EXPECT_NE(alone->Run(), 0);
 }
 
+// A hole touches a slot: between them there is a wall without thickness.
+TEST_F(Drafts, KeepBordersThatTouch) {
+  const ZavBody* slotted = scene.Cut(scene.Block(50, 30.7, 53.1), scene.Block({7.8, -1, 16.7}, {33.4, 32, 60}));
+  ZavBody* solid = scene.Drilled(slotted, {{36.1, 15.9, 2.7}});
+  const ZavMathPoint top{45, 15, 53.1};
+  const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, top)},
+                                                 2 * ZavDegreeToRadian);
+  op->SetNeutral({FaceAt(solid, {0, 15, 20})});
+  op->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsValid(op->GetResult()));
+}
+
 TEST_F(Drafts, EndAtSkins) {
   const ZavBody* upTo = scene.Block({-1, 20, -1}, {101, 40, 41});
   ZavBody* wide = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(upTo, {50, 40, 20})}, upTo);

@@ -101,9 +101,22 @@ static bool HasFault(const Handle(BRepCheck_Result) & check, const TopoDS_Shape&
   return fails(shape) || fails(context);
 }
 
+// Whether two borders have a corner in common, as where a hole touches the outline.
+static bool BordersTouch(const TopoDS_Face& face) {
+  TopTools_MapOfShape corners;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    TopTools_MapOfShape own;
+    for (TopExp_Explorer corner(wire.Value(), TopAbs_VERTEX); corner.More(); corner.Next()) own.Add(corner.Current());
+    for (TopTools_MapOfShape::Iterator corner(own); corner.More(); corner.Next())
+      if (!corners.Add(corner.Value())) return true;
+  }
+  return false;
+}
+
 // The kernel's check of a flat face, but for what is told sooner from its borders: whether they close, run the right
 // way round and keep clear of each other. True: it is sound.
 static bool IsSoundFlat(const TopoDS_Face& face) {
+  if (BordersTouch(face)) return false;
   std::vector<TopoDS_Edge> edges;
   for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
     TopoDS_Edge one, other;

@@ -28,6 +28,7 @@ inline namespace kernel {
 namespace {
 
 constexpr double BESIDE = 5 * LengthTolerance;  // a line of contact, where faces still touch
+constexpr double TOUCHING = 1e-6;               // borders that touch in a corner seem to cross a little beside it
 
 // Solids of other systems have edges beside their faces and say so. Who takes their place may stray as far.
 double ToleranceOf(const TopoDS_Edge& edge) {
@@ -151,6 +152,15 @@ const CurvePiece& Reshaping::GuideOf(int link) {
   if (!changes.Of(Link(link).first) && !changes.Of(Link(link).second)) return changes.OldCurve(link);
   const auto found = _Guides.find(link);
   return found != _Guides.end() ? found->second : _Guides.emplace(link, TouchingCurve(changes, link)).first->second;
+}
+
+// Whether two borders of one face have a corner in common, as where a hole touches the outline.
+bool Reshaping::BordersTouchAt(const TopoDS_Vertex& corner) const {
+  std::map<int, int> borders;
+  for (int link : changes.graph.LinksAt(corner))
+    for (int face : changes.SidesOf(link))
+      if (++borders[face] > 2) return true;
+  return false;
 }
 
 // How far a corner lay beside its faces before.
@@ -293,7 +303,10 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   }
   Corner corner = place->Distance(old) > SAME_PLACE ? NewCorner(*place) : Corner{old, vertex};
   // Rough edges that cross just beside their corner do so wherever that is.
-  if (!corner.next.IsSame(vertex)) BRep_Builder().UpdateVertex(corner.next, BRep_Tool::Tolerance(vertex));
+  if (!corner.next.IsSame(vertex)) {
+    BRep_Builder().UpdateVertex(corner.next, BRep_Tool::Tolerance(vertex));
+    if (BordersTouchAt(vertex)) BRep_Builder().UpdateVertex(corner.next, TOUCHING);
+  }
   _Corners.Bind(vertex, corner);
 }
 

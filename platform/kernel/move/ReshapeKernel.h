@@ -35,6 +35,7 @@ class Reshaping {
   const CurvePiece& GuideOf(int link);
   bool IsCorner(const TopoDS_Vertex& vertex) const;
   void InsertFaces(int link, std::set<int>& faces) const;
+  bool BordersTouchAt(const TopoDS_Vertex& corner) const;
   double OffOf(const TopoDS_Vertex& corner);
   int FaceWithTip(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
