@@ -12,6 +12,7 @@
 
 #include "BlendKernel.h"
 #include "IsSolid.h"
+#include "LeanedBody.h"
 #include "RecognisedScene.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -114,6 +115,17 @@ TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   };
   const auto move = Move(notched(37), {45, 20, 37}, By(0, 0, -5));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(notched(32)), FaceCount(notched(32))));
+}
+
+// The corner where unequal rounds meet is a free form. It is not as long as the way that it goes.
+TEST_F(RoundsBesideEdits, GoFarAlongWithALeaningSide) {
+  const auto leaning = [&](double front) {
+    ZavBody* block = scene.Block({0, front, 0}, {100, 60, 40});
+    return Rounded(Leaned(scene, block, {{50, front, 20}}, {50, 30, 0}, 5),
+                   {{{0, 30, 0}, 5.2}, {{0, front + 1.7, 20}, 4.8}, {{50, front, 0}, 4.8}});
+  };
+  const auto move = Move(leaning(0), {50, 1.7, 20}, By(0, 9));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(leaning(9)), FaceCount(leaning(9))));
 }
 
 // Whatever line it turns about, also the one through the only two corners of its border.
