@@ -108,6 +108,23 @@ TEST_F(RoundsBesideEdits, LeaveASharpEdgeWhereOneGoes) {
   }
 }
 
+// On both sides of a ledge the same: none of them runs on beyond the flat side that it ends at.
+TEST_F(RoundsBesideEdits, MeetAlikeOnBothSidesWhereALedgeGoes) {
+  const auto rounded = [&](const ZavBody* solid, double back) {
+    return Rounded(solid, {{{0, 0, 20}, 2.6},
+                           {{112, 0, 20}, 2.6},
+                           {{0, 70, back / 2}, 2.6},
+                           {{112, 70, back / 2}, 2.6},
+                           {{0, 4, 47}, 1.9},
+                           {{112, 4, 47}, 1.9}});
+  };
+  ZavBody* block = scene.Block(112, 70, 47);
+  ZavBody* ledge = rounded(scene.Cut(block, scene.Block({-1, 6, 32}, {113, 71, 48})), 32);
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, ledge,
+                                                    {FaceAt(ledge, {56, 40, 32}), FaceAt(ledge, {56, 6, 40})});
+  EXPECT_TRUE(IsSolid(Run(*erase), Volume(rounded(block, 47)), 12, 0.5));
+}
+
 // The floor of a notch sinks below the round that it ends at.
 TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   const auto notched = [&](double floor) {

@@ -280,6 +280,27 @@ int GapSearch::SenseOf(const Front& front, const gp_Pnt& from) const {
   return clear > CLEAR ? 1 : clear < -CLEAR ? -1 : 0;
 }
 
+// Which way a face goes on from a smooth edge that it shares with its neighbour: beyond that edge a round turns back.
+// Nothing for sharp ones.
+std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int side) const {
+  const gp_Pnt point = front.curve->Value(t);
+  const gp_Vec own = OutwardNormal(_Rim.Face(front.faces[side]), point),
+               other = OutwardNormal(_Rim.Face(front.faces[1 - side]), point);
+  if (front.side == NONE || own.Angle(other) > SmoothAngle) return {};
+  return own.Crossed(front.curve->DN(t, 1) * (side == 0 ? -front.sense : front.sense)).Normalized();
+}
+
+// Whether the neighbours of region i would have to run on beyond smooth edges on their far sides to close it.
+bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const {
+  const int n = int(cycle.regions.size());
+  const auto isBeyond = [&](const Front& front, int side) {
+    const auto t = PlaceOn(front.curve, point, _Farthest);
+    const auto inwards = t ? InwardsFrom(front, *t, side) : std::nullopt;
+    return inwards && gp_Vec(front.curve->Value(*t), point).Dot(*inwards) < -GapTolerance;
+  };
+  return n > 3 && (isBeyond(cycle.fronts[(i + n - 2) % n], 1) || isBeyond(cycle.fronts[(i + 1) % n], 0));
+}
+
 // How far the curve of a front lies off the middle between the old borders of its two faces, near its start, as a share
 // of the way between them.
 double GapSearch::DistanceToMiddle(const Front& front) const {
@@ -556,7 +577,10 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
   }
   std::vector<std::pair<Meeting, int>> choices;
   for (int i = 0; i < int(state.regions.size()); i++)
-    for (const Meeting& meeting : MeetingsOf(state, i)) choices.push_back({meeting, i});
+    for (const Meeting& meeting : MeetingsOf(state, i)) {
+      choices.push_back({meeting, i});
+      if (IsBeyondTangent(state, i, meeting.point)) choices.back().first.cost += OFF_WEIGHT * _Farthest;
+    }
   std::stable_sort(choices.begin(), choices.end(), [](auto& a, auto& b) { return a.first.cost < b.first.cost; });
   State closer = state;
   for (const auto& [meeting, i] : choices) {

@@ -72,6 +72,8 @@ class GapSearch {
 
   double DistanceToBorder(const Front& front, const gp_Pnt& point) const;
   double DistanceToMiddle(const Front& front) const;
+  std::optional<gp_Vec> InwardsFrom(const Front& front, double t, int side) const;
+  bool IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const;
   int SenseOf(const Front& front, const gp_Pnt& from) const;
   std::optional<double> PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const;
   std::optional<double> Reach(const Front& front, double t) const;
