@@ -7,10 +7,12 @@
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <TopoDS.hxx>
+#include <cmath>
 
 #include "IsSolid.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
@@ -62,6 +64,16 @@ TEST_F(MouthsInALeaningTop, KeepTheirRimEditAfterEditUntilItIsErased) {
                                        {FaceAt(body, {50, 30 + radius, 37.5}), FaceAt(body, {50, 30 - radius, 37.5})});
     EXPECT_TRUE(IsSolid(Run(*erase), Volume(Drilled(radius)), FaceCount(Drilled(radius))));
   }
+}
+
+TEST_F(MouthsInALeaningTop, HaveABevelAsWideAllAroundWhenTheTopBeginsToLean) {
+  ZavBody* block = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
+  ZavBody* level = scene.Chamfered(block, {{50, 38, 40}, {50, 22, 40}}, 2);
+  const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, level, {FaceAt(level, {5, 5, 40})},
+                                                   std::atan(0.05));
+  lean->SetNeutral({FaceAt(level, {100, 30, 20})});
+  const ZavBody* wanted = WithRim(8, false);
+  EXPECT_TRUE(IsSolid(Run(*lean), Volume(wanted), FaceCount(wanted), 0.001));
 }
 
 // The straight bevels slide along themselves, so that only those around the ends have to go somewhere.

@@ -37,8 +37,9 @@ class Bevels {
  private:
   // Where a bevel runs between its sides.
   struct Place {
-    int link;  // one of its borders, taken in the middle
+    int link;  // one of its borders
     int sides[2];
+    double fraction = 0.5;
   };
   struct Strip {  // one face of a bevel
     int face, bevel;
@@ -52,8 +53,8 @@ class Bevels {
   bool IsFlat(int face) const { return FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane; }
   void Add(Strip strip);
   bool IsGiven(int face) const;
-  SheetNear Before(int face, int link);
-  SheetNear After(int face, int link);
+  SheetNear Before(int face, const Place& place);
+  SheetNear After(int face, const Place& place);
   bool HasToChange(const Strip& strip) const;
   struct Border {
     int link, side, face;  // side 0 or 1, and what lies there
@@ -105,13 +106,14 @@ bool Bevels::IsGiven(int face) const {
   return _Changes.Of(face) && !_Changes.bevels.contains(face);
 }
 
-SheetNear Bevels::Before(int face, int link) {
-  return {&_Changes.OldSheetOf(face),
-          _Changes.Bounds(link, face) ? _Changes.OldParameter(link, face, 0.5) : gp_Pnt2d()};
+SheetNear Bevels::Before(int face, const Place& place) {
+  const bool isBeside = _Changes.Bounds(place.link, face);
+  return {&_Changes.OldSheetOf(face), isBeside ? _Changes.OldParameter(place.link, face, place.fraction) : gp_Pnt2d()};
 }
 
-SheetNear Bevels::After(int face, int link) {
-  return {&_Changes.SheetOf(face), _Changes.Bounds(link, face) ? _Changes.HintFor(link, face, 0.5) : gp_Pnt2d()};
+SheetNear Bevels::After(int face, const Place& place) {
+  const bool isBeside = _Changes.Bounds(place.link, face);
+  return {&_Changes.SheetOf(face), isBeside ? _Changes.HintFor(place.link, face, place.fraction) : gp_Pnt2d()};
 }
 
 bool Bevels::HasToChange(const Strip& strip) const {
@@ -169,6 +171,10 @@ void Bevels::FindPlaces(Strip& strip) {
     place.sides[border.side] = border.face, place.sides[across->side] = across->face;
     strip.places.push_back(place);
   }
+  // Around a mouth that leans, a cone is as wide as it should be only here and there.
+  const std::vector<Place> middles = strip.places;
+  for (Place place : IsFlat(strip.face) ? std::vector<Place>() : middles)
+    for (const double fraction : {0.1, 0.9}) place.fraction = fraction, strip.places.push_back(place);
   if (!strip.places.empty()) return;
   for (int link : _Changes.graph.LinksOf(strip.face))
     for (size_t i = 0; i < _Strips.size(); i++)
@@ -191,9 +197,9 @@ bool Bevels::IsContinued(int link, int face, int next) {
 std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place& place) {
   const KernelFailure refusal("A bevel cannot follow the faces beside it.", {_Changes.graph.Face(strip.face)});
   const Sheet old = _Changes.OldSheetOf(strip.face);
-  const SheetNear before[2] = {Before(place.sides[0], place.link), Before(place.sides[1], place.link)};
-  const SheetNear after[2] = {After(place.sides[0], place.link), After(place.sides[1], place.link)};
-  const auto was = SectionOf(Before(strip.face, place.link), before, _Changes.OldPoint(place.link, 0.5));
+  const SheetNear before[2] = {Before(place.sides[0], place), Before(place.sides[1], place)};
+  const SheetNear after[2] = {After(place.sides[0], place), After(place.sides[1], place)};
+  const auto was = SectionOf(Before(strip.face, place), before, _Changes.OldPoint(place.link, place.fraction));
   if (!was) throw refusal;
   gp_Pnt near = was->ridge;  // what is round says where it went along the ridge
   for (int side : {0, 1})
@@ -232,7 +238,8 @@ bool Bevels::Fits(const Strip& strip, const Sheet& next) {
   return std::all_of(strip.places.begin(), strip.places.end(), [&](const Place& place) {
     const BevelSection section = Find(strip, place).first;
     return std::all_of(std::begin(section.ends), std::end(section.ends), [&](const gp_Pnt& end) {
-      return std::abs(next.FootOf(end, _Changes.OldParameter(place.link, strip.face, 0.5)).distance) < FITS + rough;
+      return std::abs(next.FootOf(end, _Changes.OldParameter(place.link, strip.face, place.fraction)).distance) <
+             FITS + rough;
     });
   });
 }
