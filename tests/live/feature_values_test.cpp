@@ -906,6 +906,12 @@ TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
       plate = scene.Joined(plate, scene.Block({10 + i * step, 0, 4}, {13 + i * step, 40, 20}));
     return plate;
   };
+  const auto trayOf = [&](double step) {
+    ZavBody* tray = scene.Cut(scene.Block({-4, -4, -4}, {104, 44, 30}), scene.Block({0, 0, 0}, {100, 40, 31}));
+    for (int i = 0; i < 4; ++i)
+      tray = scene.Joined(tray, scene.Block({10 + i * step, -1, -1}, {13 + i * step, 41, 12}));
+    return tray;
+  };
   const auto shaftOf = [&](double step) {
     ZavBody* shaft = scene.Cylinder(0, 0, 10, 100);
     for (int i = 0; i < 4; ++i) {
@@ -918,7 +924,9 @@ TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
     const char* name;
     std::function<ZavBody*(double)> build;
     ZavMathPoint at;
-  } cases[] = {{"ribs", ribsOf, {11.5, 20, 20}}, {"grooves", shaftOf, {8, 0, 11.5}}};
+  } cases[] = {{"ribs", ribsOf, {11.5, 20, 20}},
+               {"ribs between the walls of a tray", trayOf, {11.5, 20, 12}},
+               {"grooves", shaftOf, {8, 0, 11.5}}};
   for (const auto& [name, build, at] : cases) {
     SCOPED_TRACE(name);
     const auto editor = Edit(Recognised(build(20), ZavDRepBehavior::Patterns), at);
@@ -928,6 +936,24 @@ TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
     EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(25)), 0.01);
     EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(build(25)));
   }
+}
+
+// The floor touches all of them, and belongs to none.
+TEST_F(FeatureValues, OfOneGrooveInABlindBoreReachAll) {
+  const auto boreOf = [&](double depth) {
+    ZavBody* block = scene.Cut(scene.Block({-30, -30, 0}, {30, 30, 40}), scene.Cylinder(0, 0, 10, 40, 10));
+    for (int i = 0; i < 6; ++i) {
+      gp_Trsf turn;
+      turn.SetRotation(gp::OZ(), i * pi / 3);
+      const TopoDS_Shape tool = ZavShapeOf(*scene.Block({0, -1.5, 10}, {depth, 1.5, 50}));
+      block = scene.Cut(block, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(tool, turn, true).Shape()));
+    }
+    return block;
+  };
+  const auto editor = Edit(Recognised(boreOf(12), ZavDRepBehavior::Patterns), {12, 0, 20});
+  ValueOf(*editor, Key::PlaneOffset)->SetValue(-1);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(boreOf(13)), 0.01);
 }
 
 // They are one hole with a wavy wall then, and still a pattern.

@@ -40,21 +40,37 @@ class HollowRecogniser {
   }
 
   std::vector<FormFeature> Run() {
-    std::vector<FormFeature> forms;
-    const std::vector<std::vector<int>> hollows = PartsOf(EdgeKind::Concave, -1);
+    const std::vector<std::vector<int>> hollows = PartsOf(EdgeKind::Concave, -1, {});
+    std::vector<int> hollowOf(_Graph.NbFaces(), -1);
     for (size_t i = 0; i < hollows.size(); ++i)
-      for (int face : hollows[i])
+      for (int face : hollows[i]) {
+        hollowOf[face] = static_cast<int>(i);
         for (int link : _Graph.LinksOf(face))
           if (const int other = _Graph.Across(link, face); other >= 0) _Touched[other].insert(i);
-    std::vector<bool> isHollow(_Graph.NbFaces());
-    for (const std::vector<int>& hollow : hollows) {
-      forms.push_back(FormFrom(hollow, FormKind::Pocket));
-      for (int face : hollow) isHollow[face] = true;
+      }
+    // What only hollows have is no ridge, but the ground between others that stand on it. In a pocket that several ribs
+    // divide, these are ridges all the same.
+    std::vector<std::vector<int>> ridges;
+    std::vector<std::vector<std::vector<int>>> within(hollows.size());
+    std::vector<int> hosts;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (IsHost(face)) hosts.push_back(face);
+    for (const std::vector<int>& ridge : PartsOf(EdgeKind::Convex, 1, hosts)) {
+      const int hollow = hollowOf[ridge[0]];
+      if (std::ranges::any_of(ridge, [&](int face) { return hollowOf[face] < 0; }))
+        ridges.push_back(ridge);
+      else if (std::ranges::all_of(ridge, [&](int face) { return hollowOf[face] == hollow; }))
+        within[hollow].push_back(ridge);
     }
-    // What only hollows have is no ridge, but the ground between others that stand on it.
-    for (const std::vector<int>& ridge : PartsOf(EdgeKind::Convex, 1))
-      if (!std::ranges::all_of(ridge, [&](int face) { return isHollow[face]; }))
-        forms.push_back(FormFrom(ridge, FormKind::Pad));
+    std::vector<FormFeature> forms;
+    for (const std::vector<int>& hollow : hollows) forms.push_back(FormFrom(hollow, FormKind::Pocket));
+    for (const std::vector<std::vector<int>>& ribs : within) {
+      if (ribs.size() < Several) continue;
+      for (const std::vector<int>& part : PartsOf(EdgeKind::Concave, -1, FacesBesideSeveral(ribs)))
+        if (hollowOf[part[0]] == hollowOf[ribs[0][0]]) forms.push_back(FormFrom(part, FormKind::Pocket));
+      ridges.insert(ridges.end(), ribs.begin(), ribs.end());
+    }
+    for (const std::vector<int>& ridge : ridges) forms.push_back(FormFrom(ridge, FormKind::Pad));
     return forms;
   }
 
@@ -71,8 +87,21 @@ class HollowRecogniser {
     const bool counts = at.second >= 0 && at.second != at.first && !_IsKnown[at.first] && !_IsKnown[at.second];
     return counts ? KindOfEdge(_Graph, link) : EdgeKind::Mixed;
   }
+  static constexpr size_t Several = 3;
   // A face that several hollows open into holds them together.
-  bool IsHost(int face) const { return _Touched[face].size() > 2; }
+  bool IsHost(int face) const { return _Touched[face].size() >= Several; }
+  // The floor or the sides that ribs have in common.
+  std::vector<int> FacesBesideSeveral(const std::vector<std::vector<int>>& ribs) const {
+    std::vector<std::set<size_t>> beside(_Graph.NbFaces());
+    for (size_t i = 0; i < ribs.size(); ++i)
+      for (int face : ribs[i])
+        for (int link : _Graph.LinksOf(face))
+          if (const int other = _Graph.Across(link, face); other >= 0) beside[other].insert(i);
+    std::vector<int> common;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (beside[face].size() >= Several) common.push_back(face);
+    return common;
+  }
 
   // A round hollow whose borders are all sharp, as a hole leaves that is open to the side.
   bool IsScallop(int face) const {
@@ -80,12 +109,15 @@ class HollowRecogniser {
            std::ranges::all_of(_Graph.LinksOf(face), [&](int link) { return _Kinds[link] == EdgeKind::Convex; });
   }
 
-  // Faces that hang together over edges of one kind, and smoothly where they bend the same way or not at all.
-  std::vector<std::vector<int>> PartsOf(EdgeKind kind, int bulge) const {
+  // Faces that hang together over edges of one kind, and smoothly where they bend the same way or not at all; but not
+  // over those that hold several together.
+  std::vector<std::vector<int>> PartsOf(EdgeKind kind, int bulge, const std::vector<int>& hosts) const {
     Groups groups(_Graph.NbFaces());
+    std::vector<bool> isHost(_Graph.NbFaces());
+    for (int face : hosts) isHost[face] = true;
     for (size_t link = 0; link < _Kinds.size(); ++link) {
       const auto& [edge, first, second, start, end, crowded] = _Graph.Links()[link];
-      if (_Kinds[link] == EdgeKind::Mixed || (kind == EdgeKind::Convex && (IsHost(first) || IsHost(second)))) continue;
+      if (_Kinds[link] == EdgeKind::Mixed || isHost[first] || isHost[second]) continue;
       const bool isSmooth = _Kinds[link] == EdgeKind::Smooth && _Bulge[first] != -bulge && _Bulge[second] != -bulge;
       if (isSmooth || _Kinds[link] == kind) groups.Join(first, second);
     }
