@@ -2,14 +2,17 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <cmath>
 #include <numbers>
 
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
+#include "ZavManifoldEditor.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
@@ -231,19 +234,58 @@ TEST(RepeatedHoles, OutgrowTheirCounterbores) {
   EXPECT_NEAR(Volume(widen->GetResult()), 12 * (6000 - 3 * 49 * pi), 0.01);
 }
 
+// Their walls are longer or shorter there.
+TEST(RepeatedHoles, AreEqualUnderALeaningTopAndAcrossAStep) {
+  Scene scene;
+  const gp_Ax2 upright(gp::Origin(), gp::DY(), gp::DZ());
+  const struct {
+    const char* name;
+    ZavBody* plate;
+  } cases[] = {{"leaning", ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(upright, 12, 100, 60, 18).Shape())},
+               {"stepped", scene.Cut(scene.Block(100, 60, 14), scene.Block({36, -1, 12}, {101, 61, 15}))}};
+  for (const auto& [name, plate] : cases) {
+    SCOPED_TRACE(name);
+    const auto drilled = [&](double radius, double step) {
+      return scene.Drilled(plate, {{20, 30, radius}, {20 + step, 30, radius}, {20 + 2 * step, 30, radius}});
+    };
+    ZavBody* row = WithPatterns(scene, drilled(4, 30));
+    const auto run = [&](auto& op) {
+      op.SetDRepBehavior(&scene.behavior);
+      EXPECT_EQ(op.Run(), 0) << op.GetLastErrorText();
+      EXPECT_EQ(op.GetLastWarningText(), "");
+      return Volume(op.GetResult());
+    };
+    EXPECT_NEAR(
+        run(*ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {50, 34, 6})}, -1)),
+        Volume(drilled(5, 30)), 0.01);
+
+    const auto spread = ZavCreateManifoldEditor(&scene.factory, &scene.topData, row);
+    spread->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(row, {50, 34, 6})});
+    ZavListPtrZavManifoldParameter values;
+    spread->GetManifoldParameters(values);
+    for (ZavManifoldParameter* value : values)
+      if (auto* step = value->GetAs<ZavManifoldVector>()) step->SetValue({34, 0, 0});
+    EXPECT_NEAR(run(*spread), Volume(drilled(4, 34)), 0.01);
+
+    ZavDynFilletRadius one(1);
+    const auto round = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, row);
+    round->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, {20, 34, 20})}, {&one}));
+    EXPECT_NEAR(run(*round), Volume(scene.Filleted(row, {{20, 34, 20}, {50, 34, 20}, {80, 34, 20}}, 1)), 0.01);
+  }
+}
+
 // What does not follow an edit or gets lost on its way is named.
 TEST(RepeatedHoles, AreNamedWhereTheyAreLeftBehind) {
   Scene scene;
-  ZavBody* stepped = scene.Cut(scene.Block(100, 60, 12), scene.Block({55, -1, 8}, {101, 61, 13}));
-  ZavBody* row =
-      WithPatterns(scene, scene.Drilled(stepped, {{10, 30, 4}, {30, 30, 4}, {50, 30, 4}, {70, 30, 4}, {90, 30, 4}}));
+  ZavBody* blind = scene.Cut(scene.Block(100, 60, 12), scene.Cylinder(10, 30, 4, 10, 6));
+  ZavBody* row = WithPatterns(scene, scene.Drilled(blind, {{30, 30, 4}, {50, 30, 4}, {70, 30, 4}, {90, 30, 4}}));
   const auto move = [&](const ZavListPtrZavFace& faces, double x, double y) {
     auto op = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, row, faces, By(x, y));
     op->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
     return op->GetLastWarningText();
   };
-  EXPECT_NE(move({FaceAt(row, {10, 34, 6}), FaceAt(row, {10, 26, 6})}, 0, 5), "");
+  EXPECT_NE(move({FaceAt(row, {50, 34, 6}), FaceAt(row, {50, 26, 6})}, 0, 5), "");
   EXPECT_NE(move({FaceAt(row, {100, 30, 4})}, -20, 0), "");
   EXPECT_EQ(move({FaceAt(row, {100, 30, 4})}, 20, 0), "");
 }

@@ -423,6 +423,41 @@ void ZavRiloPatternUtilities::GetEdgesThrough(const ZavMathPoint& point, const Z
   edges.AppendIfAbsent(near);
 }
 
+// Where an edge ends a face, and with what normal the body goes on beyond it.
+static bool GetNormalBeyond(const ZavBody& body, const ZavFace* face, const ZavEdge* edge, ZavMathVector& normal) {
+  const ZavFace* beside = body.GetAdjacentFace(face, edge);
+  ZavSurParam at;
+  return beside && beside->GetSurface()->GetParamOfPoint(edge->GetMiddlePoint(), at) &&
+         body.GetOutwardNormal(beside, at, normal);
+}
+
+// Under a leaning top and across steps the walls of instances reach up to other places: their borders there are those
+// beside ground that faces the same way.
+static ZavEdge* FindBorderAtOtherLevel(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
+                                       short instance, const ZavMathPoint& place) {
+  constexpr double SameWay = 1 - 1e-6;
+  const ZavBody& body = *pattern.GetLiveBody()->GetBody();
+  ZavListPtrZavFace around, images;
+  body.GetBnddFaces(edge, around);
+  const auto own = std::find_if(around.begin(), around.end(), [&](const ZavFace* face) {
+    return pattern.GetInstanceOf(face) >= 0 && pattern.GetInstanceOf(body.GetAdjacentFace(face, edge)) < 0;
+  });
+  ZavMathVector ground, there;
+  if (own == around.end() || !GetNormalBeyond(body, *own, edge, ground)) return nullptr;
+  ZavRiloPatternUtilities::GetImageFacesFromFaces(pattern, ZavListPtrZavFace{*own}, instance, images);
+  ZavEdge* nearest = nullptr;
+  for (ZavFace* image : images) {
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({image}, borders);
+    for (ZavEdge* border : borders)
+      if (pattern.GetInstanceOf(body.GetAdjacentFace(image, border)) < 0 &&
+          GetNormalBeyond(body, image, border, there) && there.Dot(ground) > SameWay &&
+          (!nearest || border->GetMiddlePoint().DistanceTo(place) < nearest->GetMiddlePoint().DistanceTo(place)))
+        nearest = border;
+  }
+  return nearest;
+}
+
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                                     short instance, ZavListPtrZavEdge& images) {
   const short own = pattern.GetInstanceOf(edge);
@@ -432,7 +467,11 @@ void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPattern
   const double resolution = Resolution(*pattern.GetLiveBody());
   ZavListPtrZavFace repeated;
   if (const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(instance)) group->GetFaces(repeated);
-  GetEdgesThrough(middle, repeated, resolution, images);
+  ZavListPtrZavEdge found;
+  GetEdgesThrough(middle, repeated, resolution, found);
+  if (found.IsEmpty())
+    if (ZavEdge* border = FindBorderAtOtherLevel(pattern, edge, instance, middle)) found.Append(border);
+  images.AppendIfAbsent(found);
 }
 
 void ZavRiloPatternUtilities::GetReferenceFaces(const ZavCellManifoldPatternNavigator& pattern, const ZavFace* face,

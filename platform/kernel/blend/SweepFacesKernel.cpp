@@ -9,6 +9,7 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -447,11 +448,42 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   return result;
 }
 
+// Lets the ends of a copy that are no faces of the form itself lie on the farthest ground.
+static void ReachGround(Tool& copy, const std::vector<TopoDS_Face>& grounds) {
+  TopTools_MapOfShape own;
+  for (const Trace& trace : copy.traces)
+    for (const TopoDS_Shape& image : trace.images) own.Add(image);
+  const gp_Pnt middle = MeasureVolume(copy.shape).centre;
+  std::vector<SurfaceChange> changes;
+  for (const TopoDS_Face& end : FacesIn(copy.shape)) {
+    const SurfaceForm form = FormOf(end);
+    if (own.Contains(end) || form.kind != SurfaceKind::Plane) continue;
+    gp_Dir outwards = form.frame.Direction();  // skins that were closed may have either side outside
+    if (gp_Vec(middle, form.frame.Location()).Dot(outwards) < 0) outwards.Reverse();
+    double farthest = LengthTolerance;
+    for (const TopoDS_Face& ground : grounds) {
+      const SurfaceForm plane = FormOf(ground);
+      if (plane.kind != SurfaceKind::Plane || !plane.frame.Direction().IsParallel(outwards, SmoothAngle)) continue;
+      // What a hole opens in faces as its end does, a pin stands against it.
+      const bool facesAlike = OutwardNormal(ground, InnerParameter(ground)).Dot(outwards) > 0;
+      if (facesAlike != (copy.kind == BooleanKind::Difference)) continue;
+      farthest = std::max(farthest, gp_Vec(form.frame.Location(), plane.frame.Location()).Dot(outwards));
+    }
+    if (farthest > LengthTolerance)
+      changes.push_back({end, new Geom_Plane(gp_Pln(form.frame).Translated(gp_Vec(outwards) * farthest))});
+  }
+  if (changes.empty()) return;
+  const KernelResult longer = ReplaceSurfaces(copy.shape, changes);
+  copy.shape = longer.shape;
+  for (Trace& trace : copy.traces) trace.images = ImagesOf(trace.images, *longer.history);
+}
+
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         const std::vector<gp_Trsf>& places, bool leave) {
+                         const std::vector<gp_Trsf>& places, bool leave, const std::vector<TopoDS_Face>& grounds) {
   const std::vector<Tool> tools = ToolsOf(solid, faces);
   if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
 
+  const std::vector<TopoDS_Face> outside = AsUsedIn(solid, grounds);
   KernelResult result;
   result.shape = solid;
   if (leave) result = RemoveFaces(solid, faces);
@@ -459,7 +491,8 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   std::vector<Trace> traces;
   for (const gp_Trsf& place : places) {
     for (const Tool& tool : tools) {
-      const Tool copy = CopyOf(tool, place);
+      Tool copy = CopyOf(tool, place);
+      ReachGround(copy, outside);
       if (NearestPoints(copy.shape, without).distance < LengthTolerance) Apply(copy, result, traces);
     }
   }

@@ -6,6 +6,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
+#include <set>
 #include <utility>
 
 #include "MarksKernel.h"
@@ -15,8 +16,8 @@ inline namespace kernel {
 
 namespace {
 
-// Seams between faces on one surface lie where the surface happens to begin.
-std::vector<TopoDS_Edge> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+// Links around some faces and between them. Seams between faces on one surface lie where the surface happens to begin.
+std::vector<int> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
   std::vector<int> links;
   for (const TopoDS_Face& face : faces) {
     const std::vector<int>& around = graph.LinksOf(graph.FindFace(face));
@@ -24,23 +25,40 @@ std::vector<TopoDS_Edge> OutlineOf(const FaceGraph& graph, const std::vector<Top
   }
   std::sort(links.begin(), links.end());
   links.erase(std::unique(links.begin(), links.end()), links.end());
-  std::vector<TopoDS_Edge> edges;
-  for (int link : links) {
+  std::erase_if(links, [&](int link) {
     const FaceGraph::Link& at = graph.Links()[link];
-    if (at.second < 0 || !OnSameSurface(graph.Face(at.first), graph.Face(at.second))) edges.push_back(at.edge);
+    return at.second >= 0 && OnSameSurface(graph.Face(at.first), graph.Face(at.second));
+  });
+  return links;
+}
+
+// What is the same wherever one end of a feature lies: not its border there, and not the walls that reach up to it.
+std::vector<int> OutlineWithout(const FaceGraph& graph, std::vector<int> outline, const std::vector<TopoDS_Face>& end) {
+  std::set<int> faces, corners;
+  for (const TopoDS_Face& face : end) faces.insert(graph.FindFace(face));
+  for (const int link : outline) {
+    const FaceGraph::Link& at = graph.Links()[link];
+    if (faces.contains(at.first) || faces.contains(at.second)) corners.insert({at.start, at.end});
   }
-  return edges;
+  std::erase_if(outline, [&](int link) {
+    return corners.contains(graph.Links()[link].start) || corners.contains(graph.Links()[link].end);
+  });
+  return outline;
 }
 
 struct Instance {
   int feature;
   Marks marks;
+  std::vector<TopoDS_Face> ground;  // what others have to lie on, too
   gp_Pnt centre;
   double length = 0, spread = 0;
 };
 
-Instance InstanceOf(const FaceGraph& graph, const std::vector<FormFeature>& features, int feature) {
-  Instance instance{feature, MarksOf(OutlineOf(graph, features[feature].faces)), {}, 0, 0};
+Instance InstanceOf(const FaceGraph& graph, int feature, const std::vector<int>& outline,
+                    std::vector<TopoDS_Face> ground) {
+  std::vector<TopoDS_Edge> edges;
+  for (const int link : outline) edges.push_back(graph.Links()[link].edge);
+  Instance instance{feature, MarksOf(edges), std::move(ground), {}, 0, 0};
   gp_XYZ sum;
   for (const Mark& mark : instance.marks) {
     sum += mark.length * mark.point.XYZ();
@@ -51,18 +69,18 @@ Instance InstanceOf(const FaceGraph& graph, const std::vector<FormFeature>& feat
   return instance;
 }
 
+// Whether each of some faces continues one of the others.
+bool LieOn(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& others) {
+  return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(
+        others, [&](const TopoDS_Face& other) { return other.IsSame(face) || OnSameSurface(other, face); });
+  });
+}
+
 bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeature>& features) {
-  const FormFeature &one = features[a.feature], &other = features[b.feature];
-  const auto onOther = [&](const TopoDS_Face& face) {
-    const auto same = [&](const TopoDS_Face& mouth) { return mouth.IsSame(face) || OnSameSurface(mouth, face); };
-    return std::any_of(other.bases.begin(), other.bases.end(), same) ||
-           std::any_of(other.exits.begin(), other.exits.end(), same);
-  };
-  return one.kind == other.kind && a.marks.size() == b.marks.size() &&
+  return features[a.feature].kind == features[b.feature].kind && a.marks.size() == b.marks.size() &&
          std::abs(a.length - b.length) <= NearMark * a.marks.size() &&
-         std::abs(a.spread - b.spread) <= NearMark * (1 + a.length) &&
-         std::all_of(one.bases.begin(), one.bases.end(), onOther) &&
-         std::all_of(one.exits.begin(), one.exits.end(), onOther);
+         std::abs(a.spread - b.spread) <= NearMark * (1 + a.length) && LieOn(a.ground, b.ground);
 }
 
 gp_Trsf Shift(const gp_Pnt& from, const gp_Pnt& to) {
@@ -216,12 +234,7 @@ void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vect
   }
 }
 
-}  // namespace
-
-std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
-  std::vector<Instance> instances;
-  for (int feature = 0; feature < static_cast<int>(features.size()); ++feature)
-    instances.push_back(InstanceOf(graph, features, feature));
+std::vector<Team> TeamsOf(const std::vector<Instance>& instances, const std::vector<FormFeature>& features) {
   std::vector<Team> teams;
   for (const Instance& instance : instances) {
     const auto team = std::find_if(teams.begin(), teams.end(),
@@ -231,9 +244,103 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
     else
       team->push_back(&instance);
   }
+  return teams;
+}
+
+// Faces beside a feature, but not of others that stand on it; those on one surface together.
+std::vector<std::vector<TopoDS_Face>> EndsOf(const FaceGraph& graph, const FormFeature& feature,
+                                             const std::vector<const FormFeature*>& standing) {
+  std::vector<std::vector<TopoDS_Face>> ends;
+  std::set<int> seen;
+  for (const TopoDS_Face& own : feature.faces) seen.insert(graph.FindFace(own));
+  for (const FormFeature* other : standing)
+    for (const TopoDS_Face& face : other->faces) seen.insert(graph.FindFace(face));
+  for (const TopoDS_Face& own : feature.faces)
+    for (const int link : graph.LinksOf(graph.FindFace(own))) {
+      const int beside = graph.Across(link, graph.FindFace(own));
+      if (beside < 0 || !seen.insert(beside).second) continue;
+      const TopoDS_Face& face = graph.Face(beside);
+      const auto same = std::ranges::find_if(ends, [&](const auto& end) { return OnSameSurface(end[0], face); });
+      (same == ends.end() ? ends.emplace_back() : *same).push_back(face);
+    }
+  return ends;
+}
+
+// Without one end, which may lie anywhere; the other ends and the flat faces apart from it have to be the same.
+Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>& features, int feature,
+                         const std::vector<std::vector<TopoDS_Face>>& ends, size_t without) {
+  std::vector<TopoDS_Face> ground;
+  for (size_t i = 0; i < ends.size(); ++i)
+    if (i != without) ground.insert(ground.end(), ends[i].begin(), ends[i].end());
+  for (const TopoDS_Face& own : features[feature].faces) {
+    const auto isAtEnd = [&](int link) {
+      const int beside = graph.Across(link, graph.FindFace(own));
+      return beside >= 0 &&
+             std::ranges::any_of(ends[without], [&](auto& face) { return face.IsSame(graph.Face(beside)); });
+    };
+    if (FormOf(own).kind == SurfaceKind::Plane && std::ranges::none_of(graph.LinksOf(graph.FindFace(own)), isAtEnd))
+      ground.push_back(own);
+  }
+  const std::vector<int> rest = OutlineWithout(graph, OutlineOf(graph, features[feature].faces), ends[without]);
+  return InstanceOf(graph, feature, rest, ground.empty() ? ends[without] : ground);
+}
+
+// Equal features whose mouths lie on a leaning side or on both sides of a step: they differ in how far their walls
+// reach up. Takes them in place of patterns of a part of them.
+void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& features,
+                      std::vector<Pattern>& patterns) {
+  std::vector<int> holder(graph.NbFaces(), -1);
+  for (int i = 0; i < static_cast<int>(features.size()); ++i)
+    for (const TopoDS_Face& face : features[i].faces) holder[graph.FindFace(face)] = i;
+  std::vector<std::vector<const FormFeature*>> standing(features.size());
+  std::vector<bool> stands(features.size());
+  for (size_t i = 0; i < features.size(); ++i)
+    for (const std::vector<TopoDS_Face>& grounds : {features[i].bases, features[i].exits})
+      for (const TopoDS_Face& ground : grounds)
+        if (const int below = holder[graph.FindFace(ground)]; below >= 0 && below != int(i))
+          standing[below].push_back(&features[i]), stands[i] = true;
+  std::vector<Instance> instances;
+  for (int i = 0; i < static_cast<int>(features.size()); ++i) {
+    const auto ends = EndsOf(graph, features[i], standing[i]);
+    for (size_t end = 0; end < ends.size(); ++end) {
+      Instance instance = InstanceWithout(graph, features, i, ends, end);
+      if (!instance.marks.empty()) instances.push_back(std::move(instance));
+    }
+  }
+  for (const Team& team : TeamsOf(instances, features)) {
+    const bool mayBeChance = std::ranges::any_of(team, [&](const Instance* one) { return stands[one->feature]; });
+    if (team.size() < (mayBeChance ? 3 : 2)) continue;  // a hole in a plate and one in a pad
+    std::vector<Pattern> whole;
+    MakePatterns(team, features, whole);
+    if (whole.size() != 1 || whole[0].kind == PatternKind::Loose || whole[0].members.size() != team.size()) continue;
+    const auto isMember = [&](int feature) {
+      return std::ranges::any_of(team, [&](const Instance* one) { return one->feature == feature; });
+    };
+    const auto touches = [&](const Pattern& one) { return std::ranges::any_of(one.members, isMember); };
+    const auto isLarger = [&](const Pattern& one) {
+      return one.kind != PatternKind::Loose && touches(one) &&
+             (one.members.size() >= team.size() || !std::ranges::all_of(one.members, isMember));
+    };
+    if (std::ranges::any_of(patterns, isLarger)) continue;
+    std::erase_if(patterns, touches);
+    patterns.push_back(std::move(whole[0]));
+  }
+}
+
+}  // namespace
+
+std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
+  std::vector<Instance> instances;
+  for (int i = 0; i < static_cast<int>(features.size()); ++i) {
+    std::vector<TopoDS_Face> ground = features[i].bases;
+    ground.insert(ground.end(), features[i].exits.begin(), features[i].exits.end());
+    instances.push_back(InstanceOf(graph, i, OutlineOf(graph, features[i].faces), ground));
+  }
+  const std::vector<Team> teams = TeamsOf(instances, features);
   std::vector<Pattern> patterns;
   for (const Team& team : teams)
     if (team.size() > 1) MakePatterns(team, features, patterns);
+  if (teams.size() > 1) JoinAcrossLevels(graph, features, patterns);
   return patterns;
 }
 

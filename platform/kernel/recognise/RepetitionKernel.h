@@ -24,7 +24,8 @@ struct Pattern {
   std::vector<std::vector<int>> carried = {};
 };
 
-// Equal features on the same bases, two or more.
+// Equal features on the same bases, two or more. The walls of some may reach farther up than those of others, as under
+// a leaning top.
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features);
 // What stands on each member of a pattern at the same place becomes part of it.
 std::vector<Pattern> JoinCarried(const std::vector<Pattern>& patterns, const std::vector<FormFeature>& features);

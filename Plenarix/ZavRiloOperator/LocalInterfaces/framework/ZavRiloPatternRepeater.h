@@ -26,7 +26,7 @@ class ZavRiloPatternRepeater {
   // On a body that came from the input. False when they cannot go.
   bool RemoveOthers(ZavPersistentBody* body);
   // Whether a copy would stand on the body with its whole border, beside the model or overlapping it. The mouth of a
-  // hole may hang over a pocket.
+  // hole may hang over a pocket, and walls may get longer or shorter where the body leans or has a step.
   bool HasPlace(const ZavMathTransformation& way);
   // Null when it fails. The model leaves its place when it has another one among these, or when it is to go.
   ZavPersistentBody* Repeat(const Places& places, bool modelLeaves = false);
@@ -38,6 +38,9 @@ class ZavRiloPatternRepeater {
   bool CutsBelow(const std::vector<ZavMathPoint>& mouth, const ZavMathTransformation& way) const;
   bool Refuse(const ZavListPtrZavFace& faces) const;
   ZavPersistentBody* Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
+  ZavListPtrZavFace FindGrounds() const;
+  bool ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
+                     const ZavMathTransformation& way) const;
   ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input
   ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) const;
 
@@ -49,5 +52,6 @@ class ZavRiloPatternRepeater {
   ZavPersistentBody* _Bare = nullptr;   // without it, where somebody had to ask
   ZavListPtrZavFace _ModelFaces;        // there
   ZavListPtrZavFace _OtherSides;        // of the walls that they belong to, as the outside of a tube around a hole
+  ZavListPtrZavFace _Grounds;           // there, beside all instances: their walls may reach up to different ones
   std::map<short, ZavListPtrZavPersistentFace> _Instances;
 };

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "TopologicalBasic.h"
 #include "ZavError.h"
@@ -76,6 +77,15 @@ ZavPersistentBody* Repeater::Without(const ZavListPtrZavFace& faces, ZavPersiste
   return GetInfra().RunTopOperator(op.get(), {body}, _Context);
 }
 
+// In the input.
+ZavListPtrZavFace Repeater::FindGrounds() const {
+  ZavListPtrZavFace all, grounds;
+  for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance)
+    all.Append(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance));
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(all), _Input->GetBody(), grounds);
+  return grounds.Difference(all);
+}
+
 bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   ZavListPtrZavFace others;
   for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
@@ -93,6 +103,7 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
   _ModelFaces = Follow(model, _Input, _Alone);
   _OtherSides = Follow(OtherSides(model), _Input, _Alone).Difference(_ModelFaces);
+  _Grounds = Follow(FindGrounds(), _Input, _Alone);
   return !_ModelFaces.IsEmpty() || Refuse(model);
 }
 
@@ -104,6 +115,15 @@ static ZavListPtrZavEdge GetFoot(const ZavListPtrZavFace& form, const ZavBody* b
   for (ZavEdge* edge : borders)
     if (TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() <= 0) foot.Append(edge);
   return foot.IsEmpty() ? borders : foot;
+}
+
+static std::vector<ZavMathPoint> PlacesAlong(const ZavEdge& edge, const ZavMathTransformation& way = {}) {
+  constexpr int Samples = 8;
+  const ZavCrvLimits limits = edge.GetLimits();
+  std::vector<ZavMathPoint> places;
+  for (int i = 0; i < Samples; ++i)
+    places.push_back(way * edge.GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));
+  return places;
 }
 
 // Whether all places lie on faces of the body.
@@ -118,6 +138,45 @@ static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, 
     if (face->GetBoundingBox().IsIntersecting(around)) near.Append(face);
   return std::all_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
     return std::any_of(near.begin(), near.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
+  });
+}
+
+// The way of the walls that end at a border; nothing where they are round there or lean.
+static std::optional<ZavMathVector> GetWayOfWalls(const ZavListPtrZavFace& form, const ZavListPtrZavEdge& foot,
+                                                  const ZavEdge& border) {
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(form, edges);
+  for (const ZavEdge* edge : edges.Difference(foot)) {
+    ZavMathLine line;
+    const auto touches = [&](const ZavVertex* corner) {
+      return corner == border.GetStartVertex() || corner == border.GetEndVertex();
+    };
+    if ((touches(edge->GetStartVertex()) || touches(edge->GetEndVertex())) && edge->GetCurve()->GetLine(line))
+      return ZavMathVector(line.GetDirection());
+  }
+  return {};
+}
+
+// Whether the walls of a copy would end on the body, farther up or down than those of the model.
+bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
+                             const ZavMathTransformation& way) const {
+  const ZavBody& bare = *_Bare->GetBody();
+  const double resolution = GetInfra().GetFactory()->GetResolution();
+  return std::all_of(foot.begin(), foot.end(), [&](const ZavEdge* border) {
+    const std::vector<ZavMathPoint> places = PlacesAlong(*border, way);
+    if (LieOn(bare, places, {}, resolution)) return true;
+    const std::optional<ZavMathVector> wall = GetWayOfWalls(model, foot, *border);
+    return wall && std::any_of(_Grounds.begin(), _Grounds.end(), [&](const ZavFace* ground) {
+             ZavMathPlane plane;
+             if (!ground->GetSurface()->GetPlane(plane)) return false;
+             const ZavMathVector normal(plane.GetNormal());
+             const double slope = wall->Dot(normal);
+             if (std::abs(slope) < resolution) return false;
+             const ZavMathVector further = *wall * ((plane.GetOrigin() - places[0]).Dot(normal) / slope);
+             std::vector<ZavMathPoint> there;
+             for (const ZavMathPoint& place : places) there.push_back(place + further);
+             return LieOn(bare, there, {}, resolution);
+           });
   });
 }
 
@@ -156,14 +215,10 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
   ZavListPtrZavFace model = _ModelFaces;
   model.AppendIfAbsent(_OtherSides);
   if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
-  constexpr int Samples = 8;
+  const ZavListPtrZavEdge borders = GetFoot(model, &body);
   std::vector<ZavMathPoint> foot, places;
-  for (const ZavEdge* border : GetFoot(model, &body)) {
-    const ZavCrvLimits limits = border->GetLimits();
-    for (int i = 0; i < Samples; ++i)
-      foot.push_back(border->GetPointAt(limits.GetLow() + (limits.GetHigh() - limits.GetLow()) * i / Samples));
-  }
-  for (const ZavMathPoint& place : foot) places.push_back(way * place);
+  for (const ZavEdge* border : borders)
+    for (const ZavMathPoint& place : PlacesAlong(*border)) foot.push_back(place), places.push_back(way * place);
   const double resolution = GetInfra().GetFactory()->GetResolution();
   if (LieOn(body, places, model, resolution)) return true;
   if (!_Bare) try {
@@ -173,7 +228,8 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
     }
   if (!_Bare) return false;
   const bool isHole = _Bare->GetBody()->GetVolume() > body.GetVolume();
-  return LieOn(*_Bare->GetBody(), places, {}, resolution) || (isHole && CutsBelow(foot, way));
+  return LieOn(*_Bare->GetBody(), places, {}, resolution) || ReachesGround(model, borders, way) ||
+         (isHole && CutsBelow(foot, way));
 }
 
 ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
@@ -187,7 +243,8 @@ ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
   const ZavTopData data(infra.GetSoftwareConfiguration(), &repetition);
   ZavListPtrZavFace model = _ModelFaces;
   model.AppendIfAbsent(_OtherSides);
-  const auto op = ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways, modelLeaves);
+  const auto op =
+      ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways, modelLeaves, _Grounds);
   ZavPersistentBody* repeated = infra.RunTopOperator(op.get(), {_Alone}, _Context);
   if (!repeated) return nullptr;
 
