@@ -352,6 +352,19 @@ TEST(Chamfers, RunAlongTheirOwnEdge) {
   }
 }
 
+// The floor of a steep groove and the top of a steep rib are sides of their own.
+TEST(Chamfers, AreNoFloorsOfSteepGrooves) {
+  const auto wedge = [](double at, double half) {  // on the plane at this height, with sides that lean by 1 : 3
+    const double high = at + 8, wide = half + (half > 1 ? -8 / 3. : 8 / 3.);
+    BRepBuilderAPI_MakePolygon outline({50 - half, 0, at}, {50 + half, 0, at}, {50 + wide, 0, high},
+                                       {50 - wide, 0, high}, true);
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 60, 0)).Shape();
+  };
+  const TopoDS_Shape block = Block(100, 60, 40);
+  EXPECT_TRUE(ChamfersOf(Boolean(BooleanKind::Difference, block, wedge(32, 1)).shape).chamfers.empty());
+  EXPECT_TRUE(ChamfersOf(Boolean(BooleanKind::Union, block, wedge(40, 1 + 8 / 3.)).shape).chamfers.empty());
+}
+
 // Large ones on a small block, whose walls are cut short.
 TEST(Chamfers, StayChamfersWhereWallsAreCut) {
   const TopoDS_Shape cube = Block(10, 10, 10), wall = Block(4.7, 40, 10.8);

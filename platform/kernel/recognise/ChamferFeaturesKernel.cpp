@@ -92,6 +92,7 @@ class ChamferRecogniser {
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
+  bool IsFloorOrTop(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
@@ -224,6 +225,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     chamfer.angles[side] = angles[side];
     chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
   }
+  if (IsFloorOrTop(face, chamfer)) return {};
   if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
   if (allowsSmallRest) return chamfer;
   // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
@@ -254,6 +256,31 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       });
   if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
   return chamfer;
+}
+
+// Whether both supports lead steeply to sides that face as the strip does: it is the floor of a groove then, or the top
+// of a rib.
+bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
+  constexpr double Steep = 50 * Degree;
+  if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) return false;
+  const gp_Pnt inside = PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
+  const gp_Dir normal = OutwardNormal(_Graph.Face(face), inside);
+  const auto facesAlike = [&](int other) {
+    const TopoDS_Face& at = _Graph.Face(other);
+    if (FormOf(at).kind != SurfaceKind::Plane) return false;
+    const gp_Pnt place = PointAt(at, InnerParameter(at));
+    return OutwardNormal(at, place).IsEqual(normal, SmoothAngle) &&
+           std::abs(gp_Vec(inside, place) * gp_Vec(normal)) > LengthTolerance;
+  };
+  const auto leadsThere = [&](const TopoDS_Face& support) {
+    const int own = _Graph.FindFace(support);
+    return std::ranges::any_of(_Graph.LinksOf(own), [&](int link) {
+      const int beyond = _Graph.Across(link, own);
+      return beyond >= 0 && facesAlike(beyond);
+    });
+  };
+  return strip.angles[0] > Steep && strip.angles[1] > Steep && std::ranges::any_of(strip.supports[0], leadsThere) &&
+         std::ranges::any_of(strip.supports[1], leadsThere);
 }
 
 // What slanted grooves leave of a flat side between them looks like a bevel. Most of that side does not.
