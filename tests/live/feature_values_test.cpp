@@ -327,6 +327,48 @@ TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {
   }
 }
 
+TEST_F(FeatureValues, OfAHoleMayPartItFromAnotherOne) {
+  const auto drilled = [&](double radius) {
+    return scene.Drilled(scene.Drilled(scene.Block(60, 40, 12), {{20, 20, radius}}), {{28, 20, 4}});
+  };
+  ZavBody* body = Recognised(drilled(6));
+  for (const auto& [before, radius] : {std::pair(6., 3.), std::pair(3., 5.), std::pair(5., 2.)}) {
+    const auto editor = Edit(body, {20 - before, 20, 6});
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    body = editor->GetResult();
+    EXPECT_NEAR(Volume(body), Volume(drilled(radius)), 1e-3);
+  }
+}
+
+// The bevelled end of the neck gets wider than the shaft below it, and reaches the head above.
+TEST_F(FeatureValues, OfABossNeverTurnItInsideOut) {
+  ZavBody* neck = scene.Chamfered(scene.Cylinder(0, 0, 4, 3, 10), {{0, 4, 10}, {0, -4, 10}}, 1);
+  ZavBody* body = scene.Joined(scene.Joined(scene.Cylinder(0, 0, 6, 10), neck), scene.Cylinder(0, 0, 12, 5, 13));
+  const auto editor = Edit(Recognised(body), {4, 0, 12});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(9);
+  EXPECT_TRUE(editor->Run() != 0 || Volume(editor->GetResult()) > Volume(body));
+}
+
+// Two notches part its side, and end where the bevel does: one piece gets larger, with its share of that.
+TEST_F(FeatureValues, OfAPieceOfAShaftTakeItsBevelledEndAlong) {
+  const auto shaft = [&](double radius) {
+    ZavBody* rod = scene.Chamfered(scene.Cylinder(0, 0, radius, 30), {{0, radius, 30}, {0, -radius, 30}}, 1);
+    for (const double angle : {pi / 4, 5 * pi / 4}) {
+      gp_Trsf turn, out;
+      turn.SetRotation(gp::OZ(), angle);
+      out.SetTranslation(gp_Vec(0, angle < pi ? 9 : -9, 0));
+      const ZavBody* notch = scene.Block({0, 0, -1}, {9, 9, 31});
+      rod = scene.Cut(rod, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*notch), out * turn).Shape()));
+    }
+    return rod;
+  };
+  const auto editor = Edit(Recognised(shaft(10)), {10, 0, 15});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(11);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), (Volume(shaft(10)) + Volume(shaft(11))) / 2, 1e-3);
+}
+
 // The middle of a much smaller round is far from where it was.
 TEST_F(FeatureValues, OfARoundMayChangeALot) {
   const auto rounded = [&](double radius) { return scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}}, radius); };

@@ -3,6 +3,7 @@
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
+#include "RoundFormsKernel.h"
 #include "SimpleFormsKernel.h"
 #include "ZavBevelsToKeep.h"
 
@@ -28,7 +29,13 @@ ZavBody* ZavThick::Compute() {
     KernelResult result = WithSimpleForms(ZavShapeOf(*_Body), all);
     for (FacesToOffset& offset : together) offset.faces = ImagesOf(offset.faces, *result.history);
     const auto bevels = _BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>();
-    result.Then(OffsetFaces(result.shape, together, false, false, ImagesOf(bevels, *result.history)));
+    try {
+      result.Then(OffsetFaces(result.shape, together, false, false, ImagesOf(bevels, *result.history)));
+    } catch (const KernelFailure&) {
+      const auto remade = RemakeRoundForms(result.shape, together);
+      if (!remade) throw;
+      result.Then(*remade);
+    }
     return result;
   });
 }

@@ -15,7 +15,6 @@
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TouchingFormsKernel.h"
-#include "WidenedBoreKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -193,8 +192,6 @@ KernelResult OffsetTogetherOrApart(const TopoDS_Shape& solid, const std::vector<
   try {
     return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
   } catch (const KernelFailure&) {
-    if (!onlyOrderly)
-      if (auto cut = WidenByCutting(solid, offsets)) return *cut;
     const auto bores = onlyOrderly ? std::vector<std::vector<FacesToOffset>>() : BoresApart(solid, offsets);
     if (bores.empty()) throw;
     try {

@@ -28,6 +28,7 @@
 #include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavWallRibbonUpdater.h"
@@ -457,6 +458,15 @@ static bool ChangesAgainstItsPlanes(const ZavListPtrZavManifoldParameter& change
          (outwards == 0 && lost < -Inexact * whole);
 }
 
+// As where its neighbours meet beyond its other end.
+static bool HasTurnedInsideOut(const ZavFace* round, const ZavBody& before, const ZavListPtrZavFace& now,
+                               const ZavBody& after) {
+  const short side = ZavRiloFilletUtilities::GetFilletFaceConvexity(round, &before);
+  return std::any_of(now.begin(), now.end(), [&](const ZavFace* face) {
+    return ZavRiloFilletUtilities::GetFilletFaceConvexity(face, &after) != side;
+  });
+}
+
 // The first round face that would not get the size that it should.
 static ZavListPtrZavFace FindWrongRadius(const ZavListPtrZavManifoldParameter& changed, const ZavLiveBody& live,
                                          ZavPersistentBody* before, ZavPersistentBody* after) {
@@ -465,7 +475,9 @@ static ZavListPtrZavFace FindWrongRadius(const ZavListPtrZavManifoldParameter& c
     ZavListPtrZavFace faces, now;
     parameter->GetDeclaration()->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, after, now);
-    if (!HasItsRadius(*parameter, live, now)) return faces;
+    if (!HasItsRadius(*parameter, live, now) ||
+        HasTurnedInsideOut(faces[1], *before->GetBody(), now, *after->GetBody()))
+      return faces;
   }
   return {};
 }

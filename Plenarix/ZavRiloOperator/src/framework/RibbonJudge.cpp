@@ -123,7 +123,26 @@ static std::optional<ZavMathLine> CornerOf(const ZavListPtrZavFace& side, const 
   return side.IsEmpty() || other.IsEmpty() ? std::nullopt : CornerOf(side[1], other[1]);
 }
 
-// How far a ribbon reaches from where its flat sides meet, on the first one. Nothing for others.
+// From the line or circle where two sides meet: flat ones, or one of them round and square to the other.
+static std::optional<double> DistanceToCorner(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                              const ZavMathPoint& point) {
+  if (const std::optional<ZavMathLine> corner = CornerOf(side, other)) return corner->DistanceTo(point);
+  if (side.IsEmpty() || other.IsEmpty()) return {};
+  const ZavSurface *flat = side[1]->GetSurface(), *round = other[1]->GetSurface();
+  if (flat->GetCanonicalType() != ZavTypeId_Plane) std::swap(flat, round);
+  ZavMathPlane plane;
+  ZavMathAxis frame;
+  double radius = 0;
+  constexpr double Parallel = 1e-6;
+  if (round->GetCanonicalType() != ZavTypeId_Cylinder || !flat->GetPlane(plane) || !round->GetAxisSystem(frame) ||
+      !round->GetRadius(radius) || !frame.GetThirdDirection().IsParallel(plane.GetNormal(), Parallel))
+    return {};
+  const double out = ZavMathLine(frame.GetOrigin(), frame.GetThirdDirection()).DistanceTo(point) - radius;
+  return std::hypot(out, plane.DistanceTo(point));
+}
+
+// How far a ribbon reaches from where its sides meet, on the first one. Nothing for those that meet in no simple
+// corner.
 static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
                                      const ZavListPtrZavFace& ribbon, const ZavBody* body) {
   for (ZavFace* piece : ribbon) {
@@ -137,8 +156,9 @@ static std::optional<double> WidthOn(const ZavListPtrZavFace& side, const ZavLis
       if (!around.Intersection(side).IsEmpty()) track = edge, beside[0] = around.Intersection(side);
       if (!around.Intersection(other).IsEmpty()) beside[1] = around.Intersection(other);
     }
-    if (const std::optional<ZavMathLine> corner = CornerOf(beside[0], beside[1]))
-      return corner->DistanceTo(track->GetMiddlePoint());
+    if (!track) continue;
+    if (const std::optional<double> width = DistanceToCorner(beside[0], beside[1], track->GetMiddlePoint()))
+      return width;
   }
   return {};
 }
@@ -182,8 +202,8 @@ bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own)
   const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
     const Faces other = ZavfynFaceUtil::FacesOf(supports[ZavfynFaceUtil::FacesOf(supports[0]).Contains(side)]);
     const std::optional<double> width = WidthOn({side}, other, own, _Input.GetBody());
-    const std::optional<ZavMathLine> corner = CornerOf(ImagesOf({side}), ImagesOf(other));
-    return !width || !corner || corner->DistanceTo(edge->GetMiddlePoint()) < *width - 1e-6;
+    const std::optional<double> away = DistanceToCorner(ImagesOf({side}), ImagesOf(other), edge->GetMiddlePoint());
+    return !width || !away || *away < *width - 1e-6;
   };
   // A step between two of its pieces, as high as one of them moved, is none of its ends.
   ZavListPtrZavEdge borders;

@@ -1,0 +1,167 @@
+#include "RoundFormsKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <Standard_Failure.hxx>
+#include <algorithm>
+#include <numbers>
+#include <set>
+
+#include "CombineKernel.h"
+#include "FaceGraph.h"
+#include "FaceRange.h"
+#include "OutcomeKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+struct RoundForm {
+  gp_Ax2 axis;  // begins at its lower end
+  double radius, length;
+  bool isBoss, isClosed;  // all around
+  std::set<int> faces;
+  bool isFreeAt[2];  // below and above: the mouth of a bore, the top of a boss; else there is a floor
+};
+
+bool IsBoss(const TopoDS_Face& face, const gp_Cylinder& cylinder) {
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  return gp_Vec(cylinder.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
+}
+
+// Its lowest and highest borders lie on planes that are square to it.
+std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  if (faces.empty() || BRepAdaptor_Surface(faces.front(), false).GetType() != GeomAbs_Cylinder) return {};
+  const gp_Cylinder cylinder = BRepAdaptor_Surface(faces.front(), false).Cylinder();
+  const gp_Dir up = cylinder.Axis().Direction();
+  RoundForm form{cylinder.Position().Ax2(), cylinder.Radius(), 0, false, false, {}, {}};
+  double around = 0, low = RealLast(), high = RealFirst();
+  for (const TopoDS_Face& face : faces) {
+    const int index = graph.FindFace(face);
+    if (index < 0 || !OnSameSurface(face, faces.front()) || !form.faces.insert(index).second) return {};
+    form.isBoss = IsBoss(graph.Face(index), cylinder);
+    const FaceRange range(face);
+    around += range.u2 - range.u1;
+  }
+  form.isClosed = around > 2 * std::numbers::pi - SmoothAngle;
+  const auto heightOf = [&](const gp_Pnt& point) { return gp_Vec(cylinder.Location(), point).Dot(up); };
+  std::vector<std::pair<double, bool>> ends;  // heights of square planes, and whether the form is free there
+  for (const int face : form.faces)
+    for (const int link : graph.LinksOf(face)) {
+      for (const int corner : {graph.Links()[link].start, graph.Links()[link].end}) {
+        const double height = heightOf(graph.PointOf(corner));
+        low = std::min(low, height), high = std::max(high, height);
+      }
+      const int beside = graph.Across(link, face);
+      if (beside < 0) return {};
+      if (form.faces.contains(beside)) continue;
+      const BRepAdaptor_Surface surface(graph.Face(beside), false);
+      if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().Direction().IsParallel(up, SmoothAngle))
+        ends.emplace_back(heightOf(surface.Plane().Location()), KindOfEdge(graph, link) == EdgeKind::Convex);
+      else if (form.isBoss)
+        return {};  // a rib would lose it
+    }
+  for (const int side : {0, 1}) {
+    const auto end = std::ranges::find_if(
+        ends, [&](const auto& each) { return std::abs(each.first - (side == 0 ? low : high)) < LengthTolerance; });
+    if (end == ends.end()) return {};
+    form.isFreeAt[side] = end->second;
+  }
+  form.axis = gp_Ax2(cylinder.Location().Translated(gp_Vec(up) * low), up);
+  form.length = high - low;
+  return form;
+}
+
+TopoDS_Shape RodIn(const RoundForm& form, double radius) {
+  return BRepPrimAPI_MakeCylinder(form.axis, radius, form.length).Solid();
+}
+
+// What lies between its old and its new wall. Whatever stands within a bore stays.
+TopoDS_Shape RingOf(const RoundForm& form, double radius) {
+  constexpr double CLEAR = 1e-3;  // of the old wall
+  const double old = form.radius * (form.isBoss ? 1 + CLEAR : 1 - CLEAR);
+  return Boolean(BooleanKind::Difference, RodIn(form, std::max(old, radius)), RodIn(form, std::min(old, radius))).shape;
+}
+
+// Takes the tool off. Its round sides become the walls of the form.
+std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form, const TopoDS_Shape& tool,
+                                TopTools_ListOfShape& walls) {
+  KernelResult cut = Boolean(BooleanKind::Difference, solid, tool);
+  cut.shape = OnlySolidOf(cut.shape);
+  if (cut.shape.IsNull()) return {};
+  TopTools_IndexedMapOfShape left;
+  TopExp::MapShapes(cut.shape, TopAbs_FACE, left);
+  for (const TopoDS_Face& face : FacesIn(tool)) {
+    const BRepAdaptor_Surface surface(face, false);
+    const bool isWall = surface.GetType() == GeomAbs_Cylinder;
+    const double height =
+        isWall ? 0 : gp_Vec(form.axis.Location(), surface.Plane().Location()).Dot(form.axis.Direction());
+    for (const TopoDS_Shape& image : ImagesOf(std::vector<TopoDS_Shape>{face}, *cut.history)) {
+      if (!left.Contains(image)) continue;
+      if (isWall)
+        walls.Append(image);
+      else if (form.isFreeAt[height > form.length / 2])
+        return {};  // a roof over the mouth
+    }
+  }
+  return walls.IsEmpty() ? std::nullopt : std::optional(cut);
+}
+
+std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& graph, const RoundForm& form,
+                                   double radius) {
+  KernelResult steps;
+  steps.shape = solid;
+  const bool isWider = radius > form.radius;
+  if (form.isBoss ? isWider || !form.isClosed : isWider && !form.isClosed) return {};
+  const bool isDrilled = !form.isBoss && !isWider;
+  if (isDrilled) {
+    std::vector<TopoDS_Face> walls;
+    for (const int face : form.faces) walls.push_back(graph.Face(face));
+    steps.Then(RemoveFaces(solid, walls));
+  }
+  TopTools_ListOfShape walls;
+  const auto cut = Cut(steps.shape, form, isDrilled ? RodIn(form, radius) : RingOf(form, radius), walls);
+  if (!cut) return {};
+  steps.Then(*cut);
+  if (!ChangeIsSound(solid, steps.shape)) return {};
+  const TopTools_ListOfShape none;
+  return OutcomeOf({solid}, steps.shape,
+                   {[&](const TopoDS_Shape& cell) {
+                      return form.faces.contains(graph.FindFace(cell)) ? walls : steps.history->Modified(cell);
+                    },
+                    [&](const TopoDS_Shape&) { return none; }});
+}
+
+std::optional<KernelResult> RemakeOne(const TopoDS_Shape& solid, const FacesToOffset& offset) {
+  const FaceGraph graph(solid);
+  const std::optional<RoundForm> form = FormAt(graph, offset.faces);
+  if (!form) return {};
+  const double radius = form->radius + (form->isBoss ? 1 : -1) * offset.distance;
+  return radius > LengthTolerance ? Remake(solid, graph, *form, radius) : std::nullopt;
+}
+
+}  // namespace
+
+std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
+  constexpr size_t MANY = 24;
+  if (offsets.size() > MANY) return {};
+  KernelResult result;
+  result.shape = solid;
+  try {
+    for (FacesToOffset offset : offsets) {
+      offset.faces = ImagesOf(offset.faces, *result.history);
+      const auto remade = RemakeOne(result.shape, offset);
+      if (!remade) return {};
+      result.Then(*remade);
+    }
+    return result;
+  } catch (const KernelFailure&) {  // the reason why they could not simply be offset counts
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+}  // namespace kernel
