@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
 
@@ -367,6 +368,24 @@ TEST_F(FeatureValues, OfAPieceOfAShaftTakeItsBevelledEndAlong) {
   ValueOf(*editor, Key::CylinderRadius)->SetValue(11);
   ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
   EXPECT_NEAR(Volume(editor->GetResult()), (Volume(shaft(10)) + Volume(shaft(11))) / 2, 1e-3);
+}
+
+// Its arc leaves both sides with a bend of a degree and a half, too much for a fillet.
+TEST_F(FeatureValues, OfARoughCornerMakeItARoundProper) {
+  const double inside = 3 - 3 * std::sqrt(0.5);
+  const gp_Pnt corners[] = {{0, 0, 0}, {17, 0, 0}, {20, 3, 0}, {20, 10, 0}, {0, 10, 0}};
+  const gp_Pnt middle(20 - inside - 0.02, inside + 0.02, 0);
+  BRepBuilderAPI_MakeWire outline;
+  for (int i = 0; i < 5; ++i)
+    outline.Add(i == 1 ? BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[1], middle, corners[2]).Value())
+                       : BRepBuilderAPI_MakeEdge(corners[i], corners[(i + 1) % 5]));
+  ZavBody* plate =
+      ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 2)).Shape());
+  const auto editor = Edit(Recognised(plate), {middle.X(), middle.Y(), 1});
+  ASSERT_TRUE(ValueOf(*editor, Key::CylinderRadius));
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(2);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), 400 - 8 * (1 - pi / 4), 1e-3);
 }
 
 // The middle of a much smaller round is far from where it was.

@@ -122,6 +122,8 @@ std::vector<Resizing::Contact> Resizing::ContactsOf(int face) {
 // Shifted across its way until it touches both sides all along.
 Handle(Geom_Surface) Resizing::SurfaceFor(int face) {
   const std::vector<Contact> contacts = ContactsOf(face);
+  if (std::ranges::all_of(contacts, [&](const Contact& at) { return at.side == contacts.front().side; }))
+    throw Refusal(face);  // nothing would hold it on its other side
   const Eigen::Index count = static_cast<Eigen::Index>(contacts.size());
   Eigen::Vector2d shift(0, 0);
   Eigen::MatrixX2d slopes(count, 2);

@@ -6,6 +6,9 @@ class ZavCanonicUpdater : public ZavManifoldUpdater {
  public:
   using ZavManifoldUpdater::ZavManifoldUpdater;
   ZavPersistentBody* ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
+
+ private:
+  ZavPersistentBody* RollCornersAnew(ZavPersistentBody* body, ZavfynPersistentContext* context);
 };
 
 // Null for a body of no live infrastructure.

@@ -10,6 +10,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavThick.h"
+#include "ZavTopResizeRibbons.h"
 
 std::unique_ptr<ZavCanonicUpdater> ZavCreateCanonicUpdater(ZavPersistentBody* body,
                                                            const ZavListPtrZavDeclarativeManifold& features) {
@@ -71,5 +72,26 @@ ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, Zavfyn
     thick.Append(faces, side * (value->GetValue() - value->GetInitialValue()));
     offset.Append(faces);
   }
-  return offset.IsEmpty() ? body : infra.RunTopOperator(&thick, {body}, context);
+  if (offset.IsEmpty()) return body;
+  if (ZavPersistentBody* result = infra.RunTopOperator(&thick, {body}, context)) return result;
+  const std::unique_ptr<ZavError> reason = infra.GetLastError() ? infra.GetLastError()->Clone() : nullptr;
+  const ZavListPtrZavCell cells = infra.GetLastErrorCells();
+  if (ZavPersistentBody* result = RollCornersAnew(body, context)) return infra.CleanLastError(), result;
+  if (reason) infra.SetLastError(reason->Clone(), cells);
+  return nullptr;
+}
+
+// Corners that their file has rounded only roughly are no fillets, and still touch both sides like these.
+ZavPersistentBody* ZavCanonicUpdater::RollCornersAnew(ZavPersistentBody* body, ZavfynPersistentContext* context) {
+  ZavRiloInfra& infra = GetInfra();
+  ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
+  const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
+  ZavTopResizeRibbons resize(infra.GetFactory(), &data, body->GetBody());
+  for (ZavManifoldParameter* parameter : GetChangedParameters()) {
+    if (parameter->GetKey() != ZavManifoldParameter::CylinderRadius) return nullptr;
+    ZavListPtrZavFace faces;
+    parameter->GetDeclaration()->GetFaces(faces);
+    resize.AppendFillet(GetFacesNow(faces, body), parameter->GetAsValue()->GetValue());
+  }
+  return infra.RunTopOperator(&resize, {body}, context);
 }
