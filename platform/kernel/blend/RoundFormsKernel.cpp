@@ -20,11 +20,16 @@ inline namespace kernel {
 namespace {
 
 struct RoundForm {
-  gp_Ax2 axis;  // begins at its lower end
-  double radius, length;
+  gp_Ax2 axis;
+  double radius;
   bool isBoss, isClosed;  // all around
   std::set<int> faces;
-  bool isFreeAt[2];  // below and above: the mouth of a bore, the top of a boss; else there is a floor
+  struct End {
+    double height;  // along the axis
+    bool isFree;    // the mouth of a bore, the top of a boss; else there is a floor
+    bool isSquare;  // it lies on a plane that is square to the axis
+  };
+  End ends[2];  // below and above
 };
 
 bool IsBoss(const TopoDS_Face& face, const gp_Cylinder& cylinder) {
@@ -32,12 +37,12 @@ bool IsBoss(const TopoDS_Face& face, const gp_Cylinder& cylinder) {
   return gp_Vec(cylinder.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
 }
 
-// Its lowest and highest borders lie on planes that are square to it.
+// Bosses end at planes that are square to them.
 std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
   if (faces.empty() || BRepAdaptor_Surface(faces.front(), false).GetType() != GeomAbs_Cylinder) return {};
   const gp_Cylinder cylinder = BRepAdaptor_Surface(faces.front(), false).Cylinder();
   const gp_Dir up = cylinder.Axis().Direction();
-  RoundForm form{cylinder.Position().Ax2(), cylinder.Radius(), 0, false, false, {}, {}};
+  RoundForm form{gp_Ax2(cylinder.Location(), up), cylinder.Radius(), false, false, {}, {}};
   double around = 0, low = RealLast(), high = RealFirst();
   for (const TopoDS_Face& face : faces) {
     const int index = graph.FindFace(face);
@@ -65,18 +70,22 @@ std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS
         return {};  // a rib would lose it
     }
   for (const int side : {0, 1}) {
-    const auto end = std::ranges::find_if(
-        ends, [&](const auto& each) { return std::abs(each.first - (side == 0 ? low : high)) < LengthTolerance; });
-    if (end == ends.end()) return {};
-    form.isFreeAt[side] = end->second;
+    const double height = side == 0 ? low : high;
+    const auto end =
+        std::ranges::find_if(ends, [&](const auto& each) { return std::abs(each.first - height) < LengthTolerance; });
+    form.ends[side] = {height, end == ends.end() || end->second, end != ends.end()};
   }
-  form.axis = gp_Ax2(cylinder.Location().Translated(gp_Vec(up) * low), up);
-  form.length = high - low;
-  return form;
+  return form.isBoss && !(form.ends[0].isSquare && form.ends[1].isSquare) ? std::nullopt : std::optional(form);
 }
 
+// Where an end is not square, it reaches well beyond.
 TopoDS_Shape RodIn(const RoundForm& form, double radius) {
-  return BRepPrimAPI_MakeCylinder(form.axis, radius, form.length).Solid();
+  constexpr double BEYOND = 4;  // radii
+  const double reach = BEYOND * std::max(radius, form.radius);
+  const double low = form.ends[0].height - (form.ends[0].isSquare ? 0 : reach),
+               high = form.ends[1].height + (form.ends[1].isSquare ? 0 : reach);
+  const gp_Ax2 from = form.axis.Translated(gp_Vec(form.axis.Direction()) * low);
+  return BRepPrimAPI_MakeCylinder(from, radius, high - low).Solid();
 }
 
 // What lies between its old and its new wall. Whatever stands within a bore stays.
@@ -86,26 +95,47 @@ TopoDS_Shape RingOf(const RoundForm& form, double radius) {
   return Boolean(BooleanKind::Difference, RodIn(form, std::max(old, radius)), RodIn(form, std::min(old, radius))).shape;
 }
 
+// What a tool takes off where the form is, and nothing of what it reaches farther on.
+std::vector<TopoDS_Shape> ChipsOf(const RoundForm& form, const TopoDS_Shape& solid, const TopoDS_Shape& tool) {
+  if (form.ends[0].isSquare && form.ends[1].isSquare) return {tool};
+  gp_Trsf upright;
+  upright.SetTransformation(gp_Ax3(form.axis));
+  std::vector<TopoDS_Shape> chips;
+  const TopoDS_Shape all = Boolean(BooleanKind::Intersection, tool, solid).shape;
+  for (TopExp_Explorer chip(all, TopAbs_SOLID); chip.More(); chip.Next()) {
+    const Bnd_Box box = BoxOf(chip.Current().Moved(upright));
+    if (box.CornerMin().Z() < form.ends[1].height - LengthTolerance &&
+        box.CornerMax().Z() > form.ends[0].height + LengthTolerance)
+      chips.push_back(chip.Current());
+  }
+  return chips;
+}
+
 // Takes the tool off. Its round sides become the walls of the form.
 std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form, const TopoDS_Shape& tool,
-                                TopTools_ListOfShape& walls) {
-  KernelResult cut = Boolean(BooleanKind::Difference, solid, tool);
+                                double radius, TopTools_ListOfShape& walls) {
+  KernelResult cut;
+  cut.shape = solid;
+  std::vector<TopoDS_Face> made;
+  for (const TopoDS_Shape& chip : ChipsOf(form, solid, tool)) {
+    const KernelResult next = Boolean(BooleanKind::Difference, cut.shape, chip);
+    made = ImagesOf(made, *next.history);
+    for (const TopoDS_Face& face : ImagesOf(FacesIn(chip), *next.history)) made.push_back(face);
+    cut.Then(next);
+  }
   cut.shape = OnlySolidOf(cut.shape);
   if (cut.shape.IsNull()) return {};
   TopTools_IndexedMapOfShape left;
   TopExp::MapShapes(cut.shape, TopAbs_FACE, left);
-  for (const TopoDS_Face& face : FacesIn(tool)) {
+  for (const TopoDS_Face& face : made) {
+    if (!left.Contains(face)) continue;
     const BRepAdaptor_Surface surface(face, false);
-    const bool isWall = surface.GetType() == GeomAbs_Cylinder;
-    const double height =
-        isWall ? 0 : gp_Vec(form.axis.Location(), surface.Plane().Location()).Dot(form.axis.Direction());
-    for (const TopoDS_Shape& image : ImagesOf(std::vector<TopoDS_Shape>{face}, *cut.history)) {
-      if (!left.Contains(image)) continue;
-      if (isWall)
-        walls.Append(image);
-      else if (form.isFreeAt[height > form.length / 2])
-        return {};  // a roof over the mouth
-    }
+    if (surface.GetType() == GeomAbs_Cylinder && std::abs(surface.Cylinder().Radius() - radius) < LengthTolerance)
+      walls.Append(face);
+    if (surface.GetType() != GeomAbs_Plane) continue;
+    const double height = gp_Vec(form.axis.Location(), surface.Plane().Location()).Dot(form.axis.Direction());
+    const bool isAbove = height > (form.ends[0].height + form.ends[1].height) / 2;
+    if (form.ends[isAbove].isFree) return {};  // a roof over the mouth
   }
   return walls.IsEmpty() ? std::nullopt : std::optional(cut);
 }
@@ -115,15 +145,15 @@ std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& g
   KernelResult steps;
   steps.shape = solid;
   const bool isWider = radius > form.radius;
-  if (form.isBoss ? isWider || !form.isClosed : isWider && !form.isClosed) return {};
-  const bool isDrilled = !form.isBoss && !isWider;
+  if (form.isBoss && (isWider || !form.isClosed)) return {};
+  const bool isDrilled = !form.isBoss && !(isWider && form.isClosed);
   if (isDrilled) {
     std::vector<TopoDS_Face> walls;
     for (const int face : form.faces) walls.push_back(graph.Face(face));
     steps.Then(RemoveFaces(solid, walls));
   }
   TopTools_ListOfShape walls;
-  const auto cut = Cut(steps.shape, form, isDrilled ? RodIn(form, radius) : RingOf(form, radius), walls);
+  const auto cut = Cut(steps.shape, form, isDrilled ? RodIn(form, radius) : RingOf(form, radius), radius, walls);
   if (!cut) return {};
   steps.Then(*cut);
   if (!ChangeIsSound(solid, steps.shape)) return {};
