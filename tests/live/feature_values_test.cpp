@@ -313,6 +313,20 @@ TEST_F(FeatureValues, OfRoundsBringTheWallBetweenThemBack) {
   }
 }
 
+// All around a pocket with round corners.
+TEST_F(FeatureValues, OfTheRimBringTheWallsOfAPocketBack) {
+  const auto pocket = [&](double rim) {
+    ZavBody* body = scene.Cut(scene.Block(60, 40, 20), scene.Block({10, 10, 15}, {50, 30, 21}));
+    body = scene.Filleted(body, {{10, 10, 18}, {50, 10, 18}, {10, 30, 18}, {50, 30, 18}}, 6);
+    return scene.Filleted(scene.Filleted(body, {{30, 10, 15}}, 2), {{30, 10, 20}}, rim);
+  };
+  const double inside = 3 * (1 - std::sqrt(0.5));
+  const auto editor = Edit(Recognised(pocket(3)), {30, 10 - inside, 20 - inside});
+  ValueOf(*editor, Key::FilletRadius)->SetValue(1);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(pocket(1)), 1e-3);
+}
+
 TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {
   const auto drilled = [&](double radius) {
     return scene.Drilled(scene.Filleted(scene.Block(60, 40, 20), {{0, 20, 20}}, 4), {{8, 20, radius}});

@@ -1,12 +1,12 @@
 #include "WallBetweenRoundsKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Standard_Failure.hxx>
 #include <algorithm>
 #include <cmath>
+#include <limits>
 #include <numbers>
 #include <set>
 
@@ -23,8 +23,8 @@ namespace {
 constexpr double NEARLY_SQUARE = std::numbers::pi / 12;  // walls may lean
 
 bool IsRound(const TopoDS_Face& face) {
-  const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
-  return type == GeomAbs_Cylinder || type == GeomAbs_Torus;
+  const SurfaceKind kind = FormOf(face).kind;
+  return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Torus;
 }
 
 // Whether an edge runs along a round, as its borders on the two sides do, and not across it.
@@ -35,19 +35,21 @@ bool RunsAlong(const TopoDS_Edge& edge, const TopoDS_Face& round) {
   return track.kind == CurveKind::Circle && track.frame.Direction().IsParallel(form.frame.Direction(), SmoothAngle);
 }
 
-// How far the middle of a face lies above the plane that touches it at an edge.
-double RiseFrom(const TopoDS_Face& face, const gp_Pnt& edge) {
-  return gp_Vec(edge, PointAt(face, InnerParameter(face))).Dot(OutwardNormal(face, edge));
-}
-
-// Whether a round leads squarely from an edge to another side, which it touches smoothly.
-bool IsQuarterFrom(const FaceGraph& graph, int round, const gp_Pnt& edge) {
-  const gp_Dir normal = OutwardNormal(graph.Face(round), edge);
-  return std::ranges::any_of(graph.LinksOf(round), [&](int link) {
-    const gp_Dir other = OutwardNormal(graph.Face(round), MiddlePoint(graph.Links()[link].edge));
-    return std::abs(normal.Angle(other) - std::numbers::pi / 2) < NEARLY_SQUARE && graph.Across(link, round) >= 0 &&
-           RunsAlong(graph.Links()[link].edge, graph.Face(round)) && KindOfEdge(graph, link) == EdgeKind::Smooth;
-  });
+// How far a round rises from a point of its border above the plane that touches it there, to its other side. 0 when it
+// does not lead squarely to one that it touches smoothly.
+double RiseFrom(const FaceGraph& graph, int round, int border, const gp_Pnt& point) {
+  const TopoDS_Face& face = graph.Face(round);
+  const gp_Dir normal = OutwardNormal(face, point);
+  EdgeFoot nearest{std::numeric_limits<double>::max(), 0, {}};
+  for (const int link : graph.LinksOf(round))
+    if (const TopoDS_Edge& edge = graph.Links()[link].edge; link != border && graph.Across(link, round) >= 0 &&
+                                                            RunsAlong(edge, face) &&
+                                                            KindOfEdge(graph, link) == EdgeKind::Smooth)
+      if (const EdgeFoot foot = ProjectOnEdge(edge, point); foot.distance < nearest.distance) nearest = foot;
+  const bool isSquare =
+      nearest.distance < std::numeric_limits<double>::max() &&
+      std::abs(normal.Angle(OutwardNormal(face, nearest.point)) - std::numbers::pi / 2) < NEARLY_SQUARE;
+  return isSquare ? gp_Vec(point, nearest.point).Dot(normal) : 0;
 }
 
 // The edge where a round meets another one that bends the other way; -1 when there is none, or more than one.
@@ -56,13 +58,12 @@ int MeetingOf(const FaceGraph& graph, int round) {
   for (const int link : graph.LinksOf(round)) {
     const int other = graph.Across(link, round);
     const TopoDS_Edge& track = graph.Links()[link].edge;
-    if (other < 0 || !IsRound(graph.Face(other)) || KindOfEdge(graph, link) != EdgeKind::Smooth ||
-        !RunsAlong(track, graph.Face(round)) || !RunsAlong(track, graph.Face(other)))
+    if (other < 0 || !IsRound(graph.Face(other)) || !RunsAlong(track, graph.Face(round)) ||
+        !RunsAlong(track, graph.Face(other)) || KindOfEdge(graph, link) != EdgeKind::Smooth)
       continue;
-    const gp_Pnt edge = MiddlePoint(track);
-    const double own = RiseFrom(graph.Face(round), edge), beyond = RiseFrom(graph.Face(other), edge);
-    if (own * beyond >= 0 || std::min(std::abs(own), std::abs(beyond)) < LengthTolerance) continue;
-    if (meeting >= 0 || !IsQuarterFrom(graph, round, edge) || !IsQuarterFrom(graph, other, edge)) return -1;
+    const gp_Pnt middle = MiddlePoint(track);
+    if (RiseFrom(graph, round, link, middle) * RiseFrom(graph, other, link, middle) >= 0) continue;
+    if (meeting >= 0) return -1;
     meeting = link;
   }
   return meeting;
@@ -118,7 +119,10 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
   for (const TopoDS_Face& face : faces) {
     const int round = graph.FindFace(face), meeting = round < 0 || !IsRound(face) ? -1 : MeetingOf(graph, round);
     if (meeting < 0 || !meetings.insert(meeting).second) continue;  // one wall does for both
-    const Handle(Geom_Surface) wall = WallAt(graph.Links()[meeting].edge, graph.Face(round));
+    const auto half = std::ranges::find_if(
+        walls, [&](const SurfaceChange& wall) { return OnSameSurface(wall.face, graph.Face(round)); });
+    const Handle(Geom_Surface) wall =
+        half == walls.end() ? WallAt(graph.Links()[meeting].edge, graph.Face(round)) : half->surface;
     if (wall.IsNull()) return {};
     walls.push_back({graph.Face(round), wall});
     rounds.insert(round);

@@ -214,6 +214,7 @@ KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const FaceGroups& those, double, double) {
     work.changes.closesGaps = closesGaps;
+    std::map<const Geom_Surface*, Handle(Geom_Surface)> turnedOf;  // halves of one surface stay on one
     for (size_t i = 0; i < changes.size(); i++)
       for (const TopoDS_Face& face : those[i]) {
         const int index = work.FaceOf(face);
@@ -231,7 +232,9 @@ KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>
         const Sheet::Foot foot = sheet.FootOf(PointAt(face, inside), {});
         const bool turned =
             (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);
-        const Sheet next(turned ? sheet.Surface()->UReversed() : sheet.Surface());
+        Handle(Geom_Surface)& other = turnedOf[changes[i].surface.get()];
+        if (turned && other.IsNull()) other = sheet.Surface()->UReversed();
+        const Sheet next(turned ? other : sheet.Surface());
         gp_Pnt2d middle = foot.parameter;
         if (turned) middle.SetX(sheet.Surface()->UReversedParameter(middle.X()));
         const auto nearest = [next, middle](const gp_Pnt& p) { return next.FootOf(p, middle).point; };

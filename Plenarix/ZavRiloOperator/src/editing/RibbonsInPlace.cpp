@@ -5,6 +5,7 @@
 
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
+#include "ZavMathLine.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
@@ -31,11 +32,23 @@ bool RibbonsInPlace::StandsAlone(const ZavDeclarativeManifold* ribbon, const Zav
   });
 }
 
-static ZavListPtr<ZavSurface> CylindersOf(const ZavListPtrZavFace& faces) {
-  ZavListPtr<ZavSurface> cylinders;
-  for (const ZavFace* face : faces)
-    if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder) cylinders.AppendIfAbsent(face->GetSurface());
-  return cylinders;
+static ZavListPtr<ZavSurface> SurfacesOf(const ZavListPtrZavFace& faces) {
+  ZavListPtr<ZavSurface> surfaces;
+  for (const ZavFace* face : faces) surfaces.AppendIfAbsent(face->GetSurface());
+  return surfaces;
+}
+
+// Whether two cylinders are parallel, or two tori turn around one axis.
+static bool RunAlongEachOther(const ZavSurface& one, const ZavSurface& other) {
+  constexpr double Same = 1e-3;  // radians, and a length
+  const int kind = one.GetCanonicalType();
+  ZavMathAxis first, second;
+  if (kind != other.GetCanonicalType() || (kind != ZavTypeId_Cylinder && kind != ZavTypeId_Torus) ||
+      !one.GetAxisSystem(first) || !other.GetAxisSystem(second) ||
+      !first.GetThirdDirection().IsParallel(second.GetThirdDirection(), Same))
+    return false;
+  return kind == ZavTypeId_Cylinder ||
+         ZavMathLine(first.GetOrigin(), first.GetThirdDirection()).DistanceTo(second.GetOrigin()) < Same;
 }
 
 // As the round at the foot of a step that is as high as its two rounds. A side would come up between them, or go.
@@ -48,14 +61,9 @@ static bool RunsAlongRound(const ZavDeclarativeManifold* ribbon) {
     for (const ZavCellManifold* manifold : side)
       if (ZavCast<const ZavBoneFillet>(manifold->GetDeclarativeManifold())) manifold->GetFaces(beside);
   ribbon->GetFaces(own);
-  for (const ZavSurface* one : CylindersOf(own))
-    for (const ZavSurface* other : CylindersOf(beside)) {
-      ZavMathAxis first, second;
-      constexpr double Same = 1e-3;  // radians
-      if (one->GetAxisSystem(first) && other->GetAxisSystem(second) &&
-          first.GetThirdDirection().IsParallel(second.GetThirdDirection(), Same))
-        return true;
-    }
+  for (const ZavSurface* one : SurfacesOf(own))
+    for (const ZavSurface* other : SurfacesOf(beside))
+      if (RunAlongEachOther(*one, *other)) return true;
   return false;
 }
 
