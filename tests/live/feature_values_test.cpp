@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <gp_Elips.hxx>
@@ -313,18 +314,27 @@ TEST_F(FeatureValues, OfRoundsBringTheWallBetweenThemBack) {
   }
 }
 
-// All around a pocket with round corners.
-TEST_F(FeatureValues, OfTheRimBringTheWallsOfAPocketBack) {
-  const auto pocket = [&](double rim) {
-    ZavBody* body = scene.Cut(scene.Block(60, 40, 20), scene.Block({10, 10, 15}, {50, 30, 21}));
-    body = scene.Filleted(body, {{10, 10, 18}, {50, 10, 18}, {10, 30, 18}, {50, 30, 18}}, 6);
-    return scene.Filleted(scene.Filleted(body, {{30, 10, 15}}, 2), {{30, 10, 20}}, rim);
+// All around a boss that is as high as its two rounds.
+TEST_F(FeatureValues, OfRoundsBringTheWallOfABossBack) {
+  const auto boss = [&](double head) {
+    const auto at = [](double out, double up) { return gp_Pnt(30 + out, 20, 12 + up); };
+    const auto arc = [](const gp_Pnt& from, const gp_Vec& along, const gp_Pnt& to) {
+      return BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, along, to).Value()).Edge();
+    };
+    BRepBuilderAPI_MakeWire half(BRepBuilderAPI_MakeEdge(at(0, -1), at(10, -1)),
+                                 BRepBuilderAPI_MakeEdge(at(10, -1), at(10, 0)), arc(at(10, 0), -gp::DX(), at(8, 2)));
+    if (head < 3) half.Add(BRepBuilderAPI_MakeEdge(at(8, 2), at(8, 5 - head)));
+    half.Add(arc(at(8, 5 - head), gp::DZ(), at(8 - head, 5)));
+    half.Add(BRepBuilderAPI_MakeEdge(at(8 - head, 5), at(0, 5)));
+    half.Add(BRepBuilderAPI_MakeEdge(at(0, 5), at(0, -1)));
+    BRepPrimAPI_MakeRevol whole(BRepBuilderAPI_MakeFace(half.Wire()).Face(), gp_Ax1(at(0, 0), gp::DZ()));
+    return scene.Joined(scene.Block(60, 40, 12), ZavBodyOf(scene.factory, whole.Shape()));
   };
   const double inside = 3 * (1 - std::sqrt(0.5));
-  const auto editor = Edit(Recognised(pocket(3)), {30, 10 - inside, 20 - inside});
+  const auto editor = Edit(Recognised(boss(3)), {38 - inside, 20, 17 - inside});
   ValueOf(*editor, Key::FilletRadius)->SetValue(1);
   ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-  EXPECT_NEAR(Volume(editor->GetResult()), Volume(pocket(1)), 1e-3);
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(boss(1)), 1e-3);
 }
 
 TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {

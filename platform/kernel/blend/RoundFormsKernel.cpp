@@ -37,7 +37,13 @@ bool IsBoss(const TopoDS_Face& face, const gp_Cylinder& cylinder) {
   return gp_Vec(cylinder.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
 }
 
-// Bosses end at planes that are square to them.
+// Rounds and bevels around an end have to go along.
+bool IsWallOrEnd(const FaceGraph& graph, int link, int face) {
+  const SurfaceKind kind = FormOf(graph.Face(face)).kind;
+  return (kind == SurfaceKind::Plane || kind == SurfaceKind::Cylinder) && KindOfEdge(graph, link) != EdgeKind::Smooth;
+}
+
+// Bosses end at planes that are square to them. Nothing where a round or a bevel runs around an end.
 std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
   if (faces.empty() || BRepAdaptor_Surface(faces.front(), false).GetType() != GeomAbs_Cylinder) return {};
   const gp_Cylinder cylinder = BRepAdaptor_Surface(faces.front(), false).Cylinder();
@@ -63,6 +69,7 @@ std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS
       const int beside = graph.Across(link, face);
       if (beside < 0) return {};
       if (form.faces.contains(beside)) continue;
+      if (!IsWallOrEnd(graph, link, beside)) return {};
       const BRepAdaptor_Surface surface(graph.Face(beside), false);
       if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().Direction().IsParallel(up, SmoothAngle))
         ends.emplace_back(heightOf(surface.Plane().Location()), KindOfEdge(graph, link) == EdgeKind::Convex);
