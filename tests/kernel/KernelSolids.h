@@ -1,9 +1,11 @@
 #pragma once
 // Solids, and ways to point at their parts, for tests that work on kernel shapes.
 
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -13,6 +15,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
+#include <cmath>
 #include <gp_Ax2.hxx>
 #include <vector>
 
@@ -63,6 +66,23 @@ inline TopoDS_Edge EdgeAt(const TopoDS_Shape& shape, double x, double y, double 
 }
 inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double z) {
   return FaceAt(shape, {x, y, z});
+}
+
+// An arm that stands out of a boss, as the kernel makes it. Its foot is rounded, then its long edges: free-form patches
+// lie where the rounds meet.
+inline TopoDS_Shape ArmOnBoss(double top, double radius) {
+  const auto rounded = [&](const TopoDS_Shape& solid, const std::vector<gp_Pnt>& edges) {
+    BRepFilletAPI_MakeFillet rounds(solid);
+    for (const gp_Pnt& edge : edges) rounds.Add(radius, EdgeAt(solid, edge));
+    return rounds.Shape();
+  };
+  const gp_Ax2 foot({0, 0, -5}, gp::DZ(), -gp::DX());
+  TopoDS_Shape solid = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(foot, 12, 25).Solid(),
+                                        BRepPrimAPI_MakeBox(gp_Pnt(0, -8, 0), gp_Pnt(40, 8, top)).Solid());
+  const double beside = std::sqrt(12 * 12 - 8 * 8);
+  solid = rounded(solid, {{12, 0, 0}, {12, 0, top}, {beside, -8, top / 2}, {beside, 8, top / 2}});
+  for (const double y : {-8, 8}) solid = rounded(solid, {{30, y, top}});
+  return solid;
 }
 
 inline int FaceCount(const TopoDS_Shape& shape) {

@@ -383,6 +383,14 @@ TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
   EXPECT_TRUE(kernel_test::IsSolid(solid, right, kernel_test::FaceCount(half)));
 }
 
+// The border of a patch between rounds comes back to its pole: it does not touch itself there.
+TEST(NormalForm, PatchesWithAPoleStayWhole) {
+  const TopoDS_Shape arm = kernel_test::ArmOnBoss(10, 1.5);
+  const double volume = Volume(arm);
+  EXPECT_TRUE(
+      kernel_test::IsSolid(ToNormalForm(arm).shape, volume, kernel_test::FaceCount(arm) + 1));  // the boss in halves
+}
+
 // The curve that leaves the corner at (5, 10) first turns back and crosses the edge that leads there.
 TEST(NormalForm, BordersThatCrossByALittleAreMended) {
   const std::array corners = {gp_Pnt(0, 11, 0), gp_Pnt(0, 0, 0), gp_Pnt(10, 0, 0), gp_Pnt(10, 10, 0), gp_Pnt(5, 10, 0)};

@@ -42,11 +42,13 @@ Side SideOf(const TopoDS_Edge& edge, const TopoDS_Face& forward) {
 }
 
 // The border goes on with the next edge to the right of where it came from: the material between both lies on its left.
+// At a pole it first leads along that.
 int NextOf(const Side& side, const std::vector<Side>& sides) {
   int next = -1;
   double least = 0;
   for (int i = 0; i < int(sides.size()); i++) {
     if (sides[i].isTaken || !sides[i].start.IsSame(side.end)) continue;
+    if (BRep_Tool::Degenerated(sides[i].edge)) return i;
     double turn = sides[i].leaves.Angle(-side.arrives);
     if (turn <= 0) turn += 2 * std::numbers::pi;
     if (next < 0 || turn < least) next = i, least = turn;
@@ -59,14 +61,14 @@ std::vector<TopoDS_Wire> LoopsOf(std::vector<Side>& sides) {
   std::vector<TopoDS_Wire> loops;
   const BRep_Builder builder;
   for (Side& start : sides) {
-    if (start.isTaken) continue;
+    if (start.isTaken || BRep_Tool::Degenerated(start.edge)) continue;
     TopoDS_Wire& loop = loops.emplace_back();
     builder.MakeWire(loop);
     for (Side* at = &start; !at->isTaken;) {
       at->isTaken = true;
       builder.Add(loop, at->edge);
-      if (at->end.IsSame(start.start)) break;
       const int next = NextOf(*at, sides);
+      if (at->end.IsSame(start.start) && (next < 0 || !BRep_Tool::Degenerated(sides[next].edge))) break;
       if (next < 0) return {};
       at = &sides[next];
     }
@@ -78,8 +80,12 @@ std::vector<TopoDS_Wire> LoopsOf(std::vector<Side>& sides) {
 bool IsPinched(const TopoDS_Wire& wire) {
   TopTools_IndexedMapOfShape starts;
   int edges = 0;
-  for (TopoDS_Iterator edge(wire); edge.More(); edge.Next(), edges++)
-    starts.Add(TopExp::FirstVertex(TopoDS::Edge(edge.Value()), true));
+  for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    if (BRep_Tool::Degenerated(edge)) continue;
+    starts.Add(TopExp::FirstVertex(edge, true));
+    edges++;
+  }
   return starts.Extent() < edges;
 }
 
