@@ -119,3 +119,11 @@ TEST(SmoothSides, ARoundEndGetsWiderWithItsProfile) {
 TEST(SmoothSides, AShallowRoundIsNoFillet) {
   EXPECT_TRUE(RecogniseFillets(BentPlate(0)).ribbons.empty());
 }
+
+TEST(SmoothSides, PatchesBetweenRoundsGoAlongAsTheyAre) {
+  for (const double by : {0.5, -0.5, 3.}) {
+    const TopoDS_Shape arm = ToNormalForm(ArmOnBoss(10, 1)).shape;
+    const KernelResult moved = MovedOut(arm, {30, 0, 10}, by, true);
+    EXPECT_TRUE(IsSolid(moved.shape, Volume(ArmOnBoss(10 + by, 1)), FaceCount(arm), 1e-3));
+  }
+}

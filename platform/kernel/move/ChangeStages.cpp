@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "CompanionsKernel.h"
 #include "EditEffort.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -122,6 +123,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     };
     if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   }
+  const auto takeAlong = [](Reintersection& other) { return TakeCompanionsAlong(other.changes); };
+  if (auto result = WithNeighbours("take along", takeAlong, solid, faces, stage, from, to)) return *result;
   const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
   const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
   if (known && !known->work.IsRearranged()) {

@@ -1,0 +1,64 @@
+#include "CompanionsKernel.h"
+
+#include <algorithm>
+#include <gp_Quaternion.hxx>
+#include <set>
+
+inline namespace kernel {
+
+namespace {
+
+// The motion that all changed faces share, when it is a shift.
+std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes) {
+  if (changes.All().empty()) return {};
+  const std::shared_ptr<const gp_Trsf> motion = changes.All().begin()->second.motion;
+  const bool isShift =
+      motion && motion->GetRotation().IsEqual(gp_Quaternion()) &&
+      std::ranges::all_of(changes.All(), [&](const auto& each) { return each.second.motion == motion; });
+  return isShift ? motion : nullptr;
+}
+
+// What fills the corner between rounds: it runs on smoothly all around, into three or more.
+bool IsCorner(FaceChanges& changes, int face) {
+  constexpr size_t LEAST = 3;
+  const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
+  if (type != GeomAbs_Sphere && type != GeomAbs_Torus && type < GeomAbs_BezierSurface) return false;
+  std::set<int> beside;
+  for (int link : changes.graph.LinksOf(face)) {
+    if (!changes.IsSmooth(link)) return false;
+    beside.insert(changes.graph.Across(link, face));
+  }
+  return beside.size() >= LEAST;
+}
+
+}  // namespace
+
+bool TakeCompanionsAlong(FaceChanges& changes) {
+  const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
+  if (!motion) return false;
+  std::vector<int> group;
+  for (const auto& [face, change] : changes.All()) group.push_back(face);
+  const size_t moving = group.size();
+  bool havePatches = false;
+  for (size_t i = 0; i < group.size(); i++)
+    for (int link : changes.graph.LinksOf(group[i])) {
+      const int next = changes.graph.Across(link, group[i]);
+      if (next < 0) return false;
+      if (!changes.IsSmooth(link) || std::ranges::find(group, next) != group.end()) continue;
+      const Sheet& sheet = changes.OldSheetOf(next);
+      if (RunsAlong(sheet, *motion)) continue;
+      const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane && sheet.Type() < GeomAbs_BezierSurface;
+      if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return false;
+      havePatches = havePatches || sheet.Type() >= GeomAbs_BezierSurface;
+      group.push_back(next);
+    }
+  if (!havePatches) return false;
+  for (size_t i = moving; i < group.size(); i++) {
+    const Handle(Geom_Surface) shifted =
+        Handle(Geom_Surface)::DownCast(changes.OldSheetOf(group[i]).Surface()->Transformed(*motion));
+    changes.Set(group[i], {{shifted, {}}, [motion](const gp_Pnt& p) { return p.Transformed(*motion); }, true, motion});
+  }
+  return true;
+}
+
+}  // namespace kernel

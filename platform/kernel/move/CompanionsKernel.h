@@ -1,0 +1,13 @@
+#pragma once
+// What moves with shifted faces as one piece.
+
+#include "ChangeKernel.h"
+
+inline namespace kernel {
+
+// Where faces shift along the walls around them, the rounds at these and the free-form patches in their corners go
+// along as they are: whatever followed alone would only come close. False, and nothing changed, when there are no such
+// patches, or something runs on from them that cannot come along.
+bool TakeCompanionsAlong(FaceChanges& changes);
+
+}  // namespace kernel
