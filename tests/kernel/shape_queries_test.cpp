@@ -3,6 +3,8 @@
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -212,4 +214,19 @@ TEST(Soundness, RefusesGapsBehindWideVertices) {
   EXPECT_TRUE(ChangeIsSound(blockWithin(1e-6), blockWithin(0.01)));
   EXPECT_FALSE(ChangeIsSound(blockWithin(1e-6), blockWithin(1)));
   EXPECT_TRUE(ChangeIsSound(blockWithin(1), blockWithin(1))) << "it came like this";
+}
+
+// The kernel's own search for crossings throws where the circle nearly continues the hyperbola.
+TEST(Soundness, RefusesBordersThatCannotBeJudged) {
+  const Handle(Geom_Hyperbola) hyperbola = new Geom_Hyperbola(gp_Ax2({0, 0, 342}, -gp::DY(), -gp::DZ()), 27.75, 1.5);
+  const gp_Pnt low = hyperbola->Value(3.185), high = hyperbola->Value(3.147), side(30, 0, 10);
+  constexpr double Radius = 1e4, Lean = -0.054;
+  const gp_Dir inwards(std::cos(Lean), 0, std::sin(Lean));
+  const gp_Circ circle(gp_Ax2(high.Translated(gp_Vec(inwards) * Radius), -gp::DY(), -gp_Vec(inwards)), Radius);
+  const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(circle, -3 / Radius, 0);
+  const gp_Pnt end = BRep_Tool::Pnt(TopExp::FirstVertex(arc));
+  BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(hyperbola, 3.147, 3.185), arc,
+                                 BRepBuilderAPI_MakeEdge(end, side), BRepBuilderAPI_MakeEdge(side, low));
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(gp_Pln({0, 0, 0}, -gp::DY()), border.Wire());
+  EXPECT_FALSE(NewFacesAreSound(kernel_test::Block(10, 10, 10), face));
 }

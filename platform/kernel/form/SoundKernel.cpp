@@ -113,15 +113,24 @@ static bool BordersTouch(const TopoDS_Face& face) {
   return false;
 }
 
+// Beside some hyperbolas the kernel cannot tell.
+static bool MayCrossItself(const TopoDS_Shape& wire, const TopoDS_Face& face) {
+  TopoDS_Edge one, other;
+  const Handle(BRepCheck_Wire) check = new BRepCheck_Wire(TopoDS::Wire(wire));
+  try {
+    return check->SelfIntersect(face, one, other) != BRepCheck_NoError;
+  } catch (const Standard_Failure&) {
+    return true;
+  }
+}
+
 // The kernel's check of a flat face, but for what is told sooner from its borders: whether they close, run the right
 // way round and keep clear of each other. True: it is sound.
 static bool IsSoundFlat(const TopoDS_Face& face) {
   if (BordersTouch(face)) return false;
   std::vector<TopoDS_Edge> edges;
   for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    TopoDS_Edge one, other;
-    const Handle(BRepCheck_Wire) check = new BRepCheck_Wire(TopoDS::Wire(wire.Value()));
-    if (check->SelfIntersect(face, one, other) != BRepCheck_NoError) return false;
+    if (MayCrossItself(wire.Value(), face)) return false;
     for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
       const TopoDS_Edge& edge = edges.emplace_back(TopoDS::Edge(it.Value()));
       if (HasFault(new BRepCheck_Edge(edge), edge, face)) return false;
