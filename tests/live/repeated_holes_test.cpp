@@ -221,17 +221,27 @@ TEST(RepeatedHoles, AsPocketsAreRoundedStepByStep) {
 }
 
 // A counterbore that its own bore gets beyond leaves nothing behind.
-TEST(RepeatedHoles, OutgrowTheirCounterbores) {
-  Scene scene;
-  const double holes[] = {20, 50, 80};
-  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 12), {{20, 30, 4}, {50, 30, 4}, {80, 30, 4}});
-  for (const double x : holes) plate = scene.Cut(plate, scene.Cylinder(x, 30, 6.5, 10, 8));
-  ZavBody* row = WithPatterns(scene, plate);
-  const auto widen =
-      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {20, 34, 4})}, -3);
-  widen->SetDRepBehavior(&scene.behavior);
-  ASSERT_EQ(widen->Run(), 0) << widen->GetLastErrorText();
-  EXPECT_NEAR(Volume(widen->GetResult()), 12 * (6000 - 3 * 49 * pi), 0.01);
+TEST(RepeatedHoles, OutgrowTheirCounterboresAndSquarePockets) {
+  for (const bool isSquare : {false, true}) {
+    SCOPED_TRACE(isSquare);
+    Scene scene;
+    const auto plate = [&](double radius) {
+      ZavBody* drilled =
+          scene.Drilled(scene.Block(100, 60, 12), {{20, 30, radius}, {50, 30, radius}, {80, 30, radius}});
+      for (const double x : {20, 50, 80})
+        drilled = scene.Cut(
+            drilled, isSquare ? scene.Block({x - 5, 25, 8}, {x + 5, 35, 13}) : scene.Cylinder(x, 30, 6.5, 10, 8));
+      return drilled;
+    };
+    ZavBody* row = WithPatterns(scene, plate(4));
+    for (const double radius : {6.6, 9.}) {
+      const auto widen = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, row,
+                                                            {FaceAt(row, {20, 34, 4})}, 4 - radius);
+      widen->SetDRepBehavior(&scene.behavior);
+      ASSERT_EQ(widen->Run(), 0) << widen->GetLastErrorText();
+      EXPECT_NEAR(Volume(widen->GetResult()), Volume(plate(radius)), 0.01);
+    }
+  }
 }
 
 // Their walls are longer or shorter there.

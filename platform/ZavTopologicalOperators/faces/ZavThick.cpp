@@ -28,6 +28,10 @@ ZavBody* ZavThick::Compute() {
     }
     KernelResult result = WithSimpleForms(ZavShapeOf(*_Body), all);
     for (FacesToOffset& offset : together) offset.faces = ImagesOf(offset.faces, *result.history);
+    if (const auto past = WidenPastPockets(result.shape, together)) {
+      result.Then(*past);
+      if (together.empty()) return result;
+    }
     const auto bevels = _BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>();
     try {
       result.Then(OffsetFaces(result.shape, together, false, false, ImagesOf(bevels, *result.history)));

@@ -1,6 +1,7 @@
 #include "RoundFormsKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <Standard_Failure.hxx>
 #include <algorithm>
@@ -10,6 +11,7 @@
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
+#include "GainKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -180,7 +182,96 @@ std::optional<KernelResult> RemakeOne(const TopoDS_Shape& solid, const FacesToOf
   return radius > LengthTolerance ? Remake(solid, graph, *form, radius) : std::nullopt;
 }
 
+bool RunsAlong(const TopoDS_Face& wall, const gp_Dir& axis) {
+  const SurfaceForm form = FormOf(wall);
+  return form.kind == SurfaceKind::Plane
+             ? form.frame.Direction().IsNormal(axis, SmoothAngle)
+             : form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsParallel(axis, SmoothAngle);
+}
+
+// Lets a bore begin at the mouth of the pocket on whose floor it does now, when it would pass a wall of that. False for
+// others, and where the mouth is no flat border square to the bore.
+bool BeginAbovePassedPocket(const FaceGraph& graph, RoundForm& bore, double radius) {
+  const gp_Dir& along = bore.axis.Direction();
+  const auto heightOf = [&](int corner) { return gp_Vec(bore.axis.Location(), graph.PointOf(corner)).Dot(along); };
+  for (const int face : bore.faces)
+    for (const int link : graph.LinksOf(face)) {
+      const int floor = graph.Across(link, face);
+      if (bore.faces.contains(floor) || !IsFlat(graph.Face(floor)) || KindOfEdge(graph, link) != EdgeKind::Convex)
+        continue;
+      const double level = heightOf(graph.Links()[link].start);
+      const TopoDS_Shape middle =
+          BRepBuilderAPI_MakeVertex(bore.axis.Location().Translated(gp_Vec(along) * level)).Shape();
+      double nearest = RealLast(), low = RealLast(), high = RealFirst();
+      const bool isPocket = std::ranges::all_of(graph.LinksOf(floor), [&](int border) {
+        const int wall = graph.Across(border, floor);
+        if (bore.faces.contains(wall)) return true;
+        if (wall < 0 || !RunsAlong(graph.Face(wall), along) || KindOfEdge(graph, border) != EdgeKind::Concave)
+          return false;
+        nearest = std::min(nearest, NearestPoints(graph.Links()[border].edge, middle).distance);
+        for (const int side : graph.LinksOf(wall))
+          for (const int corner : {graph.Links()[side].start, graph.Links()[side].end})
+            if (const double height = heightOf(corner); std::abs(height - level) > LengthTolerance)
+              low = std::min(low, height), high = std::max(high, height);
+        return true;
+      });
+      if (!isPocket || nearest > radius - LengthTolerance || high - low > LengthTolerance) continue;
+      bore.ends[high > level] = {high, true, true};
+      return true;
+    }
+  return false;
+}
+
 }  // namespace
+
+std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets) {
+  struct Passing {
+    std::vector<TopoDS_Face> faces;
+    RoundForm bore;
+    double radius;
+  };
+  const auto isRound = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cylinder; };
+  const auto mayPass = [&](const FacesToOffset& offset) {
+    return offset.distance < 0 && std::ranges::any_of(offset.faces, isRound);
+  };
+  if (std::ranges::none_of(offsets, mayPass)) return {};  // nobody has to look at the whole solid
+  std::vector<Passing> passing;
+  std::vector<FacesToOffset> others;
+  const FaceGraph graph(solid);
+  std::vector<bool> isSeen(graph.NbFaces());
+  for (const FacesToOffset& offset : offsets) {
+    FacesToOffset& rest = others.emplace_back(FacesToOffset{{}, offset.distance});
+    for (const TopoDS_Face& face : offset.faces) {
+      const int index = graph.FindFace(face);
+      if (index >= 0 && isSeen[index]) continue;  // another part of a bore
+      const auto whole =
+          index >= 0 && offset.distance < 0 && isRound(face) ? ContinuedFace(graph, face) : std::vector<TopoDS_Face>();
+      std::optional<RoundForm> bore = FormAt(graph, whole);
+      const double radius = bore ? bore->radius - offset.distance : 0;
+      if (!bore || bore->isBoss || !bore->isClosed || !BeginAbovePassedPocket(graph, *bore, radius)) {
+        rest.faces.push_back(face);
+        continue;
+      }
+      for (const int part : bore->faces) isSeen[part] = true;
+      passing.push_back({whole, *bore, radius});
+    }
+  }
+  if (passing.empty()) return {};
+  KernelResult result;
+  result.shape = solid;
+  for (auto& [faces, bore, radius] : passing) {
+    const FaceGraph now(result.shape);
+    bore.faces.clear();
+    for (const TopoDS_Face& face : ImagesOf(faces, *result.history)) bore.faces.insert(now.FindFace(face));
+    const std::optional<KernelResult> wider = Remake(result.shape, now, bore, radius);
+    if (!wider) return {};
+    result.Then(*wider);
+  }
+  for (FacesToOffset& offset : others) offset.faces = ImagesOf(offset.faces, *result.history);
+  std::erase_if(others, [](const FacesToOffset& offset) { return offset.faces.empty(); });
+  offsets = std::move(others);
+  return result;
+}
 
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
   constexpr size_t MANY = 24;

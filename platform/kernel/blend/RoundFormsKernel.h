@@ -13,4 +13,8 @@ inline namespace kernel {
 // get wider, and where something stands above the mouth of a bore within its new radius.
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
 
+// Bores that get wider than the pocket on whose floor they begin go on to its mouth, instead of leaving a roof over
+// them. Leaves the other offsets, for what has come of the solid; nothing when there are no such bores.
+std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vector<FacesToOffset>& offsets);
+
 }  // namespace kernel
