@@ -19,6 +19,7 @@
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "OutcomeKernel.h"
+#include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkOnce.h"
@@ -95,6 +96,27 @@ TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
   const TopoDS_Shape rounded = Fillet(body, {{{EdgeAt(body, 7.92, 3, 30), EdgeAt(body, 7.92, 17, 30)}, 1.2}}).shape;
   EXPECT_TRUE(IsValid(rounded));
   EXPECT_EQ(FaceCount(rounded), FaceCount(body) + 2);
+}
+
+// There the builder makes the borders of the inner round longer: an arc gets beyond the beginning of its circle, and on
+// a leaning floor splines beyond their ends.
+TEST(Blend, RoundsOfARibEndOnTheRoundAtItsFoot) {
+  const TopoDS_Shape bore = Cylinder({0, 0, 2}, 11.5, 20);
+  const TopoDS_Shape plain = Boolean(BooleanKind::Difference, Cylinder({0, 0, 0}, 14, 12), bore).shape;
+  BRepBuilderAPI_MakePolygon foot({9.8, -2, 1}, {12.74, -3.26, 1}, {12.74, 3.26, 1}, {9.8, 2, 1}, true);
+  const TopoDS_Shape rib = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(foot.Wire()), gp_Vec(0, 0, 7.45)).Shape();
+  const TopoDS_Shape sharp = Boolean(BooleanKind::Union, plain, rib).shape;
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1({0, 0, 2}, gp::DY()), 0.05);
+  for (const TopoDS_Shape& cup : {sharp, MoveFaces(sharp, {FaceAt(sharp, 0, 0, 2)}, lean).shape}) {
+    const TopoDS_Shape solid = Fillet(cup, {{{EdgeAt(cup, -11.5, 0, 2)}, 1}}).shape;
+    std::vector<TopoDS_Edge> edges;
+    for (const gp_Pnt& at : {gp_Pnt(9.8, 2, 5), {9.8, -2, 5}, {9.8, 0, 8.45}, {10.5, 2.3, 8.45}, {10.5, -2.3, 8.45}})
+      edges.push_back(EdgeAt(solid, at));
+    const TopoDS_Shape rounded = Fillet(solid, {{edges, 0.8}}).shape;
+    EXPECT_TRUE(IsValid(rounded));
+    EXPECT_EQ(FaceCount(rounded), FaceCount(solid) + 7);
+  }
 }
 
 // Built along both pieces of the edge at once, it would leave a lip in the groove.

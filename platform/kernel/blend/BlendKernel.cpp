@@ -17,6 +17,7 @@
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "DividedEdgesKernel.h"
+#include "EndBordersKernel.h"
 #include "FaceGraph.h"
 #include "FilletRadiiKernel.h"
 #include "GainKernel.h"
@@ -132,34 +133,54 @@ double ReachOf(const std::vector<FilletRibbon>& ribbons) {
   return reach;
 }
 
+template <class Ribbon>
+std::vector<int> BordersAtEnds(const FaceGraph& graph, const std::vector<Ribbon>& ribbons, double reach) {
+  std::vector<TopoDS_Edge> edges;
+  for (const Ribbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) edges.push_back(next);
+  return BordersBeside(graph, edges, 2 * reach);
+}
+
 // Why the builder refused rounds.
 struct Refusal {
   std::vector<TopoDS_Shape> faulty;  // edges that it complains of
   bool runsThroughOthers = false;    // the rounds as such, in whatever form
 };
 
+std::optional<KernelResult> TryForm(ChFi3d_FilletShape form, const TopoDS_Shape& solid,
+                                    const std::vector<FilletRibbon>& ribbons, Refusal& refusal) {
+  try {
+    OCC_CATCH_SIGNALS
+    const std::lock_guard alone(BlendBuilders());
+    BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(solid), form);
+    Load(maker, ribbons);
+    if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
+    if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
 std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
                                       const std::vector<FilletRibbon>& ribbons, Refusal& refusal,
                                       bool inAllForms = true) {
+  const double reach = ReachOf(ribbons);
   refusal.runsThroughOthers = false;
   const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
     if (refusal.runsThroughOthers) return {};  // those are there on the whole solid, too
     InputGuard guard(part.solid);
-    for (ChFi3d_FilletShape form : {ChFi3d_Rational, ChFi3d_QuasiAngular, ChFi3d_Polynomial}) {
-      try {
-        OCC_CATCH_SIGNALS
-        const std::lock_guard alone(BlendBuilders());
-        BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(part.solid), form);
-        Load(maker, ribbons);
-        if (const auto result = Built(maker, part.solid, &refusal.runsThroughOthers)) return guard.Separated(*result);
-        if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
-      } catch (const Standard_Failure&) {
-      }
-      if (!isWhole || !inAllForms || refusal.runsThroughOthers) return {};
-    }
-    return {};
+    const std::vector<int> borders = BordersAtEnds(graph, ribbons, reach);
+    TurnArcs(graph, borders);
+    const auto attempt = [&](ChFi3d_FilletShape form) { return TryForm(form, part.solid, ribbons, refusal); };
+    auto result = attempt(ChFi3d_Rational);
+    if (!result && inAllForms && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
+      result = attempt(ChFi3d_Rational);
+    for (const ChFi3d_FilletShape form : {ChFi3d_QuasiAngular, ChFi3d_Polynomial})
+      if (!result && isWhole && inAllForms && !refusal.runsThroughOthers) result = attempt(form);
+    return result ? std::optional(guard.Separated(*result)) : std::nullopt;
   };
-  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, ReachOf(ribbons), work);
+  return NearOrWhole<FilletRibbon>(solid, graph, ribbons, reach, work);
 }
 
 // The kernel makes some plain rounds free forms, as where a side is in pieces.
@@ -204,6 +225,7 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
       OCC_CATCH_SIGNALS
       InputGuard guard(part.solid);
       const std::lock_guard alone(BlendBuilders());
+      TurnArcs(graph, BordersAtEnds(graph, ribbons, reach));
       WithCurvesOnPlanes(part.solid);
       for (const ChamferRibbon& ribbon : ribbons)
         for (const TopoDS_Edge& edge : ribbon.edges) MakeGuideSmooth(SmoothChain(graph, edge));
