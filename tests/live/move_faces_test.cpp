@@ -661,3 +661,32 @@ TEST_F(MovedFaces, TheFloorOfANotchComesOutWithItsBevel) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_NEAR(Volume(op->GetResult()), 20 * (6000 + 20 * 5) - 20 * 2, 0.01);
 }
+
+// Beyond the eye of a lever its side runs on straight, a hole in the border of a plate gets whole or goes, and a flat
+// stays within its shaft.
+TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
+  const auto lever = [&](double width) {
+    return scene.Joined(scene.Block({0, -5, 0}, {60, width, 8}), scene.Cylinder(0, 0, 10, 8));
+  };
+  const auto plate = [&](double start) {
+    return scene.Cut(scene.Block({start, 0, 0}, {40, 30, 8}), scene.Cylinder(2, 15, 5, 8));
+  };
+  const auto disc = [&](double start) {
+    ZavBody* round = scene.Cut(scene.Cylinder(20, 15, 25, 8), scene.Block({-50, -50, -1}, {start, 50, 9}));
+    return scene.Cut(round, scene.Cylinder(2, 15, 3, 8));
+  };
+  const std::vector<ZavMathPoint> side{{30, 5, 4}}, border{{0, 4, 4}, {0, 26, 4}};
+  const struct {
+    ZavBody *body, *rebuilt;
+    std::vector<ZavMathPoint> faces;
+    double x, y;
+  } cases[] = {
+      {lever(5), lever(12), side, 0, 7},  {plate(0), plate(-10), border, -10, 0}, {plate(0), plate(8), border, 8, 0},
+      {disc(0), disc(-4), border, -4, 0}, {disc(0), disc(8), border, 8, 0},
+  };
+  for (const auto& each : cases) {
+    auto op = Move(each.body, each.faces, By(each.x, each.y));
+    ASSERT_EQ(op->Run(), 0) << each.x << " " << each.y;
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(each.rebuilt), FaceCount(each.rebuilt))) << each.x << " " << each.y;
+  }
+}

@@ -13,6 +13,7 @@
 #include <set>
 
 #include "BordersKernel.h"
+#include "RoundEndsKernel.h"
 
 inline namespace kernel {
 
@@ -110,7 +111,7 @@ bool MayStandBack(FaceChanges& changes, int link, int neighbour) {
 }
 
 // The face without the holes in which something leaning stands. Null when it leans beside the outline or opens there.
-TopoDS_Face FilledFace(FaceChanges& changes, int index) {
+TopoDS_Face FilledFace(FaceChanges& changes, int index, const std::map<int, RoundEnd>& ends) {
   const TopoDS_Face& face = changes.graph.Face(index);
   const TopoDS_Wire outline = BRepTools::OuterWire(face);
   TopoDS_Shape filled = face.EmptyCopied();
@@ -122,8 +123,8 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index) {
       const FaceChange *own = changes.Of(index), *beside = changes.Of(other);
       if (beside && beside->motion == own->motion) continue;
       if (beside) return {};
-      runsAlong =
-          runsAlong && (RunsAlong(changes.OldSheetOf(other), *own->motion) || MayStandBack(changes, link, other));
+      runsAlong = runsAlong && (RunsAlong(changes.OldSheetOf(other), *own->motion) || ends.contains(link) ||
+                                MayStandBack(changes, link, other));
       isFoot = isFoot && BendAt(changes.graph, link) < 0;
     }
     if (!runsAlong && !isFoot) return {};
@@ -179,7 +180,7 @@ bool LiesOnOneWall(const FaceGraph& graph, int face, const TopoDS_Vertex& corner
 }
 
 SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Face& face,
-                     const TopoDS_Face& filled, const gp_Vec& way) {
+                     const TopoDS_Face& filled, const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
   const bool grows = way.Dot(OutwardNormal(face, InnerParameter(face))) > 0,
              isWhole = face.NbChildren() == filled.NbChildren();
   if (!grows && !isWhole) throw KernelFailure("There is no simple region.", {face});
@@ -187,6 +188,7 @@ SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const To
   KernelResult region;
   region.shape = MeasureVolume(prism.Shape()).amount < 0 ? prism.Shape().Reversed() : prism.Shape();
   if (!isWhole && !StandsSolid(graph, graph.FindFace(face))) region = FreeSpace(region.shape, solid, face);
+  FitRegion(region, ends, way);
   SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};
   const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& last) {
     const std::vector<TopoDS_Shape> images = ImagesOf(std::vector<TopoDS_Shape>{last}, *region.history);
@@ -209,12 +211,13 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
   std::vector<std::pair<double, SweptPrism>> prisms;  // by how far ahead the face is
   for (const auto& [index, change] : changes.All()) {
     if (!change.motion || changes.OldSheetOf(index).Type() != GeomAbs_Plane) return {};
-    const TopoDS_Face filled = FilledFace(changes, index);
+    const std::map<int, RoundEnd> ends = RoundEndsOf(changes, index, solid);
+    const TopoDS_Face filled = FilledFace(changes, index, ends);
     if (filled.IsNull()) return {};
     const TopoDS_Face& face = changes.graph.Face(index);
     const gp_Vec way = change.motion->TranslationPart();
     prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())),
-                        PrismOver(solid, changes.graph, face, filled, way));
+                        PrismOver(solid, changes.graph, face, filled, ends, way));
   }
   std::stable_sort(prisms.begin(), prisms.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
   std::vector<SweptPrism> sorted;

@@ -1,0 +1,112 @@
+#include "RoundEndsKernel.h"
+
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
+#include <Geom_Line.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
+
+#include "CombineKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// Whether the borders of a face beside one of its edges go on straight in a direction.
+bool BordersLead(FaceChanges& changes, int link, int face, const gp_Vec& way) {
+  for (const TopoDS_Vertex& corner : changes.EndsOf(link))
+    for (int next : changes.graph.LinksAt(corner)) {
+      if (next == link || !changes.Bounds(next, face)) continue;
+      const gp_Vec border(changes.OldPoint(next, 0), changes.OldPoint(next, 1));
+      if (!changes.OldCurve(next).curve->IsKind(STANDARD_TYPE(Geom_Line)) || !border.IsParallel(way, SmoothAngle))
+        return false;
+    }
+  return true;
+}
+
+// Whether a face reaches no farther along an edge than that is long.
+bool IsAsLongAs(const TopoDS_Face& face, const gp_Pnt& from, const gp_Pnt& to) {
+  const gp_Vec along(from, to);
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+    const double place = gp_Vec(from, BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))).Dot(along) / along.Magnitude();
+    if (place < -LengthTolerance || place > along.Magnitude() + LengthTolerance) return false;
+  }
+  return true;
+}
+
+std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, SolidLocator& solid) {
+  const int neighbour = changes.graph.Across(link, face);
+  if (neighbour < 0 || changes.Of(neighbour) || changes.IsSmooth(link)) return {};
+  const Sheet& sheet = changes.OldSheetOf(neighbour);
+  const gp_Vec way = changes.Of(face)->motion->TranslationPart();
+  const gp_Pnt place = changes.OldPoint(link, 0.5);
+  const gp_Vec outwards = OutwardNormal(changes.graph.Face(face), place);
+  if (sheet.Type() != GeomAbs_Cylinder || !way.IsParallel(outwards, SmoothAngle)) return {};
+  const gp_Cylinder round = sheet.Adaptor().Cylinder();
+  const gp_Vec axis = round.Axis().Direction(), off(place, round.Location()), toAxis = off - axis * off.Dot(axis),
+               toContact = toAxis - outwards * toAxis.Dot(outwards);
+  if (!axis.IsNormal(outwards, SmoothAngle) || toContact.Magnitude() < LengthTolerance ||
+      !BordersLead(changes, link, face, toContact))
+    return {};
+
+  const bool grows = way.Dot(outwards) > 0, isConvex = BendAt(changes.graph, link) > 0,
+             isHollow = toAxis.Dot(OutwardNormal(changes.graph.Face(neighbour), place)) > 0;
+  const auto isOnWall = [&](const gp_Vec& fromAxis) {
+    return std::ranges::all_of(std::array{0.02, 0.5, 0.98}, [&](double share) {
+      return solid.Locate(changes.OldPoint(link, share).Translated(toAxis + fromAxis)) == 0;
+    });
+  };
+  RoundEnd end{changes.OldPoint(link, 0), changes.OldPoint(link, 1), toAxis, toContact, RoundEnd::Wall::Passed};
+  if (isConvex && !isHollow) {
+    const gp_Vec widest = toContact.Normalized() * -round.Radius();
+    end.wall = RoundEnd::Wall::Limits;
+    end.aside = widest + toContact;
+    const bool isThere = grows || isOnWall(widest);
+    return isThere && IsAsLongAs(changes.graph.Face(face), end.from, end.to) ? std::optional(end) : std::nullopt;
+  }
+  if (isConvex && grows) {
+    end.wall = RoundEnd::Wall::Closes;
+    return end;
+  }
+  const bool isPassed = isConvex || (grows && !isHollow);
+  const gp_Vec last = outwards * (grows ? round.Radius() : -round.Radius());
+  return isPassed && isOnWall(last) ? std::optional(end) : std::nullopt;
+}
+
+TopoDS_Shape Outwards(const TopoDS_Shape& solid) {
+  return MeasureVolume(solid).amount < 0 ? solid.Reversed() : solid;
+}
+
+}  // namespace
+
+std::map<int, RoundEnd> RoundEndsOf(FaceChanges& changes, int face, const TopoDS_Shape& solid) {
+  std::map<int, RoundEnd> ends;
+  SolidLocator locator(solid);
+  for (int link : changes.graph.LinksOf(face))
+    if (const std::optional<RoundEnd> end = RoundEndAt(changes, link, face, locator)) ends.emplace(link, *end);
+  return ends;
+}
+
+void FitRegion(KernelResult& region, const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
+  for (const auto& [link, end] : ends) {
+    BRepBuilderAPI_MakePolygon outline(end.from, end.to, end.to.Translated(end.aside), end.from.Translated(end.aside),
+                                       true);
+    const TopoDS_Face beside = BRepBuilderAPI_MakeFace(outline.Wire());
+    region.Then(Boolean(BooleanKind::Union, region.shape, Outwards(BRepPrimAPI_MakePrism(beside, way).Shape())));
+  }
+  for (const auto& [link, end] : ends) {
+    if (end.wall == RoundEnd::Wall::Passed) continue;
+    const gp_Vec along(end.from, end.to);
+    BRepPrimAPI_MakeCylinder round(gp_Ax2(end.from.Translated(end.toAxis), along), end.toAxis.Magnitude(),
+                                   along.Magnitude());
+    const BooleanKind kind = end.wall == RoundEnd::Wall::Limits ? BooleanKind::Intersection : BooleanKind::Difference;
+    region.Then(Boolean(kind, region.shape, round.Solid()));
+  }
+}
+
+}  // namespace kernel
