@@ -17,6 +17,8 @@
 #include <STEPControl_Reader.hxx>
 #include <STEPControl_Writer.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
 #include <fstream>
 #include <gp_Circ.hxx>
@@ -31,6 +33,7 @@
 #include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
+#include "SoundKernel.h"
 #include "TemporaryFile.h"
 
 using namespace kernel_test;
@@ -201,5 +204,18 @@ TEST(RoughSolids, SidesOfABlockMoveSoundly) {
       move.SetTranslation((out * 0.1).Transformed(Turned(degrees)));
       EXPECT_TRUE(IsValid(MoveFaces(rough, {FaceAt(rough, side.Transformed(Turned(degrees)))}, move).shape)) << degrees;
     }
+  }
+}
+
+// The kernel's fillet builder leaves corners that reach around half of the solid.
+TEST(RoughSolids, CornersThatReachFarDoNoHarm) {
+  const TopoDS_Shape made = Block(40, 30, 10);
+  BRep_Builder().UpdateVertex(TopoDS::Vertex(TopExp_Explorer(made, TopAbs_VERTEX).Current()), 25);
+  const TopoDS_Shape block = ToSolid(made).shape;
+  gp_Trsf move;
+  move.SetTranslation(gp_Vec(0, 0, 1));
+  for (const double height : {0., 10.}) {
+    const TopoDS_Shape moved = MoveFaces(block, {FaceAt(block, {20, 15, height})}, move).shape;
+    EXPECT_TRUE(ChangeIsSound(block, moved)) << height;
   }
 }

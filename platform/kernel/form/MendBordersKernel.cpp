@@ -2,11 +2,13 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeBuild_ReShape.hxx>
 #include <ShapeFix_Face.hxx>
 #include <TopExp.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -16,6 +18,7 @@
 
 #include "CheckLimits.h"
 #include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -61,6 +64,48 @@ static std::optional<KernelResult> Mended(const TopoDS_Shape& shape, const std::
     if (PartsOf(result.shape, kind).Extent() != PartsOf(shape, kind).Extent()) return {};
   const TopTools_IndexedMapOfShape mended = PartsOf(result.shape, TopAbs_FACE);
   return std::all_of(mended.cbegin(), mended.cend(), IsValidFace) ? std::optional(result) : std::nullopt;
+}
+
+// How far the edges and their images on the faces end beside a corner.
+static double NeededReach(const TopoDS_Vertex& corner, const TopTools_IndexedDataMapOfShapeListOfShape& edgesOf,
+                          const TopTools_IndexedDataMapOfShapeListOfShape& facesOf) {
+  const gp_Pnt place = BRep_Tool::Pnt(corner);
+  double reach = Precision::Confusion();
+  for (const TopoDS_Shape& each : edgesOf.FindFromKey(corner)) {
+    const TopoDS_Edge& edge = TopoDS::Edge(each);
+    reach = std::max(reach, BRep_Tool::Tolerance(edge));
+    const double at = BRep_Tool::Parameter(corner, edge);
+    double first = 0, last = 0;
+    if (const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last); !curve.IsNull())
+      reach = std::max(reach, curve->Value(at).Distance(place));
+    for (const TopoDS_Shape& face : facesOf.FindFromKey(edge))
+      reach = std::max(reach, PointAt(TopoDS::Face(face), ParameterOn(TopoDS::Face(face), edge, at)).Distance(place));
+  }
+  return reach;
+}
+
+KernelResult WithCornersInReach(const TopoDS_Shape& shape) {
+  constexpr double Needless = 10;  // times what is needed
+  KernelResult result;
+  result.shape = shape;
+  std::vector<TopoDS_Vertex> far;
+  const TopTools_IndexedMapOfShape corners = PartsOf(shape, TopAbs_VERTEX);
+  for (int i = 1; i <= corners.Extent(); i++)
+    if (const TopoDS_Vertex& corner = TopoDS::Vertex(corners(i)); BRep_Tool::Tolerance(corner) > CheckLimits::Gap)
+      far.push_back(corner);
+  if (far.empty()) return result;
+  TopTools_IndexedDataMapOfShapeListOfShape edgesOf, facesOf;
+  TopExp::MapShapesAndAncestors(shape, TopAbs_VERTEX, TopAbs_EDGE, edgesOf);
+  TopExp::MapShapesAndAncestors(shape, TopAbs_EDGE, TopAbs_FACE, facesOf);
+  BRepTools_ReShape exchanged;
+  for (const TopoDS_Vertex& corner : far) {
+    const double needed = NeededReach(corner, edgesOf, facesOf);
+    if (BRep_Tool::Tolerance(corner) < Needless * needed) continue;
+    TopoDS_Vertex next;
+    BRep_Builder().MakeVertex(next, BRep_Tool::Pnt(corner), 1.01 * needed);
+    exchanged.Replace(corner.Oriented(TopAbs_FORWARD), next);
+  }
+  return StepOf(shape, exchanged);
 }
 
 KernelResult WithBordersMended(const TopoDS_Shape& shape) {

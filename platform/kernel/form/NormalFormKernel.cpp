@@ -436,6 +436,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   // The kernel's classifier is mistaken about some solids.
   const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
   KernelResult result = WithoutLocations(TheSolid(shape));
+  result.Then(WithCornersInReach(result.shape));
   result.Then(WithBordersRoundPoles(result.shape));
   result.Then(WithSeamsMet(result.shape));
   result.Then(WithBordersMended(result.shape));
