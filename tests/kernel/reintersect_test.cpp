@@ -1201,6 +1201,30 @@ TEST(OffsetFaces, AHoleGrowsOverAnother) {
   EXPECT_TRUE(IsSolid(result, 120000 - std::numbers::pi * 225 * 20, 8));
 }
 
+// The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
+TEST(MoveFaces, CutArcsDownToAnyRemnant) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner :
+       {gp_Pnt(0, 0, 0), gp_Pnt(0, 20, 0), gp_Pnt(0, 20, 10), gp_Pnt(0, 10, 12), gp_Pnt(0, 0, 12)})
+    outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape bar =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(6, 0, 0)).Shape();
+  BRepFilletAPI_MakeFillet rounded(bar);
+  for (const double x : {0., 6.})
+    for (const gp_Pnt& place : {gp_Pnt(x, 5, 12), gp_Pnt(x, 15, 11)}) rounded.Add(2, EdgeAt(bar, place));
+  const TopoDS_Shape slab = BRepPrimAPI_MakeBox(gp_Pnt(-5, -5, 11.5), gp_Pnt(11, 25, 20)).Solid();
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, rounded.Shape(), slab).shape;
+  for (const double way : {0.5, 1.4, 1.49}) {
+    gp_Trsf down;
+    down.SetTranslation(gp_Vec(0, 0, -way));
+    const TopoDS_Shape low = BRepPrimAPI_MakeBox(gp_Pnt(-5, -5, 11.5 - way), gp_Pnt(11, 25, 20)).Solid();
+    const double volume = Volume(Boolean(BooleanKind::Union, rounded.Shape(), low).shape);
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, -3, 0, 11.5)}, down, true).shape;
+    EXPECT_TRUE(IsSolid(result, volume, FaceCount(body))) << way;
+  }
+}
+
 // Two of them over the seams of the mantle.
 TEST(OffsetFaces, HolesGrowAllAroundAShaft) {
   const auto shaftOf = [](double radius) {

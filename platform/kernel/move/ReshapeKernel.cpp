@@ -55,6 +55,23 @@ void Admit(const TopoDS_Edge& edge, double off, double allowed) {
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
 }
 
+// The middle of a piece whose ends have moved along its curve. Of an arc up to half round they alone can tell: what is
+// left of it may lie far from its old middle.
+gp_Pnt MiddleBetween(const CurvePiece& old, const gp_Pnt& from, const gp_Pnt& to) {
+  const Handle(Geom_Curve)& curve = old.curve;
+  const gp_Pnt start = curve->Value(old.first), end = curve->Value(old.last);
+  const double period = curve->IsPeriodic() ? curve->Period() : 0;
+  if (old.last - old.first > period / 2 + Precision::PConfusion()) {
+    const gp_Pnt middle = curve->Value((old.first + old.last) / 2);
+    return curve->Value(NearestParameter(old, middle.Translated((gp_Vec(start, from) + gp_Vec(end, to)) / 2)));
+  }
+  const auto placeOf = [&](const gp_Pnt& point, double before) {
+    const double place = NearestParameter(old, point);
+    return place + period * std::round((before - place) / period);
+  };
+  return curve->Value((placeOf(from, old.first) + placeOf(to, old.last)) / 2);
+}
+
 // Splines get more points until they fit. Those with so many have not settled: most have lost their way between some
 // of them.
 constexpr int MANY_POLES = 300;
@@ -361,9 +378,7 @@ std::optional<CurvePiece> Reshaping::CarriedBetween(int link, const gp_Pnt& from
     return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
   };
   if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return carried;
-  // Its middle may lie beyond the new ends.
-  const gp_Pnt middle = at(0.5).Translated((gp_Vec(at(0), from) + gp_Vec(at(1), to)) / 2);
-  return PieceThrough(link, carried->curve, from, carried->curve->Value(NearestParameter(*carried, middle)), to);
+  return PieceThrough(link, carried->curve, from, MiddleBetween(*carried, from, to), to);
 }
 
 // A speck of an edge may have had no direction to speak of: then its curve leads elsewhere.
@@ -387,8 +402,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   // What stays gets longer or shorter; rough faces that nearly touch there need not meet again.
   if (!smooth && !changes.Of(first) && !changes.Of(second)) {
     const CurvePiece& old = changes.OldCurve(link);
-    const gp_Pnt middle = old.curve->Value(NearestParameter(old, course.Guess(0.5)));
-    if (const auto piece = PieceThrough(link, old.curve, from, middle, to)) return *piece;
+    if (const auto piece = PieceThrough(link, old.curve, from, MiddleBetween(old, from, to), to)) return *piece;
   }
   const gp_Pnt over = course.At(0.5);
   if (smooth)
