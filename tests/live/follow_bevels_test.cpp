@@ -136,4 +136,19 @@ TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANut) {
   EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
 }
 
+// Where a side gets within the cone it parts that; rounds at the other end make no ring of flat bevels of it.
+TEST_F(BevelsBesideEditedFaces, OfABoltStayConical) {
+  const auto head = [&](double width) {
+    ZavBody* around = scene.Cut(scene.Block({-20, -20, 6}, {20, 20, 9}), scene.Cone(0, 0, 8.26, 4.8, 2, 6));
+    ZavBody* sharp = scene.Cut(scene.Block({-5, -5, 0}, {width, 5, 8}), around);
+    return scene.Filleted(sharp, {{0, -5, 0}, {0, 5, 0}, {-5, 0, 0}, {width, 0, 0}}, 1);
+  };
+  ZavBody* body = head(5);
+  const auto narrower =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {5, 0, 3})}, By(-0.5, 0));
+  narrower->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(narrower->Run(), 0);  // it warns of the piece that is no longer there
+  EXPECT_NEAR(Volume(narrower->GetResult()), Volume(head(4.5)), 1e-3);
+}
+
 }  // namespace

@@ -90,6 +90,11 @@ bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
          });
 }
 
+static bool AreConical(const ZavListPtrZavFace& faces) {
+  return std::all_of(faces.begin(), faces.end(),
+                     [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
+}
+
 void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const {
   Faces own;
   ribbon.GetFaces(own);
@@ -102,6 +107,10 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
     along.AppendIfAbsent(ZavfynFaceUtil::FacesOf(sides[1]));
     if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon, now) || HasLostAPiece(own, along))
       faults.resized.Append(own);
+    // The cone that bevels the head of a bolt lies across its edges: built along them, it would be a ring of flat ones.
+    const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
+    if (ribbon.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
+      faults.wrong = "A conical bevel would get flat.";
     if (IsPartlyLost(ribbon, own)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
     if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own))
       faults.wrong = "A round would no longer run smoothly into its sides.";
@@ -237,12 +246,6 @@ bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own)
   return false;
 }
 
-// The corners of leaning walls: as such walls get higher, their rounds get wider.
-static bool AreConical(const ZavListPtrZavFace& faces) {
-  return std::all_of(faces.begin(), faces.end(),
-                     [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
-}
-
 // The corner of a lofted arm looks like a round whose radius changes on the way; it belongs to the skin beside it.
 static bool RunsAlongSkins(ZavDeclarativeManifold& fillet) {
   ZavListPtrZavCellManifold supports[2];
@@ -260,8 +263,9 @@ bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
   Faces own;
   ribbon.GetFaces(own);
   const Faces now = ImagesOf(own);
-  if (!fillet->IsConstant())  // it would end with another radius
-    return AreConical(now) || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
+  const bool isOfLeaningWalls = AreConical(now);  // as they get higher, the rounds of their corners get wider
+  if (!fillet->IsConstant())                      // it would end with another radius
+    return isOfLeaningWalls || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
   const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
