@@ -92,6 +92,18 @@ TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {
 }
 
 // What a face sweeps over is added or taken away, also when nothing of it is left in the end.
+// They lie on one surface, which one of them has at another location.
+TEST(MoveFaces, TheEndsOfASweptSolidMoveTogether) {
+  const TopoDS_Face end = BRepBuilderAPI_MakeFace(gp_Pln(gp::XOY()), 0, 20, 0, 10);
+  const TopoDS_Shape prism = BRepPrimAPI_MakePrism(end, gp_Vec(0, 0, 5)).Shape();
+  const std::vector<TopoDS_Face> ends = {FaceAt(prism, 1, 1, 0), FaceAt(prism, 1, 1, 5)};
+  const KernelResult moved = MoveFaces(prism, ends, Shift(0, 0, 2));
+  EXPECT_TRUE(IsSolid(moved.shape, 1000, 6, 1e-6));
+  EXPECT_NEAR(MeasureVolume(moved.shape).centre.Z(), 4.5, 1e-6);
+  const KernelResult offset = OffsetFaces(prism, {{{ends[0]}, -1}, {{ends[1]}, 1}});
+  EXPECT_NEAR(MeasureVolume(offset.shape).centre.Z(), 3.5, 1e-6);
+}
+
 TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {
   gp_Trsf place = Shift(20, 20, 30), above = Shift(20, 20, 40);
   const TopoDS_Shape block = Block(100, 60, 40);

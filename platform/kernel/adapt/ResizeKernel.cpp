@@ -5,10 +5,9 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <algorithm>
 #include <cmath>
-#include <map>
 #include <optional>
 
-#include "ChangeKernel.h"
+#include "NewSurfaces.h"
 #include "SoundKernel.h"
 
 inline namespace kernel {
@@ -65,10 +64,10 @@ class Resizing {
   }
 
   void AppendTo(std::vector<SurfaceChange>& changes) {
-    std::map<const Geom_Surface*, Handle(Geom_Surface)> resized;  // halves of one surface stay on one
+    NewSurfaces resized;
     for (const int face : _Own) {
       if (face < 0) throw KernelFailure("The round is no face of the solid.");
-      Handle(Geom_Surface)& next = resized[_Changes.SupportOf(face).surface.get()];
+      Handle(Geom_Surface)& next = resized.For(_Changes.SupportOf(face));
       if (next.IsNull()) next = SurfaceFor(face);
       changes.push_back({_Changes.graph.Face(face), next, true});
     }

@@ -8,6 +8,7 @@
 #include <gp_QuaternionSLerp.hxx>
 
 #include "ChangeStages.h"
+#include "NewSurfaces.h"
 #include "OutcomeKernel.h"
 #include "PassedStepsKernel.h"
 #include "SharedRoundsKernel.h"
@@ -97,14 +98,14 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
     const auto together = std::make_shared<const gp_Trsf>(step);
-    std::map<const Geom_Surface*, Handle(Geom_Surface)> moved;  // halves of one surface stay on one
+    NewSurfaces moved;
     const std::set<int> whole = work.WhollyMoved(moving);
     for (const TopoDS_Face& face : moving) {
       const int index = work.FaceOf(face);
       if (!whole.contains(index) && StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;
       TopLoc_Location location;
       const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-      Handle(Geom_Surface)& next = moved[surface.get()];
+      Handle(Geom_Surface)& next = moved.For({surface, location});
       if (next.IsNull()) next = Handle(Geom_Surface)::DownCast(surface->Transformed(step * location.Transformation()));
       work.changes.Set(index, {{next, {}}, [step](const gp_Pnt& p) { return p.Transformed(step); }, true, together});
     }
@@ -129,7 +130,7 @@ KernelResult Offset(const TopoDS_Shape& solid, const std::vector<FacesToOffset>&
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   const Stage stage = [&](Reintersection& work, const FaceGroups& growing, double from, double to) {
     work.mayFallApart = mayFallApart;
-    std::map<std::pair<const Geom_Surface*, double>, Handle(Geom_Surface)> grown;  // halves of one surface stay on one
+    NewSurfaces grown;
     for (size_t i = 0; i < offsets.size(); i++)
       for (const TopoDS_Face& face : growing[i]) {
         const int index = work.FaceOf(face);
@@ -137,7 +138,7 @@ KernelResult Offset(const TopoDS_Shape& solid, const std::vector<FacesToOffset>&
         // A single face may come forward, whatever side of it the material is on: the solid knows.
         const bool turned = work.changes.graph.Face(index).Orientation() == TopAbs_REVERSED;
         const double growth = (turned ? from - to : to - from) * offsets[i].distance;
-        Handle(Geom_Surface)& next = grown[{work.changes.SupportOf(index).surface.get(), growth}];
+        Handle(Geom_Surface)& next = grown.For(work.changes.SupportOf(index), growth);
         if (next.IsNull()) next = GrownSurface(old.Surface(), growth);
         const auto carry = [old, growth](const gp_Pnt& p) {
           return p.Translated(gp_Vec(old.FootOf(p, {}).normal) * growth);
