@@ -1213,6 +1213,27 @@ TEST(OffsetFaces, AHoleGrowsOverAnother) {
   EXPECT_TRUE(IsSolid(result, 120000 - std::numbers::pi * 225 * 20, 8));
 }
 
+// Along the side of a lever, around the corner beside its eye and around that: the eye stays.
+TEST(MoveFaces, TakeTheRoundRimOfARoundCornerAlong) {
+  const auto lever = [](double width) {
+    const TopoDS_Shape bar = BRepPrimAPI_MakeBox(gp_Pnt(0, -5, 0), gp_Pnt(60, width, 8)).Solid();
+    const TopoDS_Shape sharp = Boolean(BooleanKind::Union, bar, Cylinder({0, 0, 0}, 10, 8)).shape;
+    BRepFilletAPI_MakeFillet corner(sharp);
+    corner.Add(2, EdgeAt(sharp, std::sqrt(100 - width * width), width, 4));
+    const TopoDS_Shape round = corner.Shape();
+    BRepFilletAPI_MakeFillet rim(round);
+    rim.Add(1, EdgeAt(round, 40, width, 8));
+    return ToNormalForm(rim.Shape()).shape;
+  };
+  const TopoDS_Shape body = lever(5);
+  for (const double way : {1., -1.}) {
+    gp_Trsf move;
+    move.SetTranslation(gp_Vec(0, way, 0));
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 40, 5, 4)}, move, true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(lever(5 + way)), FaceCount(body))) << way;
+  }
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

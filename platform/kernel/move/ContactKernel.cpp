@@ -55,8 +55,24 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   return contact;
 }
 
+// Where two rings that lie level run on into each other: between their axes, which may have got to another side of
+// them.
+static std::optional<gp_Pnt> PlaceBetweenRings(const Sheet& tube, const Sheet& other, const gp_Pnt& near) {
+  if (tube.Type() != GeomAbs_Torus || other.Type() != GeomAbs_Torus) return {};
+  const gp_Torus ring = tube.Adaptor().Torus(), next = other.Adaptor().Torus();
+  if (!ring.Axis().Direction().IsParallel(next.Axis().Direction(), Precision::Angular())) return {};
+  const gp_Vec axis = ring.Axis().Direction(), way(ring.Location(), next.Location());
+  const gp_Vec across = way - axis * way.Dot(axis);
+  if (across.Magnitude() < LengthTolerance) return {};
+  const double side = across.Dot(gp_Vec(ring.Location(), near)) < 0 ? -1 : 1;
+  return ring.Location().Translated(across.Normalized() * side * ring.MajorRadius());
+}
+
 Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction) {
   const gp_Pnt carried = changes.Carry(contact.tube, changes.OldPoint(link, fraction));
+  if (contact.joint)
+    if (const auto place = PlaceBetweenRings(changes.SheetOf(contact.tube), changes.SheetOf(contact.other), carried))
+      return TubeAt(changes.SheetOf(contact.tube), *place);
   return contact.joint || contact.side ? TubeAt(changes.SheetOf(contact.tube), carried) : Tube{carried, {}, 0};
 }
 
