@@ -3,6 +3,7 @@
 #include <GeomAdaptor_Curve.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
@@ -12,6 +13,7 @@
 #include <cmath>
 
 #include "CrossingKernel.h"
+#include "EditEffort.h"
 
 TEST(Crossings, EndWhereAPlaneRunsAlongTheLineAtWhichARoundSurfaceBegins) {
   const struct {
@@ -60,4 +62,32 @@ TEST(Crossings, AreAsLongInEveryTurn) {
   ASSERT_GT(period, 0);
   for (const double turns : {0., 0.3, -0.3, 5.})
     EXPECT_NEAR(LengthBetween(ring, first + turns * period, first + (turns + 1) * period), 4 * M_PI, 1e-6) << turns;
+}
+
+// A line of waves, one in each stretch, through a surface of as many pieces.
+TEST(Crossings, OfSplinesLeavePiecesOutThatLieApart) {
+  constexpr int Stretches = 100;
+  constexpr double Height = 0.2, Enough = 0.5;  // seconds; it takes a tenth
+  TColStd_Array1OfReal knots(0, Stretches);
+  TColStd_Array1OfInteger multiplicities(0, Stretches);
+  TColgp_Array1OfPnt line(0, Stretches + 1);
+  TColgp_Array2OfPnt ground(0, Stretches + 1, 0, 1);
+  for (int i = 0; i <= Stretches; i++) knots(i) = i, multiplicities(i) = i % Stretches == 0 ? 3 : 1;
+  for (int i = 0; i <= Stretches + 1; i++) {
+    line(i) = {double(i), 0, i % 2 == 0 ? 1. : -1.};
+    for (const int side : {0, 1}) ground(i, side) = {double(i), 2. * side - 1, Height};
+  }
+  TColStd_Array1OfReal across(0, 1);
+  TColStd_Array1OfInteger ends(0, 1);
+  across(0) = 0, across(1) = 1, ends.Init(2);
+  const Handle(Geom_BSplineCurve) waves = new Geom_BSplineCurve(line, knots, multiplicities, 2);
+  const double start = EditEffort::Worked();
+  const std::vector<double> found =
+      CrossingsOf(waves, new Geom_BSplineSurface(ground, knots, across, multiplicities, ends, 2, 1));
+  EXPECT_LT(EditEffort::Worked() - start, Enough);
+  size_t expected = 0;
+  const auto isAbove = [&](int step) { return waves->Value(step * 0.01).Z() > Height; };
+  for (int step = 1; step <= 100 * Stretches; step++) expected += isAbove(step) != isAbove(step - 1);
+  EXPECT_EQ(found.size(), expected);
+  for (const double at : found) EXPECT_NEAR(waves->Value(at).Z(), Height, 1e-6);
 }

@@ -255,8 +255,10 @@ bool FilletRecogniser::IsNeck(const Bone& bone) const {
     for (const TopoDS_Face& support : bone.supports[side]) {
       if (isFlat(support)) return false;
       const gp_Pnt ends[] = {strip.Point(0, 0.5), strip.Point(1, 0.5)};
-      const bool first = ProjectOnSurface(support, ends[0]).distance < ProjectOnSurface(support, ends[1]).distance;
-      const auto circle = CircleBeside(support, ends[first ? 0 : 1], ahead, !bone.convex);
+      // It touches one of them. To look for the other one's place on a free form takes long.
+      const double away = ProjectOnSurface(support, ends[side]).distance;
+      const bool isOwn = away < LengthTolerance || away < ProjectOnSurface(support, ends[1 - side]).distance;
+      const auto circle = CircleBeside(support, ends[isOwn ? side : 1 - side], ahead, !bone.convex);
       if (!circle) return false;
       circles[side].push_back(*circle);
     }

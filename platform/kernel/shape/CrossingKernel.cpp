@@ -1,6 +1,8 @@
 #include "CrossingKernel.h"
 
 #include <BRep_Tool.hxx>
+#include <BndLib_Add3dCurve.hxx>
+#include <BndLib_AddSurface.hxx>
 #include <ElCLib.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAPI_IntCS.hxx>
@@ -232,15 +234,68 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   return curves;
 }
 
-std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
-  std::vector<double> parameters;
-  GeomAPI_IntCS crossing(curve, surface);
-  if (!crossing.IsDone()) return parameters;
-  for (int i = 1; i <= crossing.NbPoints(); i++) {
+namespace {
+
+void AddCrossings(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface,
+                  std::vector<double>& parameters) {
+  const GeomAPI_IntCS crossing(curve, surface);
+  for (int i = 1; crossing.IsDone() && i <= crossing.NbPoints(); i++) {
     double u = 0, v = 0, t = 0;
     crossing.Parameters(i, u, v, t);
-    parameters.push_back(t);
+    if (std::ranges::none_of(parameters, [&](double known) { return std::abs(known - t) < Precision::PConfusion(); }))
+      parameters.push_back(t);
   }
+}
+
+// Stretches of a spline, and pieces of a spline surface, that bend evenly.
+template <class Geometry>
+struct EvenPart {
+  Handle(Geometry) part;
+  Bnd_Box box;
+};
+
+std::vector<EvenPart<Geom_Curve>> EvenPartsOf(const Handle(Geom_Curve) & curve) {
+  const GeomAdaptor_Curve form(curve);
+  TColStd_Array1OfReal ends(1, form.NbIntervals(GeomAbs_C2) + 1);
+  form.Intervals(ends, GeomAbs_C2);
+  std::vector<EvenPart<Geom_Curve>> parts;
+  for (int i = 1; i < ends.Length(); i++) {
+    Bnd_Box& box = parts.emplace_back(new Geom_TrimmedCurve(curve, ends(i), ends(i + 1))).box;
+    BndLib_Add3dCurve::Add(form, ends(i), ends(i + 1), CROSSING_TOLERANCE, box);
+  }
+  return parts;
+}
+
+std::vector<EvenPart<Geom_Surface>> EvenPartsOf(const Handle(Geom_Surface) & surface) {
+  const GeomAdaptor_Surface form(surface);
+  TColStd_Array1OfReal us(1, form.NbUIntervals(GeomAbs_C2) + 1), vs(1, form.NbVIntervals(GeomAbs_C2) + 1);
+  form.UIntervals(us, GeomAbs_C2);
+  form.VIntervals(vs, GeomAbs_C2);
+  std::vector<EvenPart<Geom_Surface>> parts;
+  for (int u = 1; u < us.Length(); u++)
+    for (int v = 1; v < vs.Length(); v++) {
+      Bnd_Box& box =
+          parts.emplace_back(new Geom_RectangularTrimmedSurface(surface, us(u), us(u + 1), vs(v), vs(v + 1))).box;
+      BndLib_AddSurface::Add(form, us(u), us(u + 1), vs(v), vs(v + 1), CROSSING_TOLERANCE, box);
+    }
+  return parts;
+}
+
+}  // namespace
+
+// The kernel intersects each stretch of a spline with each piece of a spline surface, and samples both anew each time,
+// however far apart they lie.
+std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
+  std::vector<double> parameters;
+  if (GeomAdaptor_Curve(curve).GetType() != GeomAbs_BSplineCurve ||
+      GeomAdaptor_Surface(surface).GetType() != GeomAbs_BSplineSurface) {
+    AddCrossings(curve, surface, parameters);
+    return parameters;
+  }
+  const auto pieces = EvenPartsOf(surface);
+  for (const auto& stretch : EvenPartsOf(curve))
+    for (const auto& piece : pieces)
+      if (!stretch.box.IsOut(piece.box)) AddCrossings(stretch.part, piece.part, parameters);
   return parameters;
 }
 

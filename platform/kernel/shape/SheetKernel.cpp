@@ -136,9 +136,11 @@ std::optional<double> ParameterNear(const Geom_Curve& curve, const gp_Pnt& point
 
 // Where a spline of many pieces is nearest to a point, roughly: its poles lie beside it.
 double NearestPole(const Geom_BSplineCurve& curve, const gp_Pnt& point) {
+  const TColgp_Array1OfPnt& poles = curve.Poles();
   int nearest = 1;
-  for (int i = 2; i <= curve.NbPoles(); i++)
-    if (point.SquareDistance(curve.Pole(i)) < point.SquareDistance(curve.Pole(nearest))) nearest = i;
+  double least = point.SquareDistance(poles(nearest));
+  for (int i = 2; i <= poles.Length(); i++)
+    if (const double distance = point.SquareDistance(poles(i)); distance < least) least = distance, nearest = i;
   double at = 0;
   for (int i = 1; i <= curve.Degree(); i++) at += curve.KnotSequence()(nearest + i) / curve.Degree();
   return at;
