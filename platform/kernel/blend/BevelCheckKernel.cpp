@@ -1,12 +1,14 @@
 #include "BevelCheckKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBndLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Pln.hxx>
+#include <utility>
 
 #include "BevelSectionsKernel.h"
 #include "GainKernel.h"
@@ -47,13 +49,20 @@ bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const s
 bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
                  const KernelResult& result) {
   constexpr double MostOff = 0.01;
-  const std::vector<TopoDS_Face> fresh = NewFacesOf(before, result);
+  std::vector<std::pair<TopoDS_Face, Bnd_Box>> fresh;
+  for (const TopoDS_Face& face : NewFacesOf(before, result))
+    BRepBndLib::Add(face, fresh.emplace_back(face, Bnd_Box()).second, false);
   TopTools_MapOfShape seen;
   for (const ChamferRibbon& ribbon : ribbons) {
     const double tolerance = std::max(MostOff * ribbon.length, LengthTolerance / 2);
     const auto isOnBorder = [&](const gp_Pnt& point) {
-      return std::ranges::any_of(fresh, [&](const TopoDS_Face& face) {
-        return ProjectOnSurface(face, point).distance < tolerance && LocateInFace(face, point, tolerance) == 0;
+      Bnd_Box near;
+      near.Add(point);
+      near.Enlarge(tolerance);
+      return std::ranges::any_of(fresh, [&](const auto& each) {
+        const auto& [face, box] = each;
+        return !box.IsOut(near) && ProjectOnSurface(face, point).distance < tolerance &&
+               LocateInFace(face, point, tolerance) == 0;
       });
     };
     const auto isAsWide = [&](const TopoDS_Edge& edge) {
