@@ -690,3 +690,11 @@ TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
     EXPECT_TRUE(IsSolid(op->GetResult(), Volume(each.rebuilt), FaceCount(each.rebuilt))) << each.x << " " << each.y;
   }
 }
+
+// Nothing of the floor is left, nor of the holes in it.
+TEST_F(MovedFaces, AFloorWithHolesGetsOutOfTheSolid) {
+  ZavBody* box = scene.Cut(scene.Block(60, 60, 20), scene.Block({20, 20, 12}, {40, 40, 21}));
+  auto op = Move(scene.Drilled(box, {{25, 30, 2}, {35, 30, 2}}), {{30, 30, 12}}, By(0, 0, -15));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 20 * (3600 - 400), 10));
+}

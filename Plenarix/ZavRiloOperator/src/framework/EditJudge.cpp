@@ -7,6 +7,7 @@
 #include "RibbonJudge.h"
 #include "ZavBodyChange.h"
 #include "ZavBodyChecker.h"
+#include "ZavCellLists.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
@@ -235,8 +236,10 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
     if (!way) return false;
+    ZavListPtrZavEdge outline;  // holes go with a floor that gets out of the solid
     Faces sides, smooth;
-    ZavRiloShapeUtilities::GetAdjacentFaces({moved}, _Input.GetBody(), sides);
+    ZavCellLists::GetEdgeFromOuterLoop(moved, outline);
+    for (const ZavEdge* edge : outline) _Input.GetBody()->GetBnddFaces(edge, sides);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, _Input.GetBody(), smooth);
     sides.Remove(smooth), sides.Remove(_Meant);
     const auto isBehind = [&](const ZavFace* side) { return way->Dot(middle(side) - middle(moved)) < 0; };
