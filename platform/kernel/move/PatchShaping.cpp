@@ -336,6 +336,7 @@ bool Shaping::Run() {
       return false;
     if (step == HOPEFUL && _Gap > 0.05 * _Push) return false;
     worse = _Gap > 0.9 * _Least ? worse + 1 : 0;
+    if (worse > 0 && _Left < FITS && FitsAnyWay()) break;  // a little closer would make no difference
     const bool areTame = AreTame();
     if (_Gap < _Least && _Bend < SmoothAngle && areTame)
       _Least = _Gap, _Left = _Excess, _LeastGaps = _Gaps, best = _Shapes;

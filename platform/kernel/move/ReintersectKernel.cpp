@@ -17,6 +17,7 @@
 #include "SurfaceFormKernel.h"
 #include "TouchingFormsKernel.h"
 #include "WorkTask.h"
+#include "ZavRefusals.h"
 
 inline namespace kernel {
 
@@ -92,8 +93,40 @@ std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const
   return {};
 }
 
+// Whether flat faces go through the whole solid, which is nowhere wider than they are.
+bool LeavesNothing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  if (motion.Form() != gp_Translation || IsSkin(solid) || faces.empty() ||
+      FormOf(faces[0]).kind != SurfaceKind::Plane ||
+      !std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return OnSameSurface(face, faces[0]); }))
+    return false;
+  const gp_Pnt start = PointAt(faces[0], InnerParameter(faces[0]));
+  gp_Vec ahead(OutwardNormal(faces[0], start));
+  if (gp_Vec(motion.TranslationPart()) * ahead < 0) ahead.Reverse();
+  const auto depthOf = [&](const gp_Pnt& point) { return gp_Vec(start, point) * ahead; };
+  const double way = gp_Vec(motion.TranslationPart()) * ahead + LengthTolerance;
+  const auto isOnTheWay = [&](double depth) { return depth > -LengthTolerance && depth < way; };
+  for (TopExp_Explorer corner(solid, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (!isOnTheWay(depthOf(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))))) return false;
+  const auto isSwept = [&](const gp_Pnt& point) {
+    const gp_Pnt behind = point.Translated(ahead * -depthOf(point));
+    return isOnTheWay(depthOf(point)) &&
+           std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return LocateInFace(face, behind) <= 0; });
+  };
+  for (TopExp_Explorer edge(solid, TopAbs_EDGE); edge.More(); edge.Next())
+    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())) && !isSwept(MiddlePoint(TopoDS::Edge(edge.Current()))))
+      return false;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next())
+    if (const TopoDS_Face& face = TopoDS::Face(it.Current()); !isSwept(PointAt(face, InnerParameter(face))))
+      return false;
+  gp_Trsf upright;
+  upright.SetTransformation(gp_Ax3(start, ahead));
+  const Bnd_Box whole = BoxOf(solid.Moved(upright));  // faces may bulge beyond their borders
+  return isOnTheWay(whole.CornerMin().Z()) && isOnTheWay(whole.CornerMax().Z());
+}
+
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavNothingIsLeft, {faces.begin(), faces.end()});
   const Stage stage = [&](Reintersection& work, const FaceGroups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
