@@ -366,6 +366,18 @@ TEST_F(FeatureValues, OfAHoleMayPartItFromAnotherOne) {
   }
 }
 
+// Below the neck, the round of the lower mouth takes the whole thickness of the plate.
+TEST_F(FeatureValues, OfABoreNeverLeaveAWallOfNoHeight) {
+  ZavBody* plate = scene.Joined(scene.Block(60, 40, 2), scene.Cylinder(30, 20, 7.5, 5, 2));
+  plate = scene.Filleted(scene.Drilled(plate, {{30, 20, 6.9}}), {{36.9, 20, 0}, {23.1, 20, 0}}, 2);
+  const auto editor = Edit(Recognised(plate), {36.9, 20, 5});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(10);
+  if (editor->Run() != 0) return;
+  ZavListPtrZavFace faces;
+  editor->GetResult()->GetAllFaces(faces);
+  for (const ZavFace* face : faces) EXPECT_GT(face->GetArea(), 0.01);
+}
+
 // The bevelled end of the neck gets wider than the shaft below it, and reaches the head above.
 TEST_F(FeatureValues, OfABossNeverTurnItInsideOut) {
   ZavBody* neck = scene.Chamfered(scene.Cylinder(0, 0, 4, 3, 10), {{0, 4, 10}, {0, -4, 10}}, 1);

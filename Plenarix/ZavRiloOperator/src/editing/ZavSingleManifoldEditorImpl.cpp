@@ -21,6 +21,7 @@
 #include "ZavKeepTopUpdater.h"
 #include "ZavLiveBody.h"
 #include "ZavMathBox.h"
+#include "ZavMathConstants.h"
 #include "ZavOffsetUpdater.h"
 #include "ZavOperatorInputs.h"
 #include "ZavPatternUpdater.h"
@@ -420,7 +421,9 @@ static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody
 // Whether a hole, shaft or ball is still there, round, and as large as asked.
 static bool HasItsRadius(const ZavManifoldParameter& wanted, const ZavLiveBody& live, const ZavListPtrZavFace& now) {
   const double asked = wanted.GetAs<ZavManifoldValue>()->GetValue();
-  return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
+  const auto isSpeck = [&](const ZavFace* face) { return face->GetArea() < ZavResolution * asked; };
+  if (std::all_of(now.begin(), now.end(), isSpeck)) return false;  // it has cut off the wall that it was in
+  return std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
     const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
     const auto* round = ZavCast<ZavCanonicManifold>(feature);
     const bool isOther = feature && !round;  // a fillet, as the end of a slot is
