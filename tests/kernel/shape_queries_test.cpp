@@ -88,6 +88,16 @@ TEST(SurfaceForms, AreSeenBehindFreeFormSurfaces) {
   EXPECT_EQ(FormOf(endless).kind, SurfaceKind::Free);
 }
 
+// Its radius counts as negative there, as in some files.
+TEST(SurfaceForms, OfAConeBeyondItsTipAreThoseOfOneThatIsTurned) {
+  const gp_Cone beyond(gp_Ax3(), Pi / 4, 5), turned(gp_Ax3({0, 0, -20}, -gp::DZ()), Pi / 4, 15);
+  const double tip = -5 * std::sqrt(2);
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(beyond, 0, Pi, tip - 12, tip - 10);
+  const SurfaceForm form = FormOf(face);
+  EXPECT_GT(form.radius, 0);
+  EXPECT_TRUE(SameSurface(form, FormOf(BRepBuilderAPI_MakeFace(turned, 0, Pi, 0, 2))));
+}
+
 TEST(CurveForms, AreSeenBehindFreeFormCurves) {
   const TopoDS_Shape drilled = BRepBuilderAPI_NurbsConvert(Drilled()).Shape();
   EXPECT_EQ(FormOf(EdgeAt(drilled, 50, 0, 40)).kind, CurveKind::Line);

@@ -352,6 +352,18 @@ TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {
   }
 }
 
+TEST_F(FeatureValues, OfAHoleTellWhatItSwallows) {
+  ZavBody* body = Recognised(scene.Drilled(scene.Block(60, 40, 12), {{30, 20, 4}, {36, 20, 1}}));
+  for (const auto& [before, radius] : {std::pair(4., 4.5), std::pair(4.5, 8.)}) {
+    const auto editor = Edit(body, {30 - before, 20, 6});
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_EQ(editor->GetLastWarning() != nullptr, radius > 7);
+    body = editor->GetResult();
+  }
+  EXPECT_NEAR(Volume(body), 12 * (2400 - 64 * pi), 1e-3);
+}
+
 TEST_F(FeatureValues, OfAHoleMayPartItFromAnotherOne) {
   const auto drilled = [&](double radius) {
     return scene.Drilled(scene.Drilled(scene.Block(60, 40, 12), {{20, 20, radius}}), {{28, 20, 4}});

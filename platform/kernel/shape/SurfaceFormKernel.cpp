@@ -204,6 +204,15 @@ bool SameLine(const gp_Ax1& a, const gp_Ax1& b, double tolerance) {
          gp_Vec(a.Location(), b.Location()).Crossed(gp_Vec(a.Direction())).Magnitude() <= tolerance;
 }
 
+// Some files mean the other half of a cone, beyond its tip, where its radius counts as negative.
+SurfaceForm ConeAt(const gp_Cone& cone, double along) {
+  const double angle = cone.SemiAngle(), radius = cone.RefRadius() + along * std::sin(angle);
+  if (radius >= 0) return {SurfaceKind::Cone, cone.Position(), cone.RefRadius(), 0, angle};
+  const gp_Dir axis = cone.Axis().Direction();
+  const gp_Pnt place = cone.Location().Translated(gp_Vec(axis) * (along * std::cos(angle)));
+  return {SurfaceKind::Cone, gp_Ax3(place, axis.Reversed()), -radius, 0, angle};
+}
+
 }  // namespace
 
 SurfaceForm FormOf(const TopoDS_Face& face, double tolerance) {
@@ -215,10 +224,8 @@ SurfaceForm FormOf(const TopoDS_Face& face, double tolerance) {
       const gp_Cylinder cylinder = surface.Cylinder();
       return {SurfaceKind::Cylinder, cylinder.Position(), cylinder.Radius(), 0, 0};
     }
-    case GeomAbs_Cone: {
-      const gp_Cone cone = surface.Cone();
-      return {SurfaceKind::Cone, cone.Position(), cone.RefRadius(), 0, cone.SemiAngle()};
-    }
+    case GeomAbs_Cone:
+      return ConeAt(surface.Cone(), FaceRange(face).At(0.5, 0.5).Y());
     case GeomAbs_Sphere:
       return {SurfaceKind::Sphere, surface.Sphere().Position(), surface.Sphere().Radius(), 0, 0};
     case GeomAbs_Torus: {

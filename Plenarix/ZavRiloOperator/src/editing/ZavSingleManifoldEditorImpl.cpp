@@ -511,6 +511,9 @@ void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
     faults.culprits = ZavListPtrZavCell(round);
     return;
   }
+  if (!faults.gone.IsEmpty() && !GetLiveInfra().GetLastWarning() &&
+      std::any_of(changed.begin(), changed.end(), [](const auto* each) { return IsRadiusOfRoundFace(*each); }))
+    GetLiveInfra().SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.gone));
   const bool changesOthers = !faults.resized.IsEmpty() || !faults.altered.IsEmpty() || !faults.lost.IsEmpty();
   if (FollowsInPlace() && changesOthers && !GetChangedRibbons().IsEmpty()) {
     faults.wrong = "Rounds or bevels beside it would get another size.";

@@ -68,8 +68,21 @@ EditJudge::Faces EditJudge::ImagesIn(ZavPersistentBody& body, const Faces& faces
 
 // --- What was there before --------------------------------------------------------------------------------------
 
-// What is no feature and still goes along with ribbons: the corners between them, and the cone by which a chamfer turns
-// in an inner corner that is as round as it is wide.
+// Where a fillet runs on past a corner, its end is a round face of its own.
+static ZavListPtrZavFace GetEndsBeyond(ZavBoneFillet& fillet, const ZavBody& body) {
+  ZavListPtrZavFace own, beside, ends;
+  fillet.GetFaces(own);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
+  for (ZavFace* face : beside)
+    if (double radius = 0; face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder &&
+                           face->GetSurface()->GetRadius(radius) &&
+                           std::abs(radius - fillet.GetRadius()) <= 1e-3 * radius)
+      ends.Append(face);
+  return ends;
+}
+
+// What is no feature and still goes along with ribbons: the corners between them, their ends beyond others, and the
+// cone by which a chamfer turns in an inner corner that is as round as it is wide.
 EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
   ZavListPtrZavDeclarativeManifold features, ribbons;
   _Live->GetDeclarativeManifolds(features);
@@ -77,6 +90,8 @@ EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
   for (ZavDeclarativeManifold* feature : features) {
     if (ZavRiloBoneUtilities::IsRibbon(feature)) ribbons.Append(feature);
     if (feature->GetAsBoneChamfer()) feature->GetFaces(chamfers);
+    if (ZavBoneFillet* fillet = feature->GetAsBoneFillet(); fillet && fillet->IsConstant())
+      along.AppendIfAbsent(GetEndsBeyond(*fillet, *_Input.GetBody()));
   }
   ZavRiloBoneUtilities::GetPatches(*_Live, ribbons, along);
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(chamfers, _Input.GetBody(), beside);
