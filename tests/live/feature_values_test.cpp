@@ -364,6 +364,15 @@ TEST_F(FeatureValues, OfAHoleTellWhatItSwallows) {
   EXPECT_NEAR(Volume(body), 12 * (2400 - 64 * pi), 1e-3);
 }
 
+TEST_F(FeatureValues, OfAShaftTakeItsFlatsAway) {
+  ZavBody* shaft = scene.Cut(scene.Cylinder(0, 0, 10, 30), scene.Block({-20, 9, 10}, {20, 20, 20}));
+  const auto editor = Edit(Recognised(shaft), {0, -10, 15});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(8);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), 30 * 64 * pi, 1e-3);
+  EXPECT_TRUE(editor->GetLastWarning());
+}
+
 TEST_F(FeatureValues, OfAHoleMayPartItFromAnotherOne) {
   const auto drilled = [&](double radius) {
     return scene.Drilled(scene.Drilled(scene.Block(60, 40, 12), {{20, 20, radius}}), {{28, 20, 4}});

@@ -75,8 +75,8 @@ std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS
       const BRepAdaptor_Surface surface(graph.Face(beside), false);
       if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().Direction().IsParallel(up, SmoothAngle))
         ends.emplace_back(heightOf(surface.Plane().Location()), KindOfEdge(graph, link) == EdgeKind::Convex);
-      else if (form.isBoss)
-        return {};  // a rib would lose it
+      else if (form.isBoss && KindOfEdge(graph, link) != EdgeKind::Convex)
+        return {};  // a rib would lose it; flats and grooves may go
     }
   for (const int side : {0, 1}) {
     const double height = side == 0 ? low : high;
