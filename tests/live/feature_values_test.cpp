@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -1056,22 +1057,47 @@ TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
   }
 }
 
-// The floor touches all of them, and belongs to none.
-TEST_F(FeatureValues, OfOneGrooveInABlindBoreReachAll) {
-  const auto boreOf = [&](double depth) {
-    ZavBody* block = scene.Cut(scene.Block({-30, -30, 0}, {30, 30, 40}), scene.Cylinder(0, 0, 10, 40, 10));
-    for (int i = 0; i < 6; ++i) {
+// The floor of the bore touches all its grooves, and the bars between them are one with it, as the shaft between its
+// teeth. Each hole in a hexagonal bar has a flat side of its own.
+TEST_F(FeatureValues, OfOneFormAroundAnAxisReachAll) {
+  const auto around = [&](ZavBody* body, int count, ZavBody* form, bool isCut) {
+    for (int i = 0; i < count; ++i) {
       gp_Trsf turn;
-      turn.SetRotation(gp::OZ(), i * pi / 3);
-      const TopoDS_Shape tool = ZavShapeOf(*scene.Block({0, -1.5, 10}, {depth, 1.5, 50}));
-      block = scene.Cut(block, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(tool, turn, true).Shape()));
+      turn.SetRotation(gp::OZ(), i * 2 * pi / count);
+      ZavBody* each = ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*form), turn, true).Shape());
+      body = isCut ? scene.Cut(body, each) : scene.Joined(body, each);
     }
-    return block;
+    return body;
   };
-  const auto editor = Edit(Recognised(boreOf(12), ZavDRepBehavior::Patterns), {12, 0, 20});
-  ValueOf(*editor, Key::PlaneOffset)->SetValue(-1);
-  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-  EXPECT_NEAR(Volume(editor->GetResult()), Volume(boreOf(13)), 0.01);
+  const auto boreOf = [&](double reach) {
+    ZavBody* block = scene.Cut(scene.Block({-30, -30, 0}, {30, 30, 40}), scene.Cylinder(0, 0, 10, 40, 10));
+    return around(block, 6, scene.Block({0, -1.5, 10}, {reach, 1.5, 50}), true);
+  };
+  const auto wheelOf = [&](double reach) {
+    return around(scene.Cylinder(0, 0, 10, 20), 5, scene.Block({5, -1.5, 0}, {reach, 1.5, 20}), false);
+  };
+  const auto barOf = [&](double radius) {
+    ZavBody* bar = around(scene.Cylinder(0, 0, 20, 30), 6, scene.Block({12, -30, -1}, {30, 30, 31}), true);
+    const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2({8, 0, 15}, gp::DX()), radius, 10).Solid();
+    return around(bar, 3, ZavBodyOf(scene.factory, hole), true);
+  };
+  const struct {
+    const char* name;
+    std::function<ZavBody*(double)> build;
+    double before, after;
+    ZavMathPoint at;
+    Key key;
+    double value;
+  } cases[] = {{"groove in a blind bore", boreOf, 12, 13, {12, 0, 20}, Key::PlaneOffset, -1},
+               {"tooth on a shaft", wheelOf, 14, 15, {14, 0, 10}, Key::PlaneOffset, 1},
+               {"hole in a hexagonal bar", barOf, 2, 3, {11, 2, 15}, Key::CylinderRadius, 3}};
+  for (const auto& [name, build, before, after, at, key, value] : cases) {
+    SCOPED_TRACE(name);
+    const auto editor = Edit(Recognised(build(before), ZavDRepBehavior::Patterns), at);
+    ValueOf(*editor, key)->SetValue(value);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(after)), 0.01);
+  }
 }
 
 // They are one hole with a wavy wall then, and still a pattern.

@@ -269,18 +269,22 @@ TEST(RepeatedHoles, AreEqualUnderALeaningTopAndAcrossAStep) {
         run(*ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, row, {FaceAt(row, {50, 34, 6})}, -1)),
         Volume(drilled(5, 30)), 0.01);
 
-    const auto spread = ZavCreateManifoldEditor(&scene.factory, &scene.topData, row);
-    spread->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(row, {50, 34, 6})});
-    ZavListPtrZavManifoldParameter values;
-    spread->GetManifoldParameters(values);
-    for (ZavManifoldParameter* value : values)
-      if (auto* step = value->GetAs<ZavManifoldVector>()) step->SetValue({34, 0, 0});
-    EXPECT_NEAR(run(*spread), Volume(drilled(4, 34)), 0.01);
+    const auto spread = [&](ZavBody* holes) {
+      auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, holes);
+      editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(holes, {50, 34, 6})});
+      ZavListPtrZavManifoldParameter values;
+      editor->GetManifoldParameters(values);
+      for (ZavManifoldParameter* value : values)
+        if (auto* step = value->GetAs<ZavManifoldVector>()) step->SetValue({34, 0, 0});
+      return editor;
+    };
+    EXPECT_NEAR(run(*spread(row)), Volume(drilled(4, 34)), 0.01);
 
     ZavDynFilletRadius one(1);
     const auto round = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, row);
     round->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(row, {20, 34, 20})}, {&one}));
     EXPECT_NEAR(run(*round), Volume(scene.Filleted(row, {{20, 34, 20}, {50, 34, 20}, {80, 34, 20}}, 1)), 0.01);
+    EXPECT_NE(spread(round->GetResult())->Run(), 0) << "a rounded mouth cannot get longer";
   }
 }
 

@@ -44,13 +44,23 @@ ZavPrPattern::ZavPrPattern(const ZavBody& body, const Pattern& found, const std:
     _Places[i] = ZavMathTransformation(_Axis, found.angle * static_cast<double>(i));
 }
 
+// Faces of a member that go on in the next one: what is left of a bore between splines, but not their bottoms.
+static long CountCommonFaces(const Pattern& pattern, const std::vector<FormFeature>& forms) {
+  const std::vector<TopoDS_Face>&own = forms[pattern.members[0]].faces, &next = forms[pattern.members[1]].faces;
+  return std::ranges::count_if(own, [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(next, [&](const TopoDS_Face& other) { return OnSameSurface(face, other); });
+  });
+}
+
 // Two forms that are open at a side may be alike by chance. Where hollows and the ridges between them both repeat,
-// those count of which there are more.
+// those count of which there are more, or else those that have less in common.
 static std::vector<Pattern> PatternsOfOpenForms(const FaceGraph& graph, const std::vector<FormFeature>& open) {
   std::vector<Pattern> repeated = RecognisePatterns(graph, open), chosen;
   std::erase_if(repeated, [](const Pattern& one) { return one.kind == PatternKind::Loose || one.members.size() < 3; });
-  std::stable_sort(repeated.begin(), repeated.end(),
-                   [](const Pattern& a, const Pattern& b) { return a.members.size() > b.members.size(); });
+  std::stable_sort(repeated.begin(), repeated.end(), [&](const Pattern& a, const Pattern& b) {
+    return std::pair(b.members.size(), CountCommonFaces(a, open)) <
+           std::pair(a.members.size(), CountCommonFaces(b, open));
+  });
   std::vector<bool> used(graph.NbFaces());
   for (Pattern& pattern : repeated) {
     std::vector<int> faces;

@@ -327,6 +327,20 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
   }
 }
 
+// Equal features in flats around an axis, each in one of its own.
+void FindRingsOnFlats(std::vector<Instance> instances, const std::vector<FormFeature>& features,
+                      std::vector<Pattern>& patterns) {
+  std::erase_if(instances, [&](const Instance& one) {
+    return std::ranges::any_of(patterns, [&](const Pattern& pattern) {
+      return pattern.kind != PatternKind::Loose &&
+             std::ranges::find(pattern.members, one.feature) != pattern.members.end();
+    });
+  });
+  for (Instance& instance : instances) instance.ground.clear();
+  for (const Team& team : TeamsOf(instances, features))
+    if (Pattern ring; MakeRing(team, ring)) patterns.push_back(std::move(ring));
+}
+
 }  // namespace
 
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
@@ -341,6 +355,7 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
   for (const Team& team : teams)
     if (team.size() > 1) MakePatterns(team, features, patterns);
   if (teams.size() > 1) JoinAcrossLevels(graph, features, patterns);
+  if (teams.size() > 1) FindRingsOnFlats(instances, features, patterns);
   return patterns;
 }
 

@@ -39,6 +39,7 @@ class ZavRiloPatternRepeater {
   bool Refuse(const ZavListPtrZavFace& faces) const;
   ZavPersistentBody* Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
   ZavListPtrZavFace FindGrounds() const;
+  bool HasRimsAtOtherLevels() const;
   bool ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
                      const ZavMathTransformation& way) const;
   ZavListPtrZavFace OtherSides(const ZavListPtrZavFace& faces) const;  // of walls, in the input

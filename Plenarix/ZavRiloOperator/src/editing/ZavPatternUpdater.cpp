@@ -174,6 +174,12 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
     const bool isOld = i + shift >= 0 && i + shift < before;
+    if (!fits && isOld && edited.pattern.GetInstanceGroup(i + shift) &&
+        !edited.repeater->HasPlace(edited.pattern.GetTransformation(edited.model, i + shift))) {
+      // It stands where no copy could, so that this tells nothing.
+      GetInfra().SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8806");
+      return nullptr;
+    }
     if (!fits && (isOld ? edited.pattern.GetInstanceGroup(i + shift) != nullptr : status == Specification::Active))
       edited.pattern.GetInstanceCells(isOld ? i + shift : edited.model, lost);  // new ones have no cells of their own
     if (!fits) continue;

@@ -3,7 +3,6 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
-#include <optional>
 
 #include "TopologicalBasic.h"
 #include "ZavError.h"
@@ -86,7 +85,46 @@ ZavListPtrZavFace Repeater::FindGrounds() const {
   return grounds.Difference(all);
 }
 
+// Whether rounds or bevels lie between the walls of the model and the ground, and that of other instances lies
+// elsewhere. They cannot get longer as walls can.
+bool Repeater::HasRimsAtOtherLevels() const {
+  const ZavBody& body = *_Input->GetBody();
+  const auto groundOf = [&](const ZavListPtrZavFace& faces) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, beside);
+    return beside.Difference(faces);
+  };
+  const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
+  const auto isRim = [&](ZavFace* face) {
+    const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
+    return feature && feature->IsContextual() && !groundOf({face}).Difference(model).IsEmpty();
+  };
+  if (std::none_of(model.begin(), model.end(), isRim)) return false;
+  const double resolution = GetInfra().GetFactory()->GetResolution();
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetBorders(model, borders);
+  for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
+    if (instance == _Model || !_Pattern.GetInstanceGroup(instance)) continue;
+    const ZavListPtrZavFace grounds = groundOf(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance));
+    const ZavMathTransformation way = _Pattern.GetTransformation(_Model, instance);
+    for (const ZavEdge* border : borders) {
+      const ZavMathPoint place = way * border->GetMiddlePoint();
+      const auto goesOnThere = [&](const ZavFace* ground) {
+        ZavSurParam at;
+        return ground->GetSurface()->GetParamOfPoint(place, at) &&
+               ground->GetSurface()->EvalPoint(at).DistanceTo(place) < resolution;
+      };
+      if (std::none_of(grounds.begin(), grounds.end(), goesOnThere)) return true;
+    }
+  }
+  return false;
+}
+
 bool Repeater::RemoveOthers(ZavPersistentBody* body) {
+  if (HasRimsAtOtherLevels()) {
+    GetInfra().SetLastError("TopOpInDirectEditOpeInvalidPattern_ERR_8806");
+    return false;
+  }
   ZavListPtrZavFace others;
   for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
     if (instance == _Model) continue;
@@ -141,41 +179,62 @@ static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, 
   });
 }
 
-// The way of the walls that end at a border; nothing where they are round there or lean.
-static std::optional<ZavMathVector> GetWayOfWalls(const ZavListPtrZavFace& form, const ZavListPtrZavEdge& foot,
-                                                  const ZavEdge& border) {
-  ZavListPtrZavEdge edges;
+// Straight edges of a form that lead away from the ground at a border.
+static ZavListPtrZavEdge GetWallsAt(const ZavListPtrZavFace& form, const ZavEdge& border, const ZavBody& body) {
+  const auto groundAt = [&](const ZavEdge* edge) {
+    ZavListPtrZavFace beside;
+    body.GetBnddFaces(edge, beside);
+    return beside.Difference(form);
+  };
+  const ZavListPtrZavFace ground = groundAt(&border);
+  ZavListPtrZavEdge edges, walls;
   ZavRiloShapeUtilities::GetEdgesFromFaces(form, edges);
-  for (const ZavEdge* edge : edges.Difference(foot)) {
+  for (ZavEdge* edge : edges) {
     ZavMathLine line;
     const auto touches = [&](const ZavVertex* corner) {
       return corner == border.GetStartVertex() || corner == border.GetEndVertex();
     };
-    if ((touches(edge->GetStartVertex()) || touches(edge->GetEndVertex())) && edge->GetCurve()->GetLine(line))
-      return ZavMathVector(line.GetDirection());
+    if ((touches(edge->GetStartVertex()) || touches(edge->GetEndVertex())) && edge->GetCurve()->GetLine(line) &&
+        groundAt(edge).Intersection(ground).IsEmpty())
+      walls.Append(edge);
   }
-  return {};
+  return walls;
 }
 
-// Whether the walls of a copy would end on the body, farther up or down than those of the model.
+// Whether the walls of a copy would end on the body, farther up or down than those of the model. Where they end at a
+// side of the body as well, their borders there get longer or shorter.
 bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
                              const ZavMathTransformation& way) const {
   const ZavBody& bare = *_Bare->GetBody();
   const double resolution = GetInfra().GetFactory()->GetResolution();
-  return std::all_of(foot.begin(), foot.end(), [&](const ZavEdge* border) {
+  const auto reachesAlong = [&](const std::vector<ZavMathPoint>& places, const ZavEdge* wall) {
+    ZavMathLine line;
+    wall->GetCurve()->GetLine(line);
+    const ZavMathVector along(line.GetDirection());
+    return std::any_of(_Grounds.begin(), _Grounds.end(), [&](const ZavFace* ground) {
+      ZavMathPlane plane;
+      if (!ground->GetSurface()->GetPlane(plane)) return false;
+      const ZavMathVector normal(plane.GetNormal());
+      const double slope = along.Dot(normal);
+      if (std::abs(slope) < resolution) return false;
+      const ZavMathVector further = along * ((plane.GetOrigin() - places[0]).Dot(normal) / slope);
+      std::vector<ZavMathPoint> there;
+      for (const ZavMathPoint& place : places) there.push_back(place + further);
+      return LieOn(bare, there, {}, resolution);
+    });
+  };
+  ZavListPtrZavEdge walls, others;
+  for (ZavEdge* border : foot) {
     const std::vector<ZavMathPoint> places = PlacesAlong(*border, way);
-    if (LieOn(bare, places, {}, resolution)) return true;
-    const std::optional<ZavMathVector> wall = GetWayOfWalls(model, foot, *border);
-    return wall && std::any_of(_Grounds.begin(), _Grounds.end(), [&](const ZavFace* ground) {
-             ZavMathPlane plane;
-             if (!ground->GetSurface()->GetPlane(plane)) return false;
-             const ZavMathVector normal(plane.GetNormal());
-             const double slope = wall->Dot(normal);
-             if (std::abs(slope) < resolution) return false;
-             const ZavMathVector further = *wall * ((plane.GetOrigin() - places[0]).Dot(normal) / slope);
-             std::vector<ZavMathPoint> there;
-             for (const ZavMathPoint& place : places) there.push_back(place + further);
-             return LieOn(bare, there, {}, resolution);
+    if (LieOn(bare, places, {}, resolution)) continue;
+    const ZavListPtrZavEdge own = GetWallsAt(model, *border, *_Alone->GetBody());
+    const bool reaches = std::any_of(own.begin(), own.end(), [&](auto* wall) { return reachesAlong(places, wall); });
+    (reaches ? walls : others).Append(reaches ? own : ZavListPtrZavEdge{border});
+  }
+  return std::all_of(others.begin(), others.end(), [&](ZavEdge* border) {
+    const std::vector<ZavMathPoint> places = PlacesAlong(*border, way);
+    return walls.Contains(border) && std::any_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
+             return LieOn(bare, {place}, {}, resolution);
            });
   });
 }
