@@ -1,5 +1,6 @@
 // Bevels beside an edited face stay on the solid, with their widths and as the features that they were.
 
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <gtest/gtest.h>
 
 #include <algorithm>
@@ -7,6 +8,7 @@
 
 #include "IsSolid.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
@@ -123,17 +125,26 @@ TEST_F(BevelsBesideEditedFaces, FollowADiscThatGrows) {
   EXPECT_TRUE(IsSolid(Run(*offset), Volume(disc(55)), 6));
 }
 
-// Its cone is as wide as the flat sides are far off.
+// The cone that was turned around its end is no bevel of edges: it goes along with the end and stays when a side moves
+// or the end leans.
 TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANut) {
-  const auto nut = [&](double height) {
+  const auto nut = [&](double height, double side = 5) {
     ZavBody* around =
         scene.Cut(scene.Block({-20, -20, height - 2}, {20, 20, height + 1}), scene.Cone(0, 0, 7.8, 4.8, 2, height - 2));
-    return scene.Cut(scene.Block({-5, -5, 0}, {5, 5, height}), around);
+    return scene.Cut(scene.Block({-5, -5, 0}, {side, 5, height}), around);
   };
-  ZavBody* body = nut(8);
-  const auto rise =
-      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, 0, 8})}, Up(0.5));
-  EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
+  const auto edited = [&](const ZavMathPoint& face, const ZavMathTransformation& by) {
+    ZavBody* body = nut(8);
+    return Run(*ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, face)}, by));
+  };
+  EXPECT_NEAR(Volume(edited({0, 0, 8}, Up(0.5))), Volume(nut(8.5)), 1e-3);
+  EXPECT_NEAR(Volume(edited({5, 0, 3}, By(0.2, 0))), Volume(nut(8, 5.2)), 1e-3);
+
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1({6, 0, 8}, gp::DY()), -0.05);  // inwards
+  ZavBody* above = ZavBodyOf(scene.factory, BRepPrimAPI_MakeBox({-20, -20, 8}, {20, 20, 20}).Shape().Moved(lean));
+  EXPECT_NEAR(Volume(edited({0, 0, 8}, ZavMathTransformation(ZavMathLine({6, 0, 8}, {0, 1, 0}), -0.05))),
+              Volume(scene.Cut(nut(8), above)), 1e-3);
 }
 
 // Where a side gets within the cone it parts that; rounds at the other end make no ring of flat bevels of it.

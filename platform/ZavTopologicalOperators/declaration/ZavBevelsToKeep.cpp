@@ -1,5 +1,6 @@
 #include "ZavBevelsToKeep.h"
 
+#include "EndConesKernel.h"
 #include "OperatorKernel.h"
 #include "ZavLiveBody.h"
 
@@ -9,10 +10,12 @@ static std::vector<TopoDS_Face> FacesOf(const ZavBody& body, const ZavListPtrZav
   return ZavFacesOf(body, faces);
 }
 
-std::vector<BevelToKeep> ZavBevelsToKeep(const ZavBody& body) {
+std::vector<BevelToKeep> ZavBevelsToKeep(const ZavBody& body, bool chamfersFollow) {
   std::vector<BevelToKeep> bevels;
+  const ZavLiveBody* live = body.GetLiveBody();
+  if (!live) return bevels;
   ZavListPtrZavDeclarativeManifold features;
-  if (const ZavLiveBody* live = body.GetLiveBody()) live->GetDeclarativeManifolds(features);
+  if (chamfersFollow) live->GetDeclarativeManifolds(features);
   for (ZavDeclarativeManifold* feature : features) {
     const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer();
     if (!chamfer) continue;
@@ -21,6 +24,10 @@ std::vector<BevelToKeep> ZavBevelsToKeep(const ZavBody& body) {
     bevels.push_back({FacesOf(body, chamfer->GetCellManifolds()),
                       {FacesOf(body, definition.firstSupports), FacesOf(body, definition.secondSupports)},
                       definition.type == LengthAndAngle});
+  }
+  for (const EndCone& cone : RecogniseEndCones(ZavShapeOf(body))) {
+    BevelToKeep& turned = bevels.emplace_back(BevelToKeep{cone.faces, {{cone.end}, {}}});
+    turned.isTurned = true;
   }
   return bevels;
 }

@@ -32,7 +32,7 @@ ZavBody* ZavThick::Compute() {
       result.Then(*past);
       if (together.empty()) return result;
     }
-    const auto bevels = _BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>();
+    const auto bevels = ZavBevelsToKeep(*_Body, _BevelsFollow);
     try {
       result.Then(OffsetFaces(result.shape, together, false, false, ImagesOf(bevels, *result.history)));
     } catch (const KernelFailure&) {

@@ -74,8 +74,7 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     following = SurfacesLedBy(solid, led, atStart(others));
   }
 
-  const std::vector<BevelToKeep> bevels =
-      ImagesOf(_BevelsFollow ? ZavBevelsToKeep(*_Body) : std::vector<BevelToKeep>(), way);
+  const std::vector<BevelToKeep> bevels = ImagesOf(ZavBevelsToKeep(*_Body, _BevelsFollow), way);
   for (const FaceMove& each : _Moves) {
     const gp_Trsf place = KernelTransformation(each.move);
     const std::vector<TopoDS_Face> faces = now(each.faces);

@@ -2,7 +2,6 @@
 
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
-#include <Geom_ConicalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <algorithm>
 #include <set>
@@ -18,15 +17,6 @@ namespace {
 constexpr double SETTLED = 1e-10;
 constexpr double FITS = LengthTolerance / 100;
 constexpr int MOST_STEPS = 200;  // bevels that rest on each other creep to their place
-
-// Across the flat sides of a nut a cone is as wide as they are far off: it goes along its axis with the end that it
-// surrounds.
-Handle(Geom_Surface) ConeAcross(const Sheet& old, const BevelSection& was, const BevelSection& now) {
-  const Handle(Geom_ConicalSurface) cone = Handle(Geom_ConicalSurface)::DownCast(old.Surface());
-  if (cone.IsNull()) return {};
-  const gp_Vec along = cone->Axis().Direction();
-  return Handle(Geom_Surface)::DownCast(cone->Translated(along * along.Dot(gp_Vec(was.ridge, now.ridge))));
-}
 
 class Bevels {
  public:
@@ -61,6 +51,7 @@ class Bevels {
   };
   std::vector<Border> BordersOf(const Strip& strip);
   void FindPlaces(Strip& strip);
+  FaceChange AlongWithEnd(const Strip& strip);
   std::pair<BevelSection, FaceChange> Find(const Strip& strip, const Place& place);
   bool Fits(const Strip& strip, const Sheet& next);
   bool IsContinued(int link, int face, int next);
@@ -117,13 +108,7 @@ SheetNear Bevels::After(int face, const Place& place) {
 }
 
 bool Bevels::HasToChange(const Strip& strip) const {
-  const SurfaceForm form = FormOf(_Changes.graph.Face(strip.face));
-  const auto changes = [&](int face) {
-    if (!_Changes.Of(face)) return false;
-    const SurfaceForm side = FormOf(_Changes.graph.Face(face));  // the sides of a nut move without their cone
-    return form.kind != SurfaceKind::Cone || side.kind != SurfaceKind::Plane ||
-           std::abs(side.frame.Direction().Dot(form.frame.Direction())) > 0.5;
-  };
+  const auto changes = [&](int face) { return _Changes.Of(face) != nullptr; };
   if (strip.leader >= 0) return changes(_Strips[strip.leader].face);
   if (strip.as.growth[0] != 1 || strip.as.growth[1] != 1) return true;
   return std::any_of(strip.sides[0].begin(), strip.sides[0].end(), changes) ||
@@ -212,10 +197,7 @@ std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place
 
   FaceChange change;
   const bool isFlat = IsFlat(strip.face);
-  const bool isAcross = !isFlat && after[0].sheet->Type() == GeomAbs_Plane && after[1].sheet->Type() == GeomAbs_Plane;
-  change.support.surface = isFlat     ? PlaneOfBevel(old, *was, *now)
-                           : isAcross ? ConeAcross(old, *was, *now)
-                                      : ConeOfBevel(old, *was, *now, after);
+  change.support.surface = isFlat ? PlaneOfBevel(old, *was, *now) : ConeOfBevel(old, *was, *now, after);
   if (change.support.surface.IsNull()) throw refusal;
   change.sameParameters = !isFlat || old.Type() == GeomAbs_Plane;
   const Sheet next(change.support.surface);
@@ -229,6 +211,20 @@ std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place
     };
   }
   return {*now, change};
+}
+
+// It stays when the end leans.
+FaceChange Bevels::AlongWithEnd(const Strip& strip) {
+  gp_Vec shift;
+  for (const int end : strip.sides[0]) {
+    const Sheet &before = _Changes.OldSheetOf(end), &after = _Changes.SheetOf(end);
+    if (before.Type() != GeomAbs_Plane || after.Type() != GeomAbs_Plane) continue;
+    const gp_Pln was = before.Adaptor().Plane(), is = after.Adaptor().Plane();
+    const gp_Vec along(was.Axis().Direction());
+    if (along.IsParallel(is.Axis().Direction(), 1e-9)) shift = along * along.Dot(gp_Vec(was.Location(), is.Location()));
+  }
+  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(strip.face).Surface()->Translated(shift));
+  return {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}};
 }
 
 bool Bevels::Fits(const Strip& strip, const Sheet& next) {
@@ -276,7 +272,7 @@ void Bevels::FindContinuations(int leader) {
 bool Bevels::Follow(int index) {
   if (!_Strips[index].hasFollowed) {
     _Strips[index].hasFollowed = true;
-    if (_Strips[index].leader < 0) FindPlaces(_Strips[index]);
+    if (_Strips[index].leader < 0 && !_Strips[index].as.isTurned) FindPlaces(_Strips[index]);
     FindContinuations(index);
   }
   const Strip& strip = _Strips[index];
@@ -294,7 +290,7 @@ bool Bevels::Follow(int index) {
                            BRep_Tool::Surface(_Changes.graph.Face(other.face));  // it may begin elsewhere
     return Set(strip.face, std::move(same));
   }
-  FaceChange change = Find(strip, strip.places.front()).second;
+  FaceChange change = strip.as.isTurned ? AlongWithEnd(strip) : Find(strip, strip.places.front()).second;
   if (!Fits(strip, Sheet(change.support.surface)))
     throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(change));

@@ -15,7 +15,7 @@ inline namespace kernel {
 
 WorkTask& operator<<(WorkTask& task, const BevelToKeep& bevel) {
   return task << bevel.faces << bevel.sides[0] << bevel.sides[1] << bevel.keepsAngle << bevel.growth[0]
-              << bevel.growth[1];
+              << bevel.growth[1] << bevel.isTurned;
 }
 
 namespace {

@@ -16,6 +16,7 @@ struct BevelToKeep {
   std::vector<TopoDS_Face> faces, sides[2];
   bool keepsAngle = false;
   double growth[2] = {1, 1};  // of its widths: how many times as wide it gets
+  bool isTurned = false;      // a cone around the end on its first side: it goes along its axis with that
 };
 std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps);
 

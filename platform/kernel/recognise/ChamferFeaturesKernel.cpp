@@ -1,5 +1,6 @@
 #include "ChamferFeaturesKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
@@ -180,6 +181,22 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
   }
 }
 
+// The sides of a nut cut the cone that was turned around its end in bows. It breaks none of their edges, and they are no
+// bevels between such cones.
+static bool RunsInBows(const Bevel& strip, const Direction& across, double width) {
+  constexpr double UNEVEN = 0.02;  // a share of its width
+  return std::ranges::any_of(strip.tracks, [&](const std::vector<TopoDS_Edge>& track) {
+    return std::ranges::any_of(track, [&](const TopoDS_Edge& edge) {
+      const auto heightAt = [&](double fraction) {
+        const gp_Pnt point = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+        return gp_Vec(across.form.frame.Location(), point) * across.At(point);
+      };
+      const double middle = heightAt(0.5), most = UNEVEN * width + LengthTolerance;
+      return std::abs(heightAt(0) - middle) > most || std::abs(heightAt(1) - middle) > most;
+    });
+  });
+}
+
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,
                                                   const Direction& direction, bool allowsSmallRest) const {
   Bevel chamfer;
@@ -216,6 +233,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
 
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
   const double width = std::abs(height(*first[1]) - height(*first[0]));
+  if (RunsInBows(chamfer, direction, width)) return {};
   // A short one that stops inside the edge is a step of its own.
   if (TrackLengthOf(chamfer) < 4 * width &&
       std::any_of(borders.begin(), borders.end(), [&](const Border& end) { return StopsInside(end, chamfer); }))
