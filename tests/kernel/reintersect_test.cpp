@@ -1213,6 +1213,24 @@ TEST(OffsetFaces, AHoleGrowsOverAnother) {
   EXPECT_TRUE(IsSolid(result, 120000 - std::numbers::pi * 225 * 20, 8));
 }
 
+// The hole in a leaning side gets whole, or goes with what is cut off.
+TEST(MoveFaces, GetPastAHoleThatTheyLeanOver) {
+  const auto wedge = [](double length) {
+    BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(length, 0, 0), gp_Pnt(length - 10, 0, 20),
+                                       gp_Pnt(0, 0, 20), true);
+    const TopoDS_Face side = BRepBuilderAPI_MakeFace(outline.Wire());
+    const TopoDS_Shape hole = Cylinder({54, 0, 10}, 4, 40, gp::DY());
+    return Boolean(BooleanKind::Difference, BRepPrimAPI_MakePrism(side, gp_Vec(0, 40, 0)).Shape(), hole).shape;
+  };
+  const TopoDS_Shape body = wedge(60);
+  for (const double longer : {6., -8.}) {
+    gp_Trsf move;
+    move.SetTranslation(gp_Vec(2, 0, 1) * (longer * 0.4));
+    const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 59, 20, 2), FaceAt(body, 51, 20, 18)}, move).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(wedge(60 + longer)), FaceCount(wedge(60 + longer)))) << longer;
+  }
+}
+
 // Along the side of a lever, around the corner beside its eye and around that: the eye stays.
 TEST(MoveFaces, TakeTheRoundRimOfARoundCornerAlong) {
   const auto lever = [](double width) {

@@ -12,6 +12,7 @@
 #include <array>
 
 #include "CombineKernel.h"
+#include "PartedSolidKernel.h"
 
 inline namespace kernel {
 
@@ -29,14 +30,18 @@ bool BordersLead(FaceChanges& changes, int link, int face, const gp_Vec& way) {
   return true;
 }
 
-// Whether a face reaches no farther along an edge than that is long.
+// How far a face reaches from a point in a direction.
+double ReachOf(const TopoDS_Face& face, const gp_Pnt& from, const gp_Vec& direction) {
+  double reach = 0;
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next())
+    reach = std::max(reach, gp_Vec(from, BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))).Dot(direction));
+  return reach;
+}
+
+// Whether it reaches no farther along an edge than that is long.
 bool IsAsLongAs(const TopoDS_Face& face, const gp_Pnt& from, const gp_Pnt& to) {
-  const gp_Vec along(from, to);
-  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
-    const double place = gp_Vec(from, BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))).Dot(along) / along.Magnitude();
-    if (place < -LengthTolerance || place > along.Magnitude() + LengthTolerance) return false;
-  }
-  return true;
+  const gp_Vec along = gp_Vec(from, to).Normalized();
+  return ReachOf(face, to, along) < LengthTolerance && ReachOf(face, from, -along) < LengthTolerance;
 }
 
 std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, SolidLocator& solid) {
@@ -61,7 +66,7 @@ std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, Sol
       return solid.Locate(changes.OldPoint(link, share).Translated(toAxis + fromAxis)) == 0;
     });
   };
-  RoundEnd end{changes.OldPoint(link, 0), changes.OldPoint(link, 1), toAxis, toContact, RoundEnd::Wall::Passed};
+  RoundEnd end{changes.OldPoint(link, 0), changes.OldPoint(link, 1), toAxis, toContact, RoundEnd::Wall::Passed, {}};
   if (isConvex && !isHollow) {
     const gp_Vec widest = toContact.Normalized() * -round.Radius();
     end.wall = RoundEnd::Wall::Limits;
@@ -78,6 +83,36 @@ std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, Sol
   return isPassed && isOnWall(last) ? std::optional(end) : std::nullopt;
 }
 
+// A flat wall that leans against the way: the border runs on along it.
+std::optional<RoundEnd> LeaningEndAt(FaceChanges& changes, int link, int face) {
+  const int neighbour = changes.graph.Across(link, face);
+  const gp_Vec way = changes.Of(face)->motion->TranslationPart();
+  if (neighbour < 0 || changes.Of(neighbour) || changes.OldSheetOf(neighbour).Type() != GeomAbs_Plane ||
+      RunsAlong(changes.OldSheetOf(neighbour), *changes.Of(face)->motion))
+    return {};
+  const gp_Pnt from = changes.OldPoint(link, 0), to = changes.OldPoint(link, 1);
+  const gp_Vec outwards = OutwardNormal(changes.graph.Face(face), from),
+               beside = OutwardNormal(changes.graph.Face(neighbour), from);
+  const bool grows = way.Dot(outwards) > 0, isConvex = BendAt(changes.graph, link) > 0;
+  gp_Vec across = gp_Vec(from, to).Crossed(outwards).Normalized();  // out of the face
+  if ((across.Dot(beside) > 0) != isConvex) across.Reverse();
+  const double wider = -way.Dot(beside) / across.Dot(beside);
+  if (ReachOf(changes.graph.Face(face), from, across) > LengthTolerance ||
+      (wider > 0 && !BordersLead(changes, link, face, across)))
+    return {};
+  RoundEnd end{from, to, {}, across * std::max(wider, 0.), RoundEnd::Wall::Flat, {}};
+  if (grows == isConvex) end.limit = gp_Pln(from, grows ? beside : -beside);
+  return end;
+}
+
+// Where two ends beside each other get wider, the corner between them is not told.
+bool ShareWideCorner(const RoundEnd& one, const RoundEnd& other) {
+  const auto areSame = [](const gp_Pnt& a, const gp_Pnt& b) { return a.Distance(b) < LengthTolerance; };
+  const bool touch = areSame(one.from, other.from) || areSame(one.from, other.to) || areSame(one.to, other.from) ||
+                     areSame(one.to, other.to);
+  return touch && std::min(one.aside.Magnitude(), other.aside.Magnitude()) > LengthTolerance;
+}
+
 TopoDS_Shape Outwards(const TopoDS_Shape& solid) {
   return MeasureVolume(solid).amount < 0 ? solid.Reversed() : solid;
 }
@@ -89,18 +124,26 @@ std::map<int, RoundEnd> RoundEndsOf(FaceChanges& changes, int face, const TopoDS
   SolidLocator locator(solid);
   for (int link : changes.graph.LinksOf(face))
     if (const std::optional<RoundEnd> end = RoundEndAt(changes, link, face, locator)) ends.emplace(link, *end);
+  if (ends.empty()) return ends;
+  for (int link : changes.graph.LinksOf(face))
+    if (const std::optional<RoundEnd> end = LeaningEndAt(changes, link, face)) ends.emplace(link, *end);
+  for (const auto& [link, one] : ends)
+    for (const auto& [next, other] : ends)
+      if (link < next && ShareWideCorner(one, other)) return {};
   return ends;
 }
 
 void FitRegion(KernelResult& region, const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
   for (const auto& [link, end] : ends) {
+    if (end.aside.Magnitude() < LengthTolerance) continue;
     BRepBuilderAPI_MakePolygon outline(end.from, end.to, end.to.Translated(end.aside), end.from.Translated(end.aside),
                                        true);
     const TopoDS_Face beside = BRepBuilderAPI_MakeFace(outline.Wire());
     region.Then(Boolean(BooleanKind::Union, region.shape, Outwards(BRepPrimAPI_MakePrism(beside, way).Shape())));
   }
   for (const auto& [link, end] : ends) {
-    if (end.wall == RoundEnd::Wall::Passed) continue;
+    if (end.limit) region.Then(Boolean(BooleanKind::Difference, region.shape, SpaceAbove(*end.limit, region.shape)));
+    if (end.wall == RoundEnd::Wall::Passed || end.wall == RoundEnd::Wall::Flat) continue;
     const gp_Vec along(end.from, end.to);
     BRepPrimAPI_MakeCylinder round(gp_Ax2(end.from.Translated(end.toAxis), along), end.toAxis.Magnitude(),
                                    along.Magnitude());
