@@ -114,6 +114,8 @@ class Reconstruction : public testing::Test {
 TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
   ZavBody* pocketed = Without(Block(), {30, 20, 30}, {70, 40, 50});
   ZavBody* slotted = Without(Block(), {40, -1, 30}, {60, 61, 50});
+  ZavBody* aroundEnd = scene.Cut(scene.Block({-30, -30, 20}, {30, 30, 30}), scene.Cone(0, 0, 30, 15, 10, 20));
+  ZavBody* nut = scene.Cut(scene.Block({-16, -16, 0}, {16, 16, 30}), aroundEnd);
   const struct {
     const char* name;
     ZavBody* solid;
@@ -129,6 +131,7 @@ TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
       {"slot", slotted, 10, 228000, "extrude+"},
       {"crossing slots", Without(slotted, {-1, 25, 30}, {101, 35, 50}), 18, 220000, "extrude+ extrude-"},
       {"step at a corner", Without(Block(), {70, 40, 25}, {101, 61, 41}), 9, 231000, "extrude+ extrude-"},
+      {"bevelled end of a nut", nut, 8, Volume(nut), "extrude+ revolve-"},
       {"stepped shaft", Shaft({{20, 50}, {10, 30}}), 7, 72256.631, "revolve+"},
       {"cylinder", Shaft({{10, 40}}), 4, 12566.371, "extrude+"},
       {"counterbore", scene.Cut(scene.Drilled(Block(), {{50, 30, 5}}), scene.Cylinder(50, 30, 10, 15, 30)), 11,

@@ -227,6 +227,7 @@ void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
     };
     if (!std::all_of(revolution.faces.begin(), revolution.faces.end(), isHole)) declarer.Declare(revolution);
   }
+  for (const EndCone& cone : RecogniseEndCones(declarer.known.graph)) declarer.Declare(RevolutionOf(cone));
 }
 
 void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {

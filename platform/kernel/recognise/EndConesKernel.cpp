@@ -4,7 +4,6 @@
 #include <algorithm>
 #include <gp_Lin.hxx>
 
-#include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -13,6 +12,10 @@ inline namespace kernel {
 namespace {
 
 constexpr double LEAST_END = 0.5;  // of the cone's widest place: the tip of a pencil is no bevel
+
+bool IsCone(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cone;
+}
 
 // The flat face across the axis that a cone leads over to, when its other borders lie on walls along the axis, at least
 // one of them flat. Otherwise -1.
@@ -49,16 +52,10 @@ int EndOf(const FaceGraph& graph, int cone) {
 
 }  // namespace
 
-std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid) {
+std::vector<EndCone> RecogniseEndCones(const FaceGraph& graph) {
   std::vector<EndCone> found;
-  const auto isCone = [](const TopoDS_Face& face) {
-    return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cone;
-  };
-  const std::vector<TopoDS_Face> faces = FacesIn(solid);
-  if (std::ranges::none_of(faces, isCone)) return found;
-  const FaceGraph graph(solid);
   for (int face = 0; face < graph.NbFaces(); face++) {
-    const int end = isCone(graph.Face(face)) ? EndOf(graph, face) : -1;
+    const int end = IsCone(graph.Face(face)) ? EndOf(graph, face) : -1;
     if (end < 0) continue;
     const auto known = std::ranges::find_if(found, [&](const EndCone& cone) {
       return cone.end.IsSame(graph.Face(end)) && OnSameSurface(cone.faces.front(), graph.Face(face));
@@ -67,6 +64,11 @@ std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid) {
     cone.faces.push_back(graph.Face(face));
   }
   return found;
+}
+
+std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid) {
+  if (std::ranges::none_of(FacesIn(solid), IsCone)) return {};
+  return RecogniseEndCones(FaceGraph(solid));
 }
 
 }  // namespace kernel

@@ -1,8 +1,9 @@
 #pragma once
 // The cone that was turned around the end of a nut, of a bolt's head or of a shaft with flats.
 
-#include <TopoDS_Face.hxx>
 #include <vector>
+
+#include "FaceGraph.h"
 
 inline namespace kernel {
 
@@ -11,6 +12,7 @@ struct EndCone {
   TopoDS_Face end;
   std::vector<TopoDS_Face> faces;
 };
-std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid);
+std::vector<EndCone> RecogniseEndCones(const FaceGraph& graph);
+std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid);  // costs nothing where there are no cones
 
 }  // namespace kernel

@@ -1,7 +1,9 @@
 #include "RevolutionsKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -261,6 +263,32 @@ Revolution RevolutionOf(const FormFeature& round) {
   revolution.seats = round.bases;
   for (const TopoDS_Face& face : round.faces)
     (FormOf(face).kind == SurfaceKind::Plane ? revolution.caps : revolution.faces).push_back(face);
+  return revolution;
+}
+
+Revolution RevolutionOf(const EndCone& cone) {
+  constexpr double BEYOND = 0.25;  // of its width: the tool reaches past the corners between the sides
+  const SurfaceForm form = FormOf(cone.faces.front());
+  const gp_Ax3& frame = form.frame;
+  const auto heightAt = [&](double radius) { return (radius - form.radius) / std::tan(form.halfAngle); };
+  const double end = gp_Vec(frame.Location(), FormOf(cone.end).frame.Location()) * gp_Vec(frame.Direction());
+  const double inner = form.radius + end * std::tan(form.halfAngle);
+  double outer = inner;
+  for (const TopoDS_Face& face : cone.faces)
+    for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next())
+      outer = std::max(outer, gp_Lin(frame.Axis()).Distance(BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))));
+  outer += BEYOND * (outer - inner);
+
+  Revolution revolution;
+  revolution.axis = frame.Axis();
+  revolution.angle = 2 * ZavMathPI;
+  revolution.start = frame.XDirection();
+  revolution.faces = cone.faces;
+  revolution.seats = {cone.end};
+  const auto place = [&](double radius, double height) {
+    return frame.Location().Translated(radius * gp_Vec(frame.XDirection()) + height * gp_Vec(frame.Direction()));
+  };
+  revolution.profile = BRepBuilderAPI_MakePolygon(place(inner, end), place(outer, heightAt(outer)), place(outer, end), true);
   return revolution;
 }
 

@@ -3,6 +3,7 @@
 
 #include <TopoDS_Wire.hxx>
 
+#include "EndConesKernel.h"
 #include "FormFeaturesKernel.h"
 
 inline namespace kernel {
@@ -23,5 +24,6 @@ struct Revolution {
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
 Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
+Revolution RevolutionOf(const EndCone& cone);       // what was turned off to make it
 
 }  // namespace kernel
