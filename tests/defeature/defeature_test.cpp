@@ -315,6 +315,8 @@ TEST_F(Defeature, SlotsAreChosenByTheirSize) {
 
   for (const double edge : {6., 10.})  // around the floor, around the mouth
     ExpectResult(*Create(Filleted(Cut(Block(100, 60, 10), slot(40, 4)), {EdgeAt{50, 44, edge}}, 1)), 60000, 6);
+  for (const double from : {-1., 6.})  // a wider hole at its end, through the block or as deep
+    ExpectResult(*Create(Cut(Cut(Block(100, 60, 10), slot(40, 4)), Cylinder(61, 40, 7, 20, from))), 60000, 6);
 }
 
 TEST_F(Defeature, LetteringGoesAndPinsStay) {

@@ -308,10 +308,18 @@ std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
   size.width = std::abs(gp_Vec(sides[0].frame.Location(), sides[1].frame.Location()) * normal);
   const bool isParallel = sides[0].frame.Direction().IsParallel(sides[1].frame.Direction(), SmoothAngle);
   const auto isEnd = [&](const SurfaceForm& round) {
-    return std::abs(2 * round.radius - size.width) < LengthTolerance;
+    if (std::abs(2 * round.radius - size.width) < LengthTolerance) return true;
+    // A wider hole there: in the middle between the sides, and its wall reaches beyond both.
+    std::vector<TopoDS_Face> hole;
+    std::ranges::copy_if(pocket.walls, std::back_inserter(hole),
+                         [&](const TopoDS_Face& wall) { return SameSurface(FormOf(wall), round); });
+    const auto [from, to] = ExtentOf(hole, round.frame.Location(), normal);
+    const double off = std::abs(gp_Vec(sides[0].frame.Location(), round.frame.Location()) * normal);
+    return to - from > size.width + LengthTolerance && std::abs(off - size.width / 2) < LengthTolerance;
   };
   if (!isParallel || !isEnd(rounds[0]) || !isEnd(rounds[1])) return {};
-  size.length = size.width + gp_Lin(rounds[0].frame.Axis()).Distance(rounds[1].frame.Location());
+  size.length =
+      rounds[0].radius + gp_Lin(rounds[0].frame.Axis()).Distance(rounds[1].frame.Location()) + rounds[1].radius;
   return size;
 }
 

@@ -46,7 +46,7 @@ struct Extrusion {
 // Nothing for a feature without walls.
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature);
 
-// A pocket between two parallel straight walls with round ends.
+// A pocket between two parallel straight walls with round ends; a wider hole may be one of them.
 struct SlotSize {
   double width = 0;   // between the straight walls
   double length = 0;  // from tip to tip
