@@ -2,4 +2,5 @@
 // Why the kernel refuses an edit that no other way can mend: operators look for these among a message's parameters.
 
 inline constexpr char ZavNothingIsLeft[] = "Nothing of the solid is left.";
+inline constexpr char ZavCrossingHasNoEnd[] = "The faces around the change take too long to intersect.";
 inline constexpr char ZavFallsIntoPieces[] = "The solid would fall into pieces.";

@@ -9,6 +9,7 @@
 #include "PolesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
+#include "UntangleKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -186,6 +187,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   if (refusal) throw *refusal;
   try {
     return work.Rearranged();
+  } catch (const EndlessCrossing&) {
+    throw;
   } catch (const KernelFailure& failure) {
     // Faces that lost each other may meet again in steps; what could not be sorted out runs through others there, too.
     if (!mayDivide || !work.LosesCorners()) throw;

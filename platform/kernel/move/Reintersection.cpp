@@ -401,6 +401,8 @@ KernelResult Reintersection::Rearranged() {
       return result;
     } catch (const TurnedFaces&) {
       throw;
+    } catch (const EndlessCrossing&) {
+      throw;
     } catch (const KernelFailure& failure) {
       if (_Work.openings.empty()) throw;
     }
@@ -456,6 +458,8 @@ void Reintersection::Rearrange(KernelResult& result) {
     sorted.Then(result);
     SortOut(sorted, crossed, false);
     result = sorted;
+  } catch (const EndlessCrossing&) {
+    throw;
   } catch (const KernelFailure&) {
     if (changes.graph.NbFaces() > FEW) throw;
     SortOut(result, crossed, true);

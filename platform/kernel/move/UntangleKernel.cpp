@@ -35,6 +35,7 @@
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 #include "WorkTask.h"
+#include "ZavRefusals.h"
 
 inline namespace kernel {
 
@@ -186,6 +187,7 @@ class Cells {
     if (!_Crossings.HasErrors()) _Maker.PerformWithFiller(_Crossings, steps.Next());
     const bool hasFailed = _Crossings.HasErrors() || _Maker.HasErrors();
     if (hasFailed) EditEffort::RefuseWhenSpent();
+    if (hasFailed && patience->UserBreak()) throw EndlessCrossing(ZavCrossingHasNoEnd);
     if (hasFailed) throw KernelFailure("The faces around the change cannot be intersected.");
     for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
       _Cells.push_back(solid.Current());

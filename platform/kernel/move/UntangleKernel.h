@@ -14,6 +14,11 @@ struct TurnedFaces : KernelFailure {
   using KernelFailure::KernelFailure;
 };
 
+// Free forms lie almost on each other. Their intersection takes as long however the faces are arranged.
+struct EndlessCrossing : KernelFailure {
+  using KernelFailure::KernelFailure;
+};
+
 // The faces bound a closed region, as those of a solid do, but may cross each other; the borders of the `crossed` ones
 // may even cross themselves or run the wrong way round. What they enclose more often from inside than from outside is
 // kept: folds that have turned inside out vanish, parts that have grown into each other become one. The history leads

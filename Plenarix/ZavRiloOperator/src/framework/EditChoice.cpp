@@ -80,11 +80,12 @@ int EditChoice::Run() {
   _Ways.ForgetBaredBodies();
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
-  bool hasToLeaveFeatures = false;
+  bool hasToLeaveFeatures = false, isEndlessWithout = false;
   std::unique_ptr<ZavError> refusedWithout;
   for (const EditWay way : ways) {
     if (best && EditEffort::IsSpent()) break;
     if (hasToLeaveFeatures && !EditWays::LeavesFeatures(way)) continue;
+    if (isEndlessWithout && way == &EditWays::StayInPlace) continue;  // nor with more faces to sort out
     Run(way, way == ways.back());
     EditTry& now = _Ways.Now();
     if (_Op.GetInterruptionRequested()) {
@@ -101,6 +102,7 @@ int EditChoice::Run() {
     }
     if (!EditWays::LeavesFeatures(way)) {
       hasToLeaveFeatures |= IsHopelessWithout(tried, refusedWithout.get());
+      isEndlessWithout |= WasRefusedAs(tried, ZavCrossingHasNoEnd);
       if (tried.status != 0 && tried.error) refusedWithout = tried.error->Clone();
     }
     if (best && Agree(tried, *best)) {
