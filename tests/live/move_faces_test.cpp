@@ -698,3 +698,15 @@ TEST_F(MovedFaces, AFloorWithHolesGetsOutOfTheSolid) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_TRUE(IsSolid(op->GetResult(), 20 * (3600 - 400), 10));
 }
+
+// The side of a bolt's head gets within the cone at its end and the round above that.
+TEST_F(MovedFaces, AnOutermostSideTakesAwayAllThatLiesBeforeIt) {
+  ZavBody* around = scene.Cut(scene.Block({-20, -20, 6}, {20, 20, 9}), scene.Cone(0, 0, 7.8, 4.8, 2, 6));
+  ZavBody* sharp = scene.Cut(scene.Block({-5, -5, 0}, {5, 5, 8}), around);
+  ZavBody* head = scene.Filleted(sharp, {{0, 4.8, 8}, {0, -4.8, 8}}, 1);
+  for (const double way : {0.3, 0.6, 2.}) {
+    auto op = Move(head, {{5, 0, 3}}, By(-way, 0));
+    ASSERT_EQ(op->Run(), 0) << way;
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(scene.Cut(head, scene.Block({5 - way, -9, -1}, {9, 9, 9}))), 1e-3);
+  }
+}

@@ -10,10 +10,13 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <gp_Quaternion.hxx>
 #include <set>
 
 #include "BordersKernel.h"
+#include "PartedSolidKernel.h"
 #include "RoundEndsKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -205,6 +208,34 @@ SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const To
   return swept;
 }
 
+bool HasNothingAbove(const TopoDS_Shape& solid, const gp_Pln& plane) {
+  const TopoDS_Shape above = SpaceAbove(plane.Translated(gp_Vec(plane.Axis().Direction()) * LengthTolerance), solid);
+  return !TopExp_Explorer(Boolean(BooleanKind::Intersection, solid, above).shape, TopAbs_SOLID).More();
+}
+
+// An outermost side that moves inwards takes away all that lies before it, whatever its neighbours are and however it
+// gets past them: cones and rounds at the ends of a nut.
+std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const TopoDS_Shape& solid) {
+  const TopoDS_Face& face = changes.graph.Face(index);
+  const gp_Trsf& motion = *changes.Of(index)->motion;
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Pln plane(inside, OutwardNormal(face, inside));
+  if (!motion.GetRotation().IsEqual(gp_Quaternion()) ||
+      gp_Vec(motion.TranslationPart()).Dot(plane.Axis().Direction()) >= 0)
+    return {};
+  for (int link : changes.graph.LinksOf(index))
+    if (changes.IsSmooth(link)) return {};
+  for (int other = 0; other < changes.graph.NbFaces(); other++)
+    if (!changes.Of(other) && OnSameSurface(changes.graph.Face(other), face)) return {};
+  if (!HasNothingAbove(solid, plane)) return {};
+  const gp_Pln aim = plane.Transformed(motion);
+  SweptPrism cut{{SpaceAbove(aim, solid), BooleanKind::Difference}, {}, {}};
+  for (TopExp_Explorer it(cut.space.region, TopAbs_FACE); it.More(); it.Next())
+    if (aim.Distance(PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())))) < LengthTolerance)
+      cut.next.Bind(face, it.Current());
+  return cut;
+}
+
 }  // namespace
 
 std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& solid) {
@@ -213,11 +244,13 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
     if (!change.motion || changes.OldSheetOf(index).Type() != GeomAbs_Plane) return {};
     const std::map<int, RoundEnd> ends = RoundEndsOf(changes, index, solid);
     const TopoDS_Face filled = FilledFace(changes, index, ends);
-    if (filled.IsNull()) return {};
     const TopoDS_Face& face = changes.graph.Face(index);
     const gp_Vec way = change.motion->TranslationPart();
-    prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())),
-                        PrismOver(solid, changes.graph, face, filled, ends, way));
+    const std::optional<SweptPrism> prism =
+        filled.IsNull() ? CutFromOutside(changes, index, solid)
+                        : std::optional(PrismOver(solid, changes.graph, face, filled, ends, way));
+    if (!prism) return {};
+    prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
   }
   std::stable_sort(prisms.begin(), prisms.end(), [](const auto& a, const auto& b) { return a.first > b.first; });
   std::vector<SweptPrism> sorted;
