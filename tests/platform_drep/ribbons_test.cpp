@@ -2,6 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <TopoDS_Wire.hxx>
+
 #include "BlendKernel.h"
 #include "RecognisedScene.h"
 #include "ZavBodyKernel.h"
@@ -146,3 +150,22 @@ TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
 }
 
 }  // namespace
+
+// The round at the foot of a post whose sides lean unequally reaches up to other heights there, so that what leads it
+// round an upright edge also touches one of the sides.
+TEST_F(Ribbons, PatchesRoundSharpEdgesBelongToTheRoundsBesideThem) {
+  const auto outline = [](double x, double y, double z) {
+    BRepBuilderAPI_MakePolygon corners({-x, -y, z}, {x, -y, z}, {x, y, z}, {-x, y, z}, true);
+    return corners.Wire();
+  };
+  BRepOffsetAPI_ThruSections post(true, true);
+  post.AddWire(outline(29, 16, 0)), post.AddWire(outline(11, 7.5, 27));
+  const ZavBody* solid = scene.Joined(scene.Block({-35, -21, -5}, {35, 21, 0}), ZavBodyOf(scene.factory, post.Shape()));
+  const ZavBody* body = scene.Recognised(
+      scene.Filleted(solid, {EdgeAt{0, -16, 0}, EdgeAt{29, 0, 0}, EdgeAt{0, 16, 0}, EdgeAt{-29, 0, 0}}, 2));
+  ZavListPtrZavDeclarativeManifold features;
+  ZavListPtrZavFace patches;
+  body->GetLiveBody()->GetDeclarativeManifolds(features);
+  ZavRiloBoneUtilities::GetPatches(*body->GetLiveBody(), features, patches);
+  EXPECT_EQ(patches.Size(), 4);
+}

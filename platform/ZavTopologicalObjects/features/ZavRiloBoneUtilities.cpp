@@ -112,13 +112,16 @@ bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
   const ZavBody& body = *live.GetBody();
   ZavListPtrZavFace around;
   ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
-  const auto ribbons = std::count_if(around.begin(), around.end(),
-                                     [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); });
+  const auto isRibbon = [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); };
+  const auto ribbons = std::count_if(around.begin(), around.end(), isRibbon);
   if (around.Size() < 3 || ribbons < 2 || IsRibbon(live.GetDeclarativeManifold(face))) return false;
   // Where a ribbon of an outer edge runs against one of an inner edge, a free form fills the corner.
   const bool isFreeForm = face->GetSurface()->GetCanonicalType() == 0;
   const auto others = around.Size() - ribbons;
   if (others == 0 || (isFreeForm && others == 1)) return true;
+  // Round the foot of a sharp edge it may fold back at its tip, against one of the walls there.
+  const auto isLonger = [&](const ZavFace* each) { return !isRibbon(each) || each->GetArea() > 4 * face->GetArea(); };
+  if (isFreeForm && std::all_of(around.begin(), around.end(), isLonger)) return true;
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
   return !face->GetSurface()->IsPlane() && std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
