@@ -70,7 +70,7 @@ inline TopoDS_Face FaceAt(const TopoDS_Shape& shape, double x, double y, double 
 
 // An arm that stands out of a boss, as the kernel makes it. Its foot is rounded, then its long edges: free-form patches
 // lie where the rounds meet.
-inline TopoDS_Shape ArmOnBoss(double top, double radius) {
+inline TopoDS_Shape ArmOnBoss(double top, double radius, double side = 8) {
   const auto rounded = [&](const TopoDS_Shape& solid, const std::vector<gp_Pnt>& edges) {
     BRepFilletAPI_MakeFillet rounds(solid);
     for (const gp_Pnt& edge : edges) rounds.Add(radius, EdgeAt(solid, edge));
@@ -78,10 +78,10 @@ inline TopoDS_Shape ArmOnBoss(double top, double radius) {
   };
   const gp_Ax2 foot({0, 0, -5}, gp::DZ(), -gp::DX());
   TopoDS_Shape solid = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(foot, 12, 25).Solid(),
-                                        BRepPrimAPI_MakeBox(gp_Pnt(0, -8, 0), gp_Pnt(40, 8, top)).Solid());
-  const double beside = std::sqrt(12 * 12 - 8 * 8);
-  solid = rounded(solid, {{12, 0, 0}, {12, 0, top}, {beside, -8, top / 2}, {beside, 8, top / 2}});
-  for (const double y : {-8, 8}) solid = rounded(solid, {{30, y, top}});
+                                        BRepPrimAPI_MakeBox(gp_Pnt(0, -8, 0), gp_Pnt(40, side, top)).Solid());
+  const auto beside = [&](double y) { return gp_Pnt(std::sqrt(12 * 12 - y * y), y, top / 2); };
+  solid = rounded(solid, {{12, 0, 0}, {12, 0, top}, beside(-8), beside(side)});
+  for (const double y : {-8., side}) solid = rounded(solid, {{30, y, top}});
   return solid;
 }
 

@@ -127,3 +127,12 @@ TEST(SmoothSides, PatchesBetweenRoundsGoAlongAsTheyAre) {
     EXPECT_TRUE(IsSolid(moved.shape, Volume(ArmOnBoss(10 + by, 1)), FaceCount(arm), 1e-3));
   }
 }
+
+// Some of the patches come to a tip, where all their borders have to stay together.
+TEST(SmoothSides, PatchesBetweenRoundsFitThemselvesToAWiderArm) {
+  for (const auto& [radius, by] : {std::pair{1., 0.2}, {1.5, -0.2}}) {
+    const TopoDS_Shape arm = ToNormalForm(ArmOnBoss(10, radius)).shape;
+    const KernelResult moved = MovedOut(arm, {30, 8, 5}, by, true);
+    EXPECT_TRUE(IsSolid(moved.shape, Volume(ArmOnBoss(10, radius, 8 + by)), FaceCount(arm), 0.03));
+  }
+}

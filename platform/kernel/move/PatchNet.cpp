@@ -64,42 +64,50 @@ Handle(Geom_BSplineSurface) PieceUnder(const TopoDS_Face& face, const Handle(Geo
   return piece;
 }
 
+// Where each row of poles pulls most, from 0 to 1.
+std::vector<double> PlacesOf(int poles, int degree, const TColStd_Array1OfReal& knots) {
+  std::vector<double> places(poles);
+  for (int pole = 1; pole <= poles; pole++) {
+    double at = 0;
+    for (int k = 1; k <= degree; k++) at += knots(pole + k) / degree;
+    places[pole - 1] = (at - knots.First()) / (knots.Last() - knots.First());
+  }
+  return places;
+}
+
+// How wide a spline is at each row of poles, as a share of the most, when it comes to a tip; else all are one.
+std::vector<double> WidthsOf(const Geom_BSplineSurface& surface, bool areInU) {
+  const int rows = areInU ? surface.NbUPoles() : surface.NbVPoles();
+  const int across = areInU ? surface.NbVPoles() : surface.NbUPoles();
+  const auto pole = [&](int row, int i) { return areInU ? surface.Pole(row, i) : surface.Pole(i, row); };
+  std::vector<double> widths(rows);
+  for (int row = 1; row <= rows; row++)
+    for (int i = 1; i < across; i++) widths[row - 1] += pole(row, i).Distance(pole(row, i + 1));
+  if (std::min(widths.front(), widths.back()) > LengthTolerance) return std::vector<double>(rows, 1);
+  const double most = std::ranges::max(widths);
+  for (double& width : widths) width /= most;
+  return widths;
+}
+
 }  // namespace
 
+// Towards a tip the net gets as narrow as the patch: else poles that lie together there would part.
 PatchNet::PatchNet(FaceChanges& changes, int face, int spans)
     : _Spans(spans),
       _Old(PieceUnder(changes.graph.Face(face), changes.OldSheetOf(face).Surface(), spans)),
       _UKnots(KnotsOf(_Old, true)),
       _VKnots(KnotsOf(_Old, false)),
       _Reach(std::sqrt(MeasureArea(changes.graph.Face(face)).amount)) {
-  const auto placeOf = [spans](int pole, int degree, const TColStd_Array1OfReal& knots) {
-    double at = 0;
-    for (int k = 1; k <= degree; k++) at += knots(pole + k) / degree;
-    return CubicAt((at - knots.First()) / (knots.Last() - knots.First()), spans);
-  };
-  for (int u = 1; u <= _Old->NbUPoles(); u++)
-    for (int v = 1; v <= _Old->NbVPoles(); v++)
+  const std::vector<double> us = PlacesOf(_Old->NbUPoles(), _Old->UDegree(), _UKnots),
+                            vs = PlacesOf(_Old->NbVPoles(), _Old->VDegree(), _VKnots),
+                            widthsAtU = WidthsOf(*_Old, true), widthsAtV = WidthsOf(*_Old, false);
+  const auto narrowed = [&](double place, double width) { return CubicAt(0.5 + (place - 0.5) * width, spans); };
+  for (size_t u = 0; u < us.size(); u++)
+    for (size_t v = 0; v < vs.size(); v++)
       _Poles.push_back(
-          {placeOf(u, _Old->UDegree(), _UKnots), placeOf(v, _Old->VDegree(), _VKnots), _Old->Weight(u, v)});
-  CollectCollapsedSides();
+          {narrowed(us[u], widthsAtV[v]), narrowed(vs[v], widthsAtU[u]), _Old->Weight(int(u) + 1, int(v) + 1)});
   for (int link : changes.graph.LinksOf(face))
     _Length = std::max(_Length, MeasureLength(changes.Link(link).edge).amount);
-}
-
-// Poles on a side without length go together.
-void PatchNet::CollectCollapsedSides() {
-  const int us = _Old->NbUPoles(), vs = _Old->NbVPoles();
-  const auto collect = [&](int count, const auto& at) {
-    const auto [u, v] = at(1);
-    for (int i = 2; i <= count; i++)
-      if (const auto [s, t] = at(i); _Old->Pole(u, v).Distance(_Old->Pole(s, t)) > LengthTolerance) return;
-    for (int i = 2; i <= count; i++) {
-      const auto [s, t] = at(i);
-      At(s, t).u = At(u, v).u, At(s, t).v = At(u, v).v;
-    }
-  };
-  for (int u : {1, us}) collect(vs, [u](int v) { return std::pair{u, v}; });
-  for (int v : {1, vs}) collect(us, [v](int u) { return std::pair{u, v}; });
 }
 
 Shares PatchNet::At(const gp_Pnt2d& place) const {

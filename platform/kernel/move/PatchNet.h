@@ -44,8 +44,6 @@ class PatchNet {
     double weight;
   };
   const Pole& At(int u, int v) const { return _Poles[(u - 1) * _Old->NbVPoles() + v - 1]; }
-  Pole& At(int u, int v) { return _Poles[(u - 1) * _Old->NbVPoles() + v - 1]; }
-  void CollectCollapsedSides();
 
   int _Spans;
   Handle(Geom_BSplineSurface) _Old;

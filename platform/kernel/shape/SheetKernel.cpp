@@ -36,6 +36,7 @@
 #include "CrossingKernel.h"
 #include "GrowthKernel.h"
 #include "ResultKernel.h"
+#include "TolerancesKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -366,7 +367,12 @@ class ImageSampler {
       : _Sheet(sheet),
         _Piece(piece),
         _Hint(hint),
-        _HasPole(sheet.Type() == GeomAbs_Sphere || sheet.Type() == GeomAbs_Cone) {}
+        _HasPole(sheet.Type() == GeomAbs_Sphere || sheet.Type() == GeomAbs_Cone) {
+    if (sheet.Type() != GeomAbs_BezierSurface && sheet.Type() != GeomAbs_BSplineSurface) return;
+    double u1, u2, v1, v2;
+    sheet.Surface()->Bounds(u1, u2, v1, v2);
+    _LeastU = LengthTolerance / 2 / (u2 - u1), _LeastV = LengthTolerance / 2 / (v2 - v1);
+  }
 
   std::vector<double> Evenly(int count) const {
     const double length = _Piece.last - _Piece.first;
@@ -389,8 +395,10 @@ class ImageSampler {
     for (auto [end, next, second] : {std::array{0, 1, 2}, std::array{count - 1, count - 2, count - 3}}) {
       const auto [u, v] = DerivativesAt(image[end]);
       const double share = (at[end] - at[next]) / (at[next] - at[second]);
-      if (u.Magnitude() < AtPole()) image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
-      if (v.Magnitude() < 1e-5) image[end].SetY(image[next].Y() + share * (image[next].Y() - image[second].Y()));
+      if (u.Magnitude() < std::max(AtPole(), _LeastU))
+        image[end].SetX(image[next].X() + share * (image[next].X() - image[second].X()));
+      if (v.Magnitude() < std::max(1e-5, _LeastV))
+        image[end].SetY(image[next].Y() + share * (image[next].Y() - image[second].Y()));
     }
     return image;
   }
@@ -417,6 +425,7 @@ class ImageSampler {
   const CurvePiece& _Piece;
   const gp_Pnt2d _Hint;
   const bool _HasPole;
+  double _LeastU = 0, _LeastV = 0;  // free forms that are no wider than this there come to a tip, if not exactly
 };
 
 // A line with the curve's parameters; null when the evenly spread places lie on none.
