@@ -231,12 +231,14 @@ TEST(Chamfers, MayTakeHalfOfBothSides) {
   EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 3}}).shape).chamfers.size(), 0u);  // rather a slope
 }
 
-// Where the slot keeps two thirds of what the bevels take from it, the sides keep more than twice as much.
+// The less the slot keeps of its sides, the more the top has to.
 TEST(Chamfers, MayTakeMostOfASlot) {
-  const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(0, 11, 36), gp_Pnt(100, 14, 40)).Shape();
-  const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 22, 40), slot).shape;
-  const std::vector<TopoDS_Edge> rim{EdgeAt(block, 50, 11, 40), EdgeAt(block, 50, 14, 40)};
-  EXPECT_EQ(ChamfersOf(Chamfer(block, {{rim, 2.4}}).shape).chamfers.size(), 2u);
+  for (const double depth : {4., 3.5}) {
+    const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(0, 11, 40 - depth), gp_Pnt(100, 14, 40)).Shape();
+    const TopoDS_Shape block = Boolean(BooleanKind::Difference, Block(100, 22, 40), slot).shape;
+    const std::vector<TopoDS_Edge> rim{EdgeAt(block, 50, 11, 40), EdgeAt(block, 50, 14, 40)};
+    EXPECT_EQ(ChamfersOf(Chamfer(block, {{rim, 2.4}}).shape).chamfers.size(), 2u) << depth;
+  }
 }
 
 // Close to a border a bevel leaves less than it takes.

@@ -269,7 +269,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   };
   // Square ones may leave as little of one side as they leave much of the other.
   const bool leavesAsMuch =
-      isSquare && std::ranges::any_of(std::array{0.5, 0.55, 0.6, 0.7, 0.85, 1.}, [&](double rest) {
+      isSquare && std::ranges::any_of(std::array{0.4, 0.45, 0.5, 0.55, 0.6, 0.7, 0.85, 1.}, [&](double rest) {
         return (leaves(0, rest) && leaves(1, 1 / rest)) || (leaves(1, rest) && leaves(0, 1 / rest));
       });
   if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
