@@ -57,7 +57,8 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     if (known.Contains(edge) || (!isMissing && BRep_Tool::Degenerated(edge))) continue;
     const double tolerance = BRep_Tool::Tolerance(edge), deviation = isMissing ? 0 : DeviationOf(edge);
     if (!isMissing && deviation < LengthTolerance) {
-      if (deviation > tolerance) AdmitDeviation(edge);  // it may stray a hair more than the edge that it was cut from
+      // It may stray a hair more than the edge that it was cut from.
+      if (deviation > tolerance && deviation < 2 * tolerance) AdmitDeviation(edge);
       continue;
     }
     if (!isMissing && tolerance < LengthTolerance) continue;
