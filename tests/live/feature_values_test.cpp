@@ -339,17 +339,24 @@ TEST_F(FeatureValues, OfRoundsBringTheWallOfABossBack) {
 }
 
 TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {
-  const auto drilled = [&](double radius) {
-    return scene.Drilled(scene.Filleted(scene.Block(60, 40, 20), {{0, 20, 20}}, 4), {{8, 20, radius}});
-  };
-  ZavBody* body = Recognised(drilled(3));
-  for (const auto& [before, radius] : {std::pair(3., 6.), std::pair(6., 7.), std::pair(7., 3.)}) {
-    const auto editor = Edit(body, {8 + before, 20, 10});
-    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
-    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-    body = editor->GetResult();
-    EXPECT_NEAR(Volume(body), Volume(drilled(radius)), 1e-3);
-    EXPECT_EQ(FaceCount(body), FaceCount(drilled(radius)));
+  const struct {
+    double round, x;
+    std::vector<double> radii;
+  } cases[] = {{4, 8, {3, 6, 7, 3}}, {2.5, 5.9, {2.8, 5.3}}};
+  for (const auto& [round, x, radii] : cases) {
+    const auto drilled = [&, round = round, x = x](double radius) {
+      return scene.Drilled(scene.Filleted(scene.Block(60, 40, 20), {{0, 20, 20}}, round), {{x, 20, radius}});
+    };
+    ZavBody* body = Recognised(drilled(radii[0]));
+    for (size_t i = 1; i < radii.size(); ++i) {
+      SCOPED_TRACE(testing::Message() << radii[i - 1] << " to " << radii[i]);
+      const auto editor = Edit(body, {x + radii[i - 1], 20, 10});
+      ValueOf(*editor, Key::CylinderRadius)->SetValue(radii[i]);
+      ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+      body = editor->GetResult();
+      EXPECT_NEAR(Volume(body), Volume(drilled(radii[i])), 1e-3);
+      EXPECT_EQ(FaceCount(body), FaceCount(drilled(radii[i])));
+    }
   }
 }
 

@@ -7,6 +7,20 @@
 #include "SimpleFormsKernel.h"
 #include "ZavBevelsToKeep.h"
 
+// Where bores run into others, sorting out the faces takes much longer than cutting, if it ever ends.
+static KernelResult OffsetOrRemake(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
+                                   const std::vector<BevelToKeep>& bevels) {
+  if (BoresReachOthers(solid, offsets))
+    if (const auto remade = RemakeRoundForms(solid, offsets)) return *remade;
+  try {
+    return OffsetFaces(solid, offsets, false, false, bevels);
+  } catch (const KernelFailure&) {
+    const auto remade = RemakeRoundForms(solid, offsets);
+    if (!remade) throw;
+    return *remade;
+  }
+}
+
 ZavBody* ZavThick::Compute() {
   if (_Body->IsSurfacic() && _Offsets.empty())
     return ZavRunAlgorithm(*this, {_Body}, "Thick", "TopOpIntBadTopology",
@@ -33,13 +47,7 @@ ZavBody* ZavThick::Compute() {
       if (together.empty()) return result;
     }
     const auto bevels = ZavBevelsToKeep(*_Body, _BevelsFollow);
-    try {
-      result.Then(OffsetFaces(result.shape, together, false, false, ImagesOf(bevels, *result.history)));
-    } catch (const KernelFailure&) {
-      const auto remade = RemakeRoundForms(result.shape, together);
-      if (!remade) throw;
-      result.Then(*remade);
-    }
+    result.Then(OffsetOrRemake(result.shape, together, ImagesOf(bevels, *result.history)));
     return result;
   });
 }

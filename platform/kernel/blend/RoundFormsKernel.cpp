@@ -1,6 +1,7 @@
 #include "RoundFormsKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <Standard_Failure.hxx>
@@ -39,19 +40,48 @@ bool IsBoss(const TopoDS_Face& face, const gp_Cylinder& cylinder) {
   return gp_Vec(cylinder.Location(), inside).Dot(OutwardNormal(face, inside)) > 0;
 }
 
-// Rounds and bevels around an end have to go along.
 bool IsWallOrEnd(const FaceGraph& graph, int link, int face) {
   const SurfaceKind kind = FormOf(graph.Face(face)).kind;
   return (kind == SurfaceKind::Plane || kind == SurfaceKind::Cylinder) && KindOfEdge(graph, link) != EdgeKind::Smooth;
 }
 
-// Bosses end at planes that are square to them. Nothing where a round or a bevel runs around an end.
+// How far it reaches along its axis, and how it ends there. False where a round or a bevel runs around an end, which
+// has to go along, and for bosses that end at no plane square to them.
+bool FindEnds(const FaceGraph& graph, RoundForm& form) {
+  const gp_Dir& up = form.axis.Direction();
+  const auto heightOf = [&](const gp_Pnt& point) { return gp_Vec(form.axis.Location(), point).Dot(up); };
+  double low = RealLast(), high = RealFirst();
+  std::vector<std::pair<double, bool>> square;  // heights of such planes, and whether the form is free there
+  for (const int face : form.faces)
+    for (const int link : graph.LinksOf(face)) {
+      for (const int corner : {graph.Links()[link].start, graph.Links()[link].end}) {
+        const double height = heightOf(graph.PointOf(corner));
+        low = std::min(low, height), high = std::max(high, height);
+      }
+      const int beside = graph.Across(link, face);
+      if (form.faces.contains(beside)) continue;
+      if (beside < 0 || !IsWallOrEnd(graph, link, beside)) return false;
+      const bool isConvex = KindOfEdge(graph, link) == EdgeKind::Convex;
+      const BRepAdaptor_Surface surface(graph.Face(beside), false);
+      if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().Direction().IsParallel(up, SmoothAngle))
+        square.emplace_back(heightOf(surface.Plane().Location()), isConvex);
+      else if (form.isBoss && !isConvex)
+        return false;  // a rib would lose it; flats and grooves may go
+    }
+  for (const int side : {0, 1}) {
+    const double height = side == 0 ? low : high;
+    const auto end =
+        std::ranges::find_if(square, [&](const auto& each) { return std::abs(each.first - height) < LengthTolerance; });
+    form.ends[side] = {height, end == square.end() || end->second, end != square.end()};
+  }
+  return !form.isBoss || (form.ends[0].isSquare && form.ends[1].isSquare);
+}
+
 std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
   if (faces.empty() || BRepAdaptor_Surface(faces.front(), false).GetType() != GeomAbs_Cylinder) return {};
   const gp_Cylinder cylinder = BRepAdaptor_Surface(faces.front(), false).Cylinder();
-  const gp_Dir up = cylinder.Axis().Direction();
-  RoundForm form{gp_Ax2(cylinder.Location(), up), cylinder.Radius(), false, false, {}, {}};
-  double around = 0, low = RealLast(), high = RealFirst();
+  RoundForm form{gp_Ax2(cylinder.Location(), cylinder.Axis().Direction()), cylinder.Radius(), false, false, {}, {}};
+  double around = 0;
   for (const TopoDS_Face& face : faces) {
     const int index = graph.FindFace(face);
     if (index < 0 || !OnSameSurface(face, faces.front()) || !form.faces.insert(index).second) return {};
@@ -60,31 +90,7 @@ std::optional<RoundForm> FormAt(const FaceGraph& graph, const std::vector<TopoDS
     around += range.u2 - range.u1;
   }
   form.isClosed = around > 2 * std::numbers::pi - SmoothAngle;
-  const auto heightOf = [&](const gp_Pnt& point) { return gp_Vec(cylinder.Location(), point).Dot(up); };
-  std::vector<std::pair<double, bool>> ends;  // heights of square planes, and whether the form is free there
-  for (const int face : form.faces)
-    for (const int link : graph.LinksOf(face)) {
-      for (const int corner : {graph.Links()[link].start, graph.Links()[link].end}) {
-        const double height = heightOf(graph.PointOf(corner));
-        low = std::min(low, height), high = std::max(high, height);
-      }
-      const int beside = graph.Across(link, face);
-      if (beside < 0) return {};
-      if (form.faces.contains(beside)) continue;
-      if (!IsWallOrEnd(graph, link, beside)) return {};
-      const BRepAdaptor_Surface surface(graph.Face(beside), false);
-      if (surface.GetType() == GeomAbs_Plane && surface.Plane().Axis().Direction().IsParallel(up, SmoothAngle))
-        ends.emplace_back(heightOf(surface.Plane().Location()), KindOfEdge(graph, link) == EdgeKind::Convex);
-      else if (form.isBoss && KindOfEdge(graph, link) != EdgeKind::Convex)
-        return {};  // a rib would lose it; flats and grooves may go
-    }
-  for (const int side : {0, 1}) {
-    const double height = side == 0 ? low : high;
-    const auto end =
-        std::ranges::find_if(ends, [&](const auto& each) { return std::abs(each.first - height) < LengthTolerance; });
-    form.ends[side] = {height, end == ends.end() || end->second, end != ends.end()};
-  }
-  return form.isBoss && !(form.ends[0].isSquare && form.ends[1].isSquare) ? std::nullopt : std::optional(form);
+  return FindEnds(graph, form) ? std::optional(form) : std::nullopt;
 }
 
 // Where an end is not square, it reaches well beyond.
@@ -271,6 +277,37 @@ std::optional<KernelResult> WidenPastPockets(const TopoDS_Shape& solid, std::vec
   std::erase_if(others, [](const FacesToOffset& offset) { return offset.faces.empty(); });
   offsets = std::move(others);
   return result;
+}
+
+bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
+  const auto isRound = [](const TopoDS_Face& face) {
+    return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder;
+  };
+  const auto isWidened = [&](const FacesToOffset& offset) {
+    return offset.distance < 0 && std::ranges::all_of(offset.faces, isRound);
+  };
+  if (!std::ranges::all_of(offsets, isWidened)) return false;  // nobody has to look at the whole solid
+  const FaceGraph graph(solid);
+  return std::ranges::any_of(offsets, [&](const FacesToOffset& offset) {
+    const std::optional<RoundForm> bore = FormAt(graph, offset.faces);
+    if (!bore || bore->isBoss || bore->ends[1].height - bore->ends[0].height < LengthTolerance) return false;
+    const auto at = [&](double height) {
+      return bore->axis.Location().Translated(gp_Vec(bore->axis.Direction()) * height);
+    };
+    const TopoDS_Edge middle = BRepBuilderAPI_MakeEdge(at(bore->ends[0].height), at(bore->ends[1].height));
+    const auto isCut = [&](int side) {
+      return std::ranges::any_of(graph.LinksOf(side), [&](int border) {
+        return !bore->faces.contains(graph.Across(border, side)) &&
+               NearestPoints(graph.Links()[border].edge, middle).distance < bore->radius - offset.distance;
+      });
+    };
+    return std::ranges::any_of(bore->faces, [&](int face) {
+      return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+        const int side = graph.Across(link, face);
+        return !bore->faces.contains(side) && isCut(side);
+      });
+    });
+  });
 }
 
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {

@@ -12,6 +12,8 @@ inline namespace kernel {
 // narrower bore and one that is open to another are closed and drilled again. Nothing for other faces, for bosses that
 // get wider, and where something stands above the mouth of a bore within its new radius.
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
+// Whether one of them gets so wide that it cuts another border of a side that it ends at.
+bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
 
 // Bores that get wider than the pocket on whose floor they begin go on to its mouth, instead of leaving a roof over
 // them. Leaves the other offsets, for what has come of the solid; nothing when there are no such bores.
