@@ -288,6 +288,26 @@ TEST(RepeatedHoles, AreEqualUnderALeaningTopAndAcrossAStep) {
   }
 }
 
+// Each row is a pattern of its own, though all holes are equal and stand in no order together.
+TEST(RepeatedHoles, InRowsThatStandApartFollowTheirOwn) {
+  Scene scene;
+  const auto plate = [&](double radius) {
+    return scene.Drilled(scene.Block(120, 100, 8), {{20, 20, radius},
+                                                    {40, 20, radius},
+                                                    {60, 20, radius},
+                                                    {80, 20, radius},
+                                                    {30, 70, 4},
+                                                    {55, 70, 4},
+                                                    {80, 70, 4}});
+  };
+  ZavBody* rows = WithPatterns(scene, plate(4));
+  const auto widen =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, rows, {FaceAt(rows, {40, 24, 4})}, -1);
+  widen->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(widen->Run(), 0) << widen->GetLastErrorText();
+  EXPECT_NEAR(Volume(widen->GetResult()), Volume(plate(5)), 0.01);
+}
+
 // What does not follow an edit or gets lost on its way is named.
 TEST(RepeatedHoles, AreNamedWhereTheyAreLeftBehind) {
   Scene scene;

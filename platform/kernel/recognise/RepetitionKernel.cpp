@@ -9,6 +9,7 @@
 #include <set>
 #include <utility>
 
+#include "GroupsKernel.h"
 #include "MarksKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -205,6 +206,69 @@ bool StandsAround(const FormFeature& feature, const gp_Ax1& axis) {
   return false;
 }
 
+// Three or more that stand in order, well apart from all others of their team.
+bool MakePatternApart(const Team& part, const Team& others, double reach, Pattern& pattern) {
+  constexpr size_t Least = 3;
+  constexpr double Apart = 1.5;  // times as far as from one to the next
+  const auto isNear = [&](const Instance* other) {
+    return std::ranges::any_of(part, [&](auto* one) { return one->centre.Distance(other->centre) < Apart * reach; });
+  };
+  return part.size() >= Least && std::ranges::none_of(others, isNear) &&
+         (MakeGrid(part, pattern) || MakeRing(part, pattern));
+}
+
+// Some of a team may stand in order apart from the others, as a row beside a single hole or two rows at opposite sides.
+// They leave the team. The nearest ones come together first, and the largest part in order counts.
+std::vector<Pattern> TakeOrderlyParts(Team& team) {
+  constexpr size_t Most = 300;
+  if (team.size() > Most) return {};
+  struct Way {
+    double length;
+    int from, to;
+  };
+  std::vector<Way> ways;
+  for (int i = 0; i < static_cast<int>(team.size()); ++i)
+    for (int k = 0; k < i; ++k) ways.push_back({team[i]->centre.Distance(team[k]->centre), i, k});
+  std::ranges::sort(ways, {}, &Way::length);
+  const auto holds = [](const Pattern& pattern, int feature) {
+    return std::ranges::find(pattern.members, feature) != pattern.members.end();
+  };
+  Groups parts(team.size());
+  std::vector<Pattern> found;
+  for (size_t i = 0; i < ways.size();) {
+    const double reach = ways[i].length + NearMark;
+    std::set<int> grown;
+    for (; i < ways.size() && ways[i].length <= reach; ++i)
+      if (parts.Find(ways[i].from) != parts.Find(ways[i].to))
+        parts.Join(ways[i].from, ways[i].to), grown.insert(ways[i].from);
+    std::set<int> names;
+    for (const int one : grown) names.insert(parts.Find(one));
+    for (const int name : names) {
+      Team part, others;
+      for (int one = 0; one < static_cast<int>(team.size()); ++one)
+        (parts.Find(one) == name ? part : others).push_back(team[one]);
+      Pattern pattern;
+      if (!MakePatternApart(part, others, reach, pattern)) continue;
+      std::erase_if(found, [&](const Pattern& smaller) { return holds(pattern, smaller.members[0]); });
+      found.push_back(std::move(pattern));
+    }
+  }
+  std::erase_if(team, [&](const Instance* one) {
+    return std::ranges::any_of(found, [&](const Pattern& pattern) { return holds(pattern, one->feature); });
+  });
+  return found;
+}
+
+Pattern LooseFrom(const Team& team) {
+  Pattern loose;
+  loose.counts[0] = static_cast<int>(team.size());
+  for (const Instance* one : team) {
+    loose.members.push_back(one->feature);
+    loose.places.push_back(Shift(team[0]->centre, one->centre));
+  }
+  return loose;
+}
+
 // Four in a square may be either: a ring when they stand on something round.
 void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vector<Pattern>& patterns) {
   if (Pattern ring; MakeRing(team, ring) && (team.size() != 4 || StandsAround(features[team[0]->feature], ring.axis))) {
@@ -223,12 +287,8 @@ void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vect
     } else if (MakeRing(shifted, ring)) {
       patterns.push_back(std::move(ring));
     } else if (shifted.size() > 1) {
-      Pattern& loose = patterns.emplace_back();
-      loose.counts[0] = static_cast<int>(shifted.size());
-      for (const Instance* one : shifted) {
-        loose.members.push_back(one->feature);
-        loose.places.push_back(Shift(shifted[0]->centre, one->centre));
-      }
+      for (Pattern& part : TakeOrderlyParts(shifted)) patterns.push_back(std::move(part));
+      if (shifted.size() > 1) patterns.push_back(LooseFrom(shifted));
     }
     team = std::move(others);
   }
