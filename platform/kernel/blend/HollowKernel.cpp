@@ -18,6 +18,7 @@
 #include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
 #include "InputGuard.h"
+#include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -108,37 +109,42 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, double from
   return attempt;
 }
 
-KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
-  std::optional<KernelFailure> refusal;
-  const auto isDone = [&](const Attempt& attempt) {
-    const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *attempt.outside.history); };
-    return !attempt.hollow.shape.IsNull() && ChangeIsSound(solid, attempt.hollow.shape) &&
-           IsHollow(attempt.hollow.shape, attempt.outside.shape, now(AllBut(openings, solid)), now(openings),
-                    to - from);
-  };
-  try {
-    const Attempt attempt = HollowAtOnce(solid, openings, from, to);
-    if (isDone(attempt)) return attempt.hollow;
-  } catch (const KernelFailure& failure) {
-    refusal = failure;
-  }
-  for (const CoreMaker& core : WaysToCore(solid, openings)) {
-    constexpr double PATIENCE = 10;  // seconds
-    Attempt attempt;
-    const auto cut = [&] {
-      try {
-        attempt = HollowWith(core, solid, from, to);
-      } catch (const KernelFailure& failure) {
-        if (!refusal) refusal = failure;
-      } catch (const Standard_Failure&) {  // another way may do better
-      }
-    };
+// Nothing where the way does not lead to the walls that were asked for.
+std::optional<KernelResult> HollowOn(const std::function<Attempt()>& way, const TopoDS_Shape& solid,
+                                     const std::vector<TopoDS_Face>& openings, double thickness,
+                                     std::optional<KernelFailure>& refusal) {
+  constexpr double PATIENCE = 10;  // seconds
+  Attempt attempt;
+  const auto cut = [&] {
     try {
-      if (SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) && isDone(attempt))
-        return attempt.hollow;
-    } catch (const KernelFailure&) {  // it takes too long
+      attempt = way();
+      if (attempt.hollow.shape.IsNull()) return;
+      attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
+      attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
+    } catch (const KernelFailure& failure) {
+      if (!refusal) refusal = failure;
+    } catch (const Standard_Failure&) {  // another way may do better
     }
+  };
+  const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *attempt.outside.history); };
+  try {
+    if (SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) &&
+        !attempt.hollow.shape.IsNull() && ChangeIsSound(solid, attempt.hollow.shape) &&
+        IsHollow(attempt.hollow.shape, attempt.outside.shape, now(AllBut(openings, solid)), now(openings), thickness))
+      return attempt.hollow;
+  } catch (const KernelFailure&) {  // it takes too long
   }
+  return {};
+}
+
+KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
+  std::vector<std::function<Attempt()>> ways;
+  for (const CoreMaker& core : WaysToCore(solid, openings))
+    ways.push_back([&, core] { return HollowWith(core, solid, from, to); });
+  ways.insert(ways.begin() + 1, [&] { return HollowAtOnce(solid, openings, from, to); });
+  std::optional<KernelFailure> refusal;
+  for (const auto& way : ways)
+    if (const auto hollow = HollowOn(way, solid, openings, to - from, refusal)) return *hollow;
   EditEffort::RefuseWhenSpent();
   throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
 }
