@@ -31,6 +31,7 @@
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WallThicknessKernel.h"
 #include "WiresKernel.h"
 
 using namespace kernel_test;
@@ -339,6 +340,15 @@ TEST(Combine, ThickensAndHollows) {
 }
 
 }  // namespace
+
+TEST(Combine, AWallThatFillsALimbIsNone) {
+  const TopoDS_Shape arm = Boolean(BooleanKind::Union, Block(100, 60, 40), Cylinder({90, 50, 40}, 4, 15)).shape;
+  const TopoDS_Shape room = Moved(Block(98, 58, 38), 1, 1, 1), inPin = Cylinder({90, 50, 38}, 3, 16);
+  const TopoDS_Shape full = Boolean(BooleanKind::Difference, arm, room).shape,
+                     hollow = Boolean(BooleanKind::Difference, full, inPin).shape;
+  EXPECT_FALSE(IsHollow(full, arm, FacesIn(arm), {}, 1));
+  EXPECT_TRUE(IsHollow(hollow, arm, FacesIn(arm), {}, 1));
+}
 
 // What is thinner than its walls is all wall.
 TEST(Combine, HollowsEachOfSeveralSolids) {

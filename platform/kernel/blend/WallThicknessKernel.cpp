@@ -43,12 +43,17 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
   const auto isWithin = [](const TopoDS_Shape& shape, const gp_Pnt& point) { return LocateInSolid(shape, point) < 0; };
+  const TopoDS_Shape closed = CompoundOf(walls), open = CompoundOf(openings);
   for (const TopoDS_Face& wall : walls) {
     const gp_Pnt2d middle = InnerParameter(wall);
-    const gp_Pnt behind = PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * (-thickness / 2));
-    if (!isWithin(outcome, behind) && isWithin(solid, behind)) return false;
+    const auto behind = [&](double depth) {
+      return PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * -depth);
+    };
+    if (!isWithin(outcome, behind(thickness / 2)) && isWithin(solid, behind(thickness / 2))) return false;
+    // A thin limb can be left full.
+    const gp_Pnt deep = behind(3 * thickness);
+    if (isWithin(outcome, deep) && DistanceTo(closed, deep) > 2.9 * thickness) return false;
   }
-  const TopoDS_Shape closed = CompoundOf(walls), open = CompoundOf(openings);
   int filled = 0, empty = 0;  // places where there should be room
   for (const gp_Pnt& place : PlacesIn(solid)) {
     const double depth = DistanceTo(closed, place);
