@@ -160,8 +160,8 @@ void Followers::Add(int face, int link) {
   const Contact contact = ContactOf(_Changes, link, 0.5);
   const bool slides = _Changes.OldSheetOf(neighbour).Type() == GeomAbs_Plane;
   // What somebody shifts may have others shifted the same way. Else only how far it pushes counts.
-  const FaceChange& leader = *_Changes.Of(neighbour);
-  const bool isShifted = !_Drifts.contains(neighbour) && leader.motion && leader.motion->Form() == gp_Translation;
+  const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
+  const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
   if (!isShifted && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
