@@ -153,7 +153,7 @@ TEST_F(Ribbons, AVaryingRadiusIsFoundAgainWhereItWas) {
 
 // The round at the foot of a post whose sides lean unequally reaches up to other heights there, so that what leads it
 // round an upright edge also touches one of the sides.
-TEST_F(Ribbons, PatchesRoundSharpEdgesBelongToTheRoundsBesideThem) {
+TEST_F(Ribbons, SmallFreeFormsLeadThemRoundSharpEdges) {
   const auto outline = [](double x, double y, double z) {
     BRepBuilderAPI_MakePolygon corners({-x, -y, z}, {x, -y, z}, {x, y, z}, {-x, y, z}, true);
     return corners.Wire();
@@ -163,9 +163,10 @@ TEST_F(Ribbons, PatchesRoundSharpEdgesBelongToTheRoundsBesideThem) {
   const ZavBody* solid = scene.Joined(scene.Block({-35, -21, -5}, {35, 21, 0}), ZavBodyOf(scene.factory, post.Shape()));
   const ZavBody* body = scene.Recognised(
       scene.Filleted(solid, {EdgeAt{0, -16, 0}, EdgeAt{29, 0, 0}, EdgeAt{0, 16, 0}, EdgeAt{-29, 0, 0}}, 2));
-  ZavListPtrZavDeclarativeManifold features;
-  ZavListPtrZavFace patches;
-  body->GetLiveBody()->GetDeclarativeManifolds(features);
-  ZavRiloBoneUtilities::GetPatches(*body->GetLiveBody(), features, patches);
-  EXPECT_EQ(patches.Size(), 4);
+  ZavListPtrZavFace faces;
+  body->GetAllFaces(faces);
+  EXPECT_EQ(
+      std::count_if(faces.begin(), faces.end(),
+                    [&](ZavFace* face) { return ZavRiloBoneUtilities::LeadsRibbonsOn(*body->GetLiveBody(), face); }),
+      4);
 }

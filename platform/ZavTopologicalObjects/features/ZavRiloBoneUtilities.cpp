@@ -112,21 +112,29 @@ bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
   const ZavBody& body = *live.GetBody();
   ZavListPtrZavFace around;
   ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
-  const auto isRibbon = [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); };
-  const auto ribbons = std::count_if(around.begin(), around.end(), isRibbon);
+  const auto ribbons = std::count_if(around.begin(), around.end(),
+                                     [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); });
   if (around.Size() < 3 || ribbons < 2 || IsRibbon(live.GetDeclarativeManifold(face))) return false;
   // Where a ribbon of an outer edge runs against one of an inner edge, a free form fills the corner.
   const bool isFreeForm = face->GetSurface()->GetCanonicalType() == 0;
   const auto others = around.Size() - ribbons;
   if (others == 0 || (isFreeForm && others == 1)) return true;
-  // Round the foot of a sharp edge it may fold back at its tip, against one of the walls there.
-  const auto isLonger = [&](const ZavFace* each) { return !isRibbon(each) || each->GetArea() > 4 * face->GetArea(); };
-  if (isFreeForm && std::all_of(around.begin(), around.end(), isLonger)) return true;
   ZavListPtrZavEdge borders;
   ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
   return !face->GetSurface()->IsPlane() && std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
     return TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth();
   });
+}
+
+bool ZavRiloBoneUtilities::LeadsRibbonsOn(const ZavLiveBody& live, ZavFace* face) {
+  constexpr double Small = 0.25;
+  ZavListPtrZavFace around, ribbons;
+  ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
+  for (ZavFace* each : around)
+    if (IsRibbon(live.GetDeclarativeManifold(each))) ribbons.Append(each);
+  return face->GetSurface()->GetCanonicalType() == 0 && !live.GetDeclarativeManifold(face) && ribbons.Size() > 1 &&
+         std::all_of(ribbons.begin(), ribbons.end(),
+                     [&](const ZavFace* ribbon) { return face->GetArea() < Small * ribbon->GetArea(); });
 }
 
 // What is left of a patch that a later ribbon ran over: that leans on it then.

@@ -24,6 +24,9 @@ class ZavRiloBoneUtilities {
   // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, blends
   // into all that it touches, or is a free form that touches one other face.
   static bool IsPatch(const ZavLiveBody& live, ZavFace* face);
+  // Whether a free form is only there to lead long ribbons on into each other, as round the foot of a sharp edge: it
+  // goes where they go, and may fold back at its tip, against one of the walls there.
+  static bool LeadsRibbonsOn(const ZavLiveBody& live, ZavFace* face);
   // Those beside ribbons. What the ribbons lean on is none, even where they surround it, unless it is all that later
   // ones left of a patch.
   static void GetPatches(const ZavLiveBody& live, const ZavListPtrZavDeclarativeManifold& ribbons,

@@ -187,6 +187,10 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   if (!faults.displaced.IsEmpty() || !faults.gone.IsEmpty()) {
     const Faces along = GetFacesWithRibbons();
     faults.displaced.Remove(along), faults.gone.Remove(along);
+    Faces between;
+    for (ZavFace* face : faults.displaced)
+      if (ZavRiloBoneUtilities::LeadsRibbonsOn(*_Live, face)) between.Append(face);
+    faults.displaced.Remove(between);
   }
   if (_Op.CastSingleTransformFaceImpl() && HaveWallsVanished(faults.gone, result))
     faults.wrong = "The face would go through the whole wall behind it.";
