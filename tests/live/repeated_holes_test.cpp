@@ -288,6 +288,31 @@ TEST(RepeatedHoles, AreEqualUnderALeaningTopAndAcrossAStep) {
   }
 }
 
+// The rounds in their corners get longer as the walls do.
+TEST(RepeatedHoles, MayBePocketsWithRoundCornersUnderALeaningTop) {
+  Scene scene;
+  const gp_Ax2 upright(gp::Origin(), gp::DY(), gp::DZ());
+  const auto plate = [&](double step) {
+    ZavBody* pocketed = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(upright, 12, 100, 60, 18).Shape());
+    for (int i = 0; i < 3; ++i) {
+      const double x = 15 + i * step;
+      pocketed = scene.Cut(pocketed, scene.Filleted(scene.Block({x, 20, 6}, {x + 10, 40, 30}),
+                                                    {{x, 20, 9}, {x + 10, 20, 9}, {x, 40, 9}, {x + 10, 40, 9}}, 2));
+    }
+    return pocketed;
+  };
+  ZavBody* row = WithPatterns(scene, plate(25));
+  const auto spread = ZavCreateManifoldEditor(&scene.factory, &scene.topData, row);
+  spread->SetDRepBehavior(&scene.behavior);
+  spread->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(row, {20, 30, 6})});
+  ZavListPtrZavManifoldParameter values;
+  spread->GetManifoldParameters(values);
+  for (ZavManifoldParameter* value : values)
+    if (auto* step = value->GetAs<ZavManifoldVector>()) step->SetValue({28, 0, 0});
+  ASSERT_EQ(spread->Run(), 0) << spread->GetLastErrorText();
+  EXPECT_NEAR(Volume(spread->GetResult()), Volume(plate(28)), 0.01);
+}
+
 // Each row is a pattern of its own, though all holes are equal and stand in no order together.
 TEST(RepeatedHoles, InRowsThatStandApartFollowTheirOwn) {
   Scene scene;

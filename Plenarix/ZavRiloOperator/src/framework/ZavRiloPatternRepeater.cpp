@@ -95,9 +95,14 @@ bool Repeater::HasRimsAtOtherLevels() const {
     return beside.Difference(faces);
   };
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
-  const auto isRim = [&](ZavFace* face) {
+  const auto isRim = [&](const ZavFace* face) {
     const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
-    return feature && feature->IsContextual() && !groundOf({face}).Difference(model).IsEmpty();
+    if (!feature || !feature->IsContextual()) return false;
+    ZavListPtrZavCellManifold supports;
+    ZavListPtrZavFace restsOn;
+    feature->GetContextCellManifolds(supports);
+    for (const ZavCellManifold* support : supports) support->GetFaces(restsOn);
+    return !restsOn.Difference(model).IsEmpty();  // rounds between two walls only end at the ground
   };
   if (std::none_of(model.begin(), model.end(), isRim)) return false;
   const double resolution = GetInfra().GetFactory()->GetResolution();
