@@ -66,6 +66,17 @@ TEST_F(BevelsBesideEditedFaces, FollowEditAfterEdit) {
   EXPECT_EQ(CountBevels(body, 2), 12);
 }
 
+TEST_F(BevelsBesideEditedFaces, StayTheSameObjectsFarFromASideThatTurns) {
+  ZavBody* body = BevelledAllOver(100);
+  const ZavFace* farBevel = FaceAt(body, {50, 60, 40});
+  const ZavMathTransformation turn(ZavMathLine({50, 0, 20}, ZavMathDirection(0, 0, 1)), 3 * ZavDegreeToRadian);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 0, 20})}, turn);
+  body = Run(*move);
+  EXPECT_EQ(FaceAt(body, {50, 60, 40}), farBevel);
+  EXPECT_EQ(CountBevels(body, 2), 12);
+}
+
 TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   const auto lean = [&](ZavBody* body, double degrees) {
     const auto op =

@@ -298,16 +298,18 @@ static std::optional<double> WidthAcross(const ZavListPtrZavFace& side, const Za
   return width;
 }
 
-// How deep a flat bevel lies below the corner of its flat sides. Nothing for others.
-static std::optional<double> DepthBelow(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
-                                        const ZavListPtrZavFace& bevel) {
-  ZavMathPlane plane;
+// How far from the corner of its flat sides a flat bevel would meet the first one. Nothing for others.
+static std::optional<double> ReachOn(const ZavListPtrZavFace& side, const ZavListPtrZavFace& other,
+                                     const ZavListPtrZavFace& bevel) {
+  ZavMathPlane plane, ground;
   const std::optional<ZavMathLine> corner = CornerOf(side, other);
   constexpr double Parallel = 1e-6;
   if (!corner || bevel.IsEmpty() || !bevel[1]->GetSurface()->GetPlane(plane) ||
-      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > Parallel)
+      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > Parallel || !side[1]->GetSurface()->GetPlane(ground))
     return {};
-  return plane.DistanceTo(corner->GetOrigin());
+  const double slope = std::abs(corner->GetDirection().Cross(ground.GetNormal()).Dot(plane.GetNormal()));
+  if (slope < Parallel) return {};
+  return plane.DistanceTo(corner->GetOrigin()) / slope;
 }
 
 // Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
@@ -317,9 +319,12 @@ bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) co
     ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
     const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
     if (first.Size() != 1 || second.Size() != 1) return false;
-    const std::optional<double> before = DepthBelow(first, second, {piece}),
-                                after = DepthBelow(ImagesOf(first), ImagesOf(second), ImagesOf({piece}));
-    return before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+    const auto hasOther = [&](const Faces& side, const Faces& other) {
+      const std::optional<double> before = ReachOn(side, other, {piece}),
+                                  after = ReachOn(ImagesOf(side), ImagesOf(other), ImagesOf({piece}));
+      return before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+    };
+    return hasOther(first, second) && hasOther(second, first);  // some keep an angle and one width
   });
 }
 
