@@ -1,5 +1,10 @@
 // Solids cut into volumes that can be swept.
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <fstream>
 #include <functional>
@@ -434,6 +439,29 @@ TEST(WatchedCut, LeavesThePlanesThatWereTried) {
                           }),
               isWatched);
   }
+}
+
+// When its volumes are joined again, pieces of its bores lie all around their axes.
+TEST(PartitioningOf, ADrilledManifoldEnds) {
+  const auto drill = [](const gp_Pnt& from, const gp_Dir& along, double radius, double depth) {
+    const gp_Ax2 axis(from, along), tip(from.Translated(depth * gp_Vec(along)), along);
+    return BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(axis, radius, depth).Shape(),
+                            BRepPrimAPI_MakeCone(tip, radius, 0, radius / std::tan(59 * pi / 180)).Shape())
+        .Shape();
+  };
+  Scene scene;
+  const gp_Ax2 counterbore({76, 27, 44}, -gp::DZ());
+  TopoDS_Shape solid = BRepPrimAPI_MakeBox(96, 54, 44).Shape();
+  for (const TopoDS_Shape& hole :
+       {drill({0, 27, 22}, gp::DX(), 7, 80), drill({48, 27, 44}, -gp::DZ(), 4.2, 22),
+        BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(counterbore, 4.2, 22).Shape(),
+                         BRepPrimAPI_MakeCylinder(counterbore, 8, 6).Shape()).Shape(),
+        drill({48, 0, 22}, gp::DY(), 3.4, 27)})
+    solid = BRepAlgoAPI_Cut(solid, hole).Shape();
+  ZavBody* body = ZavBodyOf(scene.factory, solid);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
 }
 
 // At a tip faces have corners, but no normal.

@@ -73,6 +73,13 @@ struct Surroundings {
   }
 };
 
+// Straight seams part round faces as bodies have them anyway. All around, the kernel's merger may look for the border of
+// the whole without end.
+bool PartsRoundFace(const FaceGraph& graph, const FaceGraph::Link& link) {
+  const SurfaceKind kind = FormOf(graph.Face(link.first)).kind;
+  return (kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone) && FormOf(link.edge).kind == CurveKind::Line;
+}
+
 // Edges where a wall stood and two faces now continue each other. Those that a further solid needs stay.
 std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& parts,
                                   const Surroundings& surroundings) {
@@ -80,7 +87,7 @@ std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<T
   const FaceGraph graph(solid);
   for (const FaceGraph::Link& link : graph.Links()) {
     if (link.second < 0 || surroundings.ofEdge.FindFromKey(link.edge).Extent() < 2) continue;  // no border of a wall
-    if (!OnSameSurface(graph.Face(link.first), graph.Face(link.second))) continue;
+    if (!OnSameSurface(graph.Face(link.first), graph.Face(link.second)) || PartsRoundFace(graph, link)) continue;
     bool isFree = surroundings.AreOnlyOf(parts, link.edge);
     for (TopExp_Explorer end(link.edge, TopAbs_VERTEX); end.More(); end.Next())
       isFree = isFree && surroundings.AreOnlyOf(parts, end.Current());
