@@ -1,8 +1,8 @@
 // Bevels beside an edited face stay on the solid, with their widths and as the features that they were.
 
-#include <BRepPrimAPI_MakeBox.hxx>
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <algorithm>
 #include <cmath>
 

@@ -452,11 +452,11 @@ TEST(PartitioningOf, ADrilledManifoldEnds) {
   Scene scene;
   const gp_Ax2 counterbore({76, 27, 44}, -gp::DZ());
   TopoDS_Shape solid = BRepPrimAPI_MakeBox(96, 54, 44).Shape();
-  for (const TopoDS_Shape& hole :
-       {drill({0, 27, 22}, gp::DX(), 7, 80), drill({48, 27, 44}, -gp::DZ(), 4.2, 22),
-        BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(counterbore, 4.2, 22).Shape(),
-                         BRepPrimAPI_MakeCylinder(counterbore, 8, 6).Shape()).Shape(),
-        drill({48, 0, 22}, gp::DY(), 3.4, 27)})
+  for (const TopoDS_Shape& hole : {drill({0, 27, 22}, gp::DX(), 7, 80), drill({48, 27, 44}, -gp::DZ(), 4.2, 22),
+                                   BRepAlgoAPI_Fuse(BRepPrimAPI_MakeCylinder(counterbore, 4.2, 22).Shape(),
+                                                    BRepPrimAPI_MakeCylinder(counterbore, 8, 6).Shape())
+                                       .Shape(),
+                                   drill({48, 0, 22}, gp::DY(), 3.4, 27)})
     solid = BRepAlgoAPI_Cut(solid, hole).Shape();
   ZavBody* body = ZavBodyOf(scene.factory, solid);
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);

@@ -73,8 +73,8 @@ struct Surroundings {
   }
 };
 
-// Straight seams part round faces as bodies have them anyway. All around, the kernel's merger may look for the border of
-// the whole without end.
+// Straight seams part round faces as bodies have them anyway. All around, the kernel's merger may look for the border
+// of the whole without end.
 bool PartsRoundFace(const FaceGraph& graph, const FaceGraph::Link& link) {
   const SurfaceKind kind = FormOf(graph.Face(link.first)).kind;
   return (kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone) && FormOf(link.edge).kind == CurveKind::Line;

@@ -181,8 +181,8 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
   }
 }
 
-// The sides of a nut cut the cone that was turned around its end in bows. It breaks none of their edges, and they are no
-// bevels between such cones.
+// The sides of a nut cut the cone that was turned around its end in bows. It breaks none of their edges, and they are
+// no bevels between such cones.
 static bool RunsInBows(const Bevel& strip, const Direction& across, double width) {
   constexpr double UNEVEN = 0.02;  // a share of its width
   return std::ranges::any_of(strip.tracks, [&](const std::vector<TopoDS_Edge>& track) {

@@ -288,7 +288,8 @@ Revolution RevolutionOf(const EndCone& cone) {
   const auto place = [&](double radius, double height) {
     return frame.Location().Translated(radius * gp_Vec(frame.XDirection()) + height * gp_Vec(frame.Direction()));
   };
-  revolution.profile = BRepBuilderAPI_MakePolygon(place(inner, end), place(outer, heightAt(outer)), place(outer, end), true);
+  revolution.profile =
+      BRepBuilderAPI_MakePolygon(place(inner, end), place(outer, heightAt(outer)), place(outer, end), true);
   return revolution;
 }
 
