@@ -286,7 +286,7 @@ std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int s
   const gp_Pnt point = front.curve->Value(t);
   const gp_Vec own = OutwardNormal(_Rim.Face(front.faces[side]), point),
                other = OutwardNormal(_Rim.Face(front.faces[1 - side]), point);
-  if (front.side == NONE || own.Angle(other) > SmoothAngle) return {};
+  if (own.Angle(other) > SmoothAngle) return {};
   return own.Crossed(front.curve->DN(t, 1) * (side == 0 ? -front.sense : front.sense)).Normalized();
 }
 
@@ -294,7 +294,7 @@ std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int s
 bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const {
   const int n = int(cycle.regions.size());
   const auto isBeyond = [&](const Front& front, int side) {
-    const auto t = PlaceOn(front.curve, point, _Farthest);
+    const auto t = front.side == NONE ? std::nullopt : PlaceOn(front.curve, point, _Farthest);
     const auto inwards = t ? InwardsFrom(front, *t, side) : std::nullopt;
     return inwards && gp_Vec(front.curve->Value(*t), point).Dot(*inwards) < -GapTolerance;
   };
