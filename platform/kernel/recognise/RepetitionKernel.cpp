@@ -361,7 +361,10 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
           standing[below].push_back(&features[i]), stands[i] = true;
   std::vector<Instance> instances;
   for (int i = 0; i < static_cast<int>(features.size()); ++i) {
+    constexpr size_t MostFaces = 60, MostEnds = 8;  // larger ones are the ground of others
+    if (features[i].faces.size() > MostFaces) continue;
     const auto ends = EndsOf(graph, features[i], standing[i]);
+    if (ends.size() > MostEnds) continue;
     for (size_t end = 0; end < ends.size(); ++end) {
       Instance instance = InstanceWithout(graph, features, i, ends, end);
       if (!instance.marks.empty()) instances.push_back(std::move(instance));
