@@ -7,7 +7,7 @@
 #include <cmath>
 #include <optional>
 
-#include "NewSurfaces.h"
+#include "ChangeKernel.h"
 #include "SoundKernel.h"
 
 inline namespace kernel {

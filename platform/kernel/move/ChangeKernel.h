@@ -5,6 +5,7 @@
 #include <array>
 #include <functional>
 #include <gp_Trsf.hxx>
+#include <list>
 #include <map>
 #include <memory>
 #include <optional>
@@ -22,6 +23,27 @@ struct Support {
   Handle(Geom_Surface) surface;
   TopLoc_Location location;
   bool operator==(const Support& other) const { return surface == other.surface && location == other.location; }
+};
+
+// What takes the place of old surfaces: made once for all faces on the same one, such as the halves of a hole. The two
+// ends of a swept solid also share theirs, but at different locations.
+class NewSurfaces {
+ public:
+  // Null the first time: then the caller makes it. Faces that change by other amounts get others.
+  Handle(Geom_Surface) & For(const Support& old, double amount = 0) {
+    std::list<Known>& known = _Known[old.surface.get()];
+    for (Known& each : known)
+      if (each.location == old.location && each.amount == amount) return each.next;
+    return known.emplace_back(Known{old.location, amount, {}}).next;
+  }
+
+ private:
+  struct Known {
+    TopLoc_Location location;
+    double amount;
+    Handle(Geom_Surface) next;
+  };
+  std::map<const Geom_Surface*, std::list<Known>> _Known;
 };
 
 struct FaceChange {

@@ -8,7 +8,6 @@
 #include <gp_QuaternionSLerp.hxx>
 
 #include "ChangeStages.h"
-#include "NewSurfaces.h"
 #include "OutcomeKernel.h"
 #include "PassedStepsKernel.h"
 #include "SharedRoundsKernel.h"
