@@ -173,4 +173,19 @@ TEST_F(BevelsBesideEditedFaces, OfABoltStayConical) {
   EXPECT_NEAR(Volume(narrower->GetResult()), Volume(head(4.5)), 1e-3);
 }
 
+// A side that gets in under the crown leaves that as it is, with its slots.
+TEST_F(BevelsBesideEditedFaces, OfACastleNutLeaveItsCrown) {
+  ZavBody* around = scene.Cut(scene.Block({-20, -20, 6}, {20, 20, 9}), scene.Cone(0, 0, 7.8, 4.8, 2, 6));
+  ZavBody* nut = scene.Joined(scene.Cut(scene.Block({-5, -5, 0}, {5, 5, 8}), around), scene.Cylinder(0, 0, 4.4, 4, 8));
+  ZavBody* slotted =
+      scene.Cut(scene.Cut(nut, scene.Cylinder(0, 0, 2.5, 20, -1)), scene.Block({-9, -1, 8.4}, {9, 1, 13}));
+  for (ZavBody* body : {nut, slotted}) {
+    const auto narrower = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                             {FaceAt(body, {5, 0, 3})}, By(-1.2, 0));
+    narrower->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(narrower->Run(), 0);
+    EXPECT_NEAR(Volume(narrower->GetResult()), Volume(scene.Cut(body, scene.Block({3.8, -9, -1}, {9, 9, 8}))), 1e-3);
+  }
+}
+
 }  // namespace

@@ -710,3 +710,16 @@ TEST_F(MovedFaces, AnOutermostSideTakesAwayAllThatLiesBeforeIt) {
     EXPECT_NEAR(Volume(op->GetResult()), Volume(scene.Cut(head, scene.Block({5 - way, -9, -1}, {9, 9, 9}))), 1e-3);
   }
 }
+
+// Rounds on both sides of a web would stay where it was, as a lip all around.
+TEST_F(MovedFaces, AFloorNeverLeavesTheRoundsOfItsWebBehind) {
+  ZavBody* rim = scene.Cut(scene.Cut(scene.Block({-20, -20, 0}, {20, 20, 20}), scene.Cylinder(0, 0, 15, 9, 12)),
+                           scene.Cylinder(0, 0, 15, 11, -1));
+  ZavBody* web = scene.Filleted(rim, {{0, 15, 12}, {0, -15, 12}, {0, 15, 10}, {0, -15, 10}}, 1);
+  for (const double way : {2.5, 3.5}) {
+    auto op = Move(web, {{0, 0, 12}}, Up(-way));
+    if (op->Run() == 0) {
+      EXPECT_NEAR(Volume(op->GetResult()), 20 * (1600 - 225 * std::numbers::pi), 1e-3) << way;
+    }
+  }
+}

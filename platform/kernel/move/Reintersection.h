@@ -1,5 +1,6 @@
 #pragma once
 #include "CapGainKernel.h"
+#include "EndConesKernel.h"
 #include "ReintersectKernel.h"
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"
@@ -78,7 +79,8 @@ class Reintersection {
   bool FallsApart(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
     const SolidChange change(_Solid, result.shape);
-    return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change);
+    return SweepIsPlausible(_Solid, change.exchanged, *result.history, changes, true) && !FoldsBack(change) &&
+           !RunsBeyondEnds(_Solid, result.shape);
   }
 
   TopoDS_Shape _Solid;

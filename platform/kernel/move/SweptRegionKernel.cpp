@@ -14,6 +14,7 @@
 #include <set>
 
 #include "BordersKernel.h"
+#include "EndConesKernel.h"
 #include "PartedSolidKernel.h"
 #include "RoundEndsKernel.h"
 #include "SurfaceFormKernel.h"
@@ -213,6 +214,21 @@ bool HasNothingAbove(const TopoDS_Shape& solid, const gp_Pln& plane) {
   return !TopExp_Explorer(Boolean(BooleanKind::Intersection, solid, above).shape, TopAbs_SOLID).More();
 }
 
+// What rises above the end of a nut is its crown: the side gets in under that.
+TopoDS_Shape WithoutCrowns(TopoDS_Shape space, const FaceGraph& graph, int side, const TopoDS_Shape& solid) {
+  std::vector<int> beside;
+  for (int link : graph.LinksOf(side)) beside.push_back(graph.Across(link, side));
+  const auto isBeside = [&](const TopoDS_Face& face) {
+    return std::ranges::find(beside, graph.FindFace(face)) != beside.end();
+  };
+  for (const EndCone& cone : RecogniseEndCones(graph)) {
+    if (std::ranges::none_of(cone.faces, isBeside)) continue;
+    const gp_Pnt inside = PointAt(cone.end, InnerParameter(cone.end));
+    space = Boolean(BooleanKind::Difference, space, SpaceAbove({inside, OutwardNormal(cone.end, inside)}, solid)).shape;
+  }
+  return space;
+}
+
 // An outermost side that moves inwards takes away all that lies before it, whatever its neighbours are and however it
 // gets past them: cones and rounds at the ends of a nut.
 std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const TopoDS_Shape& solid) {
@@ -229,7 +245,7 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
     if (!changes.Of(other) && OnSameSurface(changes.graph.Face(other), face)) return {};
   if (!HasNothingAbove(solid, plane)) return {};
   const gp_Pln aim = plane.Transformed(motion);
-  SweptPrism cut{{SpaceAbove(aim, solid), BooleanKind::Difference}, {}, {}};
+  SweptPrism cut{{WithoutCrowns(SpaceAbove(aim, solid), changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
   for (TopExp_Explorer it(cut.space.region, TopAbs_FACE); it.More(); it.Next())
     if (aim.Distance(PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())))) < LengthTolerance)
       cut.next.Bind(face, it.Current());

@@ -71,4 +71,17 @@ std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid) {
   return RecogniseEndCones(FaceGraph(solid));
 }
 
+bool RunsBeyondEnds(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const std::vector<EndCone> cones = RecogniseEndCones(before);
+  if (cones.empty()) return false;
+  return std::ranges::any_of(FacesIn(after), [&](const TopoDS_Face& face) {
+    return IsCone(face) && std::ranges::any_of(cones, [&](const EndCone& cone) {
+             const TopoDS_Face& old = cone.faces.front();
+             const gp_Dir axis = FormOf(old).frame.Direction();
+             const auto rise = [&](const TopoDS_Face& of) { return OutwardNormal(of, InnerParameter(of)).Dot(axis); };
+             return OnSameSurface(old, face) && rise(old) * rise(face) < 0;
+           });
+  });
+}
+
 }  // namespace kernel

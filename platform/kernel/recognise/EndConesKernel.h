@@ -15,4 +15,7 @@ struct EndCone {
 std::vector<EndCone> RecogniseEndCones(const FaceGraph& graph);
 std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid);  // costs nothing where there are no cones
 
+// Whether such a cone goes on beyond its end after a change, as a ceiling in what rises there.
+bool RunsBeyondEnds(const TopoDS_Shape& before, const TopoDS_Shape& after);
+
 }  // namespace kernel

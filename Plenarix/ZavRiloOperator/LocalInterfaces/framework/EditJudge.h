@@ -27,6 +27,7 @@ class EditJudge {
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
+  bool HaveRoundsOutlivedAWall(ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
   bool IsBeyondReach(const Faces& gone) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;

@@ -192,7 +192,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       if (ZavRiloBoneUtilities::LeadsRibbonsOn(*_Live, face)) between.Append(face);
     faults.displaced.Remove(between);
   }
-  if (_Op.CastSingleTransformFaceImpl() && HaveWallsVanished(faults.gone, result))
+  if (_Op.CastSingleTransformFaceImpl() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
     faults.wrong = "The face would go through the whole wall behind it.";
   if (AreFarOff(faults.gone, result) || IsBeyondReach(faults.gone))
     faults.wrong = "Something would vanish that the edit does not reach.";
@@ -272,6 +272,29 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
              const std::optional<ZavMathVector> arrived = DirectionOf(image, *result.GetBody());
              return arrived && way->Dot(*arrived) > 0;
            });
+  });
+}
+
+// Whether a flat face has passed the other side of its wall, so that both are gone, but not the rounds around them.
+bool EditJudge::HaveRoundsOutlivedAWall(ZavPersistentBody& result) const {
+  const ZavBody& body = *_Input.GetBody();
+  Faces all;
+  body.GetAllFaces(all);
+  return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
+    const std::optional<ZavMathVector> way = DirectionOf(moved, body), shift = _Op.GetShift(moved);
+    if (!way || !shift || way->Dot(*shift) >= 0 || !ImagesIn(result, {moved}, _Input).IsEmpty()) return false;
+    const auto isPassed = [&](ZavFace* face) {
+      constexpr double Opposite = -0.999;
+      const std::optional<ZavMathVector> normal = DirectionOf(face, body);
+      const double height = way->Dot(face->GetInnerPoint() - moved->GetInnerPoint());
+      return normal && way->Dot(*normal) < Opposite && height < 0 && height > way->Dot(*shift) &&
+             ImagesIn(result, {face}, _Input).IsEmpty();
+    };
+    Faces sides{moved}, rounds;
+    for (ZavFace* face : all)
+      if (isPassed(face)) sides.Append(face);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(sides, &body, rounds);
+    return sides.Size() > 1 && !ImagesIn(result, rounds, _Input).IsEmpty();
   });
 }
 
