@@ -15,13 +15,6 @@ double ToleranceAt(const FaceChanges& changes, int link) {
 Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   const gp_Pnt point = changes.OldPoint(link, fraction);
-  // A free form slides along a straight tube: its border says where they touch now.
-  const auto runsAlong = [&](int face, int other) {
-    return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface &&
-           changes.OldSheetOf(other).Type() == GeomAbs_Cylinder;
-  };
-  if (runsAlong(edge.first, edge.second)) return {edge.first, edge.second};
-  if (runsAlong(edge.second, edge.first)) return {edge.second, edge.first};
   const Tube first = TubeAt(changes.OldSheetOf(edge.first), point);
   const Tube second = TubeAt(changes.OldSheetOf(edge.second), point);
   Contact contact{edge.first, edge.second};
