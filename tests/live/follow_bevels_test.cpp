@@ -158,6 +158,19 @@ TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANut) {
               Volume(scene.Cut(nut(8), above)), 1e-3);
 }
 
+// It falls into pieces with three borders each.
+TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANutWhoseSidesTheyJustTouch) {
+  const auto nut = [&](double height) {
+    ZavBody* around =
+        scene.Cut(scene.Block({-20, -20, height - 2}, {20, 20, height + 1}), scene.Cone(0, 0, 8, 5, 2, height - 2));
+    return scene.Cut(scene.Block({-5, -5, 0}, {5, 5, height}), around);
+  };
+  ZavBody* body = nut(8);
+  const auto rise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, 0, 8})}, Up(0.5));
+  EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
+}
+
 // Where a side gets within the cone it parts that; rounds at the other end make no ring of flat bevels of it.
 TEST_F(BevelsBesideEditedFaces, OfABoltStayConical) {
   const auto head = [&](double width) {

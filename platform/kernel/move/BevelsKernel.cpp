@@ -76,8 +76,9 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
     for (const TopoDS_Face& face : bevels[i].faces) {
       const int index = graph.FindFace(face);
       if (index < 0 || IsGiven(index)) continue;
-      // A cone up to its tip, in an inner corner: it goes with the strips that it joins, as rounds do.
-      if (graph.LinksOf(index).size() < 4) continue;
+      // A cone up to its tip, in an inner corner: it goes with the strips that it joins, as rounds do. One around the end
+      // of a nut has three borders, too, where it just touches the sides.
+      if (graph.LinksOf(index).size() < 4 && !bevels[i].isTurned) continue;
       Strip strip{index, int(i), {}, bevels[i]};
       for (int side : {0, 1})
         for (const TopoDS_Face& support : bevels[i].sides[side])
