@@ -54,14 +54,10 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
     // Others have an image only, as if they were the pole of a sphere.
     const bool isMissing = BRep_Tool::Degenerated(edge) && !TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
-    if (known.Contains(edge) || (!isMissing && BRep_Tool::Degenerated(edge))) continue;
-    const double tolerance = BRep_Tool::Tolerance(edge), deviation = isMissing ? 0 : DeviationOf(edge);
-    if (!isMissing && deviation < LengthTolerance) {
-      // It may stray a hair more than the edge that it was cut from.
-      if (deviation > tolerance && deviation < 2 * tolerance) AdmitDeviation(edge);
+    if (known.Contains(edge) ||
+        (!isMissing && (BRep_Tool::Degenerated(edge) || BRep_Tool::Tolerance(edge) < LengthTolerance ||
+                        DeviationOf(edge) < LengthTolerance)))
       continue;
-    }
-    if (!isMissing && tolerance < LengthTolerance) continue;
     BRep_Builder().Degenerated(edge, false);
     BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
     Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
