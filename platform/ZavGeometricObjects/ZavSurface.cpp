@@ -1,6 +1,7 @@
 #include "ZavSurface.h"
 
 #include <BRep_Builder.hxx>
+#include <Bnd_Box.hxx>
 #include <GeomLProp_SLProps.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierSurface.hxx>
@@ -82,6 +83,20 @@ ZavSurface* ZavSurface::GetBasicSurface() {
   return GetFactory()->GetKernel().SurfaceOf(simple.IsNull() ? offset->BasisSurface() : simple);
 }
 
+// No point of a spline lies outside.
+static Bnd_Box BoxOfPoles(const Handle(Geom_Surface) & surface) {
+  Bnd_Box box;
+  const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
+  if (spline.IsNull()) {
+    box.SetWhole();
+    return box;
+  }
+  for (int u = 1; u <= spline->NbUPoles(); ++u)
+    for (int v = 1; v <= spline->NbVPoles(); ++v) box.Add(spline->Pole(u, v));
+  box.Enlarge(LengthTolerance);
+  return box;
+}
+
 bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& transformation) const {
   if (!other) return false;
   const gp_Trsf move = KernelTransformation(transformation);
@@ -100,10 +115,12 @@ bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& 
     double u1, u2, v1, v2;
     points->Bounds(u1, u2, v1, v2);
     ShapeAnalysis_Surface projection(on);
+    const Bnd_Box box = BoxOfPoles(on);  // projecting takes long
     constexpr int Steps = 4;
     for (int i = 0; i <= Steps; ++i)
       for (int j = 0; j <= Steps; ++j) {
         const gp_Pnt point = points->Value(u1 + (u2 - u1) * i / Steps, v1 + (v2 - v1) * j / Steps);
+        if (box.IsOut(point)) return false;
         projection.ValueOfUV(point, Precision::Confusion());
         if (projection.Gap() > LengthTolerance) return false;
       }

@@ -286,10 +286,26 @@ class GapFaces {
     return best;
   }
 
+  // Two bows may follow one curve to and fro, which the kernel's check takes seconds to see. Where they are all of the
+  // border, the face is pressed flat.
+  static bool RunOverEachOther(const std::vector<RunningEdges>& borders) {
+    std::vector<gp_Pnt> middles;
+    for (const RunningEdges& border : borders)
+      for (const TopoDS_Edge& edge : border) middles.push_back(MiddlePoint(edge));
+    for (auto one = middles.begin(); one != middles.end() && middles.size() > 2; ++one)
+      if (std::any_of(one + 1, middles.end(), [&](const gp_Pnt& other) { return one->IsEqual(other, VertexSize); }))
+        return true;
+    return false;
+  }
+
   TopoDS_Face MakeFace(const std::set<int>& members) const {
     const int root = *members.begin();
     const auto borders = Borders(members);
     if (!borders) return {};
+    if (RunOverEachOther(*borders)) {
+      _Twists = true;
+      return {};
+    }
     std::vector<TopoDS_Shape> kept;
     for (int member : members)
       for (TopoDS_Iterator wire(_Rim.Face(member)); wire.More(); wire.Next()) {
