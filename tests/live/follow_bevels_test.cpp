@@ -201,4 +201,31 @@ TEST_F(BevelsBesideEditedFaces, OfACastleNutLeaveItsCrown) {
   }
 }
 
+// Without the slot there is no mouth to be bevelled, however far its wall gets into the other one.
+TEST_F(BevelsBesideEditedFaces, GoWithTheSlotThatAWallCloses) {
+  const std::vector<EdgeAt> outside{{10, 0, 20}, {10, 40, 20}, {42, 0, 20}, {42, 40, 20}};
+  std::vector<EdgeAt> all = outside;
+  all.insert(all.end(), {{20, 20, 20}, {24, 20, 20}});
+  ZavBody* plain = scene.Chamfered(scene.Block(60, 40, 20), outside, 1);
+  ZavBody* slotted =
+      scene.Chamfered(scene.Cut(scene.Block(60, 40, 20), scene.Block({20, -1, 10}, {24, 41, 21})), all, 1);
+  for (const double by : {4., 5.}) {
+    const auto close = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, slotted,
+                                                          {FaceAt(slotted, {20, 20, 15})}, By(by, 0));
+    close->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(close->Run(), 0) << close->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(close->GetResult(), Volume(plain), FaceCount(plain)));
+  }
+}
+
+TEST_F(BevelsBesideEditedFaces, DoNotHideThatAPlateWouldVanishBehindItsFace) {
+  ZavBody* round = scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}, {0, 40, 5}, {60, 0, 5}, {60, 40, 5}}, 8);
+  ZavBody* plate = scene.Joined(round, scene.Cylinder(30, 20, 8, 15, -12));
+  ZavBody* bevelled = scene.Chamfered(plate, {{30, 0, 0}}, 1);
+  const auto through = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, bevelled,
+                                                          {FaceAt(bevelled, {5, 5, 0})}, Up(11));
+  through->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(through->Run(), 0);
+}
+
 }  // namespace

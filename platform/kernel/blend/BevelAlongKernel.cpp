@@ -80,28 +80,6 @@ KernelResult CutAt(const TopoDS_Face& end, const TopoDS_Shape& wedge, const gp_P
   return {};
 }
 
-// Whether the bevel is as wide as asked wherever nothing else is near.
-bool IsAsWide(const std::vector<Stretch>& stretches, const std::vector<gp_Pnt>& ends, double length,
-              const std::vector<TopoDS_Face>& bevels) {
-  constexpr double MostOff = 0.02;
-  const double tolerance = MostOff * length;
-  const auto isOn = [&](const gp_Pnt& point) {
-    return std::ranges::any_of(bevels, [&](const TopoDS_Face& bevel) {
-      return ProjectOnSurface(bevel, point).distance < tolerance && LocateInFace(bevel, point, tolerance) <= 0;
-    });
-  };
-  for (const Stretch& stretch : stretches)
-    for (const double at : {0.5, 0.1, 0.3, 0.7, 0.9}) {
-      const std::array<gp_Pnt, 2> rails{stretch.RailAt(0, at), stretch.RailAt(1, at)};
-      const auto isNear = [&](const gp_Pnt& end) { return end.Distance(rails[0]) < 3 * length; };
-      if (at != 0.5 && std::ranges::any_of(ends, isNear)) continue;
-      for (const int side : {0, 1})
-        if (!isOn(rails[side]) || LocateInFace(stretch.Beside()[side], rails[side], tolerance) > 0) return false;
-      if (!isOn(rails[0].Translated(gp_Vec(rails[0], rails[1]) / 2))) return false;
-    }
-  return true;
-}
-
 // Slivers that stay behind beside a bevel may hang on the solid by an edge.
 bool ShellsAreSound(const TopoDS_Shape& solid) {
   for (TopoDS_Iterator shell(solid); shell.More(); shell.Next())
@@ -110,6 +88,13 @@ bool ShellsAreSound(const TopoDS_Shape& solid) {
 }
 
 class BevelCut {
+  static constexpr double MostOff = 0.02;  // of the width
+  // Where the bevel should meet its two sides.
+  struct Rails {
+    Stretch::Sides sides;
+    std::array<gp_Pnt, 2> at;
+  };
+
  public:
   BevelCut(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length)
       : _Solid(solid),
@@ -117,7 +102,16 @@ class BevelCut {
         _Chain(chain),
         _Length(length),
         _IsOuter(KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex),
-        _Stretches(StretchesOf(graph, chain, length)) {}
+        _Stretches(StretchesOf(graph, chain, length)),
+        _Rails(FindRails()) {}
+
+  // Whether the sides reach as far as the bevel. To find that out afterwards takes a hundred times as long.
+  bool HasRoom() const {
+    return std::ranges::all_of(_Rails, [&](const Rails& rails) {
+      return LocateInFace(rails.sides[0], rails.at[0], MostOff * _Length) <= 0 &&
+             LocateInFace(rails.sides[1], rails.at[1], MostOff * _Length) <= 0;
+    });
+  }
 
   // The wedge runs on beyond open ends by so many widths: far enough for faces that lean away, but not through the next
   // wall.
@@ -146,7 +140,9 @@ class BevelCut {
     for (TopExp_Explorer face(wedge.whole.shape, TopAbs_FACE); face.More(); face.Next())
       for (const TopoDS_Face& image : imagesOf(face.Current(), cut))
         if (!known.Contains(image) && !ContinuesAnEnd(image)) return {};
-    if (!AreAsWide(bevels)) return {};
+    std::vector<TopoDS_Face> whole;
+    for (const std::vector<TopoDS_Face>& faces : bevels) whole.insert(whole.end(), faces.begin(), faces.end());
+    if (!IsAsWide(whole)) return {};
     const auto generated = [&](const TopoDS_Shape& cell) {
       TopTools_ListOfShape faces;
       for (size_t i = 0; i < _Stretches.size(); i++)
@@ -185,19 +181,36 @@ class BevelCut {
   }
 
   // At ends and mitres the bevel is not told by its sides.
-  bool AreAsWide(const std::vector<std::vector<TopoDS_Face>>& bevels) const {
+  std::vector<Rails> FindRails() const {
     std::vector<gp_Pnt> ends;
     if (!IsRing(_Chain)) ends = {BRep_Tool::Pnt(VertexAt(false)), BRep_Tool::Pnt(VertexAt(true))};
-    std::vector<TopoDS_Face> all;
-    std::vector<Stretch> plain;
-    for (size_t i = 0; i < _Stretches.size(); i++) {
-      all.insert(all.end(), bevels[i].begin(), bevels[i].end());
-      if (_Stretches[i].AxisWithin())
-        ends.push_back(_Stretches[i].PointAt(0)), ends.push_back(_Stretches[i].PointAt(1));
+    std::vector<const Stretch*> plain;
+    for (const Stretch& stretch : _Stretches)
+      if (stretch.AxisWithin())
+        ends.push_back(stretch.PointAt(0)), ends.push_back(stretch.PointAt(1));
       else
-        plain.push_back(_Stretches[i]);
-    }
-    return IsAsWide(plain, ends, _Length, all);
+        plain.push_back(&stretch);
+    std::vector<Rails> all;
+    for (const Stretch* stretch : plain)
+      for (const double at : {0.5, 0.1, 0.3, 0.7, 0.9}) {
+        const Rails rails{stretch->Beside(), {stretch->RailAt(0, at), stretch->RailAt(1, at)}};
+        const auto isNear = [&](const gp_Pnt& end) { return end.Distance(rails.at[0]) < 3 * _Length; };
+        if (at == 0.5 || std::ranges::none_of(ends, isNear)) all.push_back(rails);
+      }
+    return all;
+  }
+
+  bool IsAsWide(const std::vector<TopoDS_Face>& bevel) const {
+    const auto isOn = [&](const gp_Pnt& point) {
+      return std::ranges::any_of(bevel, [&](const TopoDS_Face& face) {
+        return ProjectOnSurface(face, point).distance < MostOff * _Length &&
+               LocateInFace(face, point, MostOff * _Length) <= 0;
+      });
+    };
+    return std::ranges::all_of(_Rails, [&](const Rails& rails) {
+      const auto& [one, other] = rails.at;
+      return isOn(one) && isOn(other) && isOn(one.Translated(gp_Vec(one, other) / 2));
+    });
   }
 
   const TopoDS_Shape& _Solid;
@@ -206,6 +219,7 @@ class BevelCut {
   double _Length;
   bool _IsOuter;
   std::vector<Stretch> _Stretches;
+  std::vector<Rails> _Rails;
 };
 
 using Place = std::array<double, 9>;  // three points, on a grid
@@ -256,7 +270,9 @@ KernelResult Bevel(const TopoDS_Shape& solid, const FaceGraph& graph, const std:
   for (const double beyond : {3., 0.2}) {
     try {
       OCC_CATCH_SIGNALS
-      if (const auto bevel = BevelCut(solid, graph, chain, length).Run(beyond)) return *bevel;
+      BevelCut cut(solid, graph, chain, length);
+      if (!cut.HasRoom()) break;
+      if (const auto bevel = cut.Run(beyond)) return *bevel;
     } catch (const Standard_Failure&) {
     } catch (const KernelFailure&) {
     }

@@ -234,6 +234,7 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
       const auto result = Built(maker, part.solid);
       if (!result || TakesTooMuch(part.solid, *result, reach)) return {};
       if (!evenWithLedge && LeavesLedge(part.solid, *result, ribbons)) return {};
+      if (HasNewThreads(FacesExchanged(part.solid, result->shape))) return {};
       return guard.Separated(*result);
     } catch (const Standard_Failure&) {
       return {};

@@ -214,18 +214,9 @@ bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
   return true;
 }
 
-// Whether a flat face has a length, but no width: what booleans leave between edges that should be one.
-bool IsThread(const TopoDS_Face& face) {
-  constexpr int MostEdges = 4;
-  if (!IsFlat(face) || face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
-  const double length = std::sqrt(RoughBox(face).SquareExtent());
-  return std::abs(ShareOf(face, PlaneNear(face)).area) < Precision::Confusion() * length;
-}
-
 // The check of new faces, as far as it does not take long.
 bool FewAreSound(const SolidChange& change) {
-  if (std::ranges::any_of(change.exchanged.come, IsThread) && std::ranges::none_of(change.exchanged.gone, IsThread))
-    return false;
+  if (HasNewThreads(change.exchanged)) return false;
   FacesOfTwo doubtful = change.exchanged;
   if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
   std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });

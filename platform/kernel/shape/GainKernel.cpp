@@ -173,6 +173,17 @@ FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after)
   return {onlyIn(before, standsIn(after)), onlyIn(after, standsIn(before))};
 }
 
+static bool IsThread(const TopoDS_Face& face) {
+  constexpr int MostEdges = 4;
+  if (!IsFlat(face) || face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
+  const double length = std::sqrt(BoxOf(face).SquareExtent());
+  return std::abs(ShareOf(face, PlaneNear(face)).area) < Precision::Confusion() * length;
+}
+
+bool HasNewThreads(const FacesOfTwo& exchanged) {
+  return std::ranges::any_of(exchanged.come, IsThread) && std::ranges::none_of(exchanged.gone, IsThread);
+}
+
 SolidChange::SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after)
     : before(before), after(after), exchanged(FacesExchanged(before, after)) {
   for (const TopoDS_Face& face : exchanged.gone)

@@ -29,6 +29,9 @@ struct FacesOfTwo {
 };
 FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after);  // those that only one of them has
 
+// Whether flat faces have come that have a length, but no width: what builders leave between edges that should be one.
+bool HasNewThreads(const FacesOfTwo& exchanged);
+
 // What an edit made of a solid, compared once for all who judge it.
 struct SolidChange {
   SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after);

@@ -26,6 +26,7 @@ class EditJudge {
   Faces FindAltered(const Faces& ribbons, ZavPersistentBody& result) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   Faces GetFacesWithRibbons() const;
+  Faces GetSidesAround(const ZavFace* face) const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
   bool HaveRoundsOutlivedAWall(ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;

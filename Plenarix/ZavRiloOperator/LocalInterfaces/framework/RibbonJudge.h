@@ -22,6 +22,7 @@ class RibbonJudge {
  private:
   bool HasLostAPiece(const Faces& own, const Faces& sides) const;
   bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
+  bool OutlivesAMovedSide(const Faces& own, const Faces& sides) const;
   bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now) const;
   bool HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const;
   bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own) const;

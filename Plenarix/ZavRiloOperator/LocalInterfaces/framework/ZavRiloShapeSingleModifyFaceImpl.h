@@ -245,6 +245,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   friend class EditChoice;
   friend class EditJudge;
   friend class EditWays;
+  friend class RibbonJudge;
   friend class RunInterruption;
   using Bodies = ZavListPtrZavPersistentBody;
 

@@ -248,6 +248,25 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody&
   return altered;
 }
 
+// The faces behind the outline of one, also where a round or bevel lies between.
+EditJudge::Faces EditJudge::GetSidesAround(const ZavFace* face) const {
+  ZavListPtrZavEdge outline;  // holes go with a floor that gets out of the solid
+  Faces sides, ribbons, beyond, smooth;
+  ZavCellLists::GetEdgeFromOuterLoop(face, outline);
+  for (const ZavEdge* edge : outline) _Input.GetBody()->GetBnddFaces(edge, sides);
+  const auto isRibbon = [&](const ZavFace* side) {
+    return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(side));
+  };
+  for (ZavFace* side : sides)
+    if (isRibbon(side)) ribbons.Append(side);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), _Input.GetBody(), beyond);
+  for (ZavFace* side : beyond)
+    if (!isRibbon(side)) sides.AppendIfAbsent(Faces{side});
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({const_cast<ZavFace*>(face)}, _Input.GetBody(), smooth);
+  sides.Remove(ribbons), sides.Remove(smooth), sides.Remove(_Meant);
+  return sides;
+}
+
 // Whether a flat face has gone through the whole wall behind it, so that nothing is left of that: neither the face, or
 // else none of the sides that it had there. The top of a boss that sinks into its block is in no wall.
 bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const {
@@ -255,12 +274,7 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
     if (!way) return false;
-    ZavListPtrZavEdge outline;  // holes go with a floor that gets out of the solid
-    Faces sides, smooth;
-    ZavCellLists::GetEdgeFromOuterLoop(moved, outline);
-    for (const ZavEdge* edge : outline) _Input.GetBody()->GetBnddFaces(edge, sides);
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, _Input.GetBody(), smooth);
-    sides.Remove(smooth), sides.Remove(_Meant);
+    const Faces sides = GetSidesAround(moved);
     const auto isBehind = [&](const ZavFace* side) { return way->Dot(middle(side) - middle(moved)) < 0; };
     const auto hasGone = [&](ZavFace* side) { return isBehind(side) && gone.Contains(side); };
     if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;

@@ -67,6 +67,21 @@ bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
          });
 }
 
+// Whether a piece is still there although the face that it ran along has moved into the opposite side of its slot, and
+// is no more. Where it gets out of the solid, what the border leaves of its rounds may stay.
+bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const {
+  const auto isWithin = [&](const ZavFace* side) {
+    const std::optional<ZavMathVector> shift = _Op.GetShift(side);
+    return shift && _Input.GetBody()->Locate(side->GetInnerPoint() + *shift) < 0;
+  };
+  const Faces moved = sides.Intersection(_Meant);
+  return std::any_of(moved.begin(), moved.end(), [&](ZavFace* side) {
+    return ImagesOf({side}).IsEmpty() && isWithin(side) && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+             return ZavRiloShapeUtilities::AreConnected(side, Faces{piece}) && !ImagesOf({piece}).IsEmpty();
+           });
+  });
+}
+
 // Whether a piece is missing that ran beside a face of its own: another piece, of another form, has taken its place.
 // Halves of a rim may have become one.
 bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
@@ -111,6 +126,8 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
     const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
     if (ribbon.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
       faults.wrong = "A conical bevel would get flat.";
+    if (_Op.CastSingleTransformFaceImpl() && OutlivesAMovedSide(own, along))
+      faults.wrong = "A round or bevel would outlive the face that it runs along.";
     if (IsPartlyLost(ribbon, own)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
     if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own))
       faults.wrong = "A round would no longer run smoothly into its sides.";
