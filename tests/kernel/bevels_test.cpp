@@ -4,6 +4,7 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <functional>
 
 #include "BlendKernel.h"
@@ -69,6 +70,15 @@ TopoDS_Shape AllOver(double x, double z) {
   return Bevelled(Block(x, 60, z), widths);
 }
 
+// A wider block stands on the bevelled edge, flush with its end: behind its own bevel a corner of the first one is
+// left.
+TopoDS_Shape BehindAWiderBlock(double x, double z) {
+  const TopoDS_Shape wider = BRepPrimAPI_MakeBox(gp_Pnt(0, -10, 0), gp_Pnt(30, 30, z)).Shape();
+  return ToNormalForm(BRepAlgoAPI_Fuse(Bevelled(Block(x, 60, z), {{{x / 2, 0, z}, 4}}),
+                                       Bevelled(wider, {{{0, 10, z}, 4}, {{15, -10, z}, 4}, {{30, 10, z}, 4}})))
+      .shape;
+}
+
 TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
   const struct {
     const char* what;
@@ -99,6 +109,11 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
        [](double x, double z) {
          return Bevelled(Rounded(Block(x, 60, z), {{x, 0, z / 2}, {x, 60, z / 2}}, 10), {{{x / 2, 0, z}, 3}});
        }},
+      {"over rounds as wide as they are",
+       [](double x, double z) {
+         return Bevelled(Rounded(Block(x, 60, z), {{x, 0, z / 2}, {x, 60, z / 2}}, 3), {{{x / 2, 0, z}, 3}});
+       }},
+      {"behind a wider block", BehindAWiderBlock},
       {"a rounded border",
        [](double x, double z) {
          return Rounded(Bevelled(Block(x, 60, z), {{{x, 30, z}, 8}}), {{x - 8, 30, z}}, 3);

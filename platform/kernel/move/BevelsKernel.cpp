@@ -68,6 +68,7 @@ class Bevels {
   FaceChanges& _Changes;
   std::vector<Strip> _Strips;
   std::map<int, int> _StripOf;  // a face
+  std::set<int> _Tips;          // cones between two strips above a round as wide as they are
 };
 
 Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _Changes(changes) {
@@ -76,9 +77,12 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
     for (const TopoDS_Face& face : bevels[i].faces) {
       const int index = graph.FindFace(face);
       if (index < 0 || IsGiven(index)) continue;
-      // A cone up to its tip, in an inner corner: it goes with the strips that it joins, as rounds do. One around the end
-      // of a nut has three borders, too, where it just touches the sides.
-      if (graph.LinksOf(index).size() < 4 && !bevels[i].isTurned) continue;
+      // A cone up to its tip goes with the strips that it joins. One around the end of a nut has three borders, too,
+      // where it just touches the sides.
+      if (graph.LinksOf(index).size() < 4 && !bevels[i].isTurned && !IsFlat(index)) {
+        _Tips.insert(index);
+        continue;
+      }
       Strip strip{index, int(i), {}, bevels[i]};
       for (int side : {0, 1})
         for (const TopoDS_Face& support : bevels[i].sides[side])
@@ -129,7 +133,8 @@ std::vector<Bevels::Border> Bevels::BordersOf(const Strip& strip) {
       borders.push_back({link, side, beside});
       continue;
     }
-    if (IsFlat(beside) || _Changes.bevels.contains(beside) || !_Changes.IsSmooth(link)) continue;
+    if (IsFlat(beside) || _Tips.contains(beside) || _Changes.bevels.contains(beside) || !_Changes.IsSmooth(link))
+      continue;
     for (int next : _Changes.graph.LinksOf(beside))
       if (const int behind = _Changes.graph.Across(next, beside); behind >= 0 && sideOf(behind) >= 0) {
         borders.push_back({link, sideOf(behind), behind});
@@ -162,10 +167,13 @@ void Bevels::FindPlaces(Strip& strip) {
   for (Place place : IsFlat(strip.face) ? std::vector<Place>() : middles)
     for (const double fraction : {0.1, 0.9}) place.fraction = fraction, strip.places.push_back(place);
   if (!strip.places.empty()) return;
-  for (int link : _Changes.graph.LinksOf(strip.face))
-    for (size_t i = 0; i < _Strips.size(); i++)
-      if (_Strips[i].bevel == strip.bevel && _Strips[i].leader < 0 && IsContinued(link, strip.face, _Strips[i].face))
-        strip.leader = int(i);
+  const std::vector<int>& links = _Changes.graph.LinksOf(strip.face);
+  for (size_t i = 0; i < _Strips.size(); i++) {
+    const Strip& other = _Strips[i];
+    if (&other == &strip || other.bevel != strip.bevel || other.leader >= 0) continue;
+    const auto goesOn = [&](int link) { return IsContinued(link, strip.face, other.face); };
+    if (std::ranges::any_of(links, goesOn) || AreHalves(strip, other)) strip.leader = int(i);
+  }
   if (strip.leader >= 0) return;
   // Later bevels lie between it and what it rests on.
   if (strip.sides[0].empty() || strip.sides[1].empty())
@@ -298,7 +306,8 @@ bool Bevels::Follow(int index) {
 }
 
 // What bevels leave between them where they meet: it touches nothing else, and none of them rests on it. Between bevels
-// of different widths it is a free form, which may touch their sides as well.
+// of different widths it is a free form, which may touch their sides as well. A cone up to its tip is one where all
+// moves the same way; else it follows the strips as rounds do.
 bool Bevels::IsCorner(int face) {
   std::set<int> strips, sides, others;
   for (int link : _Changes.graph.LinksOf(face)) {
@@ -311,6 +320,7 @@ bool Bevels::IsCorner(int face) {
     strips.insert(beside);
     for (const std::set<int>& side : _Strips[found->second].sides) sides.insert(side.begin(), side.end());
   }
+  if (_Tips.contains(face)) return !others.contains(-1) && ShiftOfAllAround(face);
   if (strips.size() < 3 || others.empty()) return strips.size() > 2;
   return std::includes(sides.begin(), sides.end(), others.begin(), others.end()) && !IsFlat(face) &&
          ShiftOfAllAround(face);
@@ -333,6 +343,7 @@ std::set<int> Bevels::CornersBesideChanges() {
 
 // As a rule all that meets at a corner moves the same way.
 std::optional<gp_Vec> Bevels::ShiftOfAllAround(int face) {
+  constexpr int MOST_TURNS = 4;  // flat faces tell at once, round ones lead there from where they went themselves
   const std::vector<int>& links = _Changes.graph.LinksOf(face);
   const std::array<double, 3> places{0, 0.5, 1};
   Eigen::MatrixX3d normals(places.size() * links.size(), 3);
@@ -351,10 +362,16 @@ std::optional<gp_Vec> Bevels::ShiftOfAllAround(int face) {
         gaps(row++) = before - foot.distance;
       }
   };
-  measure({});
-  const Eigen::Vector3d move = normals.completeOrthogonalDecomposition().solve(gaps);
-  const gp_Vec shift(move.x(), move.y(), move.z());
+  gp_Vec shift;
+  for (int link : links)
+    if (const int beside = _Changes.graph.Across(link, face); !IsFlat(beside))
+      shift = gp_Vec(_Changes.OldPoint(link, 0.5), _Changes.CarriedPoint(link, beside, 0.5));
   measure(shift);
+  for (int turn = 0; turn < MOST_TURNS && gaps.cwiseAbs().maxCoeff() > SETTLED; turn++) {
+    const Eigen::Vector3d move = normals.completeOrthogonalDecomposition().solve(gaps);
+    shift += gp_Vec(move.x(), move.y(), move.z());
+    measure(shift);
+  }
   if (gaps.cwiseAbs().maxCoeff() > FITS) return {};
   return shift;
 }

@@ -4,6 +4,7 @@
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Wire.hxx>
@@ -53,6 +54,11 @@ double TrackLengthOf(const Bevel& strip) {
   return length;
 }
 
+template <class Cell>
+bool Holds(const std::vector<Cell>& cells, const Cell& one) {
+  return std::ranges::any_of(cells, [&](const Cell& each) { return each.IsSame(one); });
+}
+
 class ChamferRecogniser {
  public:
   explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {}
@@ -81,7 +87,9 @@ class ChamferRecogniser {
     AddFreeStrips();
     AddTwins();
     CompleteRims();
+    AddTips();
     JoinChains();
+    AddPiecesBehind();
     FindCorners();
     return std::move(_Found);
   }
@@ -106,7 +114,11 @@ class ChamferRecogniser {
   bool StopsInside(const Border& end, const Bevel& strip) const;
   bool ReachesFurther(int support, const Border& from, double distance) const;
   double LengthBehind(int support, const Border& from, const gp_Vec& away) const;
+  void AddTips();
   void JoinChains();
+  bool IsOnStrip(int face, int strip, const gp_Vec& along) const;
+  std::optional<std::pair<int, int>> FindChamferAhead(int face, int border) const;
+  void AddPiecesBehind();
   void FindCorners();
 
   const FaceGraph& _Graph;
@@ -234,15 +246,15 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
   const double width = std::abs(height(*first[1]) - height(*first[0]));
   if (RunsInBows(chamfer, direction, width)) return {};
-  // A short one that stops inside the edge is a step of its own.
-  if (TrackLengthOf(chamfer) < 4 * width &&
-      std::any_of(borders.begin(), borders.end(), [&](const Border& end) { return StopsInside(end, chamfer); }))
-    return {};
   const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
   for (int side : {0, 1}) {
     chamfer.angles[side] = angles[side];
     chamfer.lengths[side] = width * std::sin(angles[1 - side]) / std::sin(angles[0] + angles[1]);
   }
+  // A short one that stops inside the edge is a step of its own.
+  if (TrackLengthOf(chamfer) < 4 * width &&
+      std::any_of(borders.begin(), borders.end(), [&](const Border& end) { return StopsInside(end, chamfer); }))
+    return {};
   if (IsFloorOrTop(face, chamfer)) return {};
   if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
   if (allowsSmallRest) return chamfer;
@@ -344,6 +356,10 @@ static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& c
       if (vertex.Value().IsSame(corner)) return true;
     return false;
   });
+}
+
+static bool IsOnTrack(const Bevel& strip, const TopoDS_Shape& corner) {
+  return Touches(strip.tracks[0], corner) || Touches(strip.tracks[1], corner);
 }
 
 bool ChamferRecogniser::RestsOnBevels(const Bevel& strip) const {
@@ -496,19 +512,24 @@ void ChamferRecogniser::MeasureOnRoundSupports(const Border* const (&borders)[2]
   for (int side : {0, 1}) chamfer.lengths[side] = (arcs[side].At(s[side]) - arcs[side].start).Magnitude();
 }
 
-// Whether a wall stands across the strip that both supports go on behind.
+// Whether a wall stands across the strip that both supports go on behind. What leans on one of them as the strip does
+// is the next bevel around an inner corner.
 bool ChamferRecogniser::StopsInside(const Border& end, const Bevel& strip) const {
-  if (end.support < 0 || end.bend * (strip.convex ? 1 : -1) > -SmoothAngle) return false;
-  const auto isBeside = [&](const std::vector<TopoDS_Face>& supports) {
-    return std::any_of(supports.begin(), supports.end(), [&](const TopoDS_Face& support) {
-      const std::vector<int>& links = _Graph.LinksOf(end.support);
-      return std::any_of(links.begin(), links.end(), [&](int link) {
-        return _Graph.Across(link, end.support) == _Graph.FindFace(support) &&
-               BendAt(_Graph, link) * (strip.convex ? 1 : -1) > SmoothAngle;
-      });
-    });
-  };
-  return isBeside(strip.supports[0]) && isBeside(strip.supports[1]);
+  const double sign = strip.convex ? 1 : -1;
+  if (end.support < 0 || end.bend * sign > -SmoothAngle) return false;
+  int beside = 0;
+  for (int side : {0, 1}) {
+    bool isBeside = false;
+    for (int link : _Graph.LinksOf(end.support)) {
+      const int support = _Graph.Across(link, end.support);
+      if (support < 0 || !Holds(strip.supports[side], _Graph.Face(support))) continue;
+      const double bend = BendAt(_Graph, link) * sign;
+      if (std::abs(bend - strip.angles[side]) < Degree) return false;
+      isBeside = isBeside || bend > SmoothAngle;
+    }
+    beside += isBeside;
+  }
+  return beside == 2;
 }
 
 // Whether a support goes on for some distance behind the strip. A groove across does not end it, and neither does a
@@ -555,6 +576,39 @@ double ChamferRecogniser::LengthBehind(int support, const Border& from, const gp
   return length;
 }
 
+// Above a round as wide as they are, two bevels run on into a cone up to its tip, which has just one track.
+void ChamferRecogniser::AddTips() {
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    if (_ChamferOf[face] >= 0 || links.size() != 3 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Cone) continue;
+    Bevel tip;
+    tip.faces = {_Graph.Face(face)};
+    const Bevel* before = nullptr;
+    int track = -1;
+    for (const int link : links) {
+      const int beside = _Graph.Across(link, face);
+      if (beside >= 0 && _ChamferOf[beside] >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Smooth)
+        before = &_Found.chamfers[_ChamferOf[beside]], tip.ends.push_back(_Graph.Links()[link].edge);
+      else
+        track = link;
+    }
+    if (tip.ends.size() != 2 || _Graph.Across(track, face) < 0) continue;
+    const TopoDS_Edge& edge = _Graph.Links()[track].edge;
+    const auto isBeside = [&](const std::vector<TopoDS_Edge>& tracks) {
+      return Touches(tracks, TopExp::FirstVertex(edge)) || Touches(tracks, TopExp::LastVertex(edge));
+    };
+    const int side = isBeside(before->tracks[0]) ? 0 : 1;
+    tip.tracks[side] = {edge};
+    tip.supports[side] = {_Graph.Face(_Graph.Across(track, face))};
+    tip.supports[1 - side] = before->supports[1 - side];
+    std::copy_n(before->lengths, 2, tip.lengths);
+    std::copy_n(before->angles, 2, tip.angles);
+    tip.convex = before->convex;
+    _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
+    _Found.chamfers.push_back(std::move(tip));
+  }
+}
+
 // Along a smooth chain of edges one chamfer leaves several faces.
 void ChamferRecogniser::JoinChains() {
   std::vector<Bevel>& strips = _Found.chamfers;
@@ -578,8 +632,10 @@ void ChamferRecogniser::JoinChains() {
         const int one = _ChamferOf[at.first], other = one == members[i] ? _ChamferOf[at.second] : one;
         if (chainOf[other] >= 0) continue;
         // The sides of the next strip are named after those that they continue.
-        const TopoDS_Vertex corner = TopExp::FirstVertex(at.edge);
         Bevel& strip = strips[other];
+        const TopoDS_Vertex first = TopExp::FirstVertex(at.edge);
+        const bool hasTipThere = !IsOnTrack(strip, first) || !IsOnTrack(strips[members[i]], first);
+        const TopoDS_Vertex corner = hasTipThere ? TopExp::LastVertex(at.edge) : first;
         if (Touches(strips[members[i]].tracks[0], corner) != Touches(strip.tracks[0], corner)) {
           std::swap(strip.tracks[0], strip.tracks[1]);
           std::swap(strip.supports[0], strip.supports[1]);
@@ -614,6 +670,57 @@ void ChamferRecogniser::JoinChains() {
   strips = std::move(chains);
 }
 
+// Whether a face lies on the plane of a strip and reaches no farther to both sides than that does.
+bool ChamferRecogniser::IsOnStrip(int face, int strip, const gp_Vec& along) const {
+  const TopoDS_Face &own = _Graph.Face(face), &whole = _Graph.Face(strip);
+  if (!OnSameSurface(own, whole)) return false;
+  const gp_Vec normal(OutwardNormal(whole, gp_Pnt2d(0, 0)));
+  if (normal * gp_Vec(OutwardNormal(own, gp_Pnt2d(0, 0))) < 0) return false;
+  const auto rangeOf = [across = normal.Crossed(along)](const TopoDS_Face& of) {
+    std::pair<double, double> range(1e100, -1e100);
+    for (TopExp_Explorer corner(of, TopAbs_VERTEX); corner.More(); corner.Next()) {
+      const double place = gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).XYZ()) * across;
+      range = {std::min(range.first, place), std::max(range.second, place)};
+    }
+    return range;
+  };
+  const auto [first, last] = rangeOf(own);
+  const auto [from, to] = rangeOf(whole);
+  return first > from - LengthTolerance && last < to + LengthTolerance;
+}
+
+// The side of a chamfer along which the border of a face continues its track.
+std::optional<std::pair<int, int>> ChamferRecogniser::FindChamferAhead(int face, int border) const {
+  const int support = _Graph.Across(border, face);
+  const double bend = support < 0 ? 0 : std::abs(BendAt(_Graph, border));
+  if (bend < 10 * Degree || bend > 75 * Degree) return {};
+  const TopoDS_Edge& edge = _Graph.Links()[border].edge;
+  const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
+  for (const int track : _Graph.LinksOf(support)) {
+    const int strip = _Graph.Across(track, support), chamfer = strip < 0 ? -1 : _ChamferOf[strip];
+    if (chamfer < 0 || !IsOnStrip(face, strip, along)) continue;
+    for (const int side : {0, 1})
+      if (Holds(_Found.chamfers[chamfer].tracks[side], _Graph.Links()[track].edge)) return std::pair(chamfer, side);
+  }
+  return {};
+}
+
+// Behind something wider that stands on its edge, a bevel may go on into a corner where one of its supports is lost.
+void ChamferRecogniser::AddPiecesBehind() {
+  for (int face = 0; face < _Graph.NbFaces(); ++face) {
+    if (_ChamferOf[face] >= 0 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    for (const int border : _Graph.LinksOf(face)) {
+      const auto ahead = FindChamferAhead(face, border);
+      if (!ahead) continue;
+      const auto [chamfer, side] = *ahead;
+      _ChamferOf[face] = chamfer;
+      _Found.chamfers[chamfer].faces.push_back(_Graph.Face(face));
+      _Found.chamfers[chamfer].tracks[side].push_back(_Graph.Links()[border].edge);
+      break;
+    }
+  }
+}
+
 // The patch that is left where chamfers meet touches nothing but their ends.
 void ChamferRecogniser::FindCorners() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
@@ -625,7 +732,7 @@ void ChamferRecogniser::FindCorners() {
       if (other < 0 || _ChamferOf[other] < 0) return false;
       AddOnce(corner.chamfers, _ChamferOf[other]);
       const std::vector<TopoDS_Edge>& ends = _Found.chamfers[_ChamferOf[other]].ends;
-      return std::any_of(ends.begin(), ends.end(), [&](auto& end) { return end.IsSame(_Graph.Links()[link].edge); });
+      return Holds(ends, _Graph.Links()[link].edge);
     });
     if (enclosed && corner.chamfers.size() >= 3) _Found.corners.push_back(std::move(corner));
   }
