@@ -284,4 +284,32 @@ TEST_F(RoundsBesideEdits, DoNotRunOnAlongTheEdgeThatALedgeLeaves) {
   EXPECT_NEAR(Volume(result), Volume(Block(rounds)), 0.1);
 }
 
+// Two ribs part them. Both lose the wall that they leaned on, and find the wider mouth above it.
+TEST_F(RoundsBesideEdits, LeanOnTheMouthThatTheirFloorRisesInto) {
+  const auto withFloorAt = [&](double z, double radius) {
+    const ZavBody* cup = scene.Cut(scene.Cylinder(0, 0, 20, 30), scene.Cylinder(0, 0, 12, 20, 10));
+    cup = scene.Filleted(scene.Cut(cup, scene.Cone(0, 0, 12, 15, 15, 15)), {{0, 12, 15}, {0, -12, 15}}, 5);
+    if (z > 10) cup = scene.Joined(cup, scene.Cylinder(0, 0, 17, z));
+    for (const double x : {-17., 9.}) cup = scene.Joined(cup, scene.Block({x, -2, 5}, {x + 8, 2, 30}));
+    return scene.Filleted(cup, {{0, radius, z}, {0, -radius, z}}, 1);
+  };
+  const auto raise = Move(withFloorAt(10, 12), {0, 0, 10}, Up(8));
+  const ZavBody* result = Run(*raise);
+  ASSERT_TRUE(result);
+  EXPECT_EQ(raise->GetLastWarning(), nullptr) << raise->GetLastWarningText();
+  EXPECT_NEAR(Volume(result), Volume(withFloorAt(18, 12.6)), 1e-2);
+}
+
+// The web between two pockets goes with the rounds on both of its sides, and somebody should know.
+TEST_F(RoundsBesideEdits, GoWithAWebThatItsFloorPasses) {
+  const ZavBody* block = scene.Cut(scene.Block(40, 40, 30), scene.Block({10, 10, 16}, {30, 30, 30}));
+  ZavBody* body = scene.Cut(block, scene.Block({10, 10, 0}, {30, 30, 14}));
+  for (const double z : {14., 16.})
+    body = scene.Filleted(body, {{20, 10, z}, {20, 30, z}, {10, 20, z}, {30, 20, z}}, 2);
+  const auto sink = Move(body, {20, 20, 16}, Up(-5));
+  EXPECT_NEAR(Volume(Run(*sink)), 40 * 40 * 30 - 20 * 20 * 30, 1e-3);
+  ASSERT_TRUE(sink->GetLastWarning());
+  EXPECT_EQ(sink->GetLastWarning()->GetKey(), "TopOpInWarningFacesWithoutRoom");
+}
+
 }  // namespace

@@ -52,6 +52,16 @@ TEST_F(Ribbons, WhatRestsOnAFaceComesOffWithWhatRunsOverIt) {
   EXPECT_EQ(InTheWayOf(body, {0, 30, 20}), (Radii{2}));
 }
 
+// The round at the foot of a wall ends at a rib, partly on the round along the edge of that.
+TEST_F(Ribbons, RoundsOfInnerCornersLeaveThoseOfOuterEdgesOn) {
+  const ZavBody* step = scene.Joined(scene.Block(60, 40, 10), scene.Block({0, 30, 10}, {60, 40, 30}));
+  ZavBody* ribbed = scene.Joined(step, scene.Block({25, 28.7, 10}, {35, 30, 30}));
+  ZavBody* foot = scene.Filleted(ribbed, {EdgeAt{12, 30, 10}, EdgeAt{48, 30, 10}}, 1);
+  const ZavBody* body = scene.Recognised(scene.Filleted(foot, {EdgeAt{25, 28.7, 20}, EdgeAt{35, 28.7, 20}}, 0.8));
+  EXPECT_EQ(InTheWayOf(body, {30, 10, 10}), (std::multiset<double>{1, 1}));
+  EXPECT_EQ(InTheWayOf(body, {30, 28.7, 20}), (std::multiset<double>{0.8, 0.8}));
+}
+
 TEST_F(Ribbons, ACornerComesOffAsAWhole) {
   const ZavBody* body = scene.Recognised(
       scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));

@@ -82,6 +82,13 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     if (!feature->GetAsJointFillet()) ReachMitred(*feature);
   }
 
+  // A filled inner corner and a rounded outer edge that end on each other: whichever was built first, the solid is the
+  // same, and each ends anywhere else on the other's side once that is off.
+  static bool AreInnerAndOuter(const ZavDeclarativeManifold& bone, const ZavDeclarativeManifold& other) {
+    const auto *one = ZavCast<ZavBoneFillet>(&bone), *next = ZavCast<ZavBoneFillet>(&other);
+    return one && next && one->GetDefinition().convexity * next->GetDefinition().convexity < 0;
+  }
+
   // Ribbons that end on each other in a sharp edge were built in one go, also when a later ribbon runs along that edge
   // now. A chamfer and a fillet that do so cut each other off.
   void ReachMitred(const ZavDeclarativeManifold& bone) {
@@ -91,7 +98,9 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     for (const ZavListPtrZavEdge& end : ends) {
       allEnds.Append(end);
       for (ZavEdge* edge : end)
-        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth()) ReachAll(GetBonesBeside({edge}, bone));
+        if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth())
+          for (ZavDeclarativeManifold* other : GetBonesBeside({edge}, bone))
+            if (!AreInnerAndOuter(bone, *other)) Reach(other);
     }
     ZavListPtrZavDeclarativeManifold atPatches;
     ZavRiloBoneUtilities::GetRibbonsAtPatches(*_Live, &bone, atPatches);

@@ -23,7 +23,7 @@ class EditJudge {
   std::string FindWhatIsWrong(const ZavBodyChange& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
-  Faces FindAltered(const Faces& ribbons, ZavPersistentBody& result) const;
+  Faces FindAltered(const Faces& ribbons, const Faces& swept, ZavPersistentBody& result) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   Faces GetFacesWithRibbons() const;
   Faces GetSidesAround(const ZavFace* face) const;
@@ -31,6 +31,9 @@ class EditJudge {
   bool HaveRoundsOutlivedAWall(ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
   bool IsBeyondReach(const Faces& gone) const;
+  Faces GetSwept(const Faces& gone, const ZavBody& result) const;
+  bool IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const;
+  void AppendRibbonsWithoutSide(EditFaults& faults) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;

@@ -24,6 +24,8 @@ struct EditFaults {
   ZavListPtrZavFace displaced;     // faces that nobody touched and that lie elsewhere
   ZavListPtrZavFace reshaped;      // those of them that were round and have become free forms
   ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
+  ZavListPtrZavFace swept;         // those of them that an edited face has swept over
+  ZavListPtrZavFace vanished;      // moved faces that have left the solid: no fault, but worth a word
 
   bool isIncomplete = false;  // features did not all return, as a warning says
 
@@ -33,7 +35,7 @@ struct EditFaults {
     return !IsWrong() && !isIncomplete && roundedEdges.IsEmpty() && resized.IsEmpty() && altered.IsEmpty() &&
            lost.IsEmpty();
   }
-  bool AreNone() const { return MayBeMeant() && displaced.IsEmpty() && gone.IsEmpty(); }
+  bool AreNone() const { return MayBeMeant() && displaced.IsEmpty() && gone.Difference(swept).IsEmpty(); }
   // Whether a result with these faults is the better one.
   bool AreLessThan(const EditFaults& other) const;
 };

@@ -93,7 +93,10 @@ int EditChoice::Run() {
       return now.status;
     }
     Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
-    if (now.status == 0 && now.faults.AreNone()) return 0;
+    if (now.status == 0 && now.faults.AreNone()) {
+      WarnOf(now.faults);
+      return 0;
+    }
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
     if (WasRefusedAs(tried, ZavNothingIsLeft) && way != &EditWays::EditInZone) {  // nor with the features on the body
@@ -122,6 +125,9 @@ void EditChoice::WarnOf(const EditFaults& faults) const {
   ZavListPtrZavCell named(faults.lost);
   named.AppendIfAbsent(ZavListPtrZavCell(faults.resized));
   named.AppendIfAbsent(ZavListPtrZavCell(faults.altered));
-  if (!named.IsEmpty() && !_Op.GetLiveInfra().GetLastWarning())
-    _Op.GetLiveInfra().SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", named);
+  ZavRiloInfra& infra = _Op.GetLiveInfra();
+  if (!named.IsEmpty() && !infra.GetLastWarning())
+    infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", named);
+  if (!faults.vanished.IsEmpty() && !infra.GetLastWarning())
+    infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.vanished));
 }

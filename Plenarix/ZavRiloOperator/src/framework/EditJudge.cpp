@@ -198,7 +198,11 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Meant, result);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
-  faults.altered = FindAltered(changed, result);
+  for (ZavFace* face : _Meant)
+    if (_Op.GetShift(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
+  faults.swept = GetSwept(faults.gone, *result.GetBody());
+  AppendRibbonsWithoutSide(faults);
+  faults.altered = FindAltered(changed, faults.swept, result);
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
@@ -206,9 +210,9 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   }
 }
 
-// Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
-// and one ribbon further, they may get longer or shorter.
-EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody& result) const {
+// Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces
+// and what these have swept over, and one ribbon further, they may get longer or shorter.
+EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& swept, ZavPersistentBody& result) const {
   if (ribbons.IsEmpty()) return {};
   const auto areaOf = [](const Faces& faces) {
     double area = 0;
@@ -225,7 +229,9 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, ZavPersistentBody&
     beside.AppendIfAbsent(further);
     return beside;
   };
-  const Faces near = around(_Meant, _Input.GetBody());
+  Faces edited = _Meant;
+  edited.AppendIfAbsent(swept);
+  const Faces near = around(edited, _Input.GetBody());
   const Faces nearThen =
       result.GetBody()->GetLiveBody() ? around(ImagesIn(result, _Meant, _Input), result.GetBody()) : Faces();
   // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
@@ -347,6 +353,62 @@ bool EditJudge::IsBeyondReach(const Faces& gone) const {
     return areAll([&](double height) { return height > std::max(way, 0.) + slack; }) ||
            areAll([&](double height) { return height < std::min(way, 0.) - slack; });
   });
+}
+
+// Of the faces that have gone, those that flat faces have passed on their way, and that lie in the new material or in
+// the open now: no other way would keep them.
+EditJudge::Faces EditJudge::GetSwept(const Faces& gone, const ZavBody& result) const {
+  Faces swept;
+  for (const ZavFace* moved : _Meant) {
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+    const double way = normal && shift ? normal->Dot(*shift) : 0, slack = 1e-6 * std::abs(way);
+    if (way == 0) continue;
+    for (ZavFace* face : gone) {
+      ZavListValZavMathPoint corners;
+      face->GetBoundingBox().GetCorners(corners);
+      const bool isPassed = std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
+        const double height = normal->Dot(corner - moved->GetInnerPoint());
+        return height > std::min(way, 0.) - slack && height < std::max(way, 0.) + slack;
+      });
+      if (isPassed && result.Locate(face->GetInnerPoint()) * way < 0) swept.AppendIfAbsent(face);
+    }
+  }
+  return swept;
+}
+
+// Whether a face that goes along with one which has left the solid would come to lie beyond the other side of the wall
+// that this one has passed. Before that, some of it may have been left within the wall.
+bool EditJudge::IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const {
+  return std::any_of(faults.vanished.begin(), faults.vanished.end(), [&](const ZavFace* moved) {
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+    return normal && std::any_of(faults.swept.begin(), faults.swept.end(), [&](const ZavFace* other) {
+             constexpr double Opposite = -0.999;
+             const std::optional<ZavMathVector> back = DirectionOf(other, *_Input.GetBody());
+             ZavListValZavMathPoint corners;
+             along->GetBoundingBox().GetCorners(corners);
+             return back && normal->Dot(*back) < Opposite &&
+                    std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
+                      return normal->Dot(corner + *shift - other->GetInnerPoint()) < 0;
+                    });
+           });
+  });
+}
+
+// Rounds and bevels that went with one of their two sides, as those around a web that is no longer there.
+void EditJudge::AppendRibbonsWithoutSide(EditFaults& faults) const {
+  Faces left = faults.swept;
+  left.AppendIfAbsent(faults.vanished);
+  for (ZavFace* face : faults.gone.Difference(faults.swept)) {
+    const ZavDeclarativeManifold* ribbon = _Live->GetDeclarativeManifold(face);
+    if (!ZavRiloBoneUtilities::IsRibbon(ribbon) || !IsBeyondPassedWall(face, faults)) continue;
+    ZavListPtrZavCellManifold sides[2];
+    ZavRiloBoneUtilities::GetSupports(ribbon, sides[0], sides[1]);
+    for (const ZavListPtrZavCellManifold& side : sides) {
+      Faces faces;
+      for (const ZavCellManifold* manifold : side) manifold->GetFaces(faces);
+      if (!faces.IsEmpty() && faces.Difference(left).IsEmpty()) faults.swept.AppendIfAbsent(face);
+    }
+  }
 }
 
 // --- What was not there before ----------------------------------------------------------------------------------

@@ -6,6 +6,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavMathBox.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloBoneUtilities.h"
@@ -288,7 +289,41 @@ class BordersOfPickedFaces {
   bool _AsManyChains = false, _Precise = false;
 };
 
+ZavMathPoint MiddleOf(const ZavListPtrZavCell& cells) {
+  ZavMathBox box = cells[1]->GetBoundingBox();
+  for (const ZavCell* cell : cells) box.AddInside(cell->GetBoundingBox());
+  return box.GetBoxCenter();
+}
+
 }  // namespace
+
+// Several ribbons may claim the same borders, as around a floor that has got beyond the walls of all of them. Then each
+// has what lies nearest to its old place, if there is something for everybody.
+void ZavRiloRedoSpecificRibbons::ShareBorders(RibbonPlaces& places) {
+  for (size_t first = 0; first < places.size(); ++first) {
+    const Edges claimed = places[first].edges;
+    std::vector<RibbonPlace*> claimants;
+    for (RibbonPlace& place : places)
+      if (place.edges.Size() > 1 && place.edges.IsSameSet(claimed)) claimants.push_back(&place);
+    const std::vector<Edges> pieces = GroupsOf(claimed);
+    if (claimants.size() < 2 || pieces.size() < claimants.size()) continue;
+    std::vector<Edges> shares(claimants.size());
+    for (const Edges& piece : pieces) {
+      const ZavMathPoint middle = MiddleOf(ZavListPtrZavCell(piece));
+      const auto distanceTo = [&](const RibbonPlace* claimant) {
+        Faces ribbon;
+        claimant->follower->GetBoneManifold()->GetFaces(ribbon);
+        return MiddleOf(ZavListPtrZavCell(ribbon)).SquareDistanceTo(middle);
+      };
+      const auto nearest =
+          std::min_element(claimants.begin(), claimants.end(),
+                           [&](const auto* one, const auto* other) { return distanceTo(one) < distanceTo(other); });
+      shares[nearest - claimants.begin()].Append(piece);
+    }
+    if (std::any_of(shares.begin(), shares.end(), [](const Edges& share) { return share.IsEmpty(); })) continue;
+    for (size_t i = 0; i < shares.size(); ++i) claimants[i]->edges = shares[i];
+  }
+}
 
 // Edges of ribbons that other stages will build.
 Edges ZavRiloRedoSpecificRibbons::GetEdgesOfOthers(ZavPersistentBody& body) const {
@@ -360,5 +395,6 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
     if (place.edges.Size() == 1) alone.Append(place.edges);
   for (RibbonPlace& place : places)
     if (place.edges.Size() > 1) place.edges.Remove(alone);
+  ShareBorders(places);
   return places;
 }
