@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -217,6 +218,32 @@ TEST(BevelsBesideMovedFaces, OneRestsOnTheOther) {
   }
   const TopoDS_Shape stretched = OffsetFaces(before, offsets, false, true).shape;
   EXPECT_GT(std::abs(Volume(stretched) - Volume(make(97, 45))), 1) << "plain slopes get longer";
+}
+
+// Seams may divide the bevels along the walls of a notch, that along its floor, or all of them.
+TEST(BevelsBesideMovedFaces, EndAtTheWallsOfTheirNotchWhereverSeamsLie) {
+  const auto make = [](double width) {
+    const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(10, 10, -1), gp_Pnt(20, 19, 11)).Solid();
+    return Bevelled(BRepAlgoAPI_Cut(Block(30, 18, 10), notch),
+                    {{{15, 10, 10}, width}, {{10, 14, 10}, 1.2}, {{20, 14, 10}, 1.4}});
+  };
+  const auto divided = [](const TopoDS_Shape& solid, const gp_Pnt& corner) {
+    const TopoDS_Shape beyond = BRepPrimAPI_MakeBox(corner, gp_Pnt(40, 40, 40)).Solid();
+    return BRepAlgoAPI_Fuse(BRepAlgoAPI_Cut(solid, beyond), BRepAlgoAPI_Common(solid, beyond)).Shape();
+  };
+  const TopoDS_Shape whole = make(1), across = divided(whole, {-1, 10, -1}), along = divided(whole, {20, -1, -1});
+  for (const TopoDS_Shape& before : {whole, across, along, divided(along, {-1, 10, -1})})
+    for (const double way : {0.15, 0.5, 1.}) {
+      std::vector<TopoDS_Face> bevel = {FaceAt(before, 15, 9.5, 9.5)};
+      const TopoDS_Face rest = FaceAt(before, 20.2, 9.2, 9.8);
+      if (!rest.IsSame(bevel.front())) bevel.push_back(rest);
+      gp_Trsf sink;
+      sink.SetTranslation({0, -way, -way});
+      const TopoDS_Shape after = MoveFaces(before, bevel, sink).shape, wanted = make(1 + 2 * way);
+      EXPECT_TRUE(IsValid(after)) << way;
+      EXPECT_NEAR(Volume(after), Volume(wanted), 1e-5) << way;
+      EXPECT_NEAR(Volume(BRepAlgoAPI_Cut(after, wanted)), 0, 1e-5) << way;
+    }
 }
 
 }  // namespace

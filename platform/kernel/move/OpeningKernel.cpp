@@ -81,6 +81,7 @@ class Arranger {
   bool AreOne(int a, int b);
   int SpokeBetween(int a, int b) const;
   std::optional<gp_Pnt> PointOnSpoke(int spoke, double away);
+  const std::optional<gp_Pnt>& FarEndOf(int spoke);
   CurvePiece SeamThrough(int side, const gp_Pnt& point);
   std::optional<gp_Pnt> MeetAt(const Triangle& triangle);
   const std::optional<gp_Pnt>& CornerAt(const Triangle& triangle);
@@ -90,7 +91,7 @@ class Arranger {
   bool MakeBridges(Opening& opening);
   void AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const int (&sides)[2]);
   bool IsSimple(const Opening& opening, int side);
-  bool IsTurned(const Opening& opening, const Opening::Bridge& bridge) const;
+  bool IsTurned(const Opening& opening, const Opening::Bridge& bridge);
 
   FaceChanges& _Changes;
   Opening _Opening;
@@ -100,6 +101,7 @@ class Arranger {
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
   std::map<std::pair<int, int>, bool> _One;
   std::map<std::pair<int, double>, std::optional<gp_Pnt>> _OnSpokes;
+  std::map<int, std::optional<gp_Pnt>> _FarEnds;
 };
 
 gp_Pnt Arranger::Middle() const {
@@ -191,6 +193,25 @@ std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
                                       {{&_Changes.SheetOf(first), _Changes.HintFor(link, first, fraction)},
                                        {&_Changes.SheetOf(second), _Changes.HintFor(link, second, fraction)}},
                                       {}, _Within);
+}
+
+// Where an edge between flat faces ends after the changes, when the faces there still meet: its other end may move far
+// less than this one.
+const std::optional<gp_Pnt>& Arranger::FarEndOf(int spoke) {
+  const auto [found, isNew] = _FarEnds.try_emplace(spoke);
+  std::optional<gp_Pnt>& place = found->second;
+  if (!isNew) return place;
+  const int link = _Opening.spokes[spoke].link;
+  const std::vector<TopoDS_Vertex> ends = _Changes.EndsOf(link);
+  const TopoDS_Vertex& end = ends[ends[0].IsSame(_Opening.spokes[spoke].at) ? 1 : 0];
+  const auto isFlat = [&](int face) { return _Changes.SheetOf(face).Type() == GeomAbs_Plane; };
+  if (_Opening.Holds(end) || !std::ranges::all_of(_Changes.SidesOf(link), isFlat)) return place;
+  std::set<int> faces;
+  for (int each : _Changes.graph.LinksAt(end))
+    for (int face : _Changes.SidesOf(each)) faces.insert(face);
+  std::vector<SheetNear> sheets;
+  for (int face : faces) sheets.push_back({&_Changes.SheetOf(face), _Changes.HintAt(face, end)});
+  return place = MeetingPoint(BRep_Tool::Pnt(end), sheets, {}, _Within);
 }
 
 // Two pieces of one surface can meet anywhere on it; across a round one, so that they can be merged.
@@ -361,6 +382,12 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
   std::vector<gp_Pnt> border;
   const auto addSpoke = [&](int spoke) {
     const gp_Pnt& from = opening.corners[opening.spokes[spoke].corner].point;
+    if (const std::optional<gp_Pnt>& end = FarEndOf(spoke)) {
+      const auto points = _Changes.EndsOf(opening.spokes[spoke].link);
+      const bool isFirst = points[0].IsSame(opening.spokes[spoke].at);
+      const gp_Vec before(BRep_Tool::Pnt(points[isFirst ? 0 : 1]), BRep_Tool::Pnt(points[isFirst ? 1 : 0]));
+      if (gp_Vec(from, *end).Dot(before) > 3 * _Within * before.Magnitude()) return border.push_back(*end), true;
+    }
     std::vector<gp_Pnt> points;
     // Where the corner has come farther than half of a straight edge, the way there shows beyond.
     const auto middle = PointOnSpoke(spoke, 0.5), beyond = PointOnSpoke(spoke, 0.9);
@@ -404,17 +431,24 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
   return true;
 }
 
-// Whether a gone edge would come back the other way round.
-bool Arranger::IsTurned(const Opening& opening, const Opening::Bridge& bridge) const {
-  const int a = Face(bridge.sides[0]), b = Face(bridge.sides[1]);
+// Whether a gone edge would come back the other way round, perhaps between other pieces of the same surfaces.
+bool Arranger::IsTurned(const Opening& opening, const Opening::Bridge& bridge) {
+  const auto liesOn = [&](int face, int side) {
+    const auto own = std::ranges::find(_Opening.faces, face);
+    return own != _Opening.faces.end() && AreOne(int(own - _Opening.faces.begin()), side);
+  };
+  const auto startOf = [&](int corner) {  // of the edges that lead away from there now
+    gp_XYZ sum;
+    int count = 0;
+    for (const Opening::Spoke& spoke : opening.spokes)
+      if (spoke.corner == corner) sum += BRep_Tool::Pnt(spoke.at).XYZ(), count++;
+    return gp_Pnt(count > 0 ? sum / count : opening.corners[corner].point.XYZ());
+  };
+  const auto [a, b] = bridge.sides;
   for (int link : opening.gone) {
-    if (!_Changes.Bounds(link, a) || !_Changes.Bounds(link, b)) continue;
-    gp_Vec before;
-    for (const Opening::Spoke& spoke : opening.spokes) {
-      if (spoke.corner != bridge.from && spoke.corner != bridge.to) continue;
-      const gp_Vec place(BRep_Tool::Pnt(spoke.at).XYZ());
-      before += spoke.corner == bridge.to ? place : -place;
-    }
+    const auto [first, second] = _Changes.SidesOf(link);
+    if (!(liesOn(first, a) && liesOn(second, b)) && !(liesOn(first, b) && liesOn(second, a))) continue;
+    const gp_Vec before(startOf(bridge.from), startOf(bridge.to));
     return before.Dot(gp_Vec(opening.corners[bridge.from].point, opening.corners[bridge.to].point)) <= 0;
   }
   return false;

@@ -132,6 +132,37 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
   return Open({vertex, seam, otherEnd(second, seam)}, {first, second}, touched);
 }
 
+// Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
+bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
+  const auto dividesPlane = [&](int link) {
+    const auto [first, second] = changes.SidesOf(link);
+    return changes.IsSmooth(link) && changes.OldSheetOf(first).Type() == GeomAbs_Plane &&
+           changes.OldSheetOf(second).Type() == GeomAbs_Plane;
+  };
+  std::set<int> left(_Gone.begin(), _Gone.end());
+  bool opened = false;
+  while (!left.empty()) {
+    std::set<int> together;
+    std::vector<int> next = {*left.begin()};
+    std::vector<TopoDS_Vertex> corners;
+    bool isAtSeam = false;
+    while (!next.empty()) {
+      const int link = next.back();
+      next.pop_back();
+      isAtSeam = isAtSeam || dividesPlane(link);
+      if (left.erase(link) == 0) continue;
+      together.insert(link);
+      for (const TopoDS_Vertex& end : changes.EndsOf(link)) {
+        if (std::ranges::any_of(corners, [&](const auto& known) { return known.IsSame(end); })) continue;
+        corners.push_back(end);
+        for (int other : changes.graph.LinksAt(end)) next.push_back(other);
+      }
+    }
+    if (isAtSeam && together.size() > 1) opened = Open(corners, together, touched) || opened;
+  }
+  return opened;
+}
+
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
@@ -140,7 +171,7 @@ bool Reintersection::OpenCorners() {
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
-  if (opened) return true;
+  if (opened || OpenNeighboursTogether(touched)) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;

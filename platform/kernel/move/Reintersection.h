@@ -63,6 +63,7 @@ class Reintersection {
   bool SwallowOverrun(std::set<int>& touched);
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
+  bool OpenNeighboursTogether(std::set<int>& touched);
   bool OpenCorners();
   bool OpenAll();
   bool Settles() { return OpenAll() && !RunsThroughItself(); }
