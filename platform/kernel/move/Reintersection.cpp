@@ -12,6 +12,7 @@
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "EditEffort.h"
+#include "FarLossKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -361,6 +362,14 @@ std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid,
   return result;
 }
 
+// What the change took away beyond a gap comes back. Nothing when no sound solid is left then.
+std::optional<KernelResult> Reintersection::WithoutFarLoss(const KernelResult& result) const {
+  const std::optional<SweptPrism> nearby = LossNearby(changes, _Solid, result);
+  if (!nearby) return result;
+  const std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space, nearby->next);
+  return rest && !FallsApart(*rest) && IsPlausible(*rest) ? rest : std::nullopt;
+}
+
 // Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
 // faces that move to one side and stay simple.
 std::optional<KernelResult> Reintersection::Swept() {
@@ -369,7 +378,7 @@ std::optional<KernelResult> Reintersection::Swept() {
     return {};
   try {
     const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
-    if (result && IsPlausible(*result)) return result;
+    if (result && IsPlausible(*result)) return WithoutFarLoss(*result);
     if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
   } catch (const Hopeless&) {
     throw;
@@ -397,7 +406,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
     }
     if (!ChangeIsSound(_Solid, result.shape)) return {};
     if (FallsApart(result)) throw Hopeless(ZavFallsIntoPieces);
-    if (IsPlausible(result)) return result;
+    if (IsPlausible(result)) return WithoutFarLoss(result);
   } catch (const Hopeless&) {
     if (prisms.size() == 1) throw;  // else the next one may mend it
   } catch (const KernelFailure&) {
@@ -429,7 +438,8 @@ KernelResult Reintersection::Rearranged() {
       RunsThroughItself();
       KernelResult result = _Work.Result();
       Rearrange(result);
-      return result;
+      if (auto nearby = WithoutFarLoss(result)) return *nearby;
+      throw KernelFailure("The faces would run into others.");
     } catch (const TurnedFaces&) {
       throw;
     } catch (const EndlessCrossing&) {
