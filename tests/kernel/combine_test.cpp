@@ -19,6 +19,7 @@
 #include <gp_Pln.hxx>
 #include <vector>
 
+#include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
@@ -348,6 +349,16 @@ TEST(Combine, AWallThatFillsALimbIsNone) {
                      hollow = Boolean(BooleanKind::Difference, full, inPin).shape;
   EXPECT_FALSE(IsHollow(full, arm, FacesIn(arm), {}, 1));
   EXPECT_TRUE(IsHollow(hollow, arm, FacesIn(arm), {}, 1));
+}
+
+TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  std::vector<TopoDS_Edge> rim;
+  for (const gp_Pnt& at : {gp_Pnt(50, 0, 40), gp_Pnt(100, 30, 40), gp_Pnt(50, 60, 40), gp_Pnt(0, 30, 40)})
+    rim.push_back(EdgeAt(block, at));
+  const TopoDS_Shape bevelled = Chamfer(block, {{rim, 1.3}}).shape;
+  const TopoDS_Shape hollow = HollowBetween(bevelled, {FaceAt(bevelled, 50, 30, 0)}, 0, 2).shape;
+  EXPECT_TRUE(IsSolid(hollow, Volume(bevelled) - 96 * 56 * 38, 15));
 }
 
 // What is thinner than its walls is all wall.

@@ -42,6 +42,41 @@ bool Shrinks(const TopoDS_Face& face, double inwards) {
   }
 }
 
+// Bevels and other narrow strips of which nothing is left so far inside, or next to nothing.
+std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
+  constexpr double NEXT_TO_NOTHING = 0.15;  // of the depth
+  const FaceGraph graph(solid);
+  std::vector<TopoDS_Face> narrow;
+  for (const TopoDS_Face& face : AllBut(openings, solid)) {
+    const SurfaceKind kind = FormOf(face).kind;
+    if (kind != SurfaceKind::Plane && kind != SurfaceKind::Cone) continue;
+    std::vector<std::pair<double, int>> edges;  // the longest first
+    const int index = graph.FindFace(face);
+    for (int link : graph.LinksOf(index))
+      if (!OnSameSurface(graph.Face(graph.Across(link, index)), face))
+        edges.push_back({-MeasureLength(graph.Links()[link].edge).amount, link});
+    if (edges.size() < 2) continue;
+    std::ranges::sort(edges);
+    double lost = 0;  // of its width
+    for (const auto& [length, link] : {edges[0], edges[1]})
+      if (KindOfEdge(graph, link) == EdgeKind::Convex) lost += depth * std::tan(std::abs(BendAt(graph, link)) / 2);
+    const double width = MeasureArea(face).amount / -edges[0].first;
+    if (lost > 0 && width < lost + NEXT_TO_NOTHING * depth) narrow.push_back(face);
+  }
+  return narrow;
+}
+
+// What cannot go may still find its place.
+void TakeNarrowOff(KernelResult& core, const std::vector<TopoDS_Face>& openings, double depth) {
+  const std::vector<TopoDS_Face> narrow = Narrow(core.shape, ImagesOf(openings, *core.history), depth);
+  if (narrow.empty()) return;
+  try {
+    std::vector<TopoDS_Face> left;
+    core.Then(RemoveFaces(core.shape, narrow, &left));
+  } catch (const KernelFailure&) {
+  }
+}
+
 // Lets a flat opening end so much farther out, straight off its place.
 KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
   const FaceGraph graph(core);
@@ -81,8 +116,8 @@ KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ope
                   bool onlyOrderly = true) {
   KernelResult core;
   core.shape = solid;
-  const std::vector<TopoDS_Face> tight = Tight(solid, depth);
-  if (!tight.empty()) core.Then(RemoveFaces(solid, tight));
+  if (const auto tight = Tight(solid, depth); !tight.empty()) core.Then(RemoveFaces(solid, tight));
+  TakeNarrowOff(core, openings, depth);
   const FaceGraph graph(core.shape);
   std::vector<TopoDS_Face> smooth, sharp;
   for (const TopoDS_Face& opening : ImagesOf(openings, *core.history))

@@ -113,7 +113,8 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, double from
 std::optional<KernelResult> HollowOn(const std::function<Attempt()>& way, const TopoDS_Shape& solid,
                                      const std::vector<TopoDS_Face>& openings, double thickness,
                                      std::optional<KernelFailure>& refusal) {
-  constexpr double PATIENCE = 10;  // seconds
+  constexpr double PATIENCE = 10, SHARE = 4;  // seconds; the next way may be quicker
+  const EditEffort effort(SHARE);
   Attempt attempt;
   const auto cut = [&] {
     try {
