@@ -1,6 +1,7 @@
 #include "BuiltRibbons.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeShape.hxx>
 #include <BRepLib.hxx>
@@ -107,7 +108,9 @@ bool CrossedBefore(const TopoDS_Shape& before, const BRepTools_History& history,
 
 // The builder heeds only the faces beside the edges: a ribbon may have run through a thin wall into what lies behind.
 bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
-  constexpr int Few = 200;  // comparisons, which take no longer than the search for a crossing
+  const auto isSimple = [](const TopoDS_Shape& face) {
+    return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() <= GeomAbs_Torus;
+  };
   if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
   TopTools_MapOfShape old;
   for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
@@ -140,7 +143,8 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
       if (slim(i).IsOut(slim(k))) continue;
       for (const int face : {i, k})
         if (!patches[face - 1]) patches[face - 1] = std::make_unique<FacePatches>(TopoDS::Face(faces(face)));
-      if (patches[i - 1]->IsApartFrom(*patches[k - 1], Few)) continue;
+      const int few = isSimple(faces(i)) && isSimple(faces(k)) ? 200 : 2000;  // faster than to search for a crossing
+      if (patches[i - 1]->IsApartFrom(*patches[k - 1], few)) continue;
       if (Cross(faces(i), faces(k)) && !CrossedBefore(before, *result.history, faces(i), faces(k))) return true;
     }
   }

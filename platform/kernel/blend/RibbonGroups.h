@@ -10,6 +10,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <functional>
+#include <set>
 
 #include "BlendKernel.h"
 #include "FaceGraph.h"
@@ -147,10 +148,10 @@ std::vector<std::vector<Ribbon>> GroupsThatMeet(const FaceGraph& graph, const st
     return ends(a.link.start) || ends(a.link.end) ||
            ((bounds(a.link.first) || bounds(a.link.second)) && !a.box.IsOut(b.box));
   };
-  std::vector<std::pair<std::vector<Stretch>, std::vector<Ribbon>>> groups;
-  for (const Ribbon& ribbon : ribbons) {
-    std::pair<std::vector<Stretch>, std::vector<Ribbon>> joined;
-    for (const TopoDS_Edge& edge : ribbon.edges)
+  std::vector<std::pair<std::vector<Stretch>, std::set<size_t>>> groups;
+  for (size_t i = 0; i < ribbons.size(); ++i) {
+    std::pair<std::vector<Stretch>, std::set<size_t>> joined{{}, {i}};
+    for (const TopoDS_Edge& edge : ribbons[i].edges)
       for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
         joined.first.push_back({graph.Links()[graph.FindLink(next)], BoxOf(next)});
         joined.first.back().box.Enlarge(reach);
@@ -162,14 +163,17 @@ std::vector<std::vector<Ribbon>> GroupsThatMeet(const FaceGraph& graph, const st
       };
       if (std::none_of(group.first.begin(), group.first.end(), meetsOwn)) return false;
       joined.first.insert(joined.first.end(), group.first.begin(), group.first.end());
-      joined.second.insert(joined.second.end(), group.second.begin(), group.second.end());
+      joined.second.insert(group.second.begin(), group.second.end());
       return true;
     });
-    joined.second.push_back(ribbon);
     groups.push_back(std::move(joined));
   }
+  // In their order, so that a group that is asked for again is known.
   std::vector<std::vector<Ribbon>> apart;
-  for (auto& [stretches, members] : groups) apart.push_back(std::move(members));
+  for (const auto& [stretches, members] : groups) {
+    apart.emplace_back();
+    for (const size_t i : members) apart.back().push_back(ribbons[i]);
+  }
   return apart;
 }
 
