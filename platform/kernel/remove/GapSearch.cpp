@@ -77,6 +77,11 @@ int GapSearch::SideBow(const TopoDS_Edge& edge, int left, int right) {
   return int(_Start.bows.size()) - 1;
 }
 
+// The kernel takes long to find no crossing of surfaces that just touch.
+bool GapSearch::TouchSmoothly(const Bow& bow, const gp_Pnt& at) const {
+  return OutwardNormal(_Rim.Face(bow.faces[0]), at).Angle(OutwardNormal(_Rim.Face(bow.faces[1]), at)) < SmoothAngle;
+}
+
 // Replaces a free-form curve by the line or circle that it is, or by the whole crossing of its two surfaces.
 void GapSearch::FindLonger(Bow& bow) const {
   const gp_Pnt ends[3] = {bow.curve->Value(bow.t[0]), bow.curve->Value((bow.t[0] + bow.t[1]) / 2),
@@ -84,7 +89,7 @@ void GapSearch::FindLonger(Bow& bow) const {
   std::vector<Handle(Geom_Curve)> curves;
   if (const Handle(Geom_Curve) simple = SimpleCurveOf(bow.old); !simple.IsNull()) {
     curves.push_back(simple);
-  } else if (!_Rim.SameSurfaces(bow.faces[0], bow.faces[1])) {
+  } else if (!_Rim.SameSurfaces(bow.faces[0], bow.faces[1]) && !TouchSmoothly(bow, ends[1])) {
     curves = _Rim.Crossings(bow.faces[0], bow.faces[1]);
   }
   for (Handle(Geom_Curve) curve : curves) {

@@ -61,6 +61,7 @@ class GapSearch {
 
   int NodeOf(const TopoDS_Vertex& vertex);
   int SideBow(const TopoDS_Edge& edge, int left, int right);
+  bool TouchSmoothly(const GapPlan::Bow& bow, const gp_Pnt& at) const;
   void FindLonger(GapPlan::Bow& bow) const;
   Front SideFront(int half, int left, int right);
   std::vector<Front> FrontsNear(int left, int right, const gp_Pnt& point, double distance);

@@ -120,8 +120,25 @@ gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt2d& at) {
   return gp_Dir(face.Orientation() == TopAbs_REVERSED ? -normal : normal);
 }
 
+// To look everywhere on a free-form surface takes long to prepare, and an edit asks about the same ones again and
+// again.
+static Handle(ShapeAnalysis_Surface) AnalysisOf(const TopoDS_Face& face) {
+  constexpr size_t MOST = 16;
+  using Known = Handle(ShapeAnalysis_Surface);
+  TopLoc_Location location;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
+  if (!location.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return new ShapeAnalysis_Surface(BRep_Tool::Surface(face));
+  const WorkTask task = WorkTask("ProjectOnSurface") << surface;
+  if (const auto known = std::static_pointer_cast<Known>(task.Kept())) return *known;
+  const Known analysis = new ShapeAnalysis_Surface(surface);
+  task.Keep(std::make_shared<Known>(analysis), MOST);
+  return analysis;
+}
+
+// The same in every turn of a round surface.
 gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt& near) {
-  return OutwardNormal(face, ProjectOnSurface(face, near).parameter);
+  return OutwardNormal(face, AnalysisOf(face)->ValueOfUV(near, 1e-7));
 }
 
 gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
@@ -223,22 +240,6 @@ EdgeFoot ProjectOnEdge(const TopoDS_Edge& edge, const gp_Pnt& point) {
   const Extrema_ExtPC extrema(point, curve);
   for (int i = 1; extrema.IsDone() && i <= extrema.NbExt(); ++i) consider(extrema.Point(i).Parameter());
   return best;
-}
-
-// To look everywhere on a free-form surface takes long to prepare, and an edit asks about the same ones again and
-// again.
-static Handle(ShapeAnalysis_Surface) AnalysisOf(const TopoDS_Face& face) {
-  constexpr size_t MOST = 16;
-  using Known = Handle(ShapeAnalysis_Surface);
-  TopLoc_Location location;
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-  if (!location.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
-    return new ShapeAnalysis_Surface(BRep_Tool::Surface(face));
-  const WorkTask task = WorkTask("ProjectOnSurface") << surface;
-  if (const auto known = std::static_pointer_cast<Known>(task.Kept())) return *known;
-  const Known analysis = new ShapeAnalysis_Surface(surface);
-  task.Keep(std::make_shared<Known>(analysis), MOST);
-  return analysis;
 }
 
 SurfaceFoot ProjectOnSurface(const TopoDS_Face& face, const gp_Pnt& point) {
