@@ -325,9 +325,10 @@ bool Shaping::AreTame() const {
 
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
+  constexpr int Steps = 12;
   Shapes best;
   double gapBefore = 0, bendBefore = 0;
-  for (int step = 0, worse = 0; step < 12 && worse < 2; step++) {
+  for (int step = 0, worse = 0; step < Steps && worse < 2; step++) {
     EditEffort::RefuseWhenSpent();
     Gather();
     if (step == 0) _Push = _Gap;
@@ -344,6 +345,9 @@ bool Shaping::Run() {
     const auto stays = [](double now, double before) { return std::abs(now - before) < 0.01 * now; };
     const bool isSettled = stays(_Gap, gapBefore) && stays(_Bend, bendBefore);
     if (step > HOPEFUL && (isSettled || (!areTame && _Gap < 1e-3 * _Push))) break;
+    const bool isSlow = step > 1 && _Bend < bendBefore &&  // going on at this pace, the last step would still be bent
+                        _Bend * std::pow(_Bend / bendBefore, Steps - 1 - step) > SmoothAngle;
+    if (isSlow) break;
     gapBefore = _Gap, bendBefore = _Bend;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
