@@ -77,6 +77,7 @@ class EditWays {
   EditTry _Now;
   struct Bared {
     int faces, followers;
+    bool inOnePass;
     ZavMathVector corners;  // the sum of their places
   };
   std::vector<Bared> _BaredBefore;

@@ -263,10 +263,8 @@ int EditWays::RemoveFeatures() {
       journal.RemoveAll();
       bared = from;
     }
-    // An erased face may close otherwise, by the way, and features that came off in one go return otherwise.
-    if (!_Op.EditsZone() && !_Op.CastSingleEraseFaceImpl() && !IsOn(&EditWays::TakeFeaturesOffAtOnce) &&
-        WasBaredBefore(*bared))
-      return 1;
+    // An erased face may close otherwise, by the way.
+    if (!_Op.EditsZone() && !_Op.CastSingleEraseFaceImpl() && WasBaredBefore(*bared)) return 1;
     SetBaredBody(bared, &journal);
     if (_Op.EditsZone() && LocalBuild::GetLevel() == LocalBuild::LevelWithDeclaredZone)
       _Op.StoreAfterRemoveImpactedPFaceListForLocalBuild();
@@ -275,7 +273,15 @@ int EditWays::RemoveFeatures() {
   return 0;
 }
 
-// What came off before, by another way, leads to the same result again.
+static bool CameOffInOnePass(const ZavRiloInfra::Followers& followers) {
+  return std::none_of(followers.begin(), followers.end(), [&](const ZavRiloContextualFeatureFollower* each) {
+    return each->GetInitialPersistentBodyWithContextualFeature() !=
+           followers[1]->GetInitialPersistentBodyWithContextualFeature();
+  });
+}
+
+// What came off before, by another way, leads to the same result again; but what came off one after the other returns
+// otherwise than in one go.
 bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
   ZavListPtrZavFace faces;
   ZavListPtrZavVertex vertices;
@@ -283,10 +289,11 @@ bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
   bared.GetBody()->GetAllFaces(faces);
   bared.GetBody()->GetAllVertices(vertices);
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
-  Bared now{faces.Size(), followers.Size(), {}};
+  Bared now{faces.Size(), followers.Size(), CameOffInOnePass(followers), {}};
   for (const ZavVertex* vertex : vertices) now.corners += vertex->GetPoint() - ZavMathPoint();
   const auto isSame = [&](const Bared& before) {
     return before.faces == now.faces && before.followers == now.followers &&
+           (before.inOnePass || !IsOn(&EditWays::TakeFeaturesOffAtOnce)) &&
            (before.corners - now.corners).SquareNorm() < 1e-12;
   };
   if (std::any_of(_BaredBefore.begin(), _BaredBefore.end(), isSame)) return true;
