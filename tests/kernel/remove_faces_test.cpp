@@ -8,12 +8,16 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_Line.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
 
 #include "BlendKernel.h"
+#include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
+#include "FaceNet.h"
+#include "GapKernel.h"
 #include "HollowKernel.h"
 #include "InputGuard.h"
 #include "KernelSolids.h"
@@ -311,6 +315,28 @@ TEST(RemoveFaces, AClosedNeckLeavesAVoid) {
   EXPECT_NEAR(Volume(closed.shape), 240000 - 90 * 50 * 30, 0.001);
   EXPECT_EQ(CellsOf(closed.shape, TopAbs_SHELL).size(), 2u);
   EXPECT_TRUE(IsValid(closed.shape));
+}
+
+// As other systems store them. They get farther off where the gap makes them longer.
+TEST(RemoveFaces, EdgesBesideTheirFacesStillCloseTheGap) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;
+  const TopoDS_Shape solid = Chamfer(rounded, {{{EdgeAt(rounded, 50, 0, 40)}, 5}}).shape;
+  const TopoDS_Edge seam = EdgeAt(solid, 90, 0, 15);
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) line = BRep_Tool::Curve(seam, first, last);
+  constexpr double OFF = 2e-6;
+  const gp_Dir along(gp_Vec(line->Value(first), line->Value(last)) + gp_Vec(0, -OFF, 0));
+  BRep_Builder().UpdateEdge(seam, new Geom_Line(line->Value(first).Translated(gp_Vec(along) * -first), along), OFF);
+  for (TopExp_Explorer end(seam, TopAbs_VERTEX); end.More(); end.Next())
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Current()), OFF);
+
+  const FaceNet net(solid);
+  std::vector<int> bevel;
+  const Chamfers found = RecogniseChamfers(FaceGraph(solid));
+  for (const TopoDS_Face& face : found.chamfers.at(0).faces) bevel.push_back(net.FindFace(face));
+  EXPECT_EQ(bevel.size(), 3u);
+  EXPECT_TRUE(CloseGap(net, bevel));
 }
 
 // The other two sides have nothing left between them.

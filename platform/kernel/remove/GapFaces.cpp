@@ -177,13 +177,23 @@ class GapFaces {
     for (double& t : bow.t) t -= turns * period;
   }
 
+  // An edge that runs a little beside its faces gets farther off where it goes on.
+  static double OffOf(const Bow& bow) {
+    const double before = bow.old.IsNull() ? 0 : BRep_Tool::Tolerance(bow.old);
+    if (before <= VertexSize) return VertexSize;
+    const double growth = LengthBetween(bow.curve, bow.t[0], bow.t[1]) / MeasureLength(bow.old).amount;
+    return std::min(1.01 * before * std::max(growth, 1.), std::max(before, GapTolerance));
+  }
+
   // Null when its curve leads past its ends.
   TopoDS_Edge MakeEdge(const Bow& bow) {
     const BRep_Builder builder;
+    const double off = OffOf(bow);
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, PartOf(bow.curve, bow.t[0], bow.t[1]), VertexSize);
+    builder.MakeEdge(edge, PartOf(bow.curve, bow.t[0], bow.t[1]), off);
     for (int end : {0, 1}) {
       const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
+      builder.UpdateVertex(vertex, off);
       const double gap = bow.curve->Value(bow.t[end]).Distance(BRep_Tool::Pnt(vertex));
       if (gap > BRep_Tool::Tolerance(vertex) + 10 * GapTolerance) return {};
       if (gap > BRep_Tool::Tolerance(vertex)) builder.UpdateVertex(vertex, gap * 1.01);
