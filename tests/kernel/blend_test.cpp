@@ -3,12 +3,15 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <cmath>
 #include <tuple>
 
@@ -357,6 +360,23 @@ TEST(Blend, ARefusedBevelIsBuiltOnceThereIsRoomForIt) {
   EXPECT_FALSE(isBuilt(9.7));
   EXPECT_FALSE(isBuilt(9.7));
   EXPECT_TRUE(isBuilt(0));
+}
+
+// Above an arc of that radius the bevel is a cone up to its tip. In files its ends may point a little off.
+TEST(Blend, BevelsAsWideAsTheirCornerIsRoundMayRunOnRoughly) {
+  constexpr double RADIUS = 3, OFF = 3e-6;
+  const double way = RADIUS * (1 - std::sqrt(0.5)) + OFF;
+  const gp_Pnt corners[] = {{0, 0, 0}, {30, 0, 0}, {30, 17, 0}, {27, 20, 0}, {0, 20, 0}};
+  BRepBuilderAPI_MakeWire outline;
+  for (const int i : {0, 1, 2, 3, 4})
+    outline.Add(i == 2 ? BRepBuilderAPI_MakeEdge(
+                             GC_MakeArcOfCircle(corners[2], gp_Pnt(30 - way, 20 - way, 0), corners[3]).Value())
+                       : BRepBuilderAPI_MakeEdge(corners[i], corners[(i + 1) % 5]));
+  const TopoDS_Shape pin = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 15));
+  const auto bevelled = BevelAlong(pin, FaceGraph(pin), EdgeAt(pin, 30, 8, 15), RADIUS);
+  ASSERT_TRUE(bevelled);
+  const double taken = (17 + 27) * RADIUS * RADIUS / 2 + M_PI * std::pow(RADIUS, 3) / 6;
+  EXPECT_TRUE(IsSolid(bevelled->shape, Volume(pin) - taken, 10, 0.01));
 }
 
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {

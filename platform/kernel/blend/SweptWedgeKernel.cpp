@@ -281,7 +281,7 @@ SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double
     parts.push_back(part.Build());
     wedge.bevels.push_back(part.Bevels()[0]);
   }
-  wedge.whole = Join(parts);
+  wedge.whole = Join(parts, LengthTolerance / 10);  // the edges of other systems run on into each other no better
   return wedge;
 }
 

@@ -218,13 +218,14 @@ KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape
   });
 }
 
-KernelResult Join(const std::vector<TopoDS_Shape>& solids) {
+KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart) {
   CheckGiven(solids);
   if (solids.size() == 1) return ToNormalForm(solids.front());
   return Guarded("the bodies cannot be joined", solids, [&] {
     BRepAlgoAPI_Fuse fuse;
     fuse.SetArguments(ListOf({solids.front()}));
     fuse.SetTools(ListOf(solids, 1));
+    if (apart > 0) fuse.SetFuzzyValue(apart);
     return Combined(fuse, solids, true);
   });
 }

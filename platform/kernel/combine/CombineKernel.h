@@ -27,7 +27,8 @@ SplitPieces SplitBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 // reach stay the same objects.
 KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin);
 
-// One body out of solids that touch or cross, without walls and seams between them.
-KernelResult Join(const std::vector<TopoDS_Shape>& solids);
+// One body out of solids that touch or cross, without walls and seams between them. Faces up to `apart` from each other
+// touch.
+KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart = 0);
 
 }  // namespace kernel
