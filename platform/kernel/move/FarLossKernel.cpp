@@ -22,6 +22,14 @@ bool MovesInwards(FaceChanges& changes, int index) {
   return gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face))) < 0;
 }
 
+// Whether a neighbour leans, so that the face gets wider or narrower on its way. Else it runs into all that it takes.
+bool ChangesWidth(FaceChanges& changes, int index) {
+  return std::ranges::any_of(changes.graph.LinksOf(index), [&](int link) {
+    const int other = changes.graph.Across(link, index);
+    return other >= 0 && !changes.Of(other) && !RunsAlong(changes.OldSheetOf(other), *changes.Of(index)->motion);
+  });
+}
+
 // Whether the straight way from a face to where it is now was filled: what was lost there surely hangs on it.
 bool HasStayedNearby(SolidLocator& solid, const TopoDS_Face& old, const TopoDS_Face& next) {
   constexpr int STEPS = 8;
@@ -47,10 +55,13 @@ bool RunsInto(const TopoDS_Face& face, const gp_Vec& way, const TopoDS_Shape& pi
 }  // namespace
 
 std::optional<SweptPrism> LossNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after) {
+  const auto& all = changes.All();
+  if (!std::ranges::all_of(all, [&](const auto& each) { return MovesInwards(changes, each.first); }) ||
+      std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); }))
+    return {};
   SolidLocator before(solid);
   bool areNearby = true;
-  for (const auto& [index, change] : changes.All()) {
-    if (!MovesInwards(changes, index)) return {};
+  for (const auto& [index, change] : all) {
     const TopoDS_Face& face = changes.graph.Face(index);
     const std::vector<TopoDS_Face> images = ImagesOf(std::vector{face}, *after.history);
     areNearby = areNearby && !images.empty() &&
@@ -58,7 +69,7 @@ std::optional<SweptPrism> LossNearby(FaceChanges& changes, const TopoDS_Shape& s
   }
   if (areNearby) return {};
   const auto goes = [&](const TopoDS_Shape& piece) {
-    return std::ranges::any_of(changes.All(), [&](const auto& each) {
+    return std::ranges::any_of(all, [&](const auto& each) {
       const TopoDS_Face& face = changes.graph.Face(each.first);
       return HangsOn(piece, face) || RunsInto(face, each.second.motion->TranslationPart(), piece);
     });
@@ -70,7 +81,7 @@ std::optional<SweptPrism> LossNearby(FaceChanges& changes, const TopoDS_Shape& s
   if (std::erase_if(pieces, [&](const TopoDS_Shape& piece) { return !goes(piece); }) == 0 || pieces.empty()) return {};
 
   SweptPrism nearby{{CompoundOf(pieces), BooleanKind::Difference}, {}, {}};
-  for (const auto& [index, change] : changes.All())
+  for (const auto& [index, change] : all)
     for (TopExp_Explorer it(nearby.space.region, TopAbs_FACE); it.More(); it.Next()) {
       const TopoDS_Face& side = TopoDS::Face(it.Current());
       if (std::abs(changes.SheetOf(index).FootOf(PointAt(side, InnerParameter(side)), {}).distance) < LengthTolerance)
