@@ -220,8 +220,9 @@ TEST(BevelsBesideMovedFaces, OneRestsOnTheOther) {
   EXPECT_GT(std::abs(Volume(stretched) - Volume(make(97, 45))), 1) << "plain slopes get longer";
 }
 
-// Seams may divide the bevels along the walls of a notch, that along its floor, or all of them.
-TEST(BevelsBesideMovedFaces, EndAtTheWallsOfTheirNotchWhereverSeamsLie) {
+// Two of one width leave corners in which four faces meet. Seams may divide the bevels along the walls of the notch,
+// that along its floor, or all of them.
+TEST(BevelsBesideMovedFaces, EndAtTheWallsOfTheirNotch) {
   const auto make = [](double width) {
     const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(10, 10, -1), gp_Pnt(20, 19, 11)).Solid();
     return Bevelled(BRepAlgoAPI_Cut(Block(30, 18, 10), notch),
@@ -231,19 +232,37 @@ TEST(BevelsBesideMovedFaces, EndAtTheWallsOfTheirNotchWhereverSeamsLie) {
     const TopoDS_Shape beyond = BRepPrimAPI_MakeBox(corner, gp_Pnt(40, 40, 40)).Solid();
     return BRepAlgoAPI_Fuse(BRepAlgoAPI_Cut(solid, beyond), BRepAlgoAPI_Common(solid, beyond)).Shape();
   };
+  const auto expectMoved = [&](const TopoDS_Shape& before, double from, double to) {
+    std::vector<TopoDS_Face> bevel = {FaceAt(before, 15, 10 - from / 2, 10 - from / 2)};
+    const TopoDS_Face rest = FaceAt(before, 20.2, 10.2 - from, 9.8);
+    if (!rest.IsSame(bevel.front())) bevel.push_back(rest);
+    gp_Trsf sink;
+    sink.SetTranslation(gp_Vec(0, from - to, from - to) / 2);
+    const TopoDS_Shape after = MoveFaces(before, bevel, sink).shape, wanted = make(to);
+    EXPECT_TRUE(IsValid(after)) << from << " to " << to;
+    EXPECT_NEAR(Volume(after), Volume(wanted), 1e-5) << from << " to " << to;
+    EXPECT_NEAR(Volume(BRepAlgoAPI_Cut(after, wanted)), 0, 1e-5) << from << " to " << to;
+  };
   const TopoDS_Shape whole = make(1), across = divided(whole, {-1, 10, -1}), along = divided(whole, {20, -1, -1});
   for (const TopoDS_Shape& before : {whole, across, along, divided(along, {-1, 10, -1})})
-    for (const double way : {0.15, 0.5, 1.}) {
-      std::vector<TopoDS_Face> bevel = {FaceAt(before, 15, 9.5, 9.5)};
-      const TopoDS_Face rest = FaceAt(before, 20.2, 9.2, 9.8);
-      if (!rest.IsSame(bevel.front())) bevel.push_back(rest);
-      gp_Trsf sink;
-      sink.SetTranslation({0, -way, -way});
-      const TopoDS_Shape after = MoveFaces(before, bevel, sink).shape, wanted = make(1 + 2 * way);
-      EXPECT_TRUE(IsValid(after)) << way;
-      EXPECT_NEAR(Volume(after), Volume(wanted), 1e-5) << way;
-      EXPECT_NEAR(Volume(BRepAlgoAPI_Cut(after, wanted)), 0, 1e-5) << way;
-    }
+    for (const double width : {1.3, 2., 3.}) expectMoved(before, 1, width);
+  for (const double from : {1.2, 1.4})
+    for (const double to : {from - 0.6, from + 0.6}) expectMoved(make(from), from, to);
+}
+
+TEST(BevelsBesideMovedFaces, MeetAtTheCornersOfABoss) {
+  const auto make = [](double width) {
+    const TopoDS_Shape boss = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, 5), gp_Pnt(40, 40, 20)).Solid();
+    return Bevelled(BRepAlgoAPI_Fuse(Block(60, 60, 10), boss),
+                    {{{30, 20, 10}, width}, {{40, 30, 10}, 2}, {{30, 40, 10}, 2}, {{20, 30, 10}, 2}});
+  };
+  const TopoDS_Shape before = make(2);
+  for (const double width : {1., 3.}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 2 - width, width - 2) / 2);
+    ExpectSame(MoveFaces(before, {FaceAt(before, 30, 19, 11)}, way).shape, make(width),
+               width > 2 ? "wider" : "narrower");
+  }
 }
 
 }  // namespace

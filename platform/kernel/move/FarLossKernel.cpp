@@ -16,7 +16,8 @@ namespace {
 
 bool MovesInwards(FaceChanges& changes, int index) {
   const FaceChange& change = *changes.Of(index);
-  if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) || changes.OldSheetOf(index).Type() != GeomAbs_Plane)
+  if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) ||
+      changes.OldSheetOf(index).Type() != GeomAbs_Plane)
     return false;
   const TopoDS_Face& face = changes.graph.Face(index);
   return gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face))) < 0;

@@ -89,6 +89,8 @@ class Arranger {
   std::optional<Opening> Arrange(const Triangles& triangles);
   void MakeBridge(Opening::Bridge& bridge, const Opening& opening);
   bool MakeBridges(Opening& opening);
+  double HeightOf(const Opening& opening) const;
+  size_t BestOf(const std::vector<Opening>& found) const;
   void AdmitGap(const TopoDS_Edge& edge, const CurvePiece& piece, const int (&sides)[2]);
   bool IsSimple(const Opening& opening, int side);
   bool IsTurned(const Opening& opening, const Opening::Bridge& bridge);
@@ -504,23 +506,48 @@ bool Arranger::MakeBridges(Opening& opening) {
   }
 }
 
-// The one with the shortest new edges, of those that can be made.
-std::optional<Opening> Arranger::Best() {
-  const auto lengthOf = [](const Opening& opening) {
-    double length = 0;
+// How far out of the material the new edges of an opening lie.
+double Arranger::HeightOf(const Opening& opening) const {
+  gp_XYZ outwards, middle;
+  for (int face : _Opening.faces) outwards += OutwardNormal(_Changes.graph.Face(face), Middle()).XYZ();
+  for (const Opening::Bridge& bridge : opening.bridges)
+    middle += (opening.corners[bridge.from].point.XYZ() + opening.corners[bridge.to].point.XYZ()) / 2;
+  return middle.Dot(outwards);
+}
+
+// The one with the shortest new edges. Where four faces met in a point, there may be two ways to part them, neither of
+// which leads far. Then each wall goes on up to the wider bevel: that adds no material in a corner that is hollow on
+// the whole, and takes none away from one that bulges.
+size_t Arranger::BestOf(const std::vector<Opening>& found) const {
+  constexpr double FAR = 4;  // times the shorter way
+  std::vector<double> lengths;
+  for (const Opening& opening : found) {
+    lengths.push_back(0);
     for (const Opening::Bridge& bridge : opening.bridges)
-      length += opening.corners[bridge.from].point.Distance(opening.corners[bridge.to].point);
-    return length;
-  };
+      lengths.back() += opening.corners[bridge.from].point.Distance(opening.corners[bridge.to].point);
+  }
+  const auto partsOnce = [](const Opening& opening) { return opening.bridges.size() == 1; };
+  if (Count() == 4 && _Opening.gone.empty() && found.size() == 2 && std::ranges::all_of(found, partsOnce) &&
+      std::ranges::max(lengths) < FAR * std::ranges::min(lengths)) {
+    double bulge = 0;
+    for (const Opening::Spoke& spoke : _Opening.spokes) bulge += BendAt(_Changes.graph, spoke.link);
+    return (HeightOf(found[1]) - HeightOf(found[0])) * bulge > 0 ? 1 : 0;
+  }
+  size_t best = 0;
+  for (size_t i = 1; i < found.size(); i++)
+    if (lengths[i] < lengths[best] - SAME_PLACE) best = i;
+  return best;
+}
+
+// The best of those that can be made.
+std::optional<Opening> Arranger::Best() {
   for (const double narrow : {_Within, 0.}) {  // slivers may be narrower than rough corners
     _Narrow = narrow;
     std::vector<Opening> found;
     for (const Triangles& triangles : CutsOf(0, Count() - 1))
       if (std::optional<Opening> opening = Arrange(triangles)) found.push_back(std::move(*opening));
     while (!found.empty()) {
-      auto best = found.begin();
-      for (auto it = found.begin(); it != found.end(); ++it)
-        if (lengthOf(*it) < lengthOf(*best) - SAME_PLACE) best = it;
+      const auto best = found.begin() + long(BestOf(found));
       if (MakeBridges(*best)) return std::move(*best);
       found.erase(best);
     }
