@@ -24,6 +24,7 @@
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
+#include "HollowCoreKernel.h"
 #include "HollowKernel.h"
 #include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
@@ -359,6 +360,19 @@ TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   const TopoDS_Shape bevelled = Chamfer(block, {{rim, 1.3}}).shape;
   const TopoDS_Shape hollow = HollowBetween(bevelled, {FaceAt(bevelled, 50, 30, 0)}, 0, 2).shape;
   EXPECT_TRUE(IsSolid(hollow, Volume(bevelled) - 96 * 56 * 38, 15));
+}
+
+TEST(Combine, AWallThatARoomReachesIsPutBack) {
+  const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(60, 60, 40), Block(20, 60, 10)).shape;
+  const TopoDS_Shape room = Moved(Block(36, 56, 36), 20, 2, 2);
+  const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, notched, room).shape;
+  const std::vector<TopoDS_Face> without = WallsWithout(hollow, notched, FacesIn(notched), 2);
+  ASSERT_EQ(without.size(), 1u);
+  EXPECT_TRUE(without[0].IsSame(FaceAt(notched, 20, 30, 5)));
+  TopoDS_Shape rest = room;
+  for (const TopoDS_Shape& piece : PiecesOfWalls(notched, without, {}, 2))
+    rest = Boolean(BooleanKind::Difference, rest, piece).shape;
+  EXPECT_NEAR(Volume(rest), 56 * (36 * 36 - 2 * 8 - M_PI), 0.01) << "round about the inner edge";
 }
 
 // What is thinner than its walls is all wall.

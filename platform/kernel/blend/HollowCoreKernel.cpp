@@ -191,24 +191,11 @@ TopoDS_Shape Rod(const TopoDS_Edge& edge, double radius) {
 // The same, with everything taken away that lies within the depth of a wall, one after the other. Slow, but faces and
 // whole parts of the solid may vanish; rooms get round corners where the solid has inner ones.
 KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
-  constexpr int MOST_FACES = 120;
-  const FaceGraph graph(solid);
-  if (depth <= 0 || graph.NbFaces() > MOST_FACES) throw KernelFailure("The walls run into each other.", {solid});
-  std::vector<TopoDS_Shape> worn;
-  TopTools_MapOfShape walls;
-  for (const TopoDS_Face& wall : AllBut(openings, solid)) {
-    walls.Add(wall);
-    worn.push_back(Slab(wall, depth));
-  }
-  for (int link = 0; link < int(graph.Links().size()); link++) {
-    const FaceGraph::Link& edge = graph.Links()[link];
-    if (edge.second >= 0 && walls.Contains(graph.Face(edge.first)) && walls.Contains(graph.Face(edge.second)) &&
-        KindOfEdge(graph, link) != EdgeKind::Convex && KindOfEdge(graph, link) != EdgeKind::Smooth)
-      worn.push_back(Rod(edge.edge, depth));
-  }
+  constexpr size_t MOST_FACES = 120;
+  if (depth <= 0 || FacesIn(solid).size() > MOST_FACES) throw KernelFailure("The walls run into each other.", {solid});
   KernelResult core;
   core.shape = solid;
-  for (const TopoDS_Shape& each : worn) {
+  for (const TopoDS_Shape& each : PiecesOfWalls(solid, AllBut(openings, solid), openings, depth)) {
     core.Then(Boolean(BooleanKind::Difference, core.shape, each, false));
     if (!TopExp_Explorer(core.shape, TopAbs_SOLID).More())
       throw KernelFailure("The walls run into each other.", {solid});
@@ -237,6 +224,27 @@ std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
 bool IsSmoothAround(const FaceGraph& graph, int face) {
   return std::ranges::any_of(graph.LinksOf(face),
                              [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
+}
+
+std::vector<TopoDS_Shape> PiecesOfWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
+                                        const std::vector<TopoDS_Face>& openings, double thickness) {
+  std::vector<TopoDS_Shape> pieces;
+  TopTools_MapOfShape given, open;
+  for (const TopoDS_Face& opening : openings) open.Add(opening);
+  for (const TopoDS_Face& wall : walls) {
+    given.Add(wall);
+    pieces.push_back(Slab(wall, thickness));
+  }
+  const FaceGraph graph(solid);
+  for (int link = 0; link < int(graph.Links().size()); link++) {
+    const FaceGraph::Link& edge = graph.Links()[link];
+    if (edge.second < 0) continue;
+    const TopoDS_Face &first = graph.Face(edge.first), &second = graph.Face(edge.second);
+    if ((given.Contains(first) || given.Contains(second)) && !open.Contains(first) && !open.Contains(second) &&
+        KindOfEdge(graph, link) != EdgeKind::Convex && KindOfEdge(graph, link) != EdgeKind::Smooth)
+      pieces.push_back(Rod(edge.edge, thickness));
+  }
+  return pieces;
 }
 
 std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings) {

@@ -101,11 +101,27 @@ Attempt HollowAtOnce(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& 
   return attempt;
 }
 
-Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, double from, double to) {
+// The room of a limb thinner than two walls can lie turned round inside of it: such walls are spared one by one.
+void SpareWalls(Attempt& attempt, KernelResult& room, const TopoDS_Shape& solid,
+                const std::vector<TopoDS_Face>& openings, double thickness) {
+  constexpr size_t MOST = 24;
+  const KernelResult& outside = attempt.outside;
+  const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *outside.history); };
+  const auto without = WallsWithout(attempt.hollow.shape, outside.shape, now(AllBut(openings, solid)), thickness);
+  if (without.empty() || without.size() > MOST) return;
+  for (const TopoDS_Shape& piece : PiecesOfWalls(outside.shape, without, now(openings), thickness))
+    room.Then(Boolean(BooleanKind::Difference, room.shape, piece));
+  attempt.hollow = CutOut(FacesIn(solid), outside, room);
+}
+
+Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
+                   double from, double to) {
   Attempt attempt;
   attempt.outside.shape = solid;
   if (from != 0) attempt.outside = core(from, 0);
-  attempt.hollow = CutOut(FacesIn(solid), attempt.outside, core(to, to - from));
+  KernelResult room = core(to, to - from);
+  attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
+  SpareWalls(attempt, room, solid, openings, to - from);
   return attempt;
 }
 
@@ -141,7 +157,7 @@ std::optional<KernelResult> HollowOn(const std::function<Attempt()>& way, const 
 KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
   std::vector<std::function<Attempt()>> ways;
   for (const CoreMaker& core : WaysToCore(solid, openings))
-    ways.push_back([&, core] { return HollowWith(core, solid, from, to); });
+    ways.push_back([&, core] { return HollowWith(core, solid, openings, from, to); });
   ways.insert(ways.begin() + 1, [&] { return HollowAtOnce(solid, openings, from, to); });
   std::optional<KernelFailure> refusal;
   for (const auto& way : ways)

@@ -1,6 +1,13 @@
 #include "WallThicknessKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRep_Builder.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Shell.hxx>
+#include <TopoDS_Solid.hxx>
 #include <algorithm>
 
 #include "FaceGraph.h"
@@ -19,13 +26,32 @@ double Scattered(int number, int base) {
   return place;
 }
 
+// Whoever tells where places lie begins with the first face each time. That takes long where it bears letters, or is
+// a sliver.
+TopoDS_Shape SimplestFirst(const TopoDS_Shape& solid) {
+  std::vector<std::pair<double, TopoDS_Face>> faces;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    TopTools_IndexedMapOfShape edges;
+    TopExp::MapShapes(it.Current(), TopAbs_EDGE, edges);
+    faces.push_back({-MeasureArea(it.Current()).amount / edges.Extent(), TopoDS::Face(it.Current())});
+  }
+  std::ranges::stable_sort(faces, {}, &std::pair<double, TopoDS_Face>::first);
+  TopoDS_Shell skin;
+  TopoDS_Solid sorted;
+  BRep_Builder().MakeShell(skin);
+  BRep_Builder().MakeSolid(sorted);
+  for (const auto& [order, face] : faces) BRep_Builder().Add(skin, face);
+  BRep_Builder().Add(sorted, skin);
+  return sorted;
+}
+
 // Places all over a solid, in the same order every time.
 std::vector<gp_Pnt> PlacesIn(const TopoDS_Shape& solid) {
   constexpr int PLACES = 120;
   const Bnd_Box box = BoxOf(solid);
   const gp_XYZ from = box.CornerMin().XYZ(), size = box.CornerMax().XYZ() - from;
   std::vector<gp_Pnt> places;
-  SolidLocator locator(solid);
+  SolidLocator locator(SimplestFirst(solid));
   for (int i = 1; i <= PLACES; i++) {
     const gp_Pnt place(from + size.Multiplied(gp_XYZ(Scattered(i, 2), Scattered(i, 3), Scattered(i, 5))));
     if (locator.Locate(place) < 0) places.push_back(place);
@@ -45,16 +71,28 @@ class DepthGauge {
     std::vector<std::pair<double, size_t>> order;
     for (size_t i = 0; i < _Faces.size(); i++) order.push_back({_Faces[i].box.Distance(point), i});
     std::ranges::sort(order);
-    const TopoDS_Shape vertex = BRepBuilderAPI_MakeVertex(place).Shape();
     double depth = RealLast();
     for (const auto& [least, i] : order) {
       if (least >= depth) break;
-      depth = std::min(depth, NearestPoints(vertex, _Faces[i].face).distance);
+      depth = std::min(depth, DistanceTo(_Faces[i].face, place, depth));
     }
     return depth;
   }
 
  private:
+  // What is no less than `most` need not be exact. The borders of a flat face, which may be those of letters, are asked
+  // only where the place lies beside it.
+  static double DistanceTo(const TopoDS_Face& face, const gp_Pnt& place, double most) {
+    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_Plane) {
+      const gp_Pln plane = surface.Plane();
+      const double distance = plane.Distance(place);
+      const gp_Vec up = plane.Axis().Direction();
+      if (distance >= most || LocateInFace(face, place.Translated(up * (gp_Vec(place, plane.Location()) * up))) < 0)
+        return distance;
+    }
+    return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), face).distance;
+  }
+
   struct Bounded {
     TopoDS_Face face;
     Bnd_Box box;
@@ -62,24 +100,34 @@ class DepthGauge {
   std::vector<Bounded> _Faces;
 };
 
+gp_Pnt Behind(const TopoDS_Face& wall, double depth) {
+  const gp_Pnt2d middle = InnerParameter(wall);
+  return PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * -depth);
+}
+
 }  // namespace
+
+std::vector<TopoDS_Face> WallsWithout(const TopoDS_Shape& outcome, const TopoDS_Shape& solid,
+                                      const std::vector<TopoDS_Face>& walls, double thickness) {
+  SolidLocator full(SimplestFirst(solid)), hollow(SimplestFirst(outcome));
+  std::vector<TopoDS_Face> without;
+  for (const TopoDS_Face& wall : walls)
+    if (const gp_Pnt within = Behind(wall, thickness / 2); hollow.Locate(within) >= 0 && full.Locate(within) < 0)
+      without.push_back(wall);
+  return without;
+}
 
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
               const std::vector<TopoDS_Face>& openings, double thickness) {
   constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
-  SolidLocator full(solid), hollow(outcome);
+  if (!WallsWithout(outcome, solid, walls, thickness).empty()) return false;
+  SolidLocator hollow(SimplestFirst(outcome));
   const DepthGauge closed(walls), open(openings);
-  for (const TopoDS_Face& wall : walls) {
-    const gp_Pnt2d middle = InnerParameter(wall);
-    const auto behind = [&](double depth) {
-      return PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * -depth);
-    };
-    if (hollow.Locate(behind(thickness / 2)) >= 0 && full.Locate(behind(thickness / 2)) < 0) return false;
-    // A thin limb can be left full.
-    const gp_Pnt deep = behind(3 * thickness);
-    if (hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness) return false;
-  }
+  for (const TopoDS_Face& wall : walls)  // a thin limb can be left full
+    if (const gp_Pnt deep = Behind(wall, 3 * thickness);
+        hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
+      return false;
   int filled = 0, empty = 0;  // places where there should be room
   for (const gp_Pnt& place : PlacesIn(solid)) {
     const double depth = closed.At(place);

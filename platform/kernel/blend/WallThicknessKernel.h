@@ -7,6 +7,10 @@
 
 inline namespace kernel {
 
+// Walls behind whose middle there is no material, though the solid has some there.
+std::vector<TopoDS_Face> WallsWithout(const TopoDS_Shape& outcome, const TopoDS_Shape& solid,
+                                      const std::vector<TopoDS_Face>& walls, double thickness);
+
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
 // of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
 // the room, or all of a room, and says nothing.
