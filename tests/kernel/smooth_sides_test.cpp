@@ -10,6 +10,8 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepTools_Modifier.hxx>
+#include <BRepTools_NurbsConvertModification.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <numbers>
@@ -53,6 +55,22 @@ KernelResult MovedOut(const TopoDS_Shape& solid, const gp_Pnt& side, double by, 
   motion.SetTranslation(gp_Vec(OutwardNormal(face, side)) * by);
   return MoveFaces(solid, {face}, motion, onlyOrderly);
 }
+
+// Stores rounds of that radius as splines, as other systems do, and leaves all else alone.
+class RoundsAsSplines : public BRepTools_NurbsConvertModification {
+ public:
+  explicit RoundsAsSplines(double radius) : _Radius(radius) {}
+  Standard_Boolean NewSurface(const TopoDS_Face& face, Handle(Geom_Surface) & surface, TopLoc_Location& location,
+                              Standard_Real& tolerance, Standard_Boolean& turnsWires,
+                              Standard_Boolean& turnsFace) override {
+    const BRepAdaptor_Surface form(face);
+    return form.GetType() == GeomAbs_Cylinder && std::abs(form.Cylinder().Radius() - _Radius) < 1e-6 &&
+           BRepTools_NurbsConvertModification::NewSurface(face, surface, location, tolerance, turnsWires, turnsFace);
+  }
+
+ private:
+  double _Radius;
+};
 
 }  // namespace
 
@@ -118,6 +136,16 @@ TEST(SmoothSides, ARoundEndGetsWiderWithItsProfile) {
 // Its edge would bend so little that nothing could round it.
 TEST(SmoothSides, AShallowRoundIsNoFillet) {
   EXPECT_TRUE(RecogniseFillets(BentPlate(0)).ribbons.empty());
+}
+
+// However far: the rounds below are as straight, though they are splines.
+TEST(SmoothSides, PatchesSlideFarAlongStraightSplines) {
+  const TopoDS_Shape arm = ArmOnBoss(10, 1);
+  const TopoDS_Shape stored = BRepTools_Modifier(arm, new RoundsAsSplines(1)).ModifiedShape(arm);
+  const TopoDS_Shape before = ToNormalForm(stored).shape;
+  for (const double by : {-6., 5.})
+    EXPECT_TRUE(
+        IsSolid(MovedOut(before, {30, 0, 10}, by, true).shape, Volume(ArmOnBoss(10 + by, 1)), FaceCount(before), 1e-3));
 }
 
 TEST(SmoothSides, PatchesBetweenRoundsGoAlongAsTheyAre) {

@@ -2,6 +2,7 @@
 
 #include <BRep_Tool.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_BoundedCurve.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TopExp.hxx>
@@ -189,6 +190,31 @@ gp_Pnt2d FaceChanges::HintAt(int face, const TopoDS_Vertex& vertex) {
   return {};
 }
 
+// The direction in which all lines of a spline's poles run, with the same weights, when there is one.
+static std::optional<gp_Dir> LinesAlong(const Geom_BSplineSurface& wall, bool inU) {
+  constexpr double SAME = 1e-9;
+  const int count = inU ? wall.NbVPoles() : wall.NbUPoles(), length = inU ? wall.NbUPoles() : wall.NbVPoles();
+  const auto pole = [&](int line, int i) { return inU ? wall.Pole(i, line) : wall.Pole(line, i); };
+  const auto weight = [&](int line, int i) { return inU ? wall.Weight(i, line) : wall.Weight(line, i); };
+  const gp_Vec way(pole(1, 1), pole(1, length));
+  if (way.Magnitude() < LengthTolerance) return {};
+  const gp_Dir along(way);
+  for (int line = 1; line <= count; line++)
+    for (int i = 2; i <= length; i++)
+      if (gp_Vec(pole(line, 1), pole(line, i)).Crossed(along).Magnitude() > Precision::Confusion() ||
+          std::abs(weight(line, i) * weight(1, 1) - weight(line, 1) * weight(1, i)) > SAME)
+        return {};
+  return along;
+}
+
+std::optional<gp_Dir> StraightAlong(const Sheet& wall) {
+  if (wall.Type() == GeomAbs_SurfaceOfExtrusion) return wall.Adaptor().Direction();
+  const auto spline = Handle(Geom_BSplineSurface)::DownCast(wall.Surface());
+  if (spline.IsNull()) return {};
+  const std::optional<gp_Dir> along = LinesAlong(*spline, true);
+  return along ? along : LinesAlong(*spline, false);
+}
+
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   constexpr double STRAIGHT = 1e-9;
   const gp_Vec way = motion.TranslationPart();
@@ -197,7 +223,8 @@ bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   const GeomAdaptor_Surface& surface = wall.Adaptor();
   if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, STRAIGHT);
   if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
-  return wall.Type() == GeomAbs_SurfaceOfExtrusion && surface.Direction().IsParallel(along, STRAIGHT);
+  const std::optional<gp_Dir> up = StraightAlong(wall);
+  return up && up->IsParallel(along, STRAIGHT);
 }
 
 bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry) {

@@ -122,6 +122,10 @@ class FaceChanges {
   std::map<int, gp_Pnt2d> _Hints;  // of changed faces whose points get other parameters
 };
 
+// The direction in which a free-form wall has the same section everywhere, as extrusions have, and splines that store
+// them or straight rounds.
+std::optional<gp_Dir> StraightAlong(const Sheet& wall);
+
 // Whether a wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion);
 

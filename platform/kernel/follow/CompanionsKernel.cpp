@@ -18,14 +18,25 @@ std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes) {
   return isShift ? motion : nullptr;
 }
 
+bool IsFreeForm(FaceChanges& changes, int face) {
+  return face >= 0 && changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+}
+
+// Free forms run on into their neighbours no better than their makers needed.
+bool RunsOn(FaceChanges& changes, int link) {
+  const FaceGraph::Link& edge = changes.Link(link);
+  return changes.IsSmooth(link) ||
+         ((IsFreeForm(changes, edge.first) || IsFreeForm(changes, edge.second)) && changes.IsNearlySmooth(link));
+}
+
 // What fills the corner between rounds: it runs on smoothly all around, into three or more.
 bool IsCorner(FaceChanges& changes, int face) {
   constexpr size_t LEAST = 3;
   const GeomAbs_SurfaceType type = changes.OldSheetOf(face).Type();
-  if (type != GeomAbs_Sphere && type != GeomAbs_Torus && type < GeomAbs_BezierSurface) return false;
+  if (type != GeomAbs_Sphere && type != GeomAbs_Torus && !IsFreeForm(changes, face)) return false;
   std::set<int> beside;
   for (int link : changes.graph.LinksOf(face)) {
-    if (!changes.IsSmooth(link)) return false;
+    if (!RunsOn(changes, link)) return false;
     beside.insert(changes.graph.Across(link, face));
   }
   return beside.size() >= LEAST;
@@ -44,12 +55,12 @@ bool TakeCompanionsAlong(FaceChanges& changes) {
     for (int link : changes.graph.LinksOf(group[i])) {
       const int next = changes.graph.Across(link, group[i]);
       if (next < 0) return false;
-      if (!changes.IsSmooth(link) || std::ranges::find(group, next) != group.end()) continue;
+      if (!RunsOn(changes, link) || std::ranges::find(group, next) != group.end()) continue;
       const Sheet& sheet = changes.OldSheetOf(next);
       if (RunsAlong(sheet, *motion)) continue;
-      const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane && sheet.Type() < GeomAbs_BezierSurface;
+      const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane && !IsFreeForm(changes, next);
       if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return false;
-      havePatches = havePatches || sheet.Type() >= GeomAbs_BezierSurface;
+      havePatches = havePatches || IsFreeForm(changes, next);
       group.push_back(next);
     }
   if (!havePatches) return false;

@@ -398,8 +398,7 @@ bool Followers::IsPatch(int face) {
     const FaceChange* beside = _Changes.Of(_Changes.graph.Across(link, face));
     return beside && _Changes.IsSmooth(link) && !(beside->motion && RunsAlong(sheet, *beside->motion));
   };
-  if (sheet.Type() == GeomAbs_SurfaceOfExtrusion && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed))
-    return false;
+  if (StraightAlong(sheet) && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed)) return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
     if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));

@@ -299,9 +299,12 @@ std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int s
 bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const {
   const int n = int(cycle.regions.size());
   const auto isBeyond = [&](const Front& front, int side) {
-    const auto t = front.side == NONE ? std::nullopt : PlaceOn(front.curve, point, _Farthest);
+    if (front.side == NONE) return false;
+    const auto [known, isNew] = _Beyond.try_emplace({front.id, side, point.X(), point.Y(), point.Z()});
+    if (!isNew) return known->second;
+    const auto t = PlaceOn(front.curve, point, _Farthest);
     const auto inwards = t ? InwardsFrom(front, *t, side) : std::nullopt;
-    return inwards && gp_Vec(front.curve->Value(*t), point).Dot(*inwards) < -GapTolerance;
+    return known->second = inwards && gp_Vec(front.curve->Value(*t), point).Dot(*inwards) < -GapTolerance;
   };
   return n > 3 && (isBeyond(cycle.fronts[(i + n - 2) % n], 1) || isBeyond(cycle.fronts[(i + 1) % n], 0));
 }

@@ -13,6 +13,7 @@
 #include <functional>
 #include <optional>
 #include <set>
+#include <tuple>
 
 #include "GapPlan.h"
 #include "GapRim.h"
@@ -97,7 +98,8 @@ class GapSearch {
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
   // Many plans lead through the same corners. By curve, point and distance.
   mutable std::map<std::pair<Handle(Geom_Curve), std::array<double, 4>>, std::optional<double>> _Places;
-  std::set<std::vector<std::array<long, 5>>> _Offered;  // bows by their faces and middles
+  mutable std::map<std::tuple<int, int, double, double, double>, bool> _Beyond;  // by front, side and point
+  std::set<std::vector<std::array<long, 5>>> _Offered;                           // bows by their faces and middles
   bool _FacesGrow = true;
   int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
 };
