@@ -476,6 +476,22 @@ TEST_F(FeatureValues, OfARoundMayPassTheOneThatItHad) {
   }
 }
 
+// Its pieces meet beyond the corner then, and leave a tip between them.
+TEST_F(FeatureValues, OfABevelWiderThanTheRoundBelowReachAllOfIt) {
+  struct Case {
+    double radius, before, after;
+  };
+  for (const auto& [radius, before, after] : {Case{2, 3, 3.5}, {2, 3, 1}, {3, 3.5, 2}, {3, 2, 3.5}}) {
+    const auto bevelled = [&, round = radius](double width) {
+      return scene.Chamfered(scene.Filleted(scene.Block(60, 40, 20), {{0, 0, 10}}, round), {{30, 0, 20}}, width);
+    };
+    const auto editor = Edit(Recognised(bevelled(before)), {30, before / 2, 20 - before / 2});
+    for (const int key : {Key::ChamferFirst, Key::ChamferSecond}) ValueOf(*editor, key)->SetValue(after);
+    ASSERT_EQ(editor->Run(), 0);
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(bevelled(after)), 1e-3) << radius << ": " << before;
+  }
+}
+
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);
