@@ -228,4 +228,21 @@ TEST_F(BevelsBesideEditedFaces, DoNotHideThatAPlateWouldVanishBehindItsFace) {
   EXPECT_NE(through->Run(), 0);
 }
 
+// The block stays as it is, level or not.
+TEST_F(BevelsBesideEditedFaces, GoWithTheBossThatSinksIntoItsBlock) {
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1({0, 0, 20}, gp::DY()), 0.1);
+  ZavBody* above = ZavBodyOf(scene.factory, BRepPrimAPI_MakeBox({-9, -9, 20}, {99, 99, 60}).Shape().Moved(lean));
+  ZavBody* level = scene.Block(60, 40, 20);
+  for (ZavBody* block : {level, scene.Cut(level, above)}) {
+    ZavBody* boss = scene.Joined(block, scene.Block({20, 10, 10}, {28, 30, 30}));
+    boss = scene.Chamfered(boss, {{24, 10, 30}, {24, 30, 30}, {20, 20, 30}, {28, 20, 30}}, 1);
+    const auto sink =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, boss, {FaceAt(boss, {24, 20, 30})}, Up(-17));
+    sink->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(sink->Run(), 0) << sink->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(sink->GetResult(), Volume(scene.Cut(block, scene.Block({20, 10, 13}, {28, 30, 30}))), 11));
+  }
+}
+
 }  // namespace

@@ -241,10 +241,24 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
     return {};
   for (int link : changes.graph.LinksOf(index))
     if (changes.IsSmooth(link)) return {};
-  for (int other = 0; other < changes.graph.NbFaces(); other++)
-    if (!changes.Of(other) && OnSameSurface(changes.graph.Face(other), face)) return {};
-  if (!HasNothingAbove(solid, plane)) return {};
   const gp_Pln aim = plane.Transformed(motion);
+  const gp_Vec up(plane.Axis().Direction());
+  const auto isGround = [&](int other) {  // of a boss that sinks into it: it stays where it is
+    constexpr double Steep = 0.9;
+    const TopoDS_Face& ground = changes.graph.Face(other);
+    if (FormOf(ground).kind != SurfaceKind::Plane ||
+        up.Dot(OutwardNormal(ground, PointAt(ground, InnerParameter(ground)))) < Steep ||
+        std::ranges::any_of(changes.graph.LinksOf(index),
+                            [&](int link) { return changes.graph.Across(link, index) == other; }))
+      return false;
+    for (TopExp_Explorer corner(ground, TopAbs_VERTEX); corner.More(); corner.Next())
+      if (gp_Vec(aim.Location(), BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))).Dot(up) > LengthTolerance)
+        return true;
+    return false;
+  };
+  for (int other = 0; other < changes.graph.NbFaces(); other++)
+    if (!changes.Of(other) && (OnSameSurface(changes.graph.Face(other), face) || isGround(other))) return {};
+  if (!HasNothingAbove(solid, plane)) return {};
   SweptPrism cut{{WithoutCrowns(SpaceAbove(aim, solid), changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
   for (TopExp_Explorer it(cut.space.region, TopAbs_FACE); it.More(); it.Next())
     if (aim.Distance(PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())))) < LengthTolerance)
