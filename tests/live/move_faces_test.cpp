@@ -723,3 +723,16 @@ TEST_F(MovedFaces, AFloorNeverLeavesTheRoundsOfItsWebBehind) {
     }
   }
 }
+
+// A flange on a block that was told to be where nothing of it is left. With both of its sides it just moves.
+TEST_F(MovedFaces, AWallThatWouldVanishIsKnownAtOnce) {
+  ZavBody* flange = scene.Joined(scene.Block(60, 60, 10), scene.Block({20, 5, 5}, {24, 55, 40}));
+  for (ZavBody* solid : {flange, scene.Filleted(flange, {{24, 5, 25}, {24, 55, 25}, {24, 30, 40}}, 1)}) {
+    auto op = Move(solid, {{24, 30, 20}}, By(-7, 0));
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_NE(op->GetLastErrorText().find("through the whole wall"), std::string::npos) << op->GetLastErrorText();
+    op = Move(solid, {{24, 30, 20}, {20, 30, 20}}, By(-7, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(solid), 1e-3);
+  }
+}

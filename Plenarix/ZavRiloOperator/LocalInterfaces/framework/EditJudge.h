@@ -17,6 +17,9 @@ class EditJudge {
   // Comparing takes a little time, and is of use where there are other ways.
   EditFaults FindFaults(ZavPersistentBody& result, bool compares) const;
 
+  // The faces behind the outline of one, also where a round or bevel lies between.
+  ZavListPtrZavFace GetSidesAround(const ZavFace* face) const;
+
  private:
   using Faces = ZavListPtrZavFace;
   bool IsRibbonMeant() const;
@@ -26,7 +29,6 @@ class EditJudge {
   Faces FindAltered(const Faces& ribbons, const Faces& swept, ZavPersistentBody& result) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   Faces GetFacesWithRibbons() const;
-  Faces GetSidesAround(const ZavFace* face) const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;
   bool HaveRoundsOutlivedAWall(ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;

@@ -243,6 +243,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
 
  private:
   friend class EditChoice;
+  friend class EditForesight;
   friend class EditJudge;
   friend class EditWays;
   friend class RibbonJudge;

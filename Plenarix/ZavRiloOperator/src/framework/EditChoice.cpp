@@ -17,7 +17,10 @@
 void EditChoice::Judge(EditTry& now, bool hasOthers) const {
   if (now.status != 0 || !now.result || !now.result->GetBody()) return;
   now.faults = EditJudge(_Op).FindFaults(*now.result, hasOthers);
-  if (!now.faults.IsWrong()) return;
+  if (now.faults.IsWrong()) Refuse(now);
+}
+
+void EditChoice::Refuse(EditTry& now) const {
   now.status = 1;
   now.result = nullptr;
   _Op.SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
@@ -92,11 +95,14 @@ int EditChoice::Run() {
       if (now.thrown) std::rethrow_exception(now.thrown);
       return now.status;
     }
+    const bool isForeseen = now.faults.IsWrong();
+    if (isForeseen) Refuse(now);
     Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
     if (now.status == 0 && now.faults.AreNone()) {
       WarnOf(now.faults);
       return 0;
     }
+    if (isForeseen) break;
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
     if (WasRefusedAs(tried, ZavNothingIsLeft) && way != &EditWays::EditInZone) {  // nor with the features on the body

@@ -254,14 +254,13 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& swept
   return altered;
 }
 
-// The faces behind the outline of one, also where a round or bevel lies between.
 EditJudge::Faces EditJudge::GetSidesAround(const ZavFace* face) const {
   ZavListPtrZavEdge outline;  // holes go with a floor that gets out of the solid
   Faces sides, ribbons, beyond, smooth;
   ZavCellLists::GetEdgeFromOuterLoop(face, outline);
   for (const ZavEdge* edge : outline) _Input.GetBody()->GetBnddFaces(edge, sides);
   const auto isRibbon = [&](const ZavFace* side) {
-    return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(side));
+    return _Live && ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(side));
   };
   for (ZavFace* side : sides)
     if (isRibbon(side)) ribbons.Append(side);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "EditForesight.h"
 #include "EditedReferences.h"
 #include "ZavDRepBehavior.h"
 #include "ZavHoxOutput.h"
@@ -52,6 +53,7 @@ void EditWays::Run(EditWay way) {
   _Way = way;
   _Now.thrown = nullptr;
   _Now.result = nullptr;
+  _Now.faults = {};
   _Now.iterations = 0;
   _Now.further = Further::None;
   _Now.facesRemoved.RemoveAll();
@@ -206,6 +208,8 @@ int EditWays::PrepareInputs() {
   _Op.CreatePersistentEdgesAndVerticesToModify();
   _Op.CheckPatternRebuildLimitation();
   _Op.CheckBeforeRemoveFeature();
+  _Now.faults = EditForesight(_Op).FindFaults();
+  if (_Now.faults.IsWrong()) return 1;
   if (_Op._AllowRemoveRedoFeature && !LeavesFeatures()) {
     if (const int status = RemoveFeatures()) return status;
   } else {
