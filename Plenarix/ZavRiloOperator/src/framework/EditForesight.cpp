@@ -46,14 +46,13 @@ static std::vector<ZavMathPoint> GetPlacesOn(const ZavFace* face, const ZavMathV
   return places;
 }
 
-// Whether a flat face would come out of the solid behind it everywhere, and take a side of its wall away. The floor of a
-// pocket has no sides there and leaves an opening; the wall between two pockets has none that end with it.
+// Whether a flat face would come out of the solid behind it everywhere, and take a side of its wall away. The floor of
+// a pocket has no sides there and leaves an opening; the wall between two pockets has none that end with it.
 bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector& shift) const {
   const ZavBody& body = *_Op.GetInputBody();
   ZavMathPlane plane;
   ZavMathVector normal;
-  if (!moved->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(moved, {0, 0}, normal) ||
-      normal.Dot(shift) >= 0 || body.Locate(moved->GetInnerPoint() + shift) <= 0)
+  if (!moved->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(moved, {0, 0}, normal) || normal.Dot(shift) >= 0)
     return false;
   const auto isPassed = [&](const ZavVertex* corner) {
     const double height = normal.Dot(corner->GetPoint() - moved->GetInnerPoint());
