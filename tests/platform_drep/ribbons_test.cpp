@@ -62,6 +62,15 @@ TEST_F(Ribbons, RoundsOfInnerCornersLeaveThoseOfOuterEdgesOn) {
   EXPECT_EQ(InTheWayOf(body, {30, 28.7, 20}), (std::multiset<double>{0.8, 0.8}));
 }
 
+// Those along the rim of the wall end on those of a boss that stands over it.
+TEST_F(Ribbons, RoundsOfABossLeaveThoseOfTheWallBehindItOn) {
+  const ZavBody* wall = scene.Joined(scene.Block({0, 30, 0}, {60, 40, 30}), scene.Block({25, 25, 0}, {35, 40, 30.3}));
+  ZavBody* rim = scene.Filleted(wall, {EdgeAt{12, 30, 30}, EdgeAt{48, 30, 30}}, 1);
+  const ZavBody* body = scene.Recognised(scene.Filleted(rim, {EdgeAt{25, 32, 30.3}, EdgeAt{35, 32, 30.3}}, 0.8));
+  EXPECT_EQ(InTheWayOf(body, {30, 30, 30.3}), (std::multiset<double>{0.8, 0.8}));
+  EXPECT_EQ(InTheWayOf(body, {10, 35, 30}), (std::multiset<double>{1}));
+}
+
 TEST_F(Ribbons, ACornerComesOffAsAWhole) {
   const ZavBody* body = scene.Recognised(
       scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{100, 30, 40}, EdgeAt{100, 0, 20}}, 5));

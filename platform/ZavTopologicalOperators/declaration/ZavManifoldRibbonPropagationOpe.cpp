@@ -82,11 +82,21 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
     if (!feature->GetAsJointFillet()) ReachMitred(*feature);
   }
 
-  // A filled inner corner and a rounded outer edge that end on each other: whichever was built first, the solid is the
-  // same, and each ends anywhere else on the other's side once that is off.
-  static bool AreInnerAndOuter(const ZavDeclarativeManifold& bone, const ZavDeclarativeManifold& other) {
+  // Fillets that end on each other, but might have been built in any order: of an inner corner and an outer edge, or
+  // without a side in common, as of a boss and the rim of the wall that it stands at. Each ends anywhere else on the
+  // other's sides once that is off.
+  static bool AreIndependent(const ZavDeclarativeManifold& bone, const ZavDeclarativeManifold& other) {
     const auto *one = ZavCast<ZavBoneFillet>(&bone), *next = ZavCast<ZavBoneFillet>(&other);
-    return one && next && one->GetDefinition().convexity * next->GetDefinition().convexity < 0;
+    if (!one || !next) return false;
+    if (one->GetDefinition().convexity * next->GetDefinition().convexity < 0) return true;
+    const auto sidesOf = [](const ZavDeclarativeManifold& ribbon) {
+      ZavListPtrZavCellManifold sides, second;
+      ZavRiloBoneUtilities::GetSupports(&ribbon, sides, second);
+      sides.Append(second);
+      return sides;
+    };
+    const ZavListPtrZavCellManifold sides = sidesOf(bone), others = sidesOf(other);
+    return !sides.IsEmpty() && !others.IsEmpty() && sides.Intersection(others).IsEmpty();
   }
 
   // Ribbons that end on each other in a sharp edge were built in one go, also when a later ribbon runs along that edge
@@ -100,7 +110,7 @@ class ZavExtManifoldRibbonPropagationOpe : public ZavExtTopOperator {
       for (ZavEdge* edge : end)
         if (!TopologicalBasic::GetGlobalSharpness(edge, _Body).IsSmooth())
           for (ZavDeclarativeManifold* other : GetBonesBeside({edge}, bone))
-            if (!AreInnerAndOuter(bone, *other)) Reach(other);
+            if (!AreIndependent(bone, *other)) Reach(other);
     }
     ZavListPtrZavDeclarativeManifold atPatches;
     ZavRiloBoneUtilities::GetRibbonsAtPatches(*_Live, &bone, atPatches);
