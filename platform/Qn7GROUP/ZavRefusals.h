@@ -3,4 +3,6 @@
 
 inline constexpr char ZavNothingIsLeft[] = "Nothing of the solid is left.";
 inline constexpr char ZavCrossingHasNoEnd[] = "The faces around the change take too long to intersect.";
+inline constexpr char ZavOnTheWrongSide[] =
+    "The faces around the change would end up on the wrong side of the material.";
 inline constexpr char ZavFallsIntoPieces[] = "The solid would fall into pieces.";

@@ -517,7 +517,7 @@ void Reintersection::SortOut(KernelResult& result, const std::vector<TopoDS_Face
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
   if (FallsApart(result)) throw KernelFailure(ZavFallsIntoPieces);
-  if (!IsPlausible(result)) throw KernelFailure(WRONG_SIDE);
+  if (!IsPlausible(result)) throw KernelFailure(ZavOnTheWrongSide);
 }
 
 }  // namespace kernel

@@ -25,6 +25,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
+#include "ZavRefusals.h"
 
 inline namespace kernel {
 
@@ -285,7 +286,7 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
   if (!sweeps.empty()) {
     const gp_Pln from = PlaneNear(sweeps.front().face);
     const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
-    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps)) return WRONG_SIDE;
+    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps)) return ZavOnTheWrongSide;
   }
   SolidLocator inBefore(before), inAfter(after);
   for (const auto& [face, way] : sweeps) {

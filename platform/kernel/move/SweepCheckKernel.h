@@ -6,8 +6,6 @@
 
 inline namespace kernel {
 
-inline const char* const WRONG_SIDE = "The faces around the change would end up on the wrong side of the material.";
-
 // Whether a solid gained or lost no more than the changed faces can have swept over. A result with faces on the wrong
 // side of the material can pass every other check. Where faces run into others on their way, they may have been as
 // large in between as the solid is wide.

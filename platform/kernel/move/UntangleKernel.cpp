@@ -334,7 +334,7 @@ bool Cells::StaysInsideOut(const std::vector<bool>& material) const {
 TopTools_ListOfShape Cells::Boundary(bool allGiveWay) {
   std::vector<bool> material = Enclosed();
   TurnOver(material);
-  if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(WRONG_SIDE);
+  if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(ZavOnTheWrongSide);
   TopTools_ListOfShape boundary;
   for (const Wall& wall : _Walls) {
     const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];

@@ -111,7 +111,7 @@ int EditChoice::Run() {
     }
     if (!EditWays::LeavesFeatures(way)) {
       hasToLeaveFeatures |= IsHopelessWithout(tried, refusedWithout.get());
-      isEndlessWithout |= WasRefusedAs(tried, ZavCrossingHasNoEnd);
+      isEndlessWithout |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide);
       if (tried.status != 0 && tried.error) refusedWithout = tried.error->Clone();
     }
     if (best && Agree(tried, *best)) {
