@@ -218,6 +218,17 @@ TEST_F(BevelsBesideEditedFaces, GoWithTheSlotThatAWallCloses) {
   }
 }
 
+// The floor of a pocket that gets out of the plate leaves an opening with straight walls.
+TEST_F(BevelsBesideEditedFaces, DoNotGrowAfterAFloorThatLeavesThePlate) {
+  ZavBody* pocket = scene.Cut(scene.Block(80, 50, 14), scene.Block({10, 10, -1}, {70, 40, 12}));
+  ZavBody* bevelled = scene.Chamfered(pocket, {{40, 10, 12}, {40, 40, 12}, {10, 25, 12}, {70, 25, 12}}, 2);
+  const auto through = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, bevelled,
+                                                          {FaceAt(bevelled, {40, 25, 12})}, Up(5));
+  through->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(through->Run(), 0) << through->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(through->GetResult(), (80 * 50 - 60 * 30) * 14, 10));
+}
+
 TEST_F(BevelsBesideEditedFaces, DoNotHideThatAPlateWouldVanishBehindItsFace) {
   ZavBody* round = scene.Filleted(scene.Block(60, 40, 10), {{0, 0, 5}, {0, 40, 5}, {60, 0, 5}, {60, 40, 5}}, 8);
   ZavBody* plate = scene.Joined(round, scene.Cylinder(30, 20, 8, 15, -12));

@@ -68,16 +68,24 @@ bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
 }
 
 // Whether a piece is still there although the face that it ran along has moved into the opposite side of its slot, and
-// is no more. Where it gets out of the solid, what the border leaves of its rounds may stay.
+// is no more. Where it gets out of the solid, what the border leaves of its rounds may stay, but nothing grows after
+// it.
 bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const {
   const auto isWithin = [&](const ZavFace* side) {
     const std::optional<ZavMathVector> shift = _Op.GetShift(side);
     return shift && _Input.GetBody()->Locate(side->GetInnerPoint() + *shift) < 0;
   };
+  const auto hasGrown = [](const ZavFace* piece, const Faces& now) {
+    double area = 0;
+    for (const ZavFace* image : now) area += image->GetArea();
+    return area > 1.01 * piece->GetArea();
+  };
   const Faces moved = sides.Intersection(_Meant);
   return std::any_of(moved.begin(), moved.end(), [&](ZavFace* side) {
-    return ImagesOf({side}).IsEmpty() && isWithin(side) && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
-             return ZavRiloShapeUtilities::AreConnected(side, Faces{piece}) && !ImagesOf({piece}).IsEmpty();
+    return ImagesOf({side}).IsEmpty() && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+             const Faces now = ImagesOf({piece});
+             return ZavRiloShapeUtilities::AreConnected(side, Faces{piece}) && !now.IsEmpty() &&
+                    (isWithin(side) || hasGrown(piece, now));
            });
   });
 }
