@@ -78,6 +78,7 @@ class Followers {
 
   bool Find();
   bool HaveUnfitPatches() const { return _HasUnfitPatches; }  // though all else has found its place
+  bool AreHopeless() const { return _AreHopeless; }           // whatever else is allowed
 
  private:
   struct Row {
@@ -118,7 +119,7 @@ class Followers {
   std::set<int> _Grown;
   std::set<int> _Bent;        // round faces that become patches
   std::map<int, int> _Leads;  // of faces around one axis that go as one; the move of the lead counts for all
-  bool _Done = false, _HasUnfitPatches = false;
+  bool _Done = false, _HasUnfitPatches = false, _AreHopeless = false;
 };
 
 // A bent side that runs on from a changed face and from nothing else is no fillet. Shifted, it would leave a wall
@@ -522,6 +523,15 @@ bool Followers::Find() {
     for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
     if (step == 0) first = worst;
     if (worst < TOUCHES * 1e-2) return Finish(first);  // also without any smooth edge
+    const auto isSmall = [&](const Row& row) {
+      return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link) + rough;
+    };
+    const auto isGiven = [&](const Row& row) {  // both faces are where they shall be
+      return _Changes.Of(_Changes.Link(row.link).first) && _Changes.Of(_Changes.Link(row.link).second);
+    };
+    if (step == 0)
+      _AreHopeless = std::ranges::any_of(rows, [&](const Row& row) { return isGiven(row) && !isSmall(row); });
+    if (_AreHopeless) return false;
 
     std::vector<double> rest;
     std::map<int, Unknowns> moves;
@@ -531,9 +541,6 @@ bool Followers::Find() {
 
     // What cannot be satisfied needs another face to move: first those that continue a follower.
     if (worstRest > hopeless * worst) {
-      const auto isSmall = [&](const Row& row) {
-        return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link) + rough;
-      };
       if (std::all_of(rows.begin(), rows.end(), isSmall)) return Finish(first);
     }
     if (worstRest > std::max(hopeless * worst, rough)) {
@@ -570,10 +577,13 @@ bool Followers::Find() {
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
   OldContacts contacts(changes);
+  bool areHopeless = false;
   const auto succeeds = [&](Freedom freedom, bool withPatches) {
     try {
       Followers followers(changes, contacts, freedom, withPatches);
-      return followers.Find() || (followers.HaveUnfitPatches() && !changes.shapesBends);
+      const bool found = followers.Find();
+      areHopeless = followers.AreHopeless();
+      return found || (followers.HaveUnfitPatches() && !changes.shapesBends);
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
     } catch (const Standard_Failure&) {
     }
@@ -583,12 +593,15 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   const std::vector<Freedom> few = {Fillets, Ends}, all = {Fillets, Widening, Supports, Ends, Radii};
   const int skipped = std::exchange(changes.triesToSkip, 0);
   int tries = 0;
-  for (const bool withPatches : {false, true})
+  for (const bool withPatches : {false, true}) {
+    areHopeless = false;
     for (const Freedom freedom : changes.shapesBends ? few : all) {
-      if (tries++ < skipped || (!withPatches && changes.shapesBends) || !succeeds(freedom, withPatches)) continue;
+      if (tries++ < skipped || areHopeless || (!withPatches && changes.shapesBends) || !succeeds(freedom, withPatches))
+        continue;
       if (!changes.foundIn) changes.foundIn = tries - 1;
       return;
     }
+  }
 }
 
 }  // namespace kernel
