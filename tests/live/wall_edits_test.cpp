@@ -15,6 +15,7 @@
 #include "ZavError.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
+#include "ZavMathLine.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -440,4 +441,24 @@ TEST_F(Walls, GetTheirThicknessBackWhenOneSideAloneHasMoved) {
         &scene.factory, &scene.topData, box, ZavListPtrZavFace{FaceAt(box, {x, 30, 20})}, By(-1, 0)));
     EXPECT_NEAR(Volume(result), 35570.792 + 60 * 40 - 56 * 38, 0.01);
   }
+}
+
+// Without the rounds inside, the sharp corner there would lie in the way of the side.
+TEST_F(Walls, KeepTheRoundsInsideWhenTheirOuterSideLeans) {
+  const auto rounded = [&](double half, double depth, double from, double to, double corner, double rim) {
+    const double z = (from + to) / 2;
+    ZavBody* block = scene.Block({-half, -depth, from}, {half, depth, to});
+    block = scene.Filleted(block, {{-half, -depth, z}, {half, -depth, z}, {-half, depth, z}, {half, depth, z}}, corner);
+    return scene.Filleted(block, {{0, -depth, to}}, rim);
+  };
+  const auto lean = [&](ZavBody* body) {
+    const ZavMathLine upright(ZavMathPoint(0, -14, 30), ZavMathVector(0, 0, 1));
+    return Run(ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, -14, 30})},
+                                                  ZavMathTransformation(upright, 3 * pi / 180)));
+  };
+  ZavBody* full = rounded(30, 14, 0, 70, 10, 3);
+  ZavBody* lid = scene.Cut(full, rounded(28.8, 12.8, -5, 68.8, 8.8, 1.8));
+  ZavBody* leaning = lean(lid);
+  EXPECT_EQ(FaceCount(leaning), FaceCount(lid));
+  EXPECT_NEAR(Volume(leaning) - Volume(lid), Volume(lean(full)) - Volume(full), 0.01);
 }

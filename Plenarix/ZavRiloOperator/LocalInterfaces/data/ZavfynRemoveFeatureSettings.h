@@ -43,6 +43,9 @@ class ZavfynRemoveFeatureSettings {
   // All at once instead of in the order in which they were built. Default: no. Not recorded.
   bool GetInOnePass() const { return _InOnePass; }
   void SetInOnePass(bool on) { _InOnePass = on; }
+  // What lies on the other side of a thin wall stays on. Default: no. Not recorded.
+  bool GetStopsAtWalls() const { return _StopsAtWalls; }
+  void SetStopsAtWalls(bool stop) { _StopsAtWalls = stop; }
   // The removal reads the history of a body out of its features. Default: no.
   bool GetMorvanexMode() const { return _MorvanexMode; }
   void SetMorvanexMode(bool on) { _MorvanexMode = on; }
@@ -80,7 +83,7 @@ class ZavfynRemoveFeatureSettings {
   int _NumOperatorId;
   bool _MinPropagation = false, _KeepAllSelectedFeatures = false, _AllowFilletChamferRemoveRedo = true;
   bool _StraightRemoval = false, _FollowersCreation = true, _SimulationMode = false;
-  bool _DefeatureModePropagation = false, _MorvanexMode = false, _InOnePass = false;
+  bool _DefeatureModePropagation = false, _MorvanexMode = false, _InOnePass = false, _StopsAtWalls = false;
   Layers _AllowedGroups;
   ZavListPtrZavManifold _NotMandatory, _Ignored;
 };

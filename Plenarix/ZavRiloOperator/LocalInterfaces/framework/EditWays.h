@@ -26,6 +26,8 @@ class EditWays {
   int StayInPlace();
   // What stands in the way comes off, one set of features after the other, and returns.
   int TakeFeaturesOff();
+  // Those on the other side of a thin wall stay on: the sharp corners below them would lie in the way of a leaning side.
+  int TakeNearSideOff();
   // The same in a zone around the edited faces, which then becomes a part of the whole again.
   int EditInZone();
   // So do fillets and chamfers that only end at the edited faces: these may pass them.

@@ -39,6 +39,10 @@ int EditWays::TakeFeaturesOff() {
   return RunAllIterations();
 }
 
+int EditWays::TakeNearSideOff() {
+  return RunAllIterations();
+}
+
 int EditWays::TakeNeighboursOff() {
   return RunAllIterations();
 }
@@ -256,6 +260,7 @@ int EditWays::RemoveFeatures() {
       _Op.ComputePersistentFacesForRemoveFeature(faces);
       ZavfynRemoveFeatureSettings settings = _Op._RemoveFeatureSettings;
       if (IsOn(&EditWays::TakeFeaturesOffAtOnce)) settings.SetInOnePass(true);
+      if (IsOn(&EditWays::TakeNearSideOff)) settings.SetStopsAtWalls(true);
       if (IsOn(&EditWays::TakeNeighboursOff)) {
         _Op.CreatePersistentFacesList(_Op.GetRibbonsBeside(), faces);
         settings.SetKeepAllSelectedFeatures(false);

@@ -132,7 +132,9 @@ std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
     return {&EditWays::TakeFeaturesOff};
   std::vector<EditWay> ways{&EditWays::TakeFeaturesOff};
   const bool hasRibbonsBeside = !GetRibbonsBeside().IsEmpty();
-  if (hasRibbonsBeside) ways.insert(ways.end(), {&EditWays::TakeNeighboursOff, &EditWays::TakeFeaturesOffAtOnce});
+  if (hasRibbonsBeside)
+    ways.insert(ways.end(),
+                {&EditWays::TakeNearSideOff, &EditWays::TakeNeighboursOff, &EditWays::TakeFeaturesOffAtOnce});
   // Features that follow need not come off and return, which is quicker and loses none.
   const bool suits = hasRibbonsBeside || HasWholeRibbons();
   if (MayLeaveFeaturesInPlace()) ways.insert(suits ? ways.begin() : ways.end(), &EditWays::FollowInPlace);

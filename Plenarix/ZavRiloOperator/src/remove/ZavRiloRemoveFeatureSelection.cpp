@@ -207,7 +207,7 @@ void ZavRiloRemoveFeature::RunRibbonPropagation(Features& toRemove, Features& he
       infra.GetFactory(), &data, GetInputPersistentBody(), _PersistentFaces, &infra, settings.GetNumOperatorID()));
   if (!propagation) ZAV_THROW(InvalidInternalData);
   propagation->SetKeepAllSelectedRibbons(settings.GetKeepAllSelectedFeatures());
-  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation() &&
+  propagation->SetPropagateThroughWall(!settings.GetMinimumPropagation() && !settings.GetStopsAtWalls() &&
                                        GetDRepApplication() != ZavDRepBehavior::Defeaturing);
   propagation->SetNotMandatoryDeclarativeManifoldsToRemove(notMandatory);
   infra.TransfertDRepBehavior(propagation.get());
