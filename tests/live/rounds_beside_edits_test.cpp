@@ -125,6 +125,20 @@ TEST_F(RoundsBesideEdits, MeetAlikeOnBothSidesWhereALedgeGoes) {
   EXPECT_TRUE(IsSolid(Run(*erase), Volume(rounded(block, 47)), 12, 0.5));
 }
 
+// The bevel around a pocket turns sharply where the round goes, and its corner gets into the round outside.
+TEST_F(RoundsBesideEdits, AreCutByTheCornerThatAnotherLeaves) {
+  const ZavBody* block = Rounded(Rounded(scene.Block(100, 60, 40), {{{0, 0, 20}, 10}}), {{Front, 1}});
+  const auto pocketed = [&](double round) {
+    ZavBody *hole = scene.Block({4.3, 4.3, 20}, {80, 50, 39.5}), *mouth = scene.Block({3.3, 3.3, 39}, {81, 51, 42});
+    if (round > 0) hole = scene.Filleted(hole, {{4.3, 4.3, 30}}, round);
+    if (round > 0) mouth = scene.Filleted(mouth, {{3.3, 3.3, 40}}, round + 1);
+    const std::vector<EdgeAt> bottom{{40, 3.3, 39}, {81, 30, 39}, {40, 51, 39}, {3.3, 30, 39}};
+    return scene.Cut(block, scene.Joined(hole, scene.Chamfered(mouth, bottom, 1)));
+  };
+  const double round = 4.3 + 3 * (1 - std::numbers::sqrt2 / 2);
+  EXPECT_TRUE(IsSolid(Without(pocketed(3), {round, round, 30}), Volume(pocketed(0)), FaceCount(pocketed(0))));
+}
+
 // The floor of a notch sinks below the round that it ends at.
 TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   const auto notched = [&](double floor) {

@@ -219,21 +219,28 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& swept
     for (const ZavFace* face : faces) area += face->GetArea();
     return area;
   };
-  const auto around = [](const Faces& faces, const ZavBody* body) {
+  const auto ribbonsOf = [](const Faces& faces, const ZavBody* body) {
+    Faces found;
+    for (ZavFace* face : faces)
+      if (ZavRiloBoneUtilities::IsRibbon(body->GetLiveBody()->GetDeclarativeManifold(face))) found.Append(face);
+    return found;
+  };
+  const auto around = [&](const Faces& faces, const ZavBody* body) {
     Faces beside, further;
     ZavRiloShapeUtilities::GetConnectedFaces(faces, body, beside);
-    Faces patches;
-    for (ZavFace* face : beside)
-      if (ZavRiloBoneUtilities::IsRibbon(body->GetLiveBody()->GetDeclarativeManifold(face))) patches.Append(face);
-    ZavRiloShapeUtilities::GetConnectedFaces(patches, body, further);
+    ZavRiloShapeUtilities::GetConnectedFaces(ribbonsOf(beside, body), body, further);
     beside.AppendIfAbsent(further);
     return beside;
   };
   Faces edited = _Meant;
   edited.AppendIfAbsent(swept);
-  const Faces near = around(edited, _Input.GetBody());
-  const Faces nearThen =
-      result.GetBody()->GetLiveBody() ? around(ImagesIn(result, _Meant, _Input), result.GetBody()) : Faces();
+  const Faces near = around(edited, _Input.GetBody()), editedThen = ImagesIn(result, _Meant, _Input);
+  Faces nearThen;
+  if (result.GetBody()->GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, result.GetBody());
+  // Erased faces leave a corner in their place, which reaches further: a bevel around it may get to the next round.
+  if (editedThen.IsEmpty())
+    ZavRiloShapeUtilities::GetConnectedFaces(ImagesIn(result, ribbonsOf(near, _Input.GetBody()), _Input),
+                                             result.GetBody(), nearThen);
   // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
   const auto slackOf = [](ZavFace* face) {
     constexpr double Same = 1e-3, Uneven = 1e-2;
@@ -362,15 +369,21 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, const ZavBody& result) c
     const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
     const double way = normal && shift ? normal->Dot(*shift) : 0, slack = 1e-6 * std::abs(way);
     if (way == 0) continue;
-    for (ZavFace* face : gone) {
+    const auto isPassed = [&](const ZavFace* face) {
       ZavListValZavMathPoint corners;
       face->GetBoundingBox().GetCorners(corners);
-      const bool isPassed = std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
+      return std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
         const double height = normal->Dot(corner - moved->GetInnerPoint());
         return height > std::min(way, 0.) - slack && height < std::max(way, 0.) + slack;
       });
-      if (isPassed && result.Locate(face->GetInnerPoint()) * way < 0) swept.AppendIfAbsent(face);
-    }
+    };
+    Faces passed;
+    for (ZavFace* face : gone)
+      if (isPassed(face)) passed.Append(face);
+    std::vector<Faces> forms;  // each lies on one side: to ask for every face takes long
+    ZavRiloShapeUtilities::GetGroupsOfConnexFaces(passed, forms);
+    for (const Faces& form : forms)
+      if (result.Locate(form[1]->GetInnerPoint()) * way < 0) swept.AppendIfAbsent(form);
   }
   return swept;
 }
