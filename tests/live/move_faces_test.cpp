@@ -6,6 +6,7 @@
 #include <numbers>
 
 #include "IsSolid.h"
+#include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavDRepNavigator.h"
@@ -708,6 +709,44 @@ TEST_F(MovedFaces, AnOutermostSideTakesAwayAllThatLiesBeforeIt) {
     auto op = Move(head, {{5, 0, 3}}, By(-way, 0));
     ASSERT_EQ(op->Run(), 0) << way;
     EXPECT_NEAR(Volume(op->GetResult()), Volume(scene.Cut(head, scene.Block({5 - way, -9, -1}, {9, 9, 9}))), 1e-3);
+  }
+}
+
+// The top of a rib gets as high as its leaning walls let it, and the floor of a pocket as deep. A bevel is no such
+// wall.
+TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
+  constexpr double Lean = 10;  // degrees: walls 10 apart meet after 28.36
+  const auto rib = [&](double top) {
+    ZavBody* upright = scene.Joined(scene.Block(100, 60, 10), scene.Block({20, 25, 10}, {80, 35, top}));
+    return Leaned(scene, upright, {{50, 25, 15}, {50, 35, 15}}, {50, 10, 10}, Lean);
+  };
+  const auto bevelled = [&](double top) {
+    const double half = 5 - (top - 10) * std::tan(Lean * std::numbers::pi / 180);
+    return scene.Chamfered(rib(top), {{50, 30 - half, top}, {50, 30 + half, top}}, 1);
+  };
+  const auto pocket = [&](double height, double floor) {
+    ZavBody* hollow = scene.Block({20, 25, floor}, {80, 35, height});
+    hollow = Leaned(scene, hollow, {{50, 25, height - 5}, {50, 35, height - 5}}, {50, 30, height}, -Lean);
+    return scene.Cut(scene.Block(100, 60, height), hollow);
+  };
+  const struct {
+    ZavBody *body, *wanted;
+    double from, way;
+  } cases[] = {{rib(20), rib(35), 20, 15},
+               {rib(20), nullptr, 20, 20},
+               {bevelled(20), bevelled(28), 20, 8},
+               {bevelled(20), nullptr, 20, 20},
+               {pocket(40, 30), pocket(40, 15), 30, -15},
+               {pocket(40, 30), nullptr, 30, -20}};
+  for (const auto& [body, wanted, from, way] : cases) {
+    SCOPED_TRACE(std::to_string(from) + " by " + std::to_string(way));
+    const auto op = Move(body, {{50, 30, from}}, Up(way));
+    EXPECT_EQ(op->Run() == 0, wanted != nullptr) << op->GetLastErrorText();
+    if (wanted) {
+      EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
+    } else {
+      EXPECT_NE(std::string(op->GetLastErrorText()).find("meet before"), std::string::npos);
+    }
   }
 }
 

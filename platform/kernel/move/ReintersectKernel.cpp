@@ -10,6 +10,7 @@
 #include "ChangeStages.h"
 #include "OutcomeKernel.h"
 #include "PassedStepsKernel.h"
+#include "RoomAheadKernel.h"
 #include "SharedRoundsKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -149,6 +150,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
+    if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;

@@ -105,7 +105,8 @@ int EditChoice::Run() {
     if (isForeseen) break;
     if (ways.size() == 1) break;
     EditTry tried = _Ways.Take();
-    if (WasRefusedAs(tried, ZavNothingIsLeft) && way != &EditWays::EditInZone) {  // nor with the features on the body
+    const bool isCertain = WasRefusedAs(tried, ZavNothingIsLeft) || WasRefusedAs(tried, ZavNoRoomAhead);
+    if (isCertain && way != &EditWays::EditInZone) {  // whether the features are on the body or not
       if (!best || best->status != 0) best = std::move(tried), bestWay = way;
       break;
     }

@@ -1,0 +1,141 @@
+#include "RoomAheadKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <Precision.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <set>
+
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+#include "SkinAsSolidKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+bool IsFlat(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+}
+
+// A flat wall along the whole of one side of a flat face, perhaps behind a round.
+struct Wall {
+  gp_Pnt point;
+  gp_Vec inwards;  // in the plane of the face, as long as it leans little
+  gp_Vec normal;   // towards the face
+  double WidthAt(const gp_Pnt& place) const { return gp_Vec(point, place) * normal / inwards.Magnitude(); }
+};
+
+class RoomAhead {
+ public:
+  RoomAhead(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& move,
+            const std::vector<BevelToKeep>& bevels)
+      : _Graph(solid), _Move(move) {
+    for (const TopoDS_Face& face : faces) _Moving.insert(_Graph.FindFace(face));
+    for (const BevelToKeep& bevel : bevels)
+      for (const TopoDS_Face& face : bevel.faces) _Bevels.insert(_Graph.FindFace(face));
+  }
+  bool EndsFor(const TopoDS_Face& face) const;
+
+ private:
+  std::vector<Wall> WallsOf(int face, const gp_Vec& ahead, const gp_Pnt& inside) const;
+  int BehindRound(int link, int face) const;
+  std::pair<double, double> ExtentOf(const std::vector<int>& links, const gp_Vec& along) const;
+  bool IsFree(int face, const gp_Vec& way) const;
+
+  const FaceGraph _Graph;
+  const gp_Vec _Move;
+  std::set<int> _Moving, _Bevels;
+};
+
+// The flat face that a round leads to from the given one, else the neighbour itself. -1 where it just goes on.
+int RoomAhead::BehindRound(int link, int face) const {
+  const int next = _Graph.Across(link, face);
+  if (next < 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) return next;
+  if (IsFlat(_Graph.Face(next))) return -1;
+  for (int border : _Graph.LinksOf(next))
+    if (const int other = _Graph.Across(border, next);
+        other >= 0 && other != face && IsFlat(_Graph.Face(other)) && KindOfEdge(_Graph, border) == EdgeKind::Smooth)
+      return other;
+  return -1;
+}
+
+std::pair<double, double> RoomAhead::ExtentOf(const std::vector<int>& links, const gp_Vec& along) const {
+  std::pair<double, double> extent{RealLast(), RealFirst()};
+  for (int link : links)
+    for (int end : {_Graph.Links()[link].start, _Graph.Links()[link].end}) {
+      const double at = gp_Vec(_Graph.PointOf(end).XYZ()) * along;
+      extent = {std::min(extent.first, at), std::max(extent.second, at)};
+    }
+  return extent;
+}
+
+// Those that bound what the face leaves behind it: material when it comes out, a hollow when it sinks.
+std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt& inside) const {
+  const bool comesOut = OutwardNormal(_Graph.Face(face), inside).Dot(ahead) > 0;
+  std::vector<Wall> walls;
+  for (int link : _Graph.LinksOf(face)) {
+    const int side = BehindRound(link, face);
+    if (side < 0 || _Bevels.contains(side) || !IsFlat(_Graph.Face(side))) continue;
+    Wall wall{PointAt(_Graph.Face(side), InnerParameter(_Graph.Face(side))), {}, {}};
+    wall.normal = OutwardNormal(_Graph.Face(side), wall.point);
+    if ((gp_Vec(wall.point, inside) * wall.normal < 0) != comesOut) continue;
+    if (comesOut) wall.normal.Reverse();
+    wall.inwards = wall.normal - ahead * (wall.normal * ahead);
+    if (wall.inwards.Magnitude() < Precision::Angular()) continue;
+    const gp_Vec along = ahead.Crossed(wall.inwards).Normalized();
+    const auto [from, to] = ExtentOf({link}, along);
+    const auto [first, last] = ExtentOf(_Graph.LinksOf(face), along);
+    const double corner = wall.WidthAt(inside);  // as much of it may be round
+    if (from > first + corner || to < last - corner) continue;
+    if (_Moving.contains(side)) wall.point.Translate(_Move);
+    walls.push_back(wall);
+  }
+  return walls;
+}
+
+// Whether only what touches the face lies in the space that it moves into: else it might join that, or get out there.
+bool RoomAhead::IsFree(int face, const gp_Vec& way) const {
+  std::set<int> near{face};
+  for (TopExp_Explorer corner(_Graph.Face(face), TopAbs_VERTEX); corner.More(); corner.Next())
+    for (int link : _Graph.LinksAt(TopoDS::Vertex(corner.Current())))
+      near.insert({_Graph.Links()[link].first, _Graph.Links()[link].second});
+  Bnd_Box space = BoxOf(_Graph.Face(face));
+  gp_Trsf move;
+  move.SetTranslation(way);
+  space.Add(space.Transformed(move));
+  for (int other = 0; other < _Graph.NbFaces(); other++)
+    if (!near.contains(other) && !space.IsOut(BoxOf(_Graph.Face(other)))) return false;
+  return true;
+}
+
+bool RoomAhead::EndsFor(const TopoDS_Face& face) const {
+  const int index = _Graph.FindFace(face);
+  if (index < 0 || !IsFlat(face)) return false;
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  const gp_Vec outwards(OutwardNormal(face, inside));
+  const double way = outwards * _Move;
+  if (std::abs(way) < LengthTolerance) return false;
+  const gp_Vec ahead = way > 0 ? outwards : -outwards;
+  const std::vector<Wall> walls = WallsOf(index, ahead, inside);
+  const gp_Pnt arrived = inside.Translated(ahead * std::abs(way));
+  for (size_t i = 0; i < walls.size(); i++)
+    for (size_t j = 0; j < i; j++) {
+      const Wall &one = walls[i], &other = walls[j];
+      if (!one.inwards.IsOpposite(other.inwards, Precision::Angular())) continue;
+      if (one.WidthAt(arrived) + other.WidthAt(arrived) < -LengthTolerance) return IsFree(index, ahead * std::abs(way));
+    }
+  return false;
+}
+
+}  // namespace
+
+bool HasNoRoomAhead(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                    const std::vector<BevelToKeep>& bevels) {
+  if (motion.Form() != gp_Translation || IsSkin(solid)) return false;
+  const RoomAhead room(solid, faces, motion.TranslationPart(), bevels);
+  return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return room.EndsFor(face); });
+}
+
+}  // namespace kernel
