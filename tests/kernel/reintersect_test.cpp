@@ -1245,6 +1245,28 @@ TEST(MoveFaces, GetPastAHoleThatTheyLeanOver) {
   }
 }
 
+// Sliding along itself makes no difference to a plane, nor to the rounds that end at it or lead from it to others.
+TEST(MoveFaces, NeighboursFollowOnlyTheWayAcrossAPlane) {
+  const TopoDS_Shape foot = BRepPrimAPI_MakeCone(gp_Ax2({0, 0, 17}, gp::DZ()), 13, 10, 3).Solid();
+  const TopoDS_Shape slotted = BRepAlgoAPI_Cut(BRepAlgoAPI_Fuse(Cylinder({0, 0, 0}, 10, 40), foot),
+                                               BRepPrimAPI_MakeBox({-1, -20, 20}, {1, 20, 41}).Solid());
+  BRepFilletAPI_MakeFillet rounds(slotted);
+  for (const double x : {-1, 1})
+    for (const double y : {-std::sqrt(99), std::sqrt(99)}) rounds.Add(0.8, EdgeAt(slotted, x, y, 30));
+  const TopoDS_Shape pin = ToNormalForm(rounds.Shape()).shape;
+  const auto moved = [](const TopoDS_Shape& solid, const std::vector<gp_Pnt>& points, const gp_Trsf& way) {
+    std::vector<TopoDS_Face> faces;
+    for (const gp_Pnt& point : points) faces.push_back(FaceAt(solid, point));
+    return MoveFaces(solid, faces, way, true).shape;
+  };
+  const gp_Pnt floor(0, 0, 20), wall(-1, 0, 30);
+  const TopoDS_Shape raised = moved(pin, {floor}, Shift(0, 0, 0.25));
+  for (const double along : {0.25, 3.})
+    EXPECT_TRUE(IsSolid(moved(pin, {floor}, Shift(along, 0, 0.25)), MeasureVolume(raised).amount, 17));
+  const double both = MeasureVolume(moved(raised, {wall}, Shift(0.25, 0, 0))).amount;
+  EXPECT_TRUE(IsSolid(moved(pin, {floor, wall}, Shift(0.25, 0, 0.25)), both, 17));
+}
+
 // Along the side of a lever, around the corner beside its eye and around that: the eye stays.
 TEST(MoveFaces, TakeTheRoundRimOfARoundCornerAlong) {
   const auto lever = [](double width) {

@@ -93,12 +93,14 @@ std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const
   return {};
 }
 
+bool AreOnOnePlane(const std::vector<TopoDS_Face>& faces) {
+  return !faces.empty() && FormOf(faces[0]).kind == SurfaceKind::Plane &&
+         std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return OnSameSurface(face, faces[0]); });
+}
+
 // Whether flat faces go through the whole solid, which is nowhere wider than they are.
 bool LeavesNothing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
-  if (motion.Form() != gp_Translation || IsSkin(solid) || faces.empty() ||
-      FormOf(faces[0]).kind != SurfaceKind::Plane ||
-      !std::ranges::all_of(faces, [&](const TopoDS_Face& face) { return OnSameSurface(face, faces[0]); }))
-    return false;
+  if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return false;
   const gp_Pnt start = PointAt(faces[0], InnerParameter(faces[0]));
   gp_Vec ahead(OutwardNormal(faces[0], start));
   if (gp_Vec(motion.TranslationPart()) * ahead < 0) ahead.Reverse();
@@ -122,6 +124,52 @@ bool LeavesNothing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fa
   upright.SetTransformation(gp_Ax3(start, ahead));
   const Bnd_Box whole = BoxOf(solid.Moved(upright));  // faces may bulge beyond their borders
   return isOnTheWay(whole.CornerMin().Z()) && isOnTheWay(whole.CornerMax().Z());
+}
+
+// A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is left.
+std::optional<KernelResult> MoveAcross(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                       const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return {};
+  const gp_Vec way(motion.TranslationPart()), normal(OutwardNormal(faces[0], InnerParameter(faces[0])));
+  const gp_Vec across = normal * (normal * way);
+  if ((way - across).Magnitude() < LengthTolerance) return {};
+  gp_Trsf shorter;
+  shorter.SetTranslation(across);
+  try {
+    return MoveFaces(solid, faces, shorter, true, bevels);
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return {};
+}
+
+// Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
+// other, in either order.
+std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                         const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  constexpr size_t FEW = 3;
+  FaceGroups planes;
+  for (const TopoDS_Face& face : faces) {
+    if (motion.Form() != gp_Translation || FormOf(face).kind != SurfaceKind::Plane) return {};
+    const auto known = std::ranges::find_if(planes, [&](const auto& plane) { return OnSameSurface(face, plane[0]); });
+    known == planes.end() ? planes.push_back({face}) : known->push_back(face);
+  }
+  if (planes.size() < 2 || planes.size() > FEW) return {};
+  for (const bool isTurned : {false, true}) {
+    if (isTurned) std::ranges::reverse(planes);
+    KernelResult result;
+    result.shape = solid;
+    try {
+      for (const std::vector<TopoDS_Face>& plane : planes) {
+        const BRepTools_History steps = *result.history;
+        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), motion, true, ImagesOf(bevels, steps)));
+      }
+      return result;
+    } catch (const KernelFailure&) {
+    } catch (const Standard_Failure&) {
+    }
+  }
+  return {};
 }
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
@@ -151,6 +199,8 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
     if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
+    if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
+    if (auto result = MoveOneByOne(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;
