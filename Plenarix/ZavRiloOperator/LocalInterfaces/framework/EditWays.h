@@ -26,7 +26,8 @@ class EditWays {
   int StayInPlace();
   // What stands in the way comes off, one set of features after the other, and returns.
   int TakeFeaturesOff();
-  // Those on the other side of a thin wall stay on: the sharp corners below them would lie in the way of a leaning side.
+  // Those on the other side of a thin wall stay on: the sharp corners below them would lie in the way of a leaning
+  // side.
   int TakeNearSideOff();
   // The same in a zone around the edited faces, which then becomes a part of the whole again.
   int EditInZone();
@@ -43,8 +44,8 @@ class EditWays {
   bool LeavesFeatures() const { return LeavesFeatures(_Way); }
   // Runs a way; what it came to is in the current try. Interruptions pass.
   void Run(EditWay way);
-  void StartOver();                                                 // forgets the current try
-  void ForgetBaredBodies() { _BaredBefore.clear(); }                // of former tries: the input is another one
+  void StartOver();                                                            // forgets the current try
+  void ForgetFormerTries() { _BaredBefore.clear(), _HasLookedAhead = false; }  // the input is another one
   EditTry Take();                                                   // out of the operator and its infrastructure
   void PutBack(EditTry&& from, EditWay way);                        // in place of the current one
   void RemoveAgain() { _Now.hasInputs = _Now.isPrepared = false; }  // the selection or the features have changed
@@ -83,4 +84,5 @@ class EditWays {
     ZavMathVector corners;  // the sum of their places
   };
   std::vector<Bared> _BaredBefore;
+  bool _HasLookedAhead = false;  // what is known beforehand holds for all ways
 };

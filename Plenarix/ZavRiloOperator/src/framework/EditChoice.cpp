@@ -80,7 +80,7 @@ int EditChoice::Run() {
   const auto last = std::find_if(ways.begin(), ways.end(), [&](EditWay way) { return _Ways.IsOn(way); });
   if (last != ways.end() && _Ways.Now().isPrepared) std::rotate(ways.begin(), last, last + 1);
 
-  _Ways.ForgetBaredBodies();
+  _Ways.ForgetFormerTries();
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
   bool hasToLeaveFeatures = false, isEndlessWithout = false;

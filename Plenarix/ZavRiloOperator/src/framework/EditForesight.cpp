@@ -28,14 +28,16 @@ EditFaults EditForesight::FindFaults() const {
 
 // Places all over a flat face, and just within its borders: walls that go on behind it begin there.
 static std::vector<ZavMathPoint> GetPlacesOn(const ZavFace* face, const ZavMathVector& normal) {
-  constexpr int Spread = 16;
+  constexpr int Spread = 16, Borders = 24;  // of many: each asks the face where its material is
   std::vector<ZavSurParam> samples;
   ZavfynFaceUtil::ComputeSamples(face, Spread, samples);
   std::vector<ZavMathPoint> places;
   for (const ZavSurParam& at : samples) places.push_back(face->GetSurface()->EvalPoint(at));
   ZavListPtrZavEdge borders;
   ZavCellLists::GetEdgesFromFaces({const_cast<ZavFace*>(face)}, borders);
-  for (const ZavEdge* edge : borders) {
+  const int step = 1 + borders.Size() / Borders;
+  for (int i = 1; i <= borders.Size(); i += step) {
+    const ZavEdge* edge = borders[i];
     ZavMathVector along;
     const double middle = edge->GetLimits().GetMiddle();
     if (!edge->GetTangentAt(middle, along)) continue;
@@ -54,8 +56,9 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
   ZavMathVector normal;
   if (!moved->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(moved, {0, 0}, normal) || normal.Dot(shift) >= 0)
     return false;
+  const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
   const auto isPassed = [&](const ZavVertex* corner) {
-    const double height = normal.Dot(corner->GetPoint() - moved->GetInnerPoint());
+    const double height = normal.Dot(corner->GetPoint() - from);
     return height < ZavResolution && height > normal.Dot(shift) - ZavResolution;
   };
   const auto areAllPassed = [&](const ZavListPtrZavVertex& corners) {

@@ -309,10 +309,11 @@ bool EditJudge::HaveRoundsOutlivedAWall(ZavPersistentBody& result) const {
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, body), shift = _Op.GetShift(moved);
     if (!way || !shift || way->Dot(*shift) >= 0 || !ImagesIn(result, {moved}, _Input).IsEmpty()) return false;
+    const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
     const auto isPassed = [&](ZavFace* face) {
       constexpr double Opposite = -0.999;
       const std::optional<ZavMathVector> normal = DirectionOf(face, body);
-      const double height = way->Dot(face->GetInnerPoint() - moved->GetInnerPoint());
+      const double height = way->Dot(face->GetInnerPoint() - from);
       return normal && way->Dot(*normal) < Opposite && height < 0 && height > way->Dot(*shift) &&
              ImagesIn(result, {face}, _Input).IsEmpty();
     };
@@ -369,11 +370,12 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, const ZavBody& result) c
     const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
     const double way = normal && shift ? normal->Dot(*shift) : 0, slack = 1e-6 * std::abs(way);
     if (way == 0) continue;
+    const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
     const auto isPassed = [&](const ZavFace* face) {
       ZavListValZavMathPoint corners;
       face->GetBoundingBox().GetCorners(corners);
       return std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
-        const double height = normal->Dot(corner - moved->GetInnerPoint());
+        const double height = normal->Dot(corner - from);
         return height > std::min(way, 0.) - slack && height < std::max(way, 0.) + slack;
       });
     };
@@ -400,7 +402,7 @@ bool EditJudge::IsBeyondPassedWall(const ZavFace* along, const EditFaults& fault
              along->GetBoundingBox().GetCorners(corners);
              return back && normal->Dot(*back) < Opposite &&
                     std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
-                      return normal->Dot(corner + *shift - other->GetInnerPoint()) < 0;
+                      return normal->Dot(corner + *shift - other->GetSurface()->EvalPoint({0, 0})) < 0;
                     });
            });
   });

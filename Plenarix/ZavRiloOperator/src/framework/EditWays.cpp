@@ -212,7 +212,7 @@ int EditWays::PrepareInputs() {
   _Op.CreatePersistentEdgesAndVerticesToModify();
   _Op.CheckPatternRebuildLimitation();
   _Op.CheckBeforeRemoveFeature();
-  _Now.faults = EditForesight(_Op).FindFaults();
+  if (!std::exchange(_HasLookedAhead, true)) _Now.faults = EditForesight(_Op).FindFaults();
   if (_Now.faults.IsWrong()) return 1;
   if (_Op._AllowRemoveRedoFeature && !LeavesFeatures()) {
     if (const int status = RemoveFeatures()) return status;
