@@ -775,3 +775,17 @@ TEST_F(MovedFaces, AWallThatWouldVanishIsKnownAtOnce) {
     EXPECT_NEAR(Volume(op->GetResult()), Volume(solid), 1e-3);
   }
 }
+
+// Beside its block nothing is left of the flange.
+TEST_F(MovedFaces, AWideFlangeSinksIntoItsBlock) {
+  ZavBody* flange = scene.Joined(scene.Block({10, 10, 0}, {50, 50, 30}), scene.Block({0, 0, 30}, {60, 60, 40}));
+  ZavBody* tube = scene.Cut(flange, scene.Block({14, 14, -1}, {46, 46, 41}));
+  const std::vector<EdgeAt> corners{{0, 0, 35}, {0, 60, 35}, {60, 0, 35}, {60, 60, 35}};
+  const std::tuple<ZavBody*, double, int> cases[] = {{flange, 1600, 6}, {tube, 576, 10}};
+  for (const auto& [plain, section, faces] : cases)
+    for (ZavBody* solid : {plain, scene.Filleted(plain, corners, 8)}) {
+      auto op = Move(solid, {{5, 30, 40}}, Up(-14));
+      EXPECT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      EXPECT_TRUE(IsSolid(op->GetResult(), 26 * section, faces));
+    }
+}

@@ -290,9 +290,13 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
     const auto isBehind = [&](const ZavFace* side) { return way->Dot(middle(side) - middle(moved)) < 0; };
     const auto hasGone = [&](ZavFace* side) { return isBehind(side) && gone.Contains(side); };
     if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
+    const auto isWithin = [&](const ZavMathPoint& point) { return _Input.GetBody()->Locate(point) < 0; };
     const std::optional<ZavMathVector> shift = _Op.GetShift(moved);
-    if (shift && _Input.GetBody()->Locate(moved->GetInnerPoint() + *shift) < 0) return false;
+    if (shift && isWithin(moved->GetInnerPoint() + *shift)) return false;
     const Faces now = ImagesIn(result, {moved}, _Input);
+    // A flange may be wider than the block that it goes into.
+    if (std::any_of(now.begin(), now.end(), [&](ZavFace* image) { return isWithin(image->GetInnerPoint()); }))
+      return false;
     return std::all_of(sides.begin(), sides.end(), hasGone) ||
            std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
              const std::optional<ZavMathVector> arrived = DirectionOf(image, *result.GetBody());
