@@ -1,5 +1,6 @@
 #pragma once
-// Why the kernel refuses an edit that no other way can mend: operators look for these among a message's parameters.
+// Why an edit is refused, where several places say so or look for it among a message's parameters. Most of these no
+// other way can mend.
 
 inline constexpr char ZavNothingIsLeft[] = "Nothing of the solid is left.";
 inline constexpr char ZavNoRoomAhead[] = "The walls beside the moved face meet before it gets there.";
@@ -7,3 +8,4 @@ inline constexpr char ZavCrossingHasNoEnd[] = "The faces around the change take 
 inline constexpr char ZavOnTheWrongSide[] =
     "The faces around the change would end up on the wrong side of the material.";
 inline constexpr char ZavFallsIntoPieces[] = "The solid would fall into pieces.";
+inline constexpr char ZavNoWallIsLeft[] = "The face would go through the whole wall behind it.";

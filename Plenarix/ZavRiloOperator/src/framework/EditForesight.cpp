@@ -8,6 +8,7 @@
 #include "ZavCellLists.h"
 #include "ZavMathConstants.h"
 #include "ZavMathPlane.h"
+#include "ZavRefusals.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynFaceUtil.h"
@@ -20,7 +21,7 @@ EditFaults EditForesight::FindFaults() const {
   if (!std::all_of(meant.begin(), meant.end(), isPieceOfOne)) return faults;
   for (ZavFace* moved : meant)
     if (const std::optional<ZavMathVector> shift = _Op.GetShift(moved); shift && GoesThroughItsWall(moved, *shift)) {
-      faults.wrong = "The face would go through the whole wall behind it.";
+      faults.wrong = ZavNoWallIsLeft;
       faults.culprits.Append(moved);
     }
   return faults;

@@ -13,6 +13,7 @@
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRefusals.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
@@ -193,7 +194,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     faults.displaced.Remove(between);
   }
   if (_Op.CastSingleTransformFaceImpl() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
-    faults.wrong = "The face would go through the whole wall behind it.";
+    faults.wrong = ZavNoWallIsLeft;
   if (AreFarOff(faults.gone, result) || IsBeyondReach(faults.gone))
     faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Meant, result);
