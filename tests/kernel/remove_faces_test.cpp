@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Line.hxx>
@@ -261,6 +262,21 @@ TEST(RemoveFaces, AShaftClosesOverItsGrooves) {
       ASSERT_EQ(int(grooves.size()), 3 * count);
       EXPECT_TRUE(IsSolid(RemoveFaces(shaft, grooves).shape, M_PI * 400 * 30, 4));
     }
+}
+
+// Behind the groove the shaft goes on in one piece, before it in two halves.
+TEST(RemoveFaces, AShaftClosesOverAGrooveBetweenRibsWhereItsHalvesMeet) {
+  TopoDS_Shape ribbed = Cylinder({0, 0, 0}, 20, 30);
+  for (const double y : {-7., 4.}) {
+    const TopoDS_Shape rib = BRepPrimAPI_MakeBox(gp_Pnt(10, y, 0), gp_Pnt(26, y + 3, 20)).Solid();
+    ribbed = Boolean(BooleanKind::Union, ribbed, rib).shape;
+  }
+  const TopoDS_Shape between = BRepPrimAPI_MakeBox(gp_Pnt(10, -4, 0), gp_Pnt(30, 4, 20)).Solid();
+  const TopoDS_Shape ring = ToNormalForm(BRepPrimAPI_MakeTorus(gp_Ax2({0, 0, 10}, gp::DZ()), 21, 3).Solid()).shape;
+  const TopoDS_Shape groove = Boolean(BooleanKind::Intersection, between, ring).shape;
+  const TopoDS_Shape grooved = Boolean(BooleanKind::Difference, ribbed, groove).shape;
+  ASSERT_TRUE(FaceAt(grooved, 20, -2, 4).IsSame(FaceAt(grooved, 20, 2, 4)));
+  EXPECT_TRUE(IsSolid(RemoveFaces(grooved, {FaceAt(grooved, 18, 0, 10)}).shape, Volume(ribbed), FaceCount(ribbed)));
 }
 
 TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {
