@@ -372,6 +372,24 @@ std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int
   return fits ? std::optional(coarse.Result()) : std::nullopt;
 }
 
+// Tells where a changed face is now, the same way however it got there: a plane that has also slid along itself is where
+// one is that has not, and followers find their place up to the last digits.
+void AddPlaceTo(WorkTask& task, FaceChanges& changes, int face) {
+  constexpr double SAME = LengthTolerance * 1e-5;
+  const auto add = [&](double number) { task << std::round(number / SAME); };
+  const Sheet& now = changes.SheetOf(face);
+  for (const gp_Pnt2d& at : PlacesOn(changes.graph.Face(face))) {
+    if (now.Type() == GeomAbs_Plane) {
+      const gp_Ax1 axis = now.Adaptor().Plane().Axis();
+      const gp_Pnt old = changes.OldSheetOf(face).Surface()->Value(at.X(), at.Y());
+      add(gp_Vec(axis.Location(), old).Dot(axis.Direction()));
+    } else {
+      const gp_Pnt point = now.Surface()->Value(at.X(), at.Y());
+      for (int axis : {1, 2, 3}) add(point.Coord(axis));
+    }
+  }
+}
+
 // All that decides about the shapes: what lies around the patches, before and after the change.
 WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches) {
   WorkTask task("ShapePatches");
@@ -388,11 +406,7 @@ WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches) {
     if (face < 0) continue;
     const bool isPatch = patches.contains(face), isChanged = !isPatch && changes.Of(face);
     task << changes.graph.Face(face) << isPatch << isChanged;
-    if (!isChanged) continue;
-    for (const gp_Pnt2d& at : PlacesOn(changes.graph.Face(face))) {
-      const gp_Pnt point = changes.SheetOf(face).Surface()->Value(at.X(), at.Y());
-      task << point.X() << point.Y() << point.Z();
-    }
+    if (isChanged) AddPlaceTo(task, changes, face);
   }
   return task;
 }
