@@ -352,6 +352,38 @@ TEST(Combine, AWallThatFillsALimbIsNone) {
   EXPECT_TRUE(IsHollow(hollow, arm, FacesIn(arm), {}, 1));
 }
 
+// Walls that stand on an opening end at its place; those that lean go on to it beside a smooth border.
+TEST(Combine, WallsReachTheOpening) {
+  const TopoDS_Shape step = Boolean(BooleanKind::Union, Block(100, 60, 40), Moved(Block(30, 60, 60), 70, 0, 0)).shape;
+  const TopoDS_Shape open = HollowBetween(step, {FaceAt(step, 30, 30, 40)}, 0, 2).shape;
+  EXPECT_TRUE(IsValid(open));
+  EXPECT_NEAR(Volume(open), 240000 + 36000 - 96 * 56 * 38 - 26 * 56 * 18, 1e-3);
+
+  const TopoDS_Wire outline = Polygon({{0, 0, 0}, {100, 0, 0}, {90, 0, 40}, {0, 0, 40}});
+  const TopoDS_Shape leaning = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline).Face(), gp_Vec(0, 60, 0)).Shape();
+  const TopoDS_Shape smooth = Fillet(leaning, {{{EdgeAt(leaning, {0, 30, 40})}, 5}}).shape;
+  const double lost = 1 - M_PI / 4, wall = 2 * std::sqrt(17. / 16);  // of a corner; measured level
+  const double room = 36 * (100 - 5 - wall - 2) - 9 * lost, passage = 2 * (100 - 39 / 4. - wall - 5);
+  const TopoDS_Shape trough = HollowBetween(smooth, {FaceAt(smooth, 50, 30, 40)}, 0, 2).shape;
+  EXPECT_TRUE(IsValid(trough));
+  EXPECT_NEAR(Volume(trough), 60 * (95 * 40 - 25 * lost) - 56 * (room + passage), 1e-3);
+}
+
+TEST(Combine, RoomsThatRunThroughEachOtherAreSeen) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  for (const double apart : {15., 25.}) {
+    TopoDS_Shape hollow = block.EmptyCopied();
+    BRep_Builder().Add(hollow, CellsOf(block, TopAbs_SHELL)[0]);
+    std::vector<TopoDS_Face> inner;
+    for (const double x : {10., 10 + apart}) {
+      const TopoDS_Shape room = Moved(Block(20, x == 10 ? 30 : 20, x == 10 ? 20 : 30), x, x / 5, x / 5);
+      BRep_Builder().Add(hollow, CellsOf(room, TopAbs_SHELL)[0].Reversed());
+      for (const TopoDS_Face& face : FacesIn(room)) inner.push_back(face);
+    }
+    EXPECT_EQ(InnerSidesCollide(hollow, inner), apart < 20);
+  }
+}
+
 TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   const TopoDS_Shape block = Block(100, 60, 40);
   std::vector<TopoDS_Edge> rim;
@@ -366,13 +398,22 @@ TEST(Combine, AWallThatARoomReachesIsPutBack) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(60, 60, 40), Block(20, 60, 10)).shape;
   const TopoDS_Shape room = Moved(Block(36, 56, 36), 20, 2, 2);
   const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, notched, room).shape;
-  const std::vector<TopoDS_Face> without = WallsWithout(hollow, notched, FacesIn(notched), 2);
+  const std::vector<TopoDS_Face> without = FaultyWalls(hollow, notched, FacesIn(notched), {}, 2);
   ASSERT_EQ(without.size(), 1u);
   EXPECT_TRUE(without[0].IsSame(FaceAt(notched, 20, 30, 5)));
   TopoDS_Shape rest = room;
   for (const TopoDS_Shape& piece : PiecesOfWalls(notched, without, {}, 2))
     rest = Boolean(BooleanKind::Difference, rest, piece).shape;
   EXPECT_NEAR(Volume(rest), 56 * (36 * 36 - 2 * 8 - M_PI), 0.01) << "round about the inner edge";
+}
+
+TEST(Combine, WallsGoRoundInnerCorners) {
+  const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(40, 40, 40), Block(20, 20, 20)).shape;
+  TopoDS_Shape room = notched;
+  for (const TopoDS_Shape& piece : PiecesOfWalls(notched, FacesIn(notched), {}, 2))
+    room = Boolean(BooleanKind::Difference, room, piece).shape;
+  const double notch = 18 * 18 * 18 + 3 * 18 * 18 * 2 + 3 * 18 * M_PI + M_PI * 4 / 3;
+  EXPECT_NEAR(Volume(room), 36 * 36 * 36 - notch, 0.01);
 }
 
 // What is thinner than its walls is all wall.

@@ -7,6 +7,7 @@
 #include <BRepOffsetAPI_MakePipe.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -14,6 +15,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Circ.hxx>
+#include <set>
 
 #include "CombineKernel.h"
 #include "CrashGuard.h"
@@ -77,16 +79,45 @@ void TakeNarrowOff(KernelResult& core, const std::vector<TopoDS_Face>& openings,
   }
 }
 
-// Lets a flat opening end so much farther out, straight off its place.
+// Whether walls stand on it: farther out it would run into them.
+bool IsBelowWalls(const FaceGraph& graph, int face) {
+  return std::ranges::any_of(graph.LinksOf(face),
+                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Concave; });
+}
+
+// What lies between a flat face and its place farther along. Neighbours that it meets at an edge go on there; beside
+// smooth ones it goes straight on.
+struct Passage {
+  TopoDS_Shape shape;
+  TopoDS_Face end;
+};
+Passage PassageFrom(const FaceGraph& graph, int index, const gp_Vec& along) {
+  const TopoDS_Face& face = graph.Face(index);
+  BRepPrimAPI_MakePrism prism(face, along);
+  const Passage straight{prism.Shape(), TopoDS::Face(prism.LastShape())};
+  std::vector<SurfaceChange> leaning;
+  for (int link : graph.LinksOf(index)) {
+    const TopoDS_Face& neighbour = graph.Face(graph.Across(link, index));
+    const TopoDS_Face side = TopoDS::Face(prism.Generated(graph.Links()[link].edge).First());
+    if (KindOfEdge(graph, link) != EdgeKind::Smooth && !OnSameSurface(side, neighbour))
+      leaning.push_back({side, BRep_Tool::Surface(neighbour)});
+  }
+  if (leaning.empty()) return straight;
+  const KernelResult leant = ReplaceSurfaces(straight.shape, leaning);
+  const std::vector<TopoDS_Face> ends = ImagesOf(std::vector<TopoDS_Face>{straight.end}, *leant.history);
+  if (ends.size() != 1) throw KernelFailure("There is no way out to the opening.", {face});
+  return {leant.shape, ends[0]};
+}
+
+// Lets a flat opening end so much farther out, off its place.
 KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
   const FaceGraph graph(core);
   const int index = graph.FindFace(opening);
   const TopoDS_Face& face = graph.Face(index);
   if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("A smooth opening is not flat.", {face});
-  const gp_Vec along = gp_Vec(OutwardNormal(face, InnerParameter(face))) * way;
-  BRepPrimAPI_MakePrism passage(face, along);
-  KernelResult open = Boolean(way < 0 ? BooleanKind::Difference : BooleanKind::Union, core, passage.Shape(), way < 0);
-  for (const TopoDS_Shape& end : ImagesOf(std::vector<TopoDS_Shape>{passage.LastShape()}, *open.history))
+  const Passage passage = PassageFrom(graph, index, gp_Vec(OutwardNormal(face, InnerParameter(face))) * way);
+  KernelResult open = Boolean(way < 0 ? BooleanKind::Difference : BooleanKind::Union, core, passage.shape, way < 0);
+  for (const TopoDS_Face& end : ImagesOf(std::vector<TopoDS_Face>{passage.end}, *open.history))
     open.history->AddModified(face, end);
   if (way < 0) return open;
   std::vector<TopoDS_Shape> seams;  // between flat walls and what continues them
@@ -99,19 +130,28 @@ KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double 
   return open;
 }
 
-void ReachAll(KernelResult& core, std::vector<TopoDS_Face> openings, double way) {
-  if (std::abs(way) < LengthTolerance) return;  // they are there already
-  while (!openings.empty()) {
-    const TopoDS_Face opening = openings.back();
-    openings.pop_back();
+// Lets openings that lie so deep end `beyond` their old place, or right there where walls stand on them.
+void ReachAll(KernelResult& core, const std::vector<TopoDS_Face>& openings, double depth, double beyond) {
+  std::vector<std::pair<TopoDS_Face, double>> ways;
+  const FaceGraph graph(core.shape);
+  for (const TopoDS_Face& opening : openings)
+    ways.push_back({opening, depth + (IsBelowWalls(graph, graph.FindFace(opening)) ? 0 : beyond)});
+  while (!ways.empty()) {
+    const auto [opening, way] = ways.back();
+    ways.pop_back();
+    if (std::abs(way) < LengthTolerance) continue;  // it is there already
     const KernelResult open = Reach(core.shape, opening, way);
-    openings = ImagesOf(openings, *open.history);
+    std::vector<std::pair<TopoDS_Face, double>> left;
+    for (const auto& [face, its] : ways)
+      for (const TopoDS_Face& now : ImagesOf(std::vector<TopoDS_Face>{face}, *open.history)) left.push_back({now, its});
+    ways = left;
     core.Then(open);
   }
 }
 
-// What lies so much deeper than all walls; openings end `beyond` their old place. Smooth neighbours would go along with
-// an opening: there it goes inwards with them first. Outer rounds smaller than the depth leave sharp corners.
+// What lies so much deeper than all walls; openings end `beyond` their old place, or right there where walls stand on
+// them. Smooth neighbours would go along with an opening: there it goes inwards with them first. Outer rounds smaller
+// than the depth leave sharp corners.
 KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth, double beyond,
                   bool onlyOrderly = true) {
   KernelResult core;
@@ -119,14 +159,17 @@ KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ope
   if (const auto tight = Tight(solid, depth); !tight.empty()) core.Then(RemoveFaces(solid, tight));
   TakeNarrowOff(core, openings, depth);
   const FaceGraph graph(core.shape);
-  std::vector<TopoDS_Face> smooth, sharp;
-  for (const TopoDS_Face& opening : ImagesOf(openings, *core.history))
-    (IsSmoothAround(graph, graph.FindFace(opening)) ? smooth : sharp).push_back(opening);
+  std::vector<TopoDS_Face> smooth, sharp, free;
+  for (const TopoDS_Face& opening : ImagesOf(openings, *core.history)) {
+    const int face = graph.FindFace(opening);
+    (IsSmoothAround(graph, face) ? smooth : sharp).push_back(opening);
+    if (!IsSmoothAround(graph, face) && !IsBelowWalls(graph, face)) free.push_back(opening);
+  }
   std::vector<FacesToOffset> offsets{{AllBut(sharp, core.shape), -depth}};
-  if (!sharp.empty() && beyond != 0) offsets.push_back({sharp, beyond});
+  if (!free.empty() && beyond != 0) offsets.push_back({free, beyond});
   const KernelResult inset = OffsetFaces(core.shape, offsets, true, onlyOrderly);
   core.Then(inset);
-  ReachAll(core, ImagesOf(smooth, *inset.history), depth + beyond);
+  ReachAll(core, ImagesOf(smooth, *inset.history), depth, beyond);
   return core;
 }
 
@@ -137,7 +180,7 @@ KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   if (fillets.IsEmpty()) throw KernelFailure("There is no fillet.");
   fillets.SetDepth(depth);
   KernelResult core = fillets.PutBack(Core(fillets.Bare().shape, {}, depth, 0, onlyOrderly));
-  ReachAll(core, ImagesOf(openings, *core.history), depth + beyond);
+  ReachAll(core, ImagesOf(openings, *core.history), depth, beyond);
   return core;
 }
 
@@ -236,14 +279,24 @@ std::vector<TopoDS_Shape> PiecesOfWalls(const TopoDS_Shape& solid, const std::ve
     pieces.push_back(Slab(wall, thickness));
   }
   const FaceGraph graph(solid);
+  std::set<int> corners, ends;  // of rods; those at openings are flat
   for (int link = 0; link < int(graph.Links().size()); link++) {
     const FaceGraph::Link& edge = graph.Links()[link];
     if (edge.second < 0) continue;
     const TopoDS_Face &first = graph.Face(edge.first), &second = graph.Face(edge.second);
-    if ((given.Contains(first) || given.Contains(second)) && !open.Contains(first) && !open.Contains(second) &&
-        KindOfEdge(graph, link) != EdgeKind::Convex && KindOfEdge(graph, link) != EdgeKind::Smooth)
-      pieces.push_back(Rod(edge.edge, thickness));
+    if (open.Contains(first) || open.Contains(second)) {
+      ends.insert({edge.start, edge.end});
+      continue;
+    }
+    if ((!given.Contains(first) && !given.Contains(second)) || KindOfEdge(graph, link) == EdgeKind::Convex ||
+        KindOfEdge(graph, link) == EdgeKind::Smooth)
+      continue;
+    pieces.push_back(Rod(edge.edge, thickness));
+    corners.insert({edge.start, edge.end});
   }
+  for (int corner : corners)
+    if (!ends.contains(corner))
+      pieces.push_back(ToNormalForm(BRepPrimAPI_MakeSphere(graph.PointOf(corner), thickness).Solid()).shape);
   return pieces;
 }
 

@@ -60,7 +60,9 @@ KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& o
     if (!SurvivesCrash(build, OffsetPatience, isClosed) || !isClosed()) throw refusal;
     TopoDS_Shape hollow = OnlySolidOf(thick.Shape());
     if (openings.empty()) hollow = Between(solid, hollow);
-    if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0)) throw refusal;
+    if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0) ||
+        InnerSidesCollide(hollow, AllBut(FacesIn(solid), hollow)))
+      throw refusal;
     KernelResult result = guard.Separated(OutcomeOf({solid}, hollow, ImagesOf(thick)));
     result.Then(WithoutLocations(result.shape));  // the inner sides of round faces come as parallels to these
     return result;
@@ -107,9 +109,10 @@ void SpareWalls(Attempt& attempt, KernelResult& room, const TopoDS_Shape& solid,
   constexpr size_t MOST = 24;
   const KernelResult& outside = attempt.outside;
   const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *outside.history); };
-  const auto without = WallsWithout(attempt.hollow.shape, outside.shape, now(AllBut(openings, solid)), thickness);
-  if (without.empty() || without.size() > MOST) return;
-  for (const TopoDS_Shape& piece : PiecesOfWalls(outside.shape, without, now(openings), thickness))
+  const auto faulty =
+      FaultyWalls(attempt.hollow.shape, outside.shape, now(AllBut(openings, solid)), now(openings), thickness);
+  if (faulty.empty() || faulty.size() > MOST) return;
+  for (const TopoDS_Shape& piece : PiecesOfWalls(outside.shape, faulty, now(openings), thickness))
     room.Then(Boolean(BooleanKind::Difference, room.shape, piece));
   attempt.hollow = CutOut(FacesIn(solid), outside, room);
 }

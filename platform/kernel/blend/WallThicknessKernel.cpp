@@ -10,14 +10,19 @@
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
 
+#include "CollisionKernel.h"
+#include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "HollowCoreKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
+
+constexpr double LEAST = 0.9;  // of the thickness
 
 // Part of the digits of a number behind the point, in reverse: they fill a room evenly, in the same order every time.
 double Scattered(int number, int base) {
@@ -65,32 +70,38 @@ class DepthGauge {
   explicit DepthGauge(const std::vector<TopoDS_Face>& faces) {
     for (const TopoDS_Face& face : faces) _Faces.push_back({face, BoxOf(face)});
   }
-  // Without faces, endless.
-  double At(const gp_Pnt& place) const {
+  struct Foot {
+    double distance = RealLast();  // without faces, endless
+    gp_Pnt point;
+    TopoDS_Face face;
+  };
+  Foot Nearest(const gp_Pnt& place) const {
     const Bnd_Box point(place, place);
     std::vector<std::pair<double, size_t>> order;
     for (size_t i = 0; i < _Faces.size(); i++) order.push_back({_Faces[i].box.Distance(point), i});
     std::ranges::sort(order);
-    double depth = RealLast();
+    Foot nearest;
     for (const auto& [least, i] : order) {
-      if (least >= depth) break;
-      depth = std::min(depth, DistanceTo(_Faces[i].face, place, depth));
+      if (least >= nearest.distance) break;
+      if (const Foot foot = FootOn(_Faces[i].face, place, nearest.distance); foot.distance < nearest.distance)
+        nearest = foot;
     }
-    return depth;
+    return nearest;
   }
+  double At(const gp_Pnt& place) const { return Nearest(place).distance; }
 
  private:
   // What is no less than `most` need not be exact. The borders of a flat face, which may be those of letters, are asked
   // only where the place lies beside it.
-  static double DistanceTo(const TopoDS_Face& face, const gp_Pnt& place, double most) {
+  static Foot FootOn(const TopoDS_Face& face, const gp_Pnt& place, double most) {
     if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_Plane) {
       const gp_Pln plane = surface.Plane();
-      const double distance = plane.Distance(place);
       const gp_Vec up = plane.Axis().Direction();
-      if (distance >= most || LocateInFace(face, place.Translated(up * (gp_Vec(place, plane.Location()) * up))) < 0)
-        return distance;
+      const Foot foot{plane.Distance(place), place.Translated(up * (gp_Vec(place, plane.Location()) * up)), face};
+      if (foot.distance >= most || LocateInFace(face, foot.point) < 0) return foot;
     }
-    return NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), face).distance;
+    const auto nearest = NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), face);
+    return {nearest.distance, nearest.onSecond, face};
   }
 
   struct Bounded {
@@ -105,25 +116,49 @@ gp_Pnt Behind(const TopoDS_Face& wall, double depth) {
   return PointAt(wall, middle).Translated(gp_Vec(OutwardNormal(wall, middle)) * -depth);
 }
 
+// Walls that an inner side comes too close to. Where they end, at openings, it may.
+TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vector<TopoDS_Face>& walls,
+                                     const std::vector<TopoDS_Face>& openings, double least) {
+  const DepthGauge closed(walls);
+  const std::vector<TopoDS_Edge> ends = FreeEdges(CompoundOf(walls));
+  const auto isAtEnd = [&](const gp_Pnt& point) {
+    return std::ranges::any_of(
+        ends, [&](const TopoDS_Edge& end) { return ProjectOnEdge(end, point).distance < LengthTolerance; });
+  };
+  const auto isRim = [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return OnSameSurface(face, opening); });
+  };
+  TopTools_IndexedMapOfShape thin;
+  for (const TopoDS_Face& face : FacesIn(outcome)) {
+    const auto foot = closed.Nearest(PointAt(face, InnerParameter(face)));
+    if (foot.distance > LengthTolerance && foot.distance < least && !isAtEnd(foot.point) && !isRim(face))
+      thin.Add(foot.face);
+  }
+  return thin;
+}
+
 }  // namespace
 
-std::vector<TopoDS_Face> WallsWithout(const TopoDS_Shape& outcome, const TopoDS_Shape& solid,
-                                      const std::vector<TopoDS_Face>& walls, double thickness) {
+std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_Shape& solid,
+                                     const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& openings,
+                                     double thickness) {
   SolidLocator full(SimplestFirst(solid)), hollow(SimplestFirst(outcome));
-  std::vector<TopoDS_Face> without;
+  const TopTools_IndexedMapOfShape thin = ThinWalls(outcome, walls, openings, LEAST * thickness);
+  std::vector<TopoDS_Face> faulty;
   for (const TopoDS_Face& wall : walls)
-    if (const gp_Pnt within = Behind(wall, thickness / 2); hollow.Locate(within) >= 0 && full.Locate(within) < 0)
-      without.push_back(wall);
-  return without;
+    if (const gp_Pnt within = Behind(wall, thickness / 2);
+        thin.Contains(wall) || (hollow.Locate(within) >= 0 && full.Locate(within) < 0))
+      faulty.push_back(wall);
+  return faulty;
 }
 
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
               const std::vector<TopoDS_Face>& openings, double thickness) {
-  constexpr double LEAST = 0.9, MOST = 4;  // of the thickness; sharp inner corners hold more
+  constexpr double MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
-  if (!WallsWithout(outcome, solid, walls, thickness).empty()) return false;
-  SolidLocator hollow(SimplestFirst(outcome));
+  if (!FaultyWalls(outcome, solid, walls, openings, thickness).empty()) return false;
   const DepthGauge closed(walls), open(openings);
+  SolidLocator hollow(SimplestFirst(outcome));
   for (const TopoDS_Face& wall : walls)  // a thin limb can be left full
     if (const gp_Pnt deep = Behind(wall, 3 * thickness);
         hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
@@ -138,6 +173,18 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
     if (depth > 1.5 * thickness) ++(isFilled ? filled : empty);
   }
   return filled <= empty;
+}
+
+bool InnerSidesCollide(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inner) {
+  const FaceGraph graph(hollow);
+  TopTools_DataMapOfShapeShape same;
+  std::map<int, Bnd_Box> regions;
+  for (const TopoDS_Face& face : inner)
+    if (const int index = graph.FindFace(face); index >= 0) {
+      same.Bind(face, face);
+      regions[index] = BoxOf(face);
+    }
+  return FacesCollide(graph, same, regions);
 }
 
 bool IsAllWall(const TopoDS_Shape& solid, double thickness) {
