@@ -776,6 +776,19 @@ TEST_F(MovedFaces, AWallThatWouldVanishIsKnownAtOnce) {
   }
 }
 
+// One tooth of a comb would cut all of it in two. A plate would have no thickness.
+TEST_F(MovedFaces, WhatPassesTheWholeSolidIsKnownAtOnce) {
+  ZavBody* comb = scene.Joined(scene.Block(60, 20, 10), scene.Block({10, 20, 0}, {20, 30, 10}));
+  ZavBody* plate = scene.Filleted(scene.Block(60, 40, 4), {{30, 0, 4}, {30, 40, 4}, {0, 20, 4}, {60, 20, 4}}, 0.5);
+  const std::tuple<ZavBody*, ZavMathPoint, ZavMathTransformation> cases[] = {
+      {comb, {15, 30, 5}, By(0, -40)}, {plate, {30, 20, 4}, Up(-4 - 1e-6)}};
+  for (const auto& [solid, at, way] : cases) {
+    auto op = Move(solid, {at}, way);
+    EXPECT_NE(op->Run(), 0);
+    EXPECT_NE(op->GetLastErrorText().find("through the whole wall"), std::string::npos) << op->GetLastErrorText();
+  }
+}
+
 // Beside its block nothing is left of the flange.
 TEST_F(MovedFaces, AWideFlangeSinksIntoItsBlock) {
   ZavBody* flange = scene.Joined(scene.Block({10, 10, 0}, {50, 50, 30}), scene.Block({0, 0, 30}, {60, 60, 40}));

@@ -49,13 +49,14 @@ static std::vector<ZavMathPoint> GetPlacesOn(const ZavFace* face, const ZavMathV
   return places;
 }
 
-// Whether a flat face would come out of the solid behind it everywhere, and take a side of its wall away. The floor of
+// Whether a flat face would come out of the solid behind it everywhere, or get level with what is there, and take a side of its wall away. The floor of
 // a pocket has no sides there and leaves an opening; the wall between two pockets has none that end with it.
 bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector& shift) const {
   const ZavBody& body = *_Op.GetInputBody();
   ZavMathPlane plane;
   ZavMathVector normal;
-  if (!moved->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(moved, {0, 0}, normal) || normal.Dot(shift) >= 0)
+  if (!moved->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(moved, {0, 0}, normal) ||
+      normal.Dot(shift) > -ZavResolution)
     return false;
   const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
   const auto isPassed = [&](const ZavVertex* corner) {
@@ -67,7 +68,11 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
   };
   ZavListPtrZavVertex all;
   body.GetAllVertices(all);
-  if (areAllPassed(all)) return false;  // the move itself tells then whether anything is left
+  const auto isBehind = [&](const ZavVertex* corner) {
+    return moved->Locate(corner->GetPoint() - normal * normal.Dot(corner->GetPoint() - from)) <= 0;
+  };
+  // The move itself tells then that nothing is left.
+  if (areAllPassed(all) && std::all_of(all.begin(), all.end(), isBehind)) return false;
   const ZavListPtrZavFace sides = EditJudge(_Op).GetSidesAround(moved);
   const auto vanishes = [&](const ZavFace* side) {
     ZavListPtrZavVertex corners;
@@ -77,5 +82,5 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
   if (std::none_of(sides.begin(), sides.end(), vanishes)) return false;
   const std::vector<ZavMathPoint> places = GetPlacesOn(moved, normal);
   return std::all_of(places.begin(), places.end(),
-                     [&](const ZavMathPoint& place) { return body.Locate(place + shift) > 0; });
+                     [&](const ZavMathPoint& place) { return body.Locate(place + shift) >= 0; });
 }
