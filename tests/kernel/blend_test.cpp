@@ -311,6 +311,45 @@ TEST(Blend, ChamfersAreAsWideOnBothSidesOfARod) {
   }
 }
 
+// As if it had been bevelled first, and grooved then. What stands in a groove keeps its edges.
+TEST(Blend, ChamfersRunAroundAGroovedShaft) {
+  const double radius = 10, width = 1.5, depth = 2;
+  const auto shaft = [&](double lean) {
+    const TopoDS_Shape straight = Cylinder({0, 0, 0}, radius, 20);
+    gp_Trsf turn;
+    turn.SetRotation(gp_Ax1({0, 0, 20}, gp::DX()), lean);
+    return MoveFaces(straight, {FaceAt(straight, 0, 0, 20)}, turn).shape;
+  };
+  const auto grooved = [&](TopoDS_Shape solid, bool withPin) {
+    for (const int quarter : {0, 1, 2, 3}) {
+      const gp_Ax2 at(gp_Pnt(radius - depth, 0, -5), gp::DZ(), gp_Dir(1, -1, 0));
+      const gp_Ax1 turn(gp::Origin(), gp::DZ());
+      const TopoDS_Shape groove = BRepPrimAPI_MakeBox(at.Rotated(turn, quarter * M_PI / 2), 6, 6, 30).Solid();
+      solid = Boolean(BooleanKind::Difference, solid, groove).shape;
+    }
+    const TopoDS_Shape pin = BRepPrimAPI_MakeBox(gp_Pnt(0, radius - depth - 1, 0), gp_Pnt(0.2, radius - 1, 21)).Solid();
+    return withPin ? Boolean(BooleanKind::Union, solid, pin).shape : solid;
+  };
+  const auto rimOf = [](const TopoDS_Shape& solid) {
+    std::vector<TopoDS_Edge> arcs;
+    for (const TopoDS_Shape& edge : CellsOf(solid, TopAbs_EDGE))
+      if (MiddlePoint(TopoDS::Edge(edge)).Z() > 15 && FormOf(TopoDS::Edge(edge)).kind != CurveKind::Line)
+        arcs.push_back(TopoDS::Edge(edge));
+    return arcs;
+  };
+  for (const auto& [lean, withPin] : {std::pair(0., false), {0.05, false}, {0., true}}) {
+    const TopoDS_Shape whole = shaft(lean), solid = grooved(whole, withPin);
+    const double wanted = Volume(grooved(Chamfer(whole, {{rimOf(whole), width}}).shape, withPin));
+    const KernelResult bevelled = Chamfer(solid, {{rimOf(solid), width}});
+    EXPECT_NEAR(Volume(bevelled.shape), wanted, 5e-3) << lean << " " << withPin;
+    EXPECT_TRUE(IsValid(bevelled.shape));
+    for (const TopoDS_Edge& arc : rimOf(solid)) EXPECT_FALSE(bevelled.history->Generated(arc).IsEmpty());
+    if (lean != 0 || withPin) continue;
+    const double one = Volume(Chamfer(solid, {{{rimOf(solid)[0]}, width}}).shape);
+    EXPECT_NEAR(Volume(solid) - one, (Volume(solid) - wanted) / 4, 5e-3);
+  }
+}
+
 // Around a flat on a shaft, from its sides over small rounds to its square ends: the kernel's builder gives up there.
 TEST(Blend, ChamfersFollowAnAngleThatChanges) {
   const double radius = 20, flat = 17, width = 0.2, small = 0.3;

@@ -28,13 +28,17 @@ inline namespace kernel {
 
 namespace {
 
-// Faces that stand in the way of the wedge beyond an end of the chain: walls at the end of an outer edge, open sides at
-// the end of an inner one.
-std::vector<TopoDS_Face> EndsOf(const FaceGraph& graph, const TopoDS_Vertex& end, const Stretch& last, bool isOuter) {
+// Faces beyond an end of the chain that the wedge goes up to. `InTheWay` are walls at the end of an outer edge and open
+// sides at the end of an inner one; `All` are also those that it leaves behind, as the side of a groove.
+enum class Ends { All, InTheWay };
+
+std::vector<TopoDS_Face> EndsOf(const FaceGraph& graph, const TopoDS_Vertex& end, const Stretch& last, bool isOuter,
+                                Ends which) {
   std::set<int> ends;
   for (const int link : graph.LinksAt(end)) {
     const FaceGraph::Link& at = graph.Links()[link];
-    if (at.second < 0 || KindOfEdge(graph, link) == (isOuter ? EdgeKind::Convex : EdgeKind::Concave)) continue;
+    const bool isLeftBehind = KindOfEdge(graph, link) == (isOuter ? EdgeKind::Convex : EdgeKind::Concave);
+    if (at.second < 0 || (isLeftBehind && which == Ends::InTheWay)) continue;
     for (const TopoDS_Face& side : last.Beside())
       if (const int face = graph.FindFace(side); at.first == face || at.second == face)
         ends.insert(graph.Across(link, face));
@@ -113,11 +117,11 @@ class BevelCut {
     });
   }
 
-  // The wedge runs on beyond open ends by so many widths: far enough for faces that lean away, but not through the next
-  // wall.
-  std::optional<KernelResult> Run(double beyond) {
-    SweptWedge wedge = WedgeAlong(_Stretches, IsRing(_Chain), _Length, beyond);
-    if (!IsRing(_Chain) && !(EndAt(false, wedge.whole) && EndAt(true, wedge.whole))) return {};
+  // The wedge runs on beyond open ends, far enough for faces that lean away, but no further than to these ones.
+  std::optional<KernelResult> Run(Ends ends) {
+    constexpr double Beyond = 3;  // widths
+    SweptWedge wedge = WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
+    if (!IsRing(_Chain) && !(EndAt(false, wedge.whole, ends) && EndAt(true, wedge.whole, ends))) return {};
     const KernelResult cut =
         Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge.whole.shape);
     const TopoDS_Shape shape = OnlySolidOf(cut.shape);
@@ -159,11 +163,11 @@ class BevelCut {
     return end ? TopExp::LastVertex(_Chain.back(), true) : TopExp::FirstVertex(_Chain.front(), true);
   }
 
-  bool EndAt(bool end, KernelResult& wedge) const {
+  bool EndAt(bool end, KernelResult& wedge, Ends ends) const {
     const Stretch& last = end ? _Stretches.back() : _Stretches.front();
     const Section section = last.SectionAt(0.5);
     const gp_Pnt inside((section[0].XYZ() + section[1].XYZ() + section[2].XYZ()) / 3);
-    for (const TopoDS_Face& face : EndsOf(_Graph, VertexAt(end), last, _IsOuter)) {
+    for (const TopoDS_Face& face : EndsOf(_Graph, VertexAt(end), last, _IsOuter, ends)) {
       const KernelResult cut = CutAt(face, wedge.shape, inside);
       if (cut.shape.IsNull()) return false;
       wedge.Then(cut);
@@ -175,7 +179,7 @@ class BevelCut {
   bool ContinuesAnEnd(const TopoDS_Face& face) const {
     for (const bool end : {false, true})
       for (const TopoDS_Face& each :
-           EndsOf(_Graph, VertexAt(end), end ? _Stretches.back() : _Stretches.front(), _IsOuter))
+           EndsOf(_Graph, VertexAt(end), end ? _Stretches.back() : _Stretches.front(), _IsOuter, Ends::InTheWay))
         if (OnSameSurface(face, each)) return true;
     return false;
   }
@@ -267,12 +271,12 @@ WorkTask TaskOf(const TopoDS_Shape& solid, const FaceGraph& graph, const std::ve
 
 KernelResult Bevel(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain,
                    double length) {
-  for (const double beyond : {3., 0.2}) {
+  for (const Ends ends : {Ends::All, Ends::InTheWay}) {
     try {
       OCC_CATCH_SIGNALS
       BevelCut cut(solid, graph, chain, length);
       if (!cut.HasRoom()) break;
-      if (const auto bevel = cut.Run(beyond)) return *bevel;
+      if (const auto bevel = cut.Run(ends)) return *bevel;
     } catch (const Standard_Failure&) {
     } catch (const KernelFailure&) {
     }

@@ -21,6 +21,22 @@ bool IsSymmetric(const ChamferRibbon& ribbon) {
   return ribbon.angle <= 0 && (ribbon.otherLength <= 0 || ribbon.otherLength == ribbon.length);
 }
 
+void RefuseTooTight(const FaceGraph& graph, const ChamferRibbon& ribbon) {
+  constexpr double Least = 0.01;  // of the edge's own way
+  if (!IsSymmetric(ribbon)) return;
+  for (const TopoDS_Edge& edge : ribbon.edges) {
+    const int link = graph.FindLink(edge);
+    const bool fadesOut = std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
+    if (fadesOut || FormOf(edge).kind == CurveKind::Line) continue;
+    const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
+    const gp_Vec way(stretch.PointAt(0), stretch.PointAt(1));
+    for (const int side : {0, 1})
+      if (gp_Vec(stretch.RailAt(side, 0), stretch.RailAt(side, 1)).Dot(way) < Least * way.SquareMagnitude() &&
+          !stretch.AxisWithin())
+        throw KernelFailure("the edge is bent tighter than the bevel is wide", {edge});
+  }
+}
+
 // Faces that stand for no old one.
 static std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result) {
   TopTools_MapOfShape known;

@@ -13,22 +13,27 @@ inline namespace kernel {
 
 Stretch::Stretch(const TopoDS_Edge& edge, const Sides& sides, double length, double from, double to)
     : _Edge(edge), _Curve(edge), _Sides(sides), _Length(length), _From(from), _To(to) {
-  for (const TopoDS_Face& side : _Sides) _Sheets.emplace_back(WholeSurfaceOf(side));
+  for (const TopoDS_Face& side : _Sides) {
+    const Sheet& sheet = _Sheets.emplace_back(WholeSurfaceOf(side));
+    const double middle = ParameterAt(edge, 0.5);
+    const gp_Pnt2d at = ParameterOn(side, edge, middle);
+    _IsTurned.push_back(sheet.FootOf(_Curve.Value(middle), at).normal.Dot(OutwardNormal(side, at)) < 0);
+  }
 }
 
-double Stretch::Parameter(double at) const {
+double Stretch::ShareAt(double at) const {
   const double share = _From + at * (_To - _From);
-  return ParameterAt(_Edge, _Edge.Orientation() == TopAbs_REVERSED ? 1 - share : share);
+  return _Edge.Orientation() == TopAbs_REVERSED ? 1 - share : share;
 }
 
 gp_Pnt Stretch::RailAt(int side, double at) const {
   const double parameter = Parameter(at);
   const gp_Pnt point = _Curve.Value(parameter);
   const gp_Vec along = Along(at);
-  const gp_Pnt2d hint = ParameterOn(_Sides[side], _Edge, Parameter(std::clamp(at, 0., 1.)));
+  const gp_Pnt2d hint = ParameterOn(_Sides[side], _Edge, ParameterAt(_Edge, std::clamp(ShareAt(at), 0., 1.)));
   Sheet::Foot foot = _Sheets[side].FootOf(point, hint);
   gp_Vec normal = foot.normal;
-  if (normal.Dot(OutwardNormal(_Sides[side], hint)) < 0) normal.Reverse();
+  if (_IsTurned[side]) normal.Reverse();
   gp_Vec way = normal.Crossed(along) * (side == 0 ? 1 : -1);
   constexpr int Most = 50;
   for (int i = 0; i < Most; i++) {

@@ -15,7 +15,8 @@ inline namespace kernel {
 // beyond the edge.
 using Section = std::array<gp_Pnt, 3>;
 
-// A piece of the chain that has one surface on each side all along. Runs from 0 to 1.
+// A piece of the chain that has one surface on each side all along. Runs from 0 to 1. `from` and `to` are shares of its
+// edge; where that is endless, they may lie beyond it.
 class Stretch {
  public:
   using Sides = std::array<TopoDS_Face, 2>;  // left and right of the chain
@@ -26,7 +27,7 @@ class Stretch {
   const Sides& Beside() const { return _Sides; }
   double Size() const { return MeasureLength(_Edge).amount * (_To - _From); }
   // Whether it can be asked for what lies before 0 and after 1.
-  bool IsEndless() const { return _Curve.GetType() == GeomAbs_Line || _Curve.GetType() == GeomAbs_Circle; }
+  bool IsEndless() const { return _Curve.GetType() <= GeomAbs_Ellipse; }
 
   gp_Pnt PointAt(double at) const { return _Curve.Value(Parameter(at)); }
   gp_Vec Along(double at) const { return TangentAt(_Edge, Parameter(at)); }
@@ -38,13 +39,15 @@ class Stretch {
   std::optional<gp_Ax1> AxisWithin() const;
 
  private:
-  double Parameter(double at) const;
+  double ShareAt(double at) const;  // of the edge's curve
+  double Parameter(double at) const { return ParameterAt(_Edge, ShareAt(at)); }
 
   TopoDS_Edge _Edge;
   BRepAdaptor_Curve _Curve;
   Sides _Sides;
   double _Length, _From, _To;
   std::vector<Sheet> _Sheets;
+  std::vector<bool> _IsTurned;  // whether the surface's own normal points into the material
 };
 
 Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge);

@@ -14,6 +14,7 @@
 
 #include "BevelAlongKernel.h"
 #include "BevelCheckKernel.h"
+#include "BevelRingKernel.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "DividedEdgesKernel.h"
@@ -306,12 +307,21 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
 
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
-std::vector<ChamferRibbon> EdgeByEdge(const std::vector<ChamferRibbon>& ribbons) {
+// Edges that follow on smoothly get one bevel, whichever of them are asked for. Told in full, and always from the same
+// edge on, it is known again when it was refused. One with two widths is told edge by edge, as its faces are.
+std::vector<ChamferRibbon> ContourByContour(const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons) {
   std::vector<ChamferRibbon> each;
+  TopTools_MapOfShape taken;
   for (const ChamferRibbon& ribbon : ribbons)
     for (const TopoDS_Edge& edge : ribbon.edges) {
+      if (taken.Contains(edge)) continue;
       each.push_back(ribbon);
       each.back().edges = {edge};
+      if (!IsSymmetric(ribbon)) continue;
+      int first = graph.FindLink(edge);
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge))
+        taken.Add(next), first = std::min(first, graph.FindLink(next));
+      each.back().edges = SmoothChain(graph, graph.Links()[first].edge);
     }
   return each;
 }
@@ -435,6 +445,18 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
                       refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
 }
 
+// The builder leaves patches in the grooves that have parted a ring, if it builds anything there.
+std::optional<KernelResult> ChamferPartedRing(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                              const std::vector<ChamferRibbon>& contours) {
+  const double length = contours[0].length;
+  const auto isAlike = [&](const ChamferRibbon& each) { return IsSymmetric(each) && each.length == length; };
+  if (contours.size() < 2 || !std::ranges::all_of(contours, isAlike)) return {};
+  std::vector<TopoDS_Edge> arcs;
+  for (const ChamferRibbon& each : contours) arcs.insert(arcs.end(), each.edges.begin(), each.edges.end());
+  const auto bevelled = BevelPartedRing(solid, graph, arcs, length);
+  return bevelled ? std::optional(AsSimpleForms(solid, *bevelled)) : std::nullopt;
+}
+
 KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -451,9 +473,12 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
   if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
     return BlendParts<ChamferRibbon>(parts, ribbons, Chamfer);
-  const std::vector<ChamferRibbon> each = EdgeByEdge(ribbons);
+  const std::vector<ChamferRibbon> each = ContourByContour(graph, ribbons);
+  for (const ChamferRibbon& contour : each) RefuseTooTight(graph, contour);
+  if (each.size() == 1 && EdgesOf(each) != EdgesOf(asked)) return Chamfer(solid, each);
   if (const auto groups = GroupsApart(graph, each, reach); groups.size() > 1)
     return InOrder<ChamferRibbon>(solid, groups, Chamfer);
+  if (auto result = ChamferPartedRing(solid, graph, each)) return *result;
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
   const TopoDS_Edge& edge = each[0].edges[0];

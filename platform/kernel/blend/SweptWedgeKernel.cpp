@@ -89,6 +89,13 @@ class WedgeMaker {
     return edge;
   }
 
+  // The three rails of a stretch ask for the same ones.
+  const Section& SectionOf(int stretch, double at) {
+    const auto [found, isNew] = _Sections.try_emplace({stretch, at});
+    if (isNew) found->second = _Stretches[stretch].SectionAt(at);
+    return found->second;
+  }
+
   // The way of a corner along a stretch. Where the next one begins a little off, it is led there.
   const CurvePiece& RailOf(int stretch, int corner) {
     const auto [found, isNew] = _Rails.try_emplace({stretch, corner});
@@ -98,7 +105,7 @@ class WedgeMaker {
     const gp_Vec off(along.SectionAt(to)[corner], CornerAt(stretch + 1).section[corner]);
     const bool isOff = off.Magnitude() > Precise / 2;
     const auto at = [&, from = from, to = to](double share) {
-      const gp_Pnt point = along.SectionAt(from + (to - from) * share)[corner];
+      const gp_Pnt point = SectionOf(stretch, from + (to - from) * share)[corner];
       return isOff ? point.Translated(off * share) : point;
     };
     const auto tangent = [&, from = from, to = to](double share) { return along.Along(from + (to - from) * share); };
@@ -201,7 +208,8 @@ class WedgeMaker {
   std::vector<Stretch> _Stretches;
   std::vector<std::pair<double, double>> _Spans;  // of each stretch, beyond 0 and 1 at open ends
   std::vector<Corner> _Corners;
-  std::map<std::pair<int, int>, Rail> _Rails;  // by stretch and corner
+  std::map<std::pair<int, int>, Rail> _Rails;           // by stretch and corner
+  std::map<std::pair<int, double>, Section> _Sections;  // by stretch and place
   std::vector<TopoDS_Face> _Bevels;
 };
 
