@@ -74,31 +74,40 @@ bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radi
 }  // namespace
 
 void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  struct End {  // of an edge, as one of its sides sees it
+    int link, side, across;
+    double share;
+  };
   const auto meet = [&](int a, int b) {
     return std::ranges::any_of(graph.LinksOf(a), [&](int link) {
       return graph.Across(link, a) == b && KindOfEdge(graph, link) == EdgeKind::Smooth;
     });
   };
+  const auto isJoint = [&](int one, int other) {
+    return one != other && (IsFlat(graph.Face(one)) || IsFlat(graph.Face(other))) && meet(one, other);
+  };
+  const auto isTooNarrow = [&](const End& end) {
+    const auto contact =
+        ContactAt(graph, end.link, end.share, graph.Face(end.side), graph.Face(end.across), ribbon.radius);
+    return contact && IsBeyond(graph, end.side, *contact, ribbon.radius);
+  };
   for (const TopoDS_Edge& edge : ribbon.edges) {
     const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
     if (chain.size() < 2) continue;
     const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
-    std::map<int, std::vector<int>> tooNarrow;  // by corner
+    std::map<int, std::vector<End>> known;  // by corner
     for (const TopoDS_Edge& next : chain) {
       const int index = graph.FindLink(next);
       if (KindOfEdge(graph, index) != kind) continue;  // below what hangs over a side, the round is parted
       const FaceGraph::Link& link = graph.Links()[index];
       for (const auto& [side, across] : {std::pair(link.first, link.second), std::pair(link.second, link.first)})
         for (const auto& [corner, share] : {std::pair(link.start, 0.), std::pair(link.end, 1.)}) {
-          const auto contact = ContactAt(graph, index, share, graph.Face(side), graph.Face(across), ribbon.radius);
-          if (!contact || !IsBeyond(graph, side, *contact, ribbon.radius)) continue;
-          std::vector<int>& others = tooNarrow[corner];
-          const auto isJoint = [&](int other) {
-            return other != side && meet(other, side) && (IsFlat(graph.Face(other)) || IsFlat(graph.Face(side)));
-          };
-          if (std::ranges::any_of(others, isJoint))
-            throw KernelFailure("the faces beside the edge are too narrow for its round", {next});
-          others.push_back(side);
+          const End own{index, side, across, share};
+          // Few sides make a joint, and it takes long to find out whether they are wide enough.
+          for (const End& other : known[corner])
+            if (isJoint(side, other.side) && isTooNarrow(own) && isTooNarrow(other))
+              throw KernelFailure("the faces beside the edge are too narrow for its round", {next});
+          known[corner].push_back(own);
         }
     }
   }

@@ -414,7 +414,7 @@ WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches) {
 }  // namespace
 
 // The ways of an edit bring the faces around the patches to the same places again and again.
-std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+static std::optional<Shapes> FittingTogether(FaceChanges& changes, const std::set<int>& patches) {
   constexpr size_t MOST = 20;
   using Answer = std::optional<std::vector<Handle(Geom_BSplineSurface)>>;  // in the order of the patches
   const WorkTask task = TaskOf(changes, patches);
@@ -432,6 +432,33 @@ std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& p
   for (auto shape = (*answer)->begin(); int face : patches)
     shapes[face] = Handle(Geom_BSplineSurface)::DownCast((*shape++)->Copy());
   return shapes;
+}
+
+// Patches that share borders.
+static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int> patches) {
+  std::vector<std::set<int>> groups;
+  while (!patches.empty()) {
+    std::set<int>& group = groups.emplace_back();
+    for (std::vector<int> open{*patches.begin()}; !open.empty();) {
+      const int face = open.back();
+      open.pop_back();
+      if (!patches.erase(face)) continue;
+      group.insert(face);
+      for (int link : graph.LinksOf(face)) open.push_back(graph.Across(link, face));
+    }
+  }
+  return groups;
+}
+
+// Group by group: one that finds no shapes ends the search, and only those that need a finer net get one.
+std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
+  Shapes all;
+  for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
+    std::optional<Shapes> shapes = FittingTogether(changes, group);
+    if (!shapes) return {};
+    all.merge(*shapes);
+  }
+  return all;
 }
 
 std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {

@@ -81,9 +81,10 @@ Border::Border(const TopoDS_Face& face, const TopoDS_Wire& wire) {
   const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
   for (TopoDS_Iterator it(wire); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
-    Piece& piece = _Pieces.emplace_back(Piece{edge, LineOf(edge, forward), {}});
+    Piece& piece = _Pieces.emplace_back(Piece{edge, LineOf(edge, forward)});
     for (const gp_Pnt2d& point : piece.line) piece.box.Add(point);
-    if (piece.line.size() > 2) piece.box.Enlarge(0.02 * std::sqrt(piece.box.SquareExtent()));  // the steps cut corners
+    if (piece.line.size() > 2) piece.cut = 0.02 * std::sqrt(piece.box.SquareExtent());
+    piece.box.Enlarge(piece.cut);
     _Box.Add(piece.box);
   }
 }
@@ -140,12 +141,30 @@ static bool ImagesCross(const TopoDS_Face& face, const TopoDS_Edge& one, const T
   return !first.IsNull() && !second.IsNull() && Geom2dAPI_InterCurveCurve(first, second, 1e-9).NbPoints() > 0;
 }
 
+// Step by step: a hole lies within the box of the outline, but seldom beside it.
+static bool AreApart(const Border::Piece& one, const Border::Piece& other) {
+  const auto boxOf = [](const Border::Piece& piece, size_t step) {
+    Bnd_Box2d box;
+    box.Add(piece.line[step - 1]), box.Add(piece.line[step]);
+    box.Enlarge(piece.cut);
+    return box;
+  };
+  for (size_t i = 1; i < one.line.size(); i++) {
+    const Bnd_Box2d near = boxOf(one, i);
+    if (near.IsOut(other.box)) continue;
+    for (size_t j = 1; j < other.line.size(); j++)
+      if (!near.IsOut(boxOf(other, j))) return false;
+  }
+  return true;
+}
+
 bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region) {
   TopTools_MapOfShape suspects;
   for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
     if (a.box.IsOut(b.box) || (!suspects.Contains(a.edge) && !suspects.Contains(b.edge)) ||
-        BRep_Tool::Degenerated(a.edge) || BRep_Tool::Degenerated(b.edge) || SharePoint(a.edge, b.edge))
+        BRep_Tool::Degenerated(a.edge) || BRep_Tool::Degenerated(b.edge) || AreApart(a, b) ||
+        SharePoint(a.edge, b.edge))
       return false;
     const double apart = NearestPoints(a.edge, b.edge).distance;
     return apart < Precision::Confusion() ||

@@ -25,7 +25,8 @@ class Border {
   struct Piece {
     TopoDS_Edge edge;
     std::vector<gp_Pnt2d> line;
-    Bnd_Box2d box;
+    double cut = 0;  // how far the curve may run beside the line, as the steps cut corners
+    Bnd_Box2d box = {};
   };
   const std::vector<Piece>& Pieces() const { return _Pieces; }
 
