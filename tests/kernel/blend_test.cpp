@@ -16,6 +16,7 @@
 #include <tuple>
 
 #include "BevelAlongKernel.h"
+#include "BevelRingKernel.h"
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
@@ -347,6 +348,19 @@ TEST(Blend, ChamfersRunAroundAGroovedShaft) {
     if (lean != 0 || withPin) continue;
     const double one = Volume(Chamfer(solid, {{{rimOf(solid)[0]}, width}}).shape);
     EXPECT_NEAR(Volume(solid) - one, (Volume(solid) - wanted) / 4, 5e-3);
+  }
+}
+
+// One cut makes the bevels of both arcs, unless it would take something of the flats between them.
+TEST(Blend, BevelsOfAShaftSpareItsFlats) {
+  for (const auto& [flat, expected] : {std::pair(8., true), {9.5, false}}) {
+    const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(-flat, -20, -1), gp_Pnt(flat, 20, 21)).Solid();
+    const TopoDS_Shape shaft = Boolean(BooleanKind::Intersection, Cylinder({0, 0, 0}, 10, 20), box).shape;
+    const std::vector<TopoDS_Edge> arcs{EdgeAt(shaft, 0, 10, 20), EdgeAt(shaft, 0, -10, 20)};
+    const auto bevelled = BevelPartedRing(shaft, FaceGraph(shaft), arcs, 1);
+    ASSERT_EQ(bevelled.has_value(), expected);
+    if (!bevelled) continue;
+    EXPECT_NEAR(Volume(bevelled->shape), Volume(Chamfer(shaft, {{{arcs[0]}, 1}, {{arcs[1]}, 1}}).shape), 1e-3);
   }
 }
 

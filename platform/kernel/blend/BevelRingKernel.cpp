@@ -23,6 +23,8 @@ namespace {
 // An arc as it runs around the ring, with the same surface on its left as all others.
 class Arc {
  public:
+  static constexpr double Precise = 1e-9;  // of a turn, or of itself
+
   Arc(const TopoDS_Edge& edge, const Stretch::Sides& sides) : _Edge(edge), _Curve(edge), _Sides(sides) {}
 
   const TopoDS_Edge& Edge() const { return _Edge; }
@@ -52,8 +54,6 @@ class Arc {
   }
 
  private:
-  static constexpr double Precise = 1e-9;  // of a turn
-
   std::array<gp_Pnt, 2> RailsOf(double length) const {
     const Stretch stretch(_Edge, _Sides, length);
     return {stretch.RailAt(0, 0.5), stretch.RailAt(1, 0.5)};
@@ -73,8 +73,7 @@ std::vector<Arc> RingOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& 
   std::vector<Arc> left, ring;
   for (TopoDS_Edge edge : edges) {
     Stretch::Sides sides = SidesOf(graph, edge);
-    if (!left.empty() && !OnSameSurface(sides[0], left[0].Sides()[0]))
-      std::swap(sides[0], sides[1]), edge.Reverse();
+    if (!left.empty() && !OnSameSurface(sides[0], left[0].Sides()[0])) std::swap(sides[0], sides[1]), edge.Reverse();
     left.emplace_back(edge, sides);
     for (const int side : {0, 1})
       if (!left.back().IsBent() || !OnSameSurface(sides[side], left[0].Sides()[side])) return {};
@@ -91,18 +90,30 @@ std::vector<Arc> RingOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& 
   return ring;
 }
 
+// Whether nothing of the bevel's sides goes on between an arc and the next one. A shallow flat leaves some of them.
+bool IsGroove(const TopoDS_Shape& solid, bool isOuter, const Arc& arc, const Arc& next, double length) {
+  constexpr double Almost = 0.95;  // of the bevel's width: it may end where two grooves meet
+  const double gap = arc.WayTo(next.EndAt(false), true);
+  if (gap < Arc::Precise) return true;
+  const Stretch between(arc.Edge(), arc.Sides(), length, 1, 1 + gap);
+  const gp_Pnt edge = between.PointAt(0.5);
+  return std::ranges::all_of(std::array{0, 1}, [&](int side) {
+    const gp_Pnt near = edge.Translated(gp_Vec(edge, between.RailAt(side, 0.5)) * Almost);
+    return LocateInSolid(solid, near) == (isOuter ? 1 : -1);
+  });
+}
+
 // Two halves, from the middle of one gap to that of another one.
 std::vector<Stretch> StretchesAround(const std::vector<Arc>& ring, double length) {
-  std::vector<Stretch> stretches;
-  const size_t half = ring.size() / 2;
-  for (const size_t from : {size_t(0), half}) {
-    const size_t to = from ? 0 : half;
-    const Arc &arc = ring[from], &before = ring[(from ? from : ring.size()) - 1], &last = ring[(to ? to : ring.size()) - 1];
-    const double gap = arc.WayTo(before.EndAt(true), false),
-                 way = arc.WayTo(last.EndAt(true), true) + arc.WayTo(ring[to].EndAt(false), true);
-    stretches.emplace_back(arc.Edge(), arc.Sides(), length, -gap / 2, 1 + way / 2);
-  }
-  return stretches;
+  const Arc &first = ring.front(), &last = ring.back(), &turn = ring[ring.size() / 2 - 1],
+            &back = ring[ring.size() / 2];
+  const auto reach = [](const Arc& start, const Arc& before, const Arc& end, const Arc& after) {
+    const double gap = start.WayTo(before.EndAt(true), false);
+    return std::pair(-gap / 2, 1 + (start.WayTo(end.EndAt(true), true) + start.WayTo(after.EndAt(false), true)) / 2);
+  };
+  const auto [from, to] = reach(first, last, turn, back);
+  const auto [on, end] = reach(back, turn, last, first);
+  return {{first.Edge(), first.Sides(), length, from, to}, {back.Edge(), back.Sides(), length, on, end}};
 }
 
 KernelResult Bevelled(const TopoDS_Shape& solid, bool isOuter, const std::vector<Arc>& ring, double length) {
@@ -147,8 +158,11 @@ std::optional<KernelResult> BevelPartedRing(const TopoDS_Shape& solid, const Fac
   try {
     OCC_CATCH_SIGNALS
     const std::vector<Arc> ring = RingOf(graph, arcs);
+    const bool isOuter = kind == EdgeKind::Convex;
     if (ring.empty() || !std::ranges::all_of(ring, [&](const Arc& arc) { return arc.HasRoom(length); })) return {};
-    return Bevelled(solid, kind == EdgeKind::Convex, ring, length);
+    for (size_t i = 0; i < ring.size(); i++)
+      if (!IsGroove(solid, isOuter, ring[i], ring[(i + 1) % ring.size()], length)) return {};
+    return Bevelled(solid, isOuter, ring, length);
   } catch (const Standard_Failure&) {
   } catch (const KernelFailure&) {
   }

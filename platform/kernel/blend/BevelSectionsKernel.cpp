@@ -58,7 +58,7 @@ Section Stretch::SectionAt(double at) const {
   return {one.Translated(across * -Beyond), other.Translated(across * Beyond), tip};
 }
 
-std::optional<gp_Ax1> Stretch::AxisWithin() const {
+std::optional<gp_Ax1> Stretch::Axis() const {
   const CurveForm form = FormOf(_Edge);
   if (form.kind != CurveKind::Circle) return {};
   const gp_Pnt& centre = form.frame.Location();
@@ -69,9 +69,19 @@ std::optional<gp_Ax1> Stretch::AxisWithin() const {
   for (const int corner : {0, 1})
     for (const double at : {0.5, 1.})
       if (across(0, corner).Distance(across(at, corner)) > LengthTolerance / 10) return {};
-  constexpr double Almost = 0.1;  // of the width
-  if (std::min(across(0, 0).X(), across(0, 1).X()) > Almost * _Length) return {};
   return form.frame.Axis();
+}
+
+std::optional<gp_Ax1> Stretch::AxisWithin() const {
+  constexpr double Almost = 0.1;  // of the width
+  const std::optional<gp_Ax1> axis = Axis();
+  if (!axis) return {};
+  const gp_Vec out = gp_Vec(axis->Location(), PointAt(0)).Normalized();
+  const Section section = SectionAt(0);
+  const bool reaches = std::ranges::any_of(std::array{0, 1}, [&](int corner) {
+    return gp_Vec(axis->Location(), section[corner]).Dot(out) < Almost * _Length;
+  });
+  return reaches ? axis : std::nullopt;
 }
 
 Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge) {

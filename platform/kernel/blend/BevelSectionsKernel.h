@@ -35,6 +35,8 @@ class Stretch {
   gp_Pnt RailAt(int side, double at) const;
   Section SectionAt(double at) const;
 
+  // The axis of an arc around which the section turns as it is.
+  std::optional<gp_Ax1> Axis() const;
   // The axis of an arc that is bent tighter than the bevel is wide, so that this reaches beyond it, or almost there.
   std::optional<gp_Ax1> AxisWithin() const;
 

@@ -230,13 +230,13 @@ TopoDS_Shape TurnedWedge(const Stretch& arc, const gp_Ax1& axis, double angle) {
   return BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(profile.Wire()).Face(), axis, angle).Shape();
 }
 
-// Halfway between the outer border of such a bevel and its tip.
+// Halfway between the outer border of such a bevel and its inner one, or its tip.
 TopoDS_Face BevelOf(const TopoDS_Shape& wedge, const Stretch& arc, const gp_Ax1& axis) {
   const Section section = arc.SectionAt(0.5);
   const gp_Vec out(axis.Location(), arc.PointAt(0.5));
   double from = gp_Vec(axis.Location(), section[0]).Dot(out), to = gp_Vec(axis.Location(), section[1]).Dot(out);
   const bool isFirst = from > to;
-  const double share = isFirst ? from / (from - to) : to / (to - from);
+  const double share = std::min(isFirst ? from / (from - to) : to / (to - from), 1.);
   const gp_Pnt &outer = section[isFirst ? 0 : 1], &inner = section[isFirst ? 1 : 0];
   const gp_Pnt middle = outer.Translated(gp_Vec(outer, inner) * (share / 2));
   for (TopExp_Explorer face(wedge, TopAbs_FACE); face.More(); face.Next())
@@ -250,7 +250,7 @@ double AngleOf(const Stretch& arc, const gp_Ax1& axis) {
 }
 
 // All around a pin the bevel can end in its tip, but not beyond.
-SweptWedge PointedWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
+SweptWedge RoundWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
   const gp_Vec out = gp_Vec(axis.Location(), ring[0].PointAt(0)).Normalized();
   for (const int side : {0, 1})
     if (gp_Vec(axis.Location(), ring[0].RailAt(side, 0)).Dot(out) < -LengthTolerance)
@@ -264,18 +264,22 @@ SweptWedge PointedWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
 }  // namespace
 
 SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
+  const std::optional<gp_Ax1> whole = stretches[0].Axis();
+  const auto turnsToo = [&](const Stretch& other) {
+    const std::optional<gp_Ax1> axis = other.Axis();
+    return axis && axis->IsCoaxial(*whole, 1e-6, LengthTolerance);
+  };
+  if (isRing && whole && std::ranges::all_of(stretches, turnsToo)) return RoundWedge(stretches, *whole);
   std::vector<std::optional<gp_Ax1>> axes;
   for (const Stretch& stretch : stretches) axes.push_back(stretch.AxisWithin());
   SweptWedge wedge;
   if (std::ranges::none_of(axes, [](const auto& axis) { return axis.has_value(); })) {
-    WedgeMaker whole(stretches, isRing, length);
-    if (!isRing) whole.GrowAt(false, beyond), whole.GrowAt(true, beyond);
-    wedge.whole.shape = whole.Build();
-    wedge.bevels = whole.Bevels();
+    WedgeMaker all(stretches, isRing, length);
+    if (!isRing) all.GrowAt(false, beyond), all.GrowAt(true, beyond);
+    wedge.whole.shape = all.Build();
+    wedge.bevels = all.Bevels();
     return wedge;
   }
-  const auto isOneOfAll = [&](const auto& axis) { return axis && axis->IsCoaxial(*axes[0], 1e-6, LengthTolerance); };
-  if (isRing && axes[0] && std::ranges::all_of(axes, isOneOfAll)) return PointedWedge(stretches, *axes[0]);
   std::vector<TopoDS_Shape> parts;
   for (size_t i = 0; i < stretches.size(); i++) {
     if (axes[i]) {
