@@ -10,6 +10,8 @@ class EditChoice {
   int Run();  // 0 on success
 
  private:
+  std::vector<EditWay> GetWays() const;
+  int Answer() const;
   void Run(EditWay way, bool isLast) const;
   void Judge(EditTry& now, bool hasOthers) const;  // other ways to compare it with
   void Refuse(EditTry& now) const;                 // for its faults

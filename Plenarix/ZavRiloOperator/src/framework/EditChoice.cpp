@@ -50,15 +50,48 @@ static bool WasRefusedAs(const EditTry& tried, const char* reason) {
   return std::find(reasons.begin(), reasons.end(), reason) != reasons.end();
 }
 
+namespace {
+
+// What the ways that were tried tell of those that are left.
+class Outlook {
+ public:
+  bool IsHopeless(EditWay way) const {
+    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) || (_HasNoEnd && way == &EditWays::StayInPlace);
+  }
+  // No other way comes to anything else, whether the features are on the body or not.
+  static bool IsSettled(EditWay way, const EditTry& tried) {
+    return way != &EditWays::EditInZone &&
+           (WasRefusedAs(tried, ZavNothingIsLeft) || WasRefusedAs(tried, ZavNoRoomAhead));
+  }
+  void LearnFrom(EditWay way, const EditTry& tried);
+  void LeaveFeatures() { _MustLeaveFeatures = true; }
+
+ private:
+  bool IsHopelessWithoutMore(const EditTry& tried) const;
+
+  bool _MustLeaveFeatures = false;
+  bool _HasNoEnd = false;  // sorting out all faces: nor has it with the features on the body, which are more faces
+  std::unique_ptr<ZavError> _RefusedBefore;  // with features off
+};
+
+void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
+  if (EditWays::LeavesFeatures(way)) return;
+  _MustLeaveFeatures |= IsHopelessWithoutMore(tried);
+  _HasNoEnd |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide);
+  if (tried.status != 0 && tried.error) _RefusedBefore = tried.error->Clone();
+}
+
 // Where features cannot come off and return, it helps little to take more of them; nor where the edit itself could not
 // be done, with others off, for the same reason. What the judge refuses may depend on how they return.
-static bool IsHopelessWithout(const EditTry& tried, const ZavError* refusedBefore) {
+bool Outlook::IsHopelessWithoutMore(const EditTry& tried) const {
   if (tried.status == 0 || !tried.error) return false;
   return tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418" ||
          WasRefusedAs(tried, ZavFallsIntoPieces) ||
-         (refusedBefore && !tried.faults.IsWrong() && !tried.error->GetParameters().empty() &&
-          tried.error->GetParameters() == refusedBefore->GetParameters());
+         (_RefusedBefore && !tried.faults.IsWrong() && !tried.error->GetParameters().empty() &&
+          tried.error->GetParameters() == _RefusedBefore->GetParameters());
 }
+
+}  // namespace
 
 // Whether fillets or chamfers went without a trace, as where a pocket is opened at the side and its corners get beyond.
 bool EditChoice::HaveRibbonsGone(const EditTry& tried) const {
@@ -74,58 +107,53 @@ void EditChoice::Run(EditWay way, bool isLast) const {
   _Ways.Run(way);
 }
 
-int EditChoice::Run() {
+std::vector<EditWay> EditChoice::GetWays() const {
   std::vector<EditWay> ways = _Op.GetWays();
   // What a further run goes on with comes first.
   const auto last = std::find_if(ways.begin(), ways.end(), [&](EditWay way) { return _Ways.IsOn(way); });
   if (last != ways.end() && _Ways.Now().isPrepared) std::rotate(ways.begin(), last, last + 1);
+  return ways;
+}
 
+int EditChoice::Run() {
+  const std::vector<EditWay> ways = GetWays();
   _Ways.ForgetFormerTries();
+  Outlook outlook;
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
-  bool hasToLeaveFeatures = false, isEndlessWithout = false;
-  std::unique_ptr<ZavError> refusedWithout;
   for (const EditWay way : ways) {
     if (best && EditEffort::IsSpent()) break;
-    if (hasToLeaveFeatures && !EditWays::LeavesFeatures(way)) continue;
-    if (isEndlessWithout && way == &EditWays::StayInPlace) continue;  // nor with more faces to sort out
+    if (outlook.IsHopeless(way)) continue;
     Run(way, way == ways.back());
     EditTry& now = _Ways.Now();
-    if (_Op.GetInterruptionRequested()) {
-      if (now.thrown) std::rethrow_exception(now.thrown);
-      return now.status;
-    }
-    const bool isForeseen = now.faults.IsWrong();
-    if (isForeseen) Refuse(now);
-    Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
-    if (now.status == 0 && now.faults.AreNone()) {
-      WarnOf(now.faults);
-      return 0;
-    }
-    if (isForeseen) break;
-    if (ways.size() == 1) break;
-    EditTry tried = _Ways.Take();
-    const bool isCertain = WasRefusedAs(tried, ZavNothingIsLeft) || WasRefusedAs(tried, ZavNoRoomAhead);
-    if (isCertain && way != &EditWays::EditInZone) {  // whether the features are on the body or not
-      if (!best || best->status != 0) best = std::move(tried), bestWay = way;
+    if (_Op.GetInterruptionRequested()) return Answer();
+    if (now.faults.IsWrong()) {  // as was known beforehand
+      Refuse(now);
       break;
     }
-    if (!EditWays::LeavesFeatures(way)) {
-      hasToLeaveFeatures |= IsHopelessWithout(tried, refusedWithout.get());
-      isEndlessWithout |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide);
-      if (tried.status != 0 && tried.error) refusedWithout = tried.error->Clone();
-    }
-    if (best && Agree(tried, *best)) {
-      if (!HaveRibbonsGone(tried)) break;
-      hasToLeaveFeatures = true;  // on the body they may be cut off rather than go
-    }
-    if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
+    Judge(now, ways.size() > 1 || _Op.MayLeaveFeaturesInPlace());
+    if (now.status == 0 && now.faults.AreNone()) return Answer();
+    if (ways.size() == 1) break;
+
+    EditTry tried = _Ways.Take();
+    const bool isSettled = Outlook::IsSettled(way, tried);
+    const bool isConfirmed = best && Agree(tried, *best);
+    const bool isCertain = isSettled || (isConfirmed && !HaveRibbonsGone(tried));
+    if (isConfirmed) outlook.LeaveFeatures();  // on the body they may be cut off rather than go
+    outlook.LearnFrom(way, tried);
+    if (!best || IsBetter(tried, *best) || (isSettled && best->status != 0)) best = std::move(tried), bestWay = way;
+    if (isCertain) break;
   }
   if (best) _Ways.PutBack(std::move(*best), bestWay);
-  const EditTry& chosen = _Ways.Now();
-  if (chosen.status != 0 && chosen.thrown) std::rethrow_exception(chosen.thrown);
-  if (chosen.status == 0) WarnOf(chosen.faults);
-  return chosen.status;
+  return Answer();
+}
+
+// What the run comes to with the current try.
+int EditChoice::Answer() const {
+  const EditTry& now = _Ways.Now();
+  if (now.status != 0 && now.thrown) std::rethrow_exception(now.thrown);
+  if (now.status == 0) WarnOf(now.faults);
+  return now.status;
 }
 
 void EditChoice::WarnOf(const EditFaults& faults) const {

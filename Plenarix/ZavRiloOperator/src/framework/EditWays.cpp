@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <utility>
 
+#include "EditEffort.h"
 #include "EditForesight.h"
 #include "EditedReferences.h"
 #include "ZavDRepBehavior.h"
@@ -27,6 +28,7 @@ int EditWays::FollowInPlace() {
 }
 
 int EditWays::StayInPlace() {
+  const EditEffort atOnce(1);  // or not at all: half as long at most, where it worked
   return RunAllIterations();
 }
 
