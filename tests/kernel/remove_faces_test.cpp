@@ -1,9 +1,15 @@
 #include <gtest/gtest.h>
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
@@ -12,6 +18,7 @@
 #include <Geom_Line.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
+#include <gp_Elips.hxx>
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
@@ -22,6 +29,7 @@
 #include "HollowKernel.h"
 #include "InputGuard.h"
 #include "KernelSolids.h"
+#include "NormalFormKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -318,6 +326,26 @@ TEST(RemoveFaces, TakesTheRimOfAHoleOffALeaningSideOrAShaft) {
       for (const TopoDS_Shape& face : rounded.history->Generated(edge)) rim.push_back(TopoDS::Face(face));
     ASSERT_FALSE(rim.empty());
     EXPECT_TRUE(IsSolid(RemoveFaces(rounded.shape, rim).shape, Volume(drilled), FaceCount(drilled), 0.001));
+  }
+}
+
+// Its wall is one closed spline, which may run on below the floor or end there.
+TEST(RemoveFaces, TakesTheRoundAroundALoftedGripOff) {
+  constexpr double TOP = 60;
+  const auto shareAt = [](double z) { return 1 + z / 300; };
+  for (const double bottom : {-5., 0.}) {
+    BRepOffsetAPI_ThruSections loft(true, true);
+    for (const double z : {bottom, TOP})
+      loft.AddWire(BRepBuilderAPI_MakeWire(
+          BRepBuilderAPI_MakeEdge(gp_Elips(gp_Ax2({0, 0, z}, gp::DZ(), gp::DX()), 14 * shareAt(z), 10 * shareAt(z)))));
+    const TopoDS_Shape below = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, -9), gp_Pnt(50, 50, 0)).Shape(),
+                       grip = BRepAlgoAPI_Cut(loft.Shape(), below).Shape();
+    BRepFilletAPI_MakeFillet fillet(grip);
+    fillet.Add(2, EdgeAt(grip, 0, 10, 0));
+    const TopoDS_Shape rounded = ToSolid(fillet.Shape()).shape;
+    const std::vector<TopoDS_Face> round{FaceAt(rounded, 0, 9.5, 0.5), FaceAt(rounded, 0, -9.5, 0.5)};
+    const double volume = M_PI * 14 * 10 * TOP * (1 + shareAt(TOP) + shareAt(TOP) * shareAt(TOP)) / 3;
+    EXPECT_TRUE(IsSolid(RemoveFaces(rounded, round).shape, volume, 4, 0.001)) << bottom;
   }
 }
 

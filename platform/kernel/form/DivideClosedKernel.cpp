@@ -5,6 +5,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
@@ -25,6 +26,7 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <map>
 #include <set>
 #include <type_traits>
 
@@ -157,13 +159,38 @@ Handle(Geom_Surface) WholeSurface(const Handle(Geom_Surface) & surface) {
   return trimmed.IsNull() ? surface : WholeSurface(trimmed->BasisSurface());
 }
 
+// Closed spline surfaces go on round and round from now on, as cylinders do. Faces on one surface stay on one.
+class RoundSurfaces {
+ public:
+  Handle(Geom_Surface) Of(const Handle(Geom_Surface) & surface) {
+    const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
+    if (spline.IsNull()) return surface;
+    const bool inU = spline->IsUClosed() && !spline->IsUPeriodic(), inV = spline->IsVClosed() && !spline->IsVPeriodic();
+    if (!inU && !inV) return surface;
+    Handle(Geom_BSplineSurface)& round = _Rounds[spline];
+    if (!round.IsNull()) return round;
+    round = Handle(Geom_BSplineSurface)::DownCast(spline->Copy());
+    if (inU) round->SetUPeriodic();
+    if (inV) round->SetVPeriodic();
+    return round;
+  }
+
+ private:
+  std::map<Handle(Geom_BSplineSurface), Handle(Geom_BSplineSurface)> _Rounds;
+};
+
 // The kernel's own one crashes on extrusions and surfaces of revolution, unless it may make new surfaces for the
-// pieces.
+// pieces. Those of splines would end where their face does, so that this could not grow.
 class SurfaceSplitter : public ShapeUpgrade_SplitSurface {
  public:
+  explicit SurfaceSplitter(RoundSurfaces& rounds) : _Rounds(rounds) {}
+
   void Build(const Standard_Boolean segment) override {
-    const Handle(Geom_Surface) whole = WholeSurface(mySurface);
-    if (segment || !whole->IsKind(STANDARD_TYPE(Geom_SweptSurface))) return ShapeUpgrade_SplitSurface::Build(segment);
+    const Handle(Geom_Surface) given = WholeSurface(mySurface);
+    const bool stays =
+        given->IsKind(STANDARD_TYPE(Geom_SweptSurface)) || given->IsKind(STANDARD_TYPE(Geom_BSplineSurface));
+    if (segment || !stays) return ShapeUpgrade_SplitSurface::Build(segment);
+    const Handle(Geom_Surface) whole = _Rounds.Of(given);
     const int rows = myUSplitValues->Length() - 1, columns = myVSplitValues->Length() - 1;
     Handle(TColGeom_HArray2OfSurface) pieces = new TColGeom_HArray2OfSurface(1, rows, 1, columns);
     for (int i = 1; i <= rows; i++)
@@ -175,11 +202,17 @@ class SurfaceSplitter : public ShapeUpgrade_SplitSurface {
     myResSurfaces = new ShapeExtend_CompositeSurface(pieces);
     if (rows * columns > 1) myStatus |= ShapeExtend::EncodeStatus(ShapeExtend_DONE1);
   }
+
+ private:
+  RoundSurfaces& _Rounds;
 };
 
 class ClosedFaceDivider : public ShapeUpgrade_ClosedFaceDivide {
  public:
-  Handle(ShapeUpgrade_SplitSurface) GetSplitSurfaceTool() const override { return new SurfaceSplitter; }
+  Handle(ShapeUpgrade_SplitSurface) GetSplitSurfaceTool() const override { return new SurfaceSplitter(_Rounds); }
+
+ private:
+  mutable RoundSurfaces _Rounds;
 };
 
 template <class Divider>

@@ -6,6 +6,7 @@
 #include "GapGain.h"
 #include "GapRim.h"
 #include "GapSearch.h"
+#include "ShortSurfaces.h"
 
 inline namespace kernel {
 
@@ -22,20 +23,32 @@ bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
   return GapGainIsPlausible(removed, gone, come);
 }
 
+std::optional<ClosedGap> Close(const GapRim& rim, bool* twists) {
+  std::optional<ClosedGap> closed;
+  bool any = false;
+  GapSearch(rim).Run([&](const GapPlan& plan) {
+    closed = MakeGapFaces(rim, plan, any);
+    if (closed && !IsPlausible(rim, *closed)) closed.reset();
+    return closed.has_value();
+  });
+  if (twists) *twists = any && !closed;
+  return closed;
+}
+
 }  // namespace
 
 std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists) {
   try {
     OCC_CATCH_SIGNALS
     const GapRim rim(net, removed);
-    std::optional<ClosedGap> closed;
-    bool any = false;
-    GapSearch(rim).Run([&](const GapPlan& plan) {
-      closed = MakeGapFaces(rim, plan, any);
-      if (closed && !IsPlausible(rim, *closed)) closed.reset();
-      return closed.has_value();
-    });
-    if (twists) *twists = any && !closed;
+    if (const auto closed = Close(rim, twists)) return closed;
+    FaceNet longer = net;
+    const Handle(BRepTools_History) history = new BRepTools_History;
+    if (!LengthenSurfaces(longer, rim, *history)) return {};
+    std::optional<ClosedGap> closed = Close(GapRim(longer, removed), twists);
+    if (!closed) return {};
+    history->Merge(closed->history);
+    closed->history = history;
     return closed;
   } catch (const Standard_Failure&) {
     return {};

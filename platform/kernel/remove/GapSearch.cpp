@@ -27,6 +27,21 @@ int CutEnd(int cut) {
   return NONE - 1 - cut;
 }
 
+// The line of a free form that an edge follows, such as the one between the two halves of a grip, to the end of the
+// surface. Null for edges that run across such lines.
+Handle(Geom_Curve) SurfaceLineAlong(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+  if (image.IsNull()) return {};
+  const gp_Pnt2d ends[] = {image->Value(first), image->Value((first + last) / 2), image->Value(last)};
+  const auto stays = [&](int axis) {
+    const double at = ends[0].Coord(axis);
+    return std::max(std::abs(ends[1].Coord(axis) - at), std::abs(ends[2].Coord(axis) - at)) < 1e-9;
+  };
+  return stays(1) ? surface->UIso(ends[0].X()) : stays(2) ? surface->VIso(ends[0].Y()) : Handle(Geom_Curve)();
+}
+
 }  // namespace
 
 GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * rim.Width()) {
@@ -91,6 +106,8 @@ void GapSearch::FindLonger(Bow& bow) const {
     curves.push_back(simple);
   } else if (!_Rim.SameSurfaces(bow.faces[0], bow.faces[1]) && !TouchSmoothly(bow, ends[1])) {
     curves = _Rim.Crossings(bow.faces[0], bow.faces[1]);
+  } else if (const Handle(Geom_Curve) line = SurfaceLineAlong(bow.old, _Rim.Face(bow.faces[0])); !line.IsNull()) {
+    curves.push_back(line);
   }
   for (Handle(Geom_Curve) curve : curves) {
     auto from = ParameterOn(curve, ends[0], GapTolerance), over = ParameterOn(curve, ends[1], GapTolerance),
