@@ -21,20 +21,24 @@ bool IsSymmetric(const ChamferRibbon& ribbon) {
   return ribbon.angle <= 0 && (ribbon.otherLength <= 0 || ribbon.otherLength == ribbon.length);
 }
 
-void RefuseTooTight(const FaceGraph& graph, const ChamferRibbon& ribbon) {
+bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
   constexpr double Least = 0.01;  // of the edge's own way
-  if (!IsSymmetric(ribbon)) return;
+  if (!IsSymmetric(ribbon)) return false;
+  bool hasTip = false;
   for (const TopoDS_Edge& edge : ribbon.edges) {
     const int link = graph.FindLink(edge);
     const bool fadesOut = std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
     if (fadesOut || FormOf(edge).kind == CurveKind::Line) continue;
     const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
     const gp_Vec way(stretch.PointAt(0), stretch.PointAt(1));
-    for (const int side : {0, 1})
-      if (gp_Vec(stretch.RailAt(side, 0), stretch.RailAt(side, 1)).Dot(way) < Least * way.SquareMagnitude() &&
-          !stretch.AxisWithin())
-        throw KernelFailure("the edge is bent tighter than the bevel is wide", {edge});
+    const bool isTight = std::ranges::any_of(std::array{0, 1}, [&](int side) {
+      return gp_Vec(stretch.RailAt(side, 0), stretch.RailAt(side, 1)).Dot(way) < Least * way.SquareMagnitude();
+    });
+    if (isTight && !stretch.AxisWithin())
+      throw KernelFailure("the edge is bent tighter than the bevel is wide", {edge});
+    hasTip |= isTight;
   }
+  return hasTip;
 }
 
 // Faces that stand for no old one.

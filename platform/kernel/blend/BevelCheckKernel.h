@@ -8,9 +8,9 @@ inline namespace kernel {
 
 bool IsSymmetric(const ChamferRibbon& ribbon);  // as wide on both sides
 
-// Throws where an edge is bent as tightly as the bevel is wide, so that a side would have nothing of its border. Around
-// true arcs the bevel then ends in a tip; for others there is no surface, which the builder takes long to find out.
-void RefuseTooTight(const FaceGraph& graph, const ChamferRibbon& ribbon);
+// Whether an arc is bent as tightly as the bevel is wide, so that this ends in a tip there, which the builder refuses.
+// Throws where an edge that is no true arc is as tight: there is no surface for the bevel, and to try takes long.
+bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon);
 
 // Where other bevels close the corner at the end of an edge, the builder stops at them and leaves a ledge.
 bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons);

@@ -474,7 +474,8 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
   if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
     return BlendParts<ChamferRibbon>(parts, ribbons, Chamfer);
   const std::vector<ChamferRibbon> each = ContourByContour(graph, ribbons);
-  for (const ChamferRibbon& contour : each) RefuseTooTight(graph, contour);
+  bool hasTips = false;
+  for (const ChamferRibbon& contour : each) hasTips |= HasTip(graph, contour);
   if (each.size() == 1 && EdgesOf(each) != EdgesOf(asked)) return Chamfer(solid, each);
   if (const auto groups = GroupsApart(graph, each, reach); groups.size() > 1)
     return InOrder<ChamferRibbon>(solid, groups, Chamfer);
@@ -486,7 +487,7 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
     if (each.size() != 1 || !IsSymmetric(ribbons[0])) return {};
     return BevelAlong(solid, graph, edge, ribbons[0].length);
   };
-  const std::optional<KernelResult> built = build(false);
+  const std::optional<KernelResult> built = hasTips ? std::nullopt : build(false);
   if (built && KeepsWidths(solid, graph, ribbons, *built)) return *built;
   if (const auto groups = GroupsThatMeet(graph, ribbons, reach); groups.size() > 1) try {
       return InOrder<ChamferRibbon>(solid, groups, Chamfer);
@@ -497,7 +498,7 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
   const auto again = [&](auto& cut, const FaceGraph& around, auto& now) {
     return TryChamfer(cut, around, now, reach, false);
   };
-  if (!built)
+  if (!built && !hasTips)
     if (auto result = WithShortEnds(solid, graph, ribbons, reach, again)) return *result;
   if (each.size() > 1) {
     std::vector<std::vector<ChamferRibbon>> groups;
