@@ -13,6 +13,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom_Line.hxx>
@@ -285,6 +286,21 @@ TEST(RemoveFaces, AShaftClosesOverAGrooveBetweenRibsWhereItsHalvesMeet) {
   const TopoDS_Shape grooved = Boolean(BooleanKind::Difference, ribbed, groove).shape;
   ASSERT_TRUE(FaceAt(grooved, 20, -2, 4).IsSame(FaceAt(grooved, 20, 2, 4)));
   EXPECT_TRUE(IsSolid(RemoveFaces(grooved, {FaceAt(grooved, 18, 0, 10)}).shape, Volume(ribbed), FaceCount(ribbed)));
+}
+
+// Above a parting line the sides lean. The ledge between the rounds of a corner looks down there, and up as soon as the
+// lower one is sharp. The rounds need not end at quite the same place.
+TEST(RemoveFaces, ASharpCornerStandsOutUnderARoundOne) {
+  const TopoDS_Shape leaning =  // by 3 in 4
+      BRepPrimAPI_MakeWedge(gp_Ax2({0, 0, 20}, gp::DX(), gp::DY()), 60, 20, 100, 15, 0, 60, 85).Solid();
+  const TopoDS_Shape top = Fillet(leaning, {{{EdgeAt(leaning, 92.5, 7.5, 30)}, 10}}).shape, block = Block(100, 60, 20);
+  const TopoDS_Shape wanted = Boolean(BooleanKind::Union, block, top).shape;
+  for (const double radius : {8., 8.01}) {
+    const TopoDS_Shape base = Fillet(block, {{{EdgeAt(block, 100, 0, 10)}, radius}}).shape;
+    const TopoDS_Shape both = Boolean(BooleanKind::Union, base, top).shape;
+    const TopoDS_Shape sharp = RemoveFaces(both, RoundFaces(both, radius)).shape;
+    EXPECT_TRUE(IsSolid(sharp, Volume(wanted), FaceCount(wanted), 0.001)) << radius;
+  }
 }
 
 TEST(RemoveFaces, LeavesTheHoleInsideItsRim) {

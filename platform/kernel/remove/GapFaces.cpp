@@ -55,7 +55,7 @@ class GapFaces {
     ClosedGap closed;
     closed.history = new BRepTools_History;
     for (const std::set<int>& members : Groups()) {
-      const TopoDS_Face face = MakeFace(members);
+      const TopoDS_Face face = MakeFace(members, closed.turnsFace);
       if (face.IsNull()) return {};
       for (int member : members) {
         closed.faces.push_back({member, member == *members.begin() ? face : TopoDS_Face()});
@@ -308,7 +308,9 @@ class GapFaces {
     return false;
   }
 
-  TopoDS_Face MakeFace(const std::set<int>& members) const {
+  // `turnsFace` becomes true when the other side of a flat face bounds the solid now: a wall that stood back under a
+  // rounded edge stands out under the sharp one.
+  TopoDS_Face MakeFace(const std::set<int>& members, bool& turnsFace) const {
     const int root = *members.begin();
     const auto borders = Borders(members);
     if (!borders) return {};
@@ -322,9 +324,17 @@ class GapFaces {
         const auto same = [&](const Loop& loop) { return loop.wire.IsSame(wire.Value()); };
         if (std::none_of(_Rim.Loops().begin(), _Rim.Loops().end(), same)) kept.push_back(wire.Value());
       }
-    const TopoDS_Face face = FaceWithBorders(OnPlane(_Rim.Face(root)), kept, *borders,
-                                             [&](const gp_Pnt& point) { return OldParameter(root, point); });
+    const auto on = [&](const TopoDS_Shape& like) {
+      return FaceWithBorders(TopoDS::Face(like), kept, *borders,
+                             [&](const gp_Pnt& point) { return OldParameter(root, point); });
+    };
+    const TopoDS_Face like = OnPlane(_Rim.Face(root));
+    TopoDS_Face face = on(like);
     if (face.IsNull() || face.NbChildren() == 0) return {};
+    if (kept.empty() && FormOf(like).kind == SurfaceKind::Plane && MeasureArea(face).amount < 0) {
+      face = on(like.Reversed());
+      turnsFace = true;
+    }
     TopTools_MapOfShape old;
     for (const TopoDS_Shape& wire : kept) old.Add(wire);
     if (IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); })) return face;

@@ -23,14 +23,19 @@ bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
   return GapGainIsPlausible(removed, gone, come);
 }
 
+// Rather a plan that leaves all faces looking where they did.
 std::optional<ClosedGap> Close(const GapRim& rim, bool* twists) {
-  std::optional<ClosedGap> closed;
+  std::optional<ClosedGap> closed, turning;
   bool any = false;
   GapSearch(rim).Run([&](const GapPlan& plan) {
     closed = MakeGapFaces(rim, plan, any);
     if (closed && !IsPlausible(rim, *closed)) closed.reset();
-    return closed.has_value();
+    if (!closed || !closed->turnsFace) return closed.has_value();
+    if (!turning) turning = closed;
+    closed.reset();
+    return false;
   });
+  if (!closed) closed = turning;
   if (twists) *twists = any && !closed;
   return closed;
 }

@@ -14,6 +14,7 @@ struct ClosedGap {
   std::vector<std::pair<int, TopoDS_Face>> faces;  // what replaces each face around the gap; null: it was merged away
   Handle(BRepTools_History) history;
   bool runsThroughOthers = false;  // a new edge pierces a face that has nothing to do with the gap
+  bool turnsFace = false;          // the other side of a face bounds the solid now
 };
 
 // Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of

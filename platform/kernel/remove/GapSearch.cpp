@@ -419,6 +419,8 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   };
   for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t));
   for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t));
+  // Both may run along one line, as where a shaft touches the walls beside it: one of them begins where they meet.
+  for (const Front& front : {left, right}) add(front.curve->Value(front.t));
   std::sort(meetings.begin(), meetings.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
   return meetings;
 }
