@@ -72,9 +72,9 @@ class Shaping {
     std::optional<Sheet::Foot> beside;  // on the neighbour that is no patch
   };
   OldPlace& OldAt(int link, int face, double fraction);
-  enum class Part { Value, U, V };
-  void Term(int face, const Shares& shares, Part part, int axis, double factor);
-  void Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor);
+  // How much a place and its derivatives count in a row, along an axis or a direction.
+  void Term(int face, const Shares& shares, const Share& factor, int axis);
+  void Term(int face, const Shares& shares, const Share& factor, const gp_Vec& direction);
   void Demand(double wanted);  // ends a row of terms
   void Touch(int link, int patch, int other);
   void Join(int link);
@@ -117,17 +117,18 @@ Shaping::OldPlace& Shaping::OldAt(int link, int face, double fraction) {
   return place;
 }
 
-void Shaping::Term(int face, const Shares& shares, Part part, int axis, double factor) {
+void Shaping::Term(int face, const Shares& shares, const Share& factor, int axis) {
   const int first = _Patches.at(face).first;
   for (const auto& [unknown, each] : shares)
     _Terms.emplace_back(_Wanted.size(), 3 * (first + unknown) + axis,
-                        factor * (part == Part::Value ? each.value
-                                  : part == Part::U   ? each.u
-                                                      : each.v));
+                        factor.value * each.value + factor.u * each.u + factor.v * each.v);
 }
 
-void Shaping::Term(int face, const Shares& shares, Part part, const gp_Vec& direction, double factor) {
-  for (int axis : {0, 1, 2}) Term(face, shares, part, axis, factor * direction.Coord(axis + 1));
+void Shaping::Term(int face, const Shares& shares, const Share& factor, const gp_Vec& direction) {
+  for (int axis : {0, 1, 2}) {
+    const double along = direction.Coord(axis + 1);
+    Term(face, shares, {along * factor.value, along * factor.u, along * factor.v}, axis);
+  }
 }
 
 void Shaping::Note(double gap, int link) {
@@ -164,7 +165,7 @@ void Shaping::Touch(int link, int face, int other) {
     const Shares& shares = place.shares;
     const gp_Vec moved(point, now.point);
     const double gap = foot.distance - before.distance;
-    Term(face, shares, Part::Value, foot.normal, 1);
+    Term(face, shares, {1, 0, 0}, foot.normal);
     Demand(moved.Dot(foot.normal) - gap);
     Note(gap, link);
     if (!_Changes.IsSmooth(link)) {  // a free end would rather swing as the patch turns with its other borders
@@ -172,7 +173,7 @@ void Shaping::Touch(int link, int face, int other) {
       const gp_Ax2 across(point, foot.normal);
       if (!_Changes.Of(other))
         for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
-          Term(face, shares, Part::Value, axis, HOLD);
+          Term(face, shares, {HOLD, 0, 0}, axis);
           Demand(HOLD * moved.Dot(axis));
         }
       continue;
@@ -181,15 +182,15 @@ void Shaping::Touch(int link, int face, int other) {
       constexpr double HOLD = 0.1;
       const gp_Ax2 across(point, before.normal);
       for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
-        Term(face, shares, Part::Value, axis, HOLD);
+        Term(face, shares, {HOLD, 0, 0}, axis);
         Demand(0);
       }
     }
-    for (const auto& [part, old, next] : {std::tuple{Part::U, u, now.u}, std::tuple{Part::V, v, now.v}}) {
+    for (const auto& [isU, old, next] : {std::tuple{true, u, now.u}, std::tuple{false, v, now.v}}) {
       if (old.Magnitude() < 1e-9) continue;
       const double bend = (next.Dot(foot.normal) - old.Dot(before.normal)) / old.Magnitude();
       const double factor = 0.1 * patch.Reach() / old.Magnitude();
-      Term(face, shares, part, foot.normal, factor);
+      Term(face, shares, {0, isU ? factor : 0, isU ? 0 : factor}, foot.normal);
       Demand(factor * (next - old).Dot(foot.normal) - 0.1 * patch.Reach() * bend);
       _Bend = std::max(_Bend, std::abs(bend));
     }
@@ -207,8 +208,8 @@ void Shaping::Join(int link) {
     Note((apart - gp_Vec(placeOne.point, placeTwo.point)).Magnitude(), link);
     const gp_Vec &u = placeOne.u, &v = placeOne.v, &s = placeTwo.u, &t = placeTwo.v;
     for (int axis : {0, 1, 2}) {
-      Term(first, onOne, Part::Value, axis, 1);
-      Term(second, onTwo, Part::Value, axis, -1);
+      Term(first, onOne, {1, 0, 0}, axis);
+      Term(second, onTwo, {-1, 0, 0}, axis);
       Demand(0);
     }
     if (!_Changes.IsNearlySmooth(link)) continue;
@@ -226,10 +227,8 @@ void Shaping::Join(int link) {
     const gp_Vec2d inOne = inParameters(u, v), inTwo = inParameters(s, t);
     const double reach = 0.1 * std::min(one.Reach(), two.Reach());
     for (int axis : {0, 1, 2}) {
-      Term(first, onOne, Part::U, axis, reach * inOne.X());
-      Term(first, onOne, Part::V, axis, reach * inOne.Y());
-      Term(second, onTwo, Part::U, axis, -reach * inTwo.X());
-      Term(second, onTwo, Part::V, axis, -reach * inTwo.Y());
+      Term(first, onOne, {0, reach * inOne.X(), reach * inOne.Y()}, axis);
+      Term(second, onTwo, {0, -reach * inTwo.X(), -reach * inTwo.Y()}, axis);
       Demand(0);
     }
   }
@@ -253,7 +252,7 @@ void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
     on.Translate(gp_Vec(_Changes.OldPoint(border, _Changes.EndsOf(border)[0].IsSame(corner) ? 0 : 1), old));
     const gp_Ax2 across(on, tangent);
     for (const gp_Dir& axis : {across.XDirection(), across.YDirection()}) {
-      Term(face, place.shares, Part::Value, axis, 3);
+      Term(face, place.shares, {3, 0, 0}, axis);
       Demand(3 * gp_Vec(old, on).Dot(axis));
       Note(gp_Vec(now, on).Dot(axis), link);
     }
@@ -372,8 +371,8 @@ std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int
   return fits ? std::optional(coarse.Result()) : std::nullopt;
 }
 
-// Tells where a changed face is now, the same way however it got there: a plane that has also slid along itself is where
-// one is that has not, and followers find their place up to the last digits.
+// Tells where a changed face is now, the same way however it got there: a plane that has also slid along itself is
+// where one is that has not, and followers find their place up to the last digits.
 void AddPlaceTo(WorkTask& task, FaceChanges& changes, int face) {
   constexpr double SAME = LengthTolerance * 1e-5;
   const auto add = [&](double number) { task << std::round(number / SAME); };

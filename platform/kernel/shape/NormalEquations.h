@@ -1,26 +1,47 @@
 #pragma once
+#include <Eigen/Dense>
 #include <Eigen/Sparse>
 #include <vector>
 
 inline namespace kernel {
 
-// Least squares of many rows with few terms each. Three unknowns after each other move one point. From step to step the
-// terms get other values, but stay in their places: what follows from these is worked out once. Fresh memory takes
-// longer than the sums, so that nothing is copied without need.
+// Least squares of many rows with few terms each. Three unknowns after each other move one point. Points that hang
+// together are eliminated in groups, as dense blocks. From step to step the terms get other values, but stay in their
+// places: what follows from these is worked out once. Fresh memory takes longer than the sums, so that little is used.
 class NormalEquations {
  public:
-  using Terms = std::vector<Eigen::Triplet<double>>;
-  // Leaves the terms in another order of columns.
-  Eigen::VectorXd Solve(Terms& terms, const std::vector<double>& wanted, int columns);
+  using Terms = std::vector<Eigen::Triplet<double>>;  // row by row, each column once in a row
+  Eigen::VectorXd Solve(const Terms& terms, const std::vector<double>& wanted, int columns);
 
  private:
-  bool HasPlacesOf(const Eigen::SparseMatrix<double>& matrix) const;
-  void FindOrder(const Terms& terms, int rows, int columns);
-  void Square(const Eigen::SparseMatrix<double>& matrix);
+  struct Row {
+    int first, end;  // of its terms
+  };
+  // Points go by their rank, the order in which they are eliminated.
+  struct Group {
+    std::vector<int> points;  // its own ones, then the later ones that they hang together with
+    int own = 0;
+    std::vector<int> rows, before;  // what adds to it: rows, and groups that were eliminated before
+    Eigen::MatrixXd factor;         // the columns of its own points
+  };
 
-  Eigen::PermutationMatrix<Eigen::Dynamic, Eigen::Dynamic, int> _Order;  // in which unknowns are eliminated
-  Eigen::SparseMatrix<double> _Matrix, _Squared;                         // of the latter the upper half
-  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>, Eigen::Upper, Eigen::NaturalOrdering<int>> _Solver;
+  bool AreArranged(const Terms& terms) const;
+  void Arrange(const Terms& terms, int points);
+  std::vector<std::vector<int>> FindRows(const Terms& terms);
+  std::vector<std::vector<int>> Rank(const std::vector<std::vector<int>>& pointsOfRows, int points);
+  void FormGroups(std::vector<std::vector<int>> later);
+  void Eliminate(Group& group, const Terms& terms, const std::vector<double>& wanted);
+  void AddRows(Eigen::Ref<Eigen::MatrixXd> block, const Group& group, const Terms& terms,
+               const std::vector<double>& wanted) const;
+  void AddRests(Eigen::Ref<Eigen::MatrixXd> block, const Group& group);
+
+  std::vector<int> _Columns;  // of the terms when they were arranged
+  std::vector<Row> _Rows;
+  std::vector<int> _Ranks;     // of the points
+  std::vector<Group> _Groups;  // by the last of their own points; the others are empty
+  std::vector<int> _Places;    // of points in the group at hand
+  std::vector<double> _Block;  // of that
+  std::vector<double> _Rests;  // what groups have left for later ones, one after the other
 };
 
 }  // namespace kernel
