@@ -222,6 +222,13 @@ class Cells {
     bool facing[2] = {false, false};  // whether a given face looks out of the cell on that side
     bool givesWay = true;             // whether all given faces do
     int DepthOf(size_t side) const { return side ? -depth : depth; }
+    double Area() const {
+      if (!area) area = MeasureArea(sides[0].face).amount;
+      return *area;
+    }
+
+   private:
+    mutable std::optional<double> area;  // asked for again and again, but not of all
   };
   void Weigh(Wall& wall, const Sheetlike& sheet) const;
   std::vector<bool> Enclosed() const;
@@ -294,7 +301,7 @@ void Cells::TurnOver(std::vector<bool>& material) const {
     for (const Wall* wall : around[cell]) {
       const bool first = material[wall->sides[0].cell];
       if (first == (wall->sides.size() == 2 && material[wall->sides[1].cell])) continue;
-      (IsInsideOut(*wall, material) ? areas.first : areas.second) += MeasureArea(wall->sides[0].face).amount;
+      (IsInsideOut(*wall, material) ? areas.first : areas.second) += wall->Area();
     }
     return areas;
   };
@@ -324,7 +331,7 @@ bool Cells::StaysInsideOut(const std::vector<bool>& material) const {
   if (std::ranges::none_of(_Walls, [&](const Wall& wall) { return IsInsideOut(wall, material); })) return false;
   for (const Wall& wall : _Walls) {
     if (material[wall.sides[0].cell] == (wall.sides.size() == 2 && material[wall.sides[1].cell])) continue;
-    const double area = MeasureArea(wall.sides[0].face).amount;
+    const double area = wall.Area();
     all += area;
     if (IsInsideOut(wall, material)) turned += area;
   }
