@@ -5,6 +5,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <gp_Quaternion.hxx>
 #include <numbers>
 #include <utility>
 
@@ -452,6 +453,33 @@ KernelResult Reintersection::Rearranged() {
   }
 }
 
+// Whether a flat face moves over the whole of one that stays in its place: nothing is left of that.
+static bool SweepsOverOthers(FaceChanges& changes) {
+  constexpr double Beside = 1e-3;  // of the way
+  const auto isPassedBy = [&](int face, const gp_Vec& way, const gp_Pnt& point) {
+    const TopoDS_Face& moved = changes.graph.Face(face);
+    const gp_Pln plane = PlaneNear(moved);
+    const gp_Vec normal(plane.Axis().Direction());
+    const double share = gp_Vec(plane.Location(), point).Dot(normal) / way.Dot(normal);
+    return share > Beside && share < 1 - Beside && LocateInFace(moved, point.Translated(way * -share)) <= 0;
+  };
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) || !IsFlat(changes.graph.Face(face)))
+      continue;
+    const gp_Vec way(change.motion->TranslationPart());
+    if (std::abs(way.Dot(PlaneNear(changes.graph.Face(face)).Axis().Direction())) < LengthTolerance) continue;
+    for (int other = 0; other < changes.graph.NbFaces(); other++) {
+      if (changes.Of(other)) continue;
+      const TopoDS_Face& whole = changes.graph.Face(other);
+      bool isPassed = isPassedBy(face, way, PointAt(whole, InnerParameter(whole)));
+      for (TopExp_Explorer corner(whole, TopAbs_VERTEX); isPassed && corner.More(); corner.Next())
+        isPassed = isPassedBy(face, way, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+      if (isPassed) return true;
+    }
+  }
+  return false;
+}
+
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (_Work.crossed.empty() || !_Gone.empty() || !_Work.LostCorners().empty()) return {};
   for (int face : _Work.crossed) {  // else they are not worth the time
@@ -459,6 +487,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
     for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next()) borders++;
     if (changes.Of(face) || borders < 2) return {};
   }
+  if (SweepsOverOthers(changes)) return {};
   try {
     KernelResult result = Rearranged();
     const int count = changes.graph.NbFaces();
