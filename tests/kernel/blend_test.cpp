@@ -398,6 +398,19 @@ TEST(Blend, ChamfersRunAroundRoundCorners) {
   }
 }
 
+TEST(Blend, BevelsAroundAnInnerCornerAreConesThere) {
+  const double radius = 3, width = 2;
+  const TopoDS_Shape corner = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, -1), gp_Pnt(50, 50, 11)).Solid();
+  const TopoDS_Shape angle = Boolean(BooleanKind::Difference, Block(40, 40, 10), corner).shape;
+  const TopoDS_Shape round = Fillet(angle, {{{EdgeAt(angle, 20, 20, 5)}, radius}}).shape;
+  const auto bevelled = BevelAlong(round, FaceGraph(round), EdgeAt(round, 30, 20, 10), width);
+  ASSERT_TRUE(bevelled);
+  const double way = 2 * (20 - radius) + M_PI / 2 * (radius + width / 3);
+  EXPECT_TRUE(IsSolid(bevelled->shape, Volume(round) - way * width * width / 2, 12, 1e-3));
+  for (const TopoDS_Shape& face : CellsOf(bevelled->shape, TopAbs_FACE))
+    EXPECT_LE(BRepAdaptor_Surface(TopoDS::Face(face)).GetType(), GeomAbs_Cone);
+}
+
 TEST(Blend, ChamfersThatWouldTakeAWholeSideAreRefused) {
   const TopoDS_Shape strip = Block(30, 12, 0.3);
   EXPECT_THROW(Chamfer(strip, {{{EdgeAt(strip, 0, 6, 0.3)}, 1.2}}), KernelFailure);

@@ -5,6 +5,9 @@
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomFill.hxx>
+#include <Geom_Circle.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <TopExp_Explorer.hxx>
@@ -23,6 +26,27 @@
 inline namespace kernel {
 
 namespace {
+
+// Between two arcs around one axis a plane, a cylinder or a cone, which the kernel intersects sooner than a free form.
+// `middle` is a point over the middle of the arcs.
+Handle(Geom_Surface) RuledBetween(const CurvePiece& one, const CurvePiece& other, const gp_Pnt& middle) {
+  const auto first = Handle(Geom_Circle)::DownCast(one.curve), second = Handle(Geom_Circle)::DownCast(other.curve);
+  if (!first.IsNull() && !second.IsNull() && first->Circ().Axis().IsCoaxial(second->Circ().Axis(), 1e-7, 1e-7)) {
+    const gp_Dir axis = first->Circ().Axis().Direction();
+    const gp_Pnt centre = first->Circ().Location();
+    const double height = gp_Vec(centre, second->Circ().Location()).Dot(axis),
+                 wider = second->Circ().Radius() - first->Circ().Radius();
+    const gp_Vec out(centre, middle);
+    const gp_Ax3 frame(centre, axis, gp_Dir(axis.XYZ() * out.Dot(axis) - out.XYZ()));  // the seam lies on the far side
+    if (std::abs(height) < 1e-7) return new Geom_Plane(frame);
+    if (std::abs(wider) < 1e-7) return new Geom_CylindricalSurface(frame, first->Circ().Radius());
+    return new Geom_ConicalSurface(frame, std::atan(wider / height), first->Circ().Radius());
+  }
+  const auto pieceOf = [](const CurvePiece& piece) {
+    return new Geom_TrimmedCurve(piece.curve, piece.first, piece.last);
+  };
+  return GeomFill::Surface(pieceOf(one), pieceOf(other));
+}
 
 // A wedge along stretches that run on smoothly. Its faces share their edges.
 class WedgeMaker {
@@ -155,17 +179,12 @@ class WedgeMaker {
   // The face between two corners all along a stretch.
   TopoDS_Face SideOf(int stretch, int corner) {
     const int next = (corner + 1) % 3;
-    Handle(Geom_Curve) rails[2];
-    for (const int i : {0, 1}) {
-      const CurvePiece& piece = RailOf(stretch, i ? next : corner);
-      rails[i] = new Geom_TrimmedCurve(piece.curve, piece.first, piece.last);
-    }
-    TopoDS_Face like;
-    BRep_Builder().MakeFace(like, GeomFill::Surface(rails[0], rails[1]), Precise);
     const double middle = (_Spans[stretch].first + _Spans[stretch].second) / 2;
     const Section section = _Stretches[stretch].SectionAt(middle);
     const gp_Pnt centre((section[0].XYZ() + section[1].XYZ() + section[2].XYZ()) / 3),
         on((section[corner].XYZ() + section[next].XYZ()) / 2);
+    TopoDS_Face like;
+    BRep_Builder().MakeFace(like, RuledBetween(RailOf(stretch, corner), RailOf(stretch, next), on), Precise);
     const gp_Vec outwards(centre, on);
     if (OutwardNormal(like, on).Dot(outwards) < 0) like.Reverse();
     const Corner &start = CornerAt(stretch), &end = CornerAt(stretch + 1);
