@@ -480,6 +480,19 @@ static bool SweepsOverOthers(FaceChanges& changes) {
   return false;
 }
 
+struct NothingLeft : KernelFailure {
+  using KernelFailure::KernelFailure;
+};
+
+// Moves that leave nothing of their face: one that is tried alone after it was tried with others, or the other way
+// round, needs no second look.
+static std::vector<WorkTask> MovesOf(const FaceChanges& changes) {
+  std::vector<WorkTask> moves;
+  for (const auto& [face, change] : changes.All())
+    if (change.motion) moves.push_back(WorkTask("MoveThatLeavesNothing") << changes.graph.Face(face) << *change.motion);
+  return moves;
+}
+
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (_Work.crossed.empty() || !_Gone.empty() || !_Work.LostCorners().empty()) return {};
   for (int face : _Work.crossed) {  // else they are not worth the time
@@ -488,6 +501,8 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
     if (changes.Of(face) || borders < 2) return {};
   }
   if (SweepsOverOthers(changes)) return {};
+  const std::vector<WorkTask> moves = MovesOf(changes);
+  if (std::ranges::any_of(moves, [](const WorkTask& move) { return move.Kept() != nullptr; })) return {};
   try {
     KernelResult result = Rearranged();
     const int count = changes.graph.NbFaces();
@@ -497,7 +512,9 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
     for (int face = 0; face < count; face++)
       if (ImagesOf(std::vector{changes.graph.Face(face)}, *result.history).empty()) return {};
     return result;
-  } catch (const KernelFailure& failure) {
+  } catch (const NothingLeft&) {
+    for (const WorkTask& move : moves) move.Keep(std::make_shared<bool>(true));
+  } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
   return {};
@@ -515,7 +532,7 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
     if (opens && LeadsOutside(solid, old, change.carry)) return;
     gone.push_back(old);
   }
-  throw KernelFailure("The change leaves nothing of the face.", gone);
+  throw NothingLeft("The change leaves nothing of the face.", gone);
 }
 
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
