@@ -24,7 +24,6 @@
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
-#include "HollowCoreKernel.h"
 #include "HollowKernel.h"
 #include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
@@ -33,6 +32,7 @@
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WallPiecesKernel.h"
 #include "WallThicknessKernel.h"
 #include "WiresKernel.h"
 
@@ -401,19 +401,45 @@ TEST(Combine, AWallThatARoomReachesIsPutBack) {
   const std::vector<TopoDS_Face> without = FaultyWalls(hollow, notched, FacesIn(notched), {}, 2);
   ASSERT_EQ(without.size(), 1u);
   EXPECT_TRUE(without[0].IsSame(FaceAt(notched, 20, 30, 5)));
-  TopoDS_Shape rest = room;
-  for (const TopoDS_Shape& piece : PiecesOfWalls(notched, without, {}, 2))
-    rest = Boolean(BooleanKind::Difference, rest, piece).shape;
+  const TopoDS_Shape rest = WithoutWalls(room, notched, without, {}, 2).shape;
   EXPECT_NEAR(Volume(rest), 56 * (36 * 36 - 2 * 8 - M_PI), 0.01) << "round about the inner edge";
 }
 
 TEST(Combine, WallsGoRoundInnerCorners) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(40, 40, 40), Block(20, 20, 20)).shape;
-  TopoDS_Shape room = notched;
-  for (const TopoDS_Shape& piece : PiecesOfWalls(notched, FacesIn(notched), {}, 2))
-    room = Boolean(BooleanKind::Difference, room, piece).shape;
+  const TopoDS_Shape room = WithoutWalls(notched, notched, FacesIn(notched), {}, 2).shape;
   const double notch = 18 * 18 * 18 + 3 * 18 * 18 * 2 + 3 * 18 * M_PI + M_PI * 4 / 3;
   EXPECT_NEAR(Volume(room), 36 * 36 * 36 - notch, 0.01);
+}
+
+TEST(Combine, WallsGoRoundTheFloorOfAHole) {
+  const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, Block(40, 40, 40), Cylinder({20, 20, 20}, 3, 20)).shape;
+  for (const double wall : {2., 4.}) {  // thinner and thicker than the hole
+    const TopoDS_Shape room = WithoutWalls(drilled, drilled, FacesIn(drilled), {}, wall).shape;
+    const double inside = 40 - 2 * wall, quarter = M_PI * wall * wall / 4, middle = 3 + 4 * wall / (3 * M_PI);
+    const double around = M_PI * std::pow(3 + wall, 2) * (20 - wall) + M_PI * 9 * wall + 2 * M_PI * middle * quarter;
+    EXPECT_NEAR(Volume(room), std::pow(inside, 3) - around, 0.01) << wall;
+  }
+}
+
+TEST(Combine, ASideThatTurnsIntoAnotherIsHollowed) {
+  BRepOffsetAPI_ThruSections skirt(true, true);
+  for (const double depth : {0., 12.}) {
+    const gp_Pnt start(0, depth / 3, -depth), end(20, depth / 3, -depth);
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = start, poles(2) = {10, -depth / 3, -depth}, poles(3) = end;
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    outline.Add(BRepBuilderAPI_MakeEdge(end, {20, 16, -depth}));
+    outline.Add(BRepBuilderAPI_MakeEdge({20, 16, -depth}, {0, 16, -depth}));
+    outline.Add(BRepBuilderAPI_MakeEdge({0, 16, -depth}, start));
+    skirt.AddWire(outline.Wire());
+  }
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(20, 16, 20), ToSolid(skirt.Shape()).shape).shape;
+  const TopoDS_Face back = FaceAt(body, 10, 16, 10);
+  const TopoDS_Shape hollow = HollowBetween(body, {back}, 0, 0.4).shape;
+  EXPECT_TRUE(IsValid(hollow));
+  EXPECT_EQ(Lumps(hollow).size(), 1u);
+  EXPECT_NEAR(Volume(hollow) / (0.4 * (MeasureArea(body).amount - MeasureArea(back).amount)), 0.97, 0.01);
 }
 
 // What is thinner than its walls is all wall.

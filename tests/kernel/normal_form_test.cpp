@@ -26,6 +26,8 @@
 #include <Geom2d_Line.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_OffsetSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
@@ -43,7 +45,9 @@
 
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
+#include "PlacementKernel.h"
 #include "SeamsKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "WholeFacesKernel.h"
 
 namespace {
@@ -389,6 +393,18 @@ TEST(NormalForm, PatchesWithAPoleStayWhole) {
   const double volume = Volume(arm);
   EXPECT_TRUE(
       kernel_test::IsSolid(ToNormalForm(arm).shape, volume, kernel_test::FaceCount(arm) + 1));  // the boss in halves
+}
+
+// The round end of a bolt: its surface reaches beyond its axis, where parallels lie on the other side.
+TEST(NormalForm, ParallelsOfDomesStayInPlace) {
+  const Handle(Geom_Surface) dome = new Geom_ToroidalSurface(gp_Ax3(), 8, 50);
+  for (const double from : {1., 4.4}) {  // on both sides of the axis
+    const TopoDS_Face inner =
+        BRepBuilderAPI_MakeFace(new Geom_OffsetSurface(dome, -0.5), 0, 2, from, from + 0.1, 1e-7).Face();
+    const TopoDS_Face settled = TopoDS::Face(WithoutLocations(inner).shape);
+    EXPECT_LT(NearestPoints(settled, BRepBuilderAPI_MakeVertex(PointAt(inner, {1, from + 0.05})).Shape()).distance,
+              1e-6);
+  }
 }
 
 // The curve that leaves the corner at (5, 10) first turns back and crosses the edge that leads there.

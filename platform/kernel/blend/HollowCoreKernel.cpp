@@ -1,48 +1,28 @@
 #include "HollowCoreKernel.h"
 
-#include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
-#include <BRepOffsetAPI_MakePipe.hxx>
-#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRep_Tool.hxx>
-#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
-#include <gp_Circ.hxx>
-#include <set>
 
 #include "CombineKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "FormFeaturesKernel.h"
 #include "NormalFormKernel.h"
-#include "OffsetSkinKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
-#include "SheetKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WallPiecesKernel.h"
 
 inline namespace kernel {
 
 namespace {
-
-bool Shrinks(const TopoDS_Face& face, double inwards) {
-  try {
-    GrownSurface(BRep_Tool::Surface(face), face.Orientation() == TopAbs_REVERSED ? inwards : -inwards);
-    return false;
-  } catch (const KernelFailure&) {
-    return true;
-  }
-}
 
 // Bevels and other narrow strips of which nothing is left so far inside, or next to nothing.
 std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
@@ -206,44 +186,12 @@ KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS
   return core;
 }
 
-// What lies within a distance of a face, on its inner side.
-TopoDS_Shape Slab(const TopoDS_Face& face, double depth) {
-  if (FormOf(face).kind != SurfaceKind::Plane) return Thicken(face, -depth, 0).shape;
-  const TopoDS_Shape slab =
-      BRepPrimAPI_MakePrism(face, gp_Vec(OutwardNormal(face, InnerParameter(face))) * -depth).Shape();
-  return MeasureVolume(slab).amount < 0 ? slab.Reversed() : slab;
-}
-
-// What lies within a distance of an edge: at inner corners the slabs beside it leave a gap.
-TopoDS_Shape Rod(const TopoDS_Edge& edge, double radius) {
-  const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
-  if (FormOf(edge).kind == CurveKind::Line)
-    return ToNormalForm(
-               BRepPrimAPI_MakeCylinder(gp_Ax2(start, gp_Vec(start, end)), radius, start.Distance(end)).Solid())
-        .shape;
-  const BRepAdaptor_Curve curve(edge);
-  gp_Pnt at;
-  gp_Vec along;
-  curve.D1(curve.FirstParameter(), at, along);
-  const TopoDS_Edge ring = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(at, along), radius));
-  BRepOffsetAPI_MakePipe pipe(BRepBuilderAPI_MakeWire(edge).Wire(),
-                              BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(ring).Wire()).Face());
-  return ToSolid(pipe.Shape()).shape;
-}
-
 // The same, with everything taken away that lies within the depth of a wall, one after the other. Slow, but faces and
 // whole parts of the solid may vanish; rooms get round corners where the solid has inner ones.
 KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
   constexpr size_t MOST_FACES = 120;
   if (depth <= 0 || FacesIn(solid).size() > MOST_FACES) throw KernelFailure("The walls run into each other.", {solid});
-  KernelResult core;
-  core.shape = solid;
-  for (const TopoDS_Shape& each : PiecesOfWalls(solid, AllBut(openings, solid), openings, depth)) {
-    core.Then(Boolean(BooleanKind::Difference, core.shape, each, false));
-    if (!TopExp_Explorer(core.shape, TopAbs_SOLID).More())
-      throw KernelFailure("The walls run into each other.", {solid});
-  }
-  return core;
+  return WithoutWalls(solid, solid, AllBut(openings, solid), openings, depth);
 }
 
 }  // namespace
@@ -267,37 +215,6 @@ std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
 bool IsSmoothAround(const FaceGraph& graph, int face) {
   return std::ranges::any_of(graph.LinksOf(face),
                              [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
-}
-
-std::vector<TopoDS_Shape> PiecesOfWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
-                                        const std::vector<TopoDS_Face>& openings, double thickness) {
-  std::vector<TopoDS_Shape> pieces;
-  TopTools_MapOfShape given, open;
-  for (const TopoDS_Face& opening : openings) open.Add(opening);
-  for (const TopoDS_Face& wall : walls) {
-    given.Add(wall);
-    pieces.push_back(Slab(wall, thickness));
-  }
-  const FaceGraph graph(solid);
-  std::set<int> corners, ends;  // of rods; those at openings are flat
-  for (int link = 0; link < int(graph.Links().size()); link++) {
-    const FaceGraph::Link& edge = graph.Links()[link];
-    if (edge.second < 0) continue;
-    const TopoDS_Face &first = graph.Face(edge.first), &second = graph.Face(edge.second);
-    if (open.Contains(first) || open.Contains(second)) {
-      ends.insert({edge.start, edge.end});
-      continue;
-    }
-    if ((!given.Contains(first) && !given.Contains(second)) || KindOfEdge(graph, link) == EdgeKind::Convex ||
-        KindOfEdge(graph, link) == EdgeKind::Smooth)
-      continue;
-    pieces.push_back(Rod(edge.edge, thickness));
-    corners.insert({edge.start, edge.end});
-  }
-  for (int corner : corners)
-    if (!ends.contains(corner))
-      pieces.push_back(ToNormalForm(BRepPrimAPI_MakeSphere(graph.PointOf(corner), thickness).Solid()).shape);
-  return pieces;
 }
 
 std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings) {

@@ -14,10 +14,6 @@ using CoreMaker = std::function<KernelResult(double depth, double beyond)>;
 // Ways to the core of a solid, the one that does for most first. Each refuses where it finds none.
 std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings);
 
-// What lies within the thickness of some walls: behind each of them, and around their inner edges and corners.
-std::vector<TopoDS_Shape> PiecesOfWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
-                                        const std::vector<TopoDS_Face>& openings, double thickness);
-
 std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid);
 
 // Round faces that are smaller than the wall.

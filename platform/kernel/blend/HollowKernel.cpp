@@ -26,6 +26,7 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
+#include "WallPiecesKernel.h"
 #include "WallThicknessKernel.h"
 
 inline namespace kernel {
@@ -112,8 +113,7 @@ void SpareWalls(Attempt& attempt, KernelResult& room, const TopoDS_Shape& solid,
   const auto faulty =
       FaultyWalls(attempt.hollow.shape, outside.shape, now(AllBut(openings, solid)), now(openings), thickness);
   if (faulty.empty() || faulty.size() > MOST) return;
-  for (const TopoDS_Shape& piece : PiecesOfWalls(outside.shape, faulty, now(openings), thickness))
-    room.Then(Boolean(BooleanKind::Difference, room.shape, piece));
+  room.Then(WithoutWalls(room.shape, outside.shape, faulty, now(openings), thickness));
   attempt.hollow = CutOut(FacesIn(solid), outside, room);
 }
 

@@ -7,6 +7,7 @@
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_OffsetSurface.hxx>
 #include <Geom_Surface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -30,6 +31,9 @@ namespace {
 Handle(Geom_Surface) RoundParallel(const Handle(Geom_Surface) & surface) {
   const auto parallel = Handle(Geom_OffsetSurface)::DownCast(surface);
   if (parallel.IsNull() || !parallel->BasisSurface()->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
+  if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(parallel->BasisSurface());
+      !torus.IsNull() && torus->MajorRadius() < torus->MinorRadius())
+    return {};  // beyond its axis it grows the other way
   try {
     return GrownSurface(parallel->BasisSurface(), parallel->Offset());
   } catch (const KernelFailure&) {  // it turns over
