@@ -22,6 +22,7 @@
 #include <gp_Elips.hxx>
 
 #include "BlendKernel.h"
+#include "BordersOnPlanes.h"
 #include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
 #include "FaceGraph.h"
@@ -519,6 +520,27 @@ TEST(InputGuard, PutsEdgesBackThatWereWrittenTo) {
   outcome = guard.Separated(outcome);
   EXPECT_TRUE(IsValid(rod));
   EXPECT_FALSE(IsValid(outcome.shape)) << "it goes its own way";
+}
+
+TEST(BordersOnPlanes, AreStoredForAWhile) {
+  const TopoDS_Shape prism = Prism({{0, 0, 0}, {30, 0, 0}, {0, 20, 0}}, 10);
+  const auto areStored = [&] {
+    bool all = true;
+    for (const TopoDS_Shape& face : CellsOf(prism, TopAbs_FACE))
+      for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
+        double first = 0, last = 0;
+        bool isStored = false;
+        BRep_Tool::CurveOnSurface(TopoDS::Edge(edge.Current()), TopoDS::Face(face), first, last, &isStored);
+        all = all && isStored;
+      }
+    return all;
+  };
+  ASSERT_FALSE(areStored());
+  {
+    const BordersOnPlanes stored({prism});
+    EXPECT_TRUE(areStored());
+  }
+  EXPECT_FALSE(areStored());
 }
 
 TEST(RemoveFaces, ASolidDoesNotFallApart) {

@@ -3,7 +3,6 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
-#include <BRepLib.hxx>
 #include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp_Explorer.hxx>
@@ -15,6 +14,7 @@
 #include "BevelAlongKernel.h"
 #include "BevelCheckKernel.h"
 #include "BevelRingKernel.h"
+#include "BordersOnPlanes.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
 #include "DividedEdgesKernel.h"
@@ -90,14 +90,6 @@ void Load(BRepFilletAPI_MakeChamfer& maker, const std::vector<ChamferRibbon>& ri
   }
 }
 
-// The builder asks for the borders of flat faces again and again; unless they are stored, it projects them each time.
-const TopoDS_Shape& WithCurvesOnPlanes(const TopoDS_Shape& solid) {
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
-      BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), TopoDS::Face(face.Current()));
-  return solid;
-}
-
 // As far as the builder can tell: after a failure it may have lost the contours that it complains of.
 std::vector<TopoDS_Shape> FaultyEdges(const BRepFilletAPI_MakeFillet& maker) {
   std::vector<TopoDS_Shape> edges;
@@ -154,7 +146,8 @@ std::optional<KernelResult> TryForm(ChFi3d_FilletShape form, const TopoDS_Shape&
   try {
     OCC_CATCH_SIGNALS
     const std::lock_guard alone(BlendBuilders());
-    BRepFilletAPI_MakeFillet maker(WithCurvesOnPlanes(solid), form);
+    const BordersOnPlanes stored({solid});
+    BRepFilletAPI_MakeFillet maker(solid, form);
     Load(maker, ribbons);
     if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
     if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
@@ -227,7 +220,7 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
       InputGuard guard(part.solid);
       const std::lock_guard alone(BlendBuilders());
       TurnArcs(graph, BordersAtEnds(graph, ribbons, reach));
-      WithCurvesOnPlanes(part.solid);
+      const BordersOnPlanes stored({part.solid});
       for (const ChamferRibbon& ribbon : ribbons)
         for (const TopoDS_Edge& edge : ribbon.edges) MakeGuideSmooth(SmoothChain(graph, edge));
       BRepFilletAPI_MakeChamfer maker(part.solid);

@@ -16,6 +16,7 @@
 #include <algorithm>
 #include <optional>
 
+#include "BordersOnPlanes.h"
 #include "CellsKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
@@ -108,7 +109,10 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
 KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams) {
   algorithm.SetRunParallel(Standard_False);
   algorithm.SetNonDestructive(Standard_True);
-  BuildInTime(algorithm);
+  {
+    const BordersOnPlanes stored(inputs);
+    BuildInTime(algorithm);
+  }
   if (algorithm.HasErrors()) throw KernelFailure("the bodies cannot be combined", inputs);
   KernelResult result = StepOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
   if (mergeSeams) MergeSeams(inputs, result);

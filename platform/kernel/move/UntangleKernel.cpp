@@ -23,6 +23,7 @@
 #include <map>
 
 #include "BordersKernel.h"
+#include "BordersOnPlanes.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "InputGuard.h"
@@ -181,6 +182,7 @@ class Cells {
     _Crossings.SetArguments(_Maker.Arguments());
     _Crossings.SetNonDestructive(true);
     _Crossings.LeaveOut(before);
+    const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
     const Handle(Patience) patience = new Patience(SECONDS);
     Message_ProgressScope steps(patience->Start(), nullptr, 2);
     _Crossings.Perform(steps.Next());
