@@ -4,6 +4,7 @@
 
 #include "CompanionsKernel.h"
 #include "EditEffort.h"
+#include "KnifeEdgeKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
@@ -181,9 +182,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   }
   if (isStep) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
-  if (!refusal)
-    if (auto result = work.Swept()) return *result;
-  if (auto result = work.SweptInPrisms()) return *result;
+  if (!SweepsToKnifeEdge(work.changes)) {
+    if (!refusal)
+      if (auto result = work.Swept()) return *result;
+    if (auto result = work.SweptInPrisms()) return *result;
+  }
   if (refusal) throw *refusal;
   try {
     return work.Rearranged();
