@@ -22,6 +22,8 @@ class EditJudge {
 
  private:
   using Faces = ZavListPtrZavFace;
+  bool WasSwept(ZavCell* lost, const Faces& swept, ZavPersistentBody& result) const;
+  bool IsIncomplete(const Faces& swept, ZavPersistentBody& result) const;
   bool IsRibbonMeant() const;
   std::string FindWhatIsWrong(const ZavBodyChange& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
@@ -33,7 +35,7 @@ class EditJudge {
   bool HaveRoundsOutlivedAWall(ZavPersistentBody& result) const;
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
   bool IsBeyondReach(const Faces& gone) const;
-  Faces GetSwept(const Faces& gone, const ZavBody& result) const;
+  Faces GetSwept(const Faces& gone, ZavPersistentBody& result) const;
   bool IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const;
   void AppendRibbonsWithoutSide(EditFaults& faults) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;

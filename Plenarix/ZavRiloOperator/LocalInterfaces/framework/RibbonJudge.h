@@ -20,6 +20,7 @@ class RibbonJudge {
   static bool IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body);
 
  private:
+  bool HasTurnedOver(ZavDeclarativeManifold& ribbon, const Faces& first, const Faces& second) const;
   bool HasLostAPiece(const Faces& own, const Faces& sides) const;
   bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
   bool OutlivesAMovedSide(const Faces& own, const Faces& sides) const;

@@ -38,12 +38,35 @@ EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const
     if (!faults.roundedEdges.IsEmpty()) faults.wrong = "A sharp edge would be rounded or bevelled.";
     if (!faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
   }
-  const ZavError* warning = _Op.GetLiveInfra().GetLastWarning();
-  faults.isIncomplete = warning && warning->GetKey() == "TopOpInWarningRedoFeatureLost_WNG_8807";
+  faults.isIncomplete = IsIncomplete(faults.swept, result);
   if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
     faults.wrong = _Op.FindInexactness(change);
   _Op.JudgeFurther(result, faults);
   return faults;
+}
+
+// Whether what could not return, or the corner that it had to return to, belongs to something that a moved face has
+// swept over: that is gone whatever way is taken.
+bool EditJudge::WasSwept(ZavCell* lost, const Faces& swept, ZavPersistentBody& result) const {
+  if (const ZavFace* face = lost->GetAsFace()) return swept.Contains(face);
+  const ZavEdge* corner = lost->GetAsEdge();
+  Faces sides, beside[2];
+  if (corner) result.GetBody()->GetBnddFaces(corner, sides);
+  if (sides.Size() != 2) return false;
+  for (const int side : {0, 1})
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ImagesIn(_Input, {sides[side + 1]}, result)),
+                                            _Input.GetBody(), beside[side]);
+  return !swept.Intersection(beside[0]).Intersection(beside[1]).IsEmpty();
+}
+
+// Whether a warning names features that could have returned.
+bool EditJudge::IsIncomplete(const Faces& swept, ZavPersistentBody& result) const {
+  const ZavRiloInfra& infra = _Op.GetLiveInfra();
+  if (!infra.GetLastWarning() || infra.GetLastWarning()->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807")
+    return false;
+  const ZavListPtrZavCell& lost = infra.GetLastWarningCells();
+  return lost.IsEmpty() ||
+         !std::all_of(lost.begin(), lost.end(), [&](ZavCell* cell) { return WasSwept(cell, swept, result); });
 }
 
 bool EditJudge::IsRibbonMeant() const {
@@ -201,7 +224,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   for (ZavFace* face : _Meant)
     if (_Op.GetShift(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
-  faults.swept = GetSwept(faults.gone, *result.GetBody());
+  faults.swept = GetSwept(faults.gone, result);
   AppendRibbonsWithoutSide(faults);
   faults.altered = FindAltered(changed, faults.swept, result);
   for (ZavDeclarativeManifold* ribbon : meant) {
@@ -367,30 +390,51 @@ bool EditJudge::IsBeyondReach(const Faces& gone) const {
   });
 }
 
+namespace {
+
+// A flat face by its outward normal and how high it lies along that.
+struct Level {
+  ZavMathVector normal;
+  double height;
+
+  static std::optional<Level> Of(const ZavFace* face, const ZavBody& body) {
+    const std::optional<ZavMathVector> normal = DirectionOf(face, body);
+    if (!normal) return {};
+    return Level{*normal, normal->Dot(face->GetSurface()->EvalPoint({0, 0}) - ZavMathPoint())};
+  }
+  // 1 when a face lies above, -1 when it lies below, 0 when it is on both sides.
+  int SideOf(const ZavFace* face) const {
+    constexpr double Slack = 1e-5;
+    double low = 0, high = 0;
+    if (!face->GetExtentAlong(normal, low, high)) return 0;
+    return low > height - Slack ? 1 : high < height + Slack ? -1 : 0;
+  }
+};
+
+}  // namespace
+
 // Of the faces that have gone, those that flat faces have passed on their way, and that lie in the new material or in
 // the open now: no other way would keep them.
-EditJudge::Faces EditJudge::GetSwept(const Faces& gone, const ZavBody& result) const {
+EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& result) const {
   Faces swept;
-  for (const ZavFace* moved : _Meant) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
-    const double way = normal && shift ? normal->Dot(*shift) : 0, slack = 1e-6 * std::abs(way);
-    if (way == 0) continue;
-    const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
-    const auto isPassed = [&](const ZavFace* face) {
-      ZavListValZavMathPoint corners;
-      face->GetBoundingBox().GetCorners(corners);
-      return std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
-        const double height = normal->Dot(corner - from);
-        return height > std::min(way, 0.) - slack && height < std::max(way, 0.) + slack;
-      });
-    };
-    Faces passed;
+  for (ZavFace* moved : _Meant) {
+    const std::optional<Level> before = Level::Of(moved, *_Input.GetBody());
+    std::optional<Level> after = before;
+    if (const std::optional<ZavMathVector> shift = _Op.GetShift(moved); before && shift)
+      after->height += before->normal.Dot(*shift);
+    else if (const Faces now = ImagesIn(result, {moved}, _Input); !now.IsEmpty())
+      after = Level::Of(now[1], *result.GetBody());
+    if (!before || !after) continue;
+    Faces passed[2];  // on its way out, and in
     for (ZavFace* face : gone)
-      if (isPassed(face)) passed.Append(face);
-    std::vector<Faces> forms;  // each lies on one side: to ask for every face takes long
-    ZavRiloShapeUtilities::GetGroupsOfConnexFaces(passed, forms);
-    for (const Faces& form : forms)
-      if (result.Locate(form[1]->GetInnerPoint()) * way < 0) swept.AppendIfAbsent(form);
+      if (const int side = before->SideOf(face); side != 0 && after->SideOf(face) == -side)
+        passed[side < 0].Append(face);
+    for (const int inwards : {0, 1}) {
+      std::vector<Faces> forms;  // each lies on one side: to ask for every face takes long
+      ZavRiloShapeUtilities::GetGroupsOfConnexFaces(passed[inwards], forms);
+      for (const Faces& form : forms)
+        if (result.GetBody()->Locate(form[1]->GetInnerPoint()) == (inwards ? 1 : -1)) swept.AppendIfAbsent(form);
+    }
   }
   return swept;
 }

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "TopologicalBasic.h"
 #include "ZavCurve.h"
 #include "ZavLiveBody.h"
 #include "ZavMathLine.h"
@@ -11,6 +12,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
+#include "ZavRiloChamferUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
@@ -118,6 +120,20 @@ static bool AreConical(const ZavListPtrZavFace& faces) {
                      [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone; });
 }
 
+// Whether an outer edge has become an inner corner or the other way round, as where the top of a boss sinks below its
+// ground: that is another edge.
+bool RibbonJudge::HasTurnedOver(ZavDeclarativeManifold& ribbon, const Faces& first, const Faces& second) const {
+  const short before =
+      ribbon.GetAsBoneFillet()
+          ? ZavRiloFilletUtilities::GetFilletBoneConvexity(ribbon.GetAsBoneFillet(), _Input.GetBody())
+          : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.GetAsBoneChamfer(), _Input.GetBody());
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(first, second, edges);
+  return before != 0 && std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+           return TopologicalBasic::GetGlobalSharpness(edge, _Result.GetBody()).GetConvexity() == -before;
+         });
+}
+
 void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const {
   Faces own;
   ribbon.GetFaces(own);
@@ -141,7 +157,8 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
       faults.wrong = "A round would no longer run smoothly into its sides.";
     return;
   }
-  (IsEdgeThere(first, second, _Result.GetBody()) ? faults.lost : faults.gone).Append(own);
+  const bool isMissing = IsEdgeThere(first, second, _Result.GetBody()) && !HasTurnedOver(ribbon, first, second);
+  (isMissing ? faults.lost : faults.gone).Append(own);
 }
 
 static std::optional<ZavMathLine> CornerOf(const ZavFace* side, const ZavFace* other) {
