@@ -378,6 +378,17 @@ std::optional<double> GapSearch::Reach(const Front& front, const gp_Pnt& point) 
   return t ? Reach(front, *t) : std::nullopt;
 }
 
+bool GapSearch::AreOneLine(const Front& one, const Front& other) const {
+  const double step = _Rim.Width() / std::max(one.curve->DN(one.t, 1).Magnitude(), 1e-9);
+  return std::ranges::all_of(std::array{-step, 0., step}, [&](double ahead) {
+    return PlaceOn(other.curve, one.curve->Value(one.t + ahead), GapTolerance).has_value();
+  });
+}
+
+bool GapSearch::GoTheSameWay(const Front& one, const Front& other) {
+  return one.curve->DN(one.t, 1) * one.sense * (other.curve->DN(other.t, 1) * other.sense) >= 0;
+}
+
 // Where region i can be closed, nearest first.
 const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle, int i) {
   const int n = int(cycle.regions.size());
@@ -419,8 +430,10 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   };
   for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t));
   for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t));
-  // Both may run along one line, as where a shaft touches the walls beside it: one of them begins where they meet.
-  for (const Front& front : {left, right}) add(front.curve->Value(front.t));
+  // A region that only touches the gap is closed where it does, unless its two edges are one line: then only when both
+  // would go on along it, as where a shaft touches the walls beside it.
+  if (AreOneLine(left, right) ? GoTheSameWay(left, right) : left.node == right.node)
+    for (const Front& front : {left, right}) add(front.curve->Value(front.t));
   std::sort(meetings.begin(), meetings.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
   return meetings;
 }

@@ -80,6 +80,8 @@ class GapSearch {
   std::optional<double> PlaceOn(const Handle(Geom_Curve) & curve, const gp_Pnt& point, double distance) const;
   std::optional<double> Reach(const Front& front, double t) const;
   std::optional<double> Reach(const Front& front, const gp_Pnt& point) const;
+  bool AreOneLine(const Front& one, const Front& other) const;
+  static bool GoTheSameWay(const Front& one, const Front& other);
   const std::vector<Meeting>& MeetingsOf(const Cycle& cycle, int i);
   std::vector<Front> Meet(State& state, int i, const gp_Pnt& point);
   bool Join(State& state, int i) const;
