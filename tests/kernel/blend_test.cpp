@@ -445,6 +445,22 @@ TEST(Blend, BevelsAsWideAsTheirCornerIsRoundMayRunOnRoughly) {
   EXPECT_TRUE(IsSolid(bevelled->shape, Volume(pin) - taken, 10, 0.01));
 }
 
+// Also where the top leans: its corner is no true arc then.
+TEST(Blend, BevelsAsWideAsTheirCornerIsRoundFollowASlope) {
+  constexpr double RADIUS = 3;
+  const TopoDS_Shape block = Block(30, 20, 15);
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, 30, 20, 7)}, RADIUS}}).shape;
+  for (const gp_Dir& axis : {gp::DX(), gp::DY(), gp_Dir(1, 1, 0)}) {
+    gp_Trsf turn;
+    turn.SetRotation(gp_Ax1({15, 10, 15}, axis), 0.05);
+    const TopoDS_Shape leaning = MoveFaces(round, {FaceAt(round, 15, 10, 15)}, turn).shape;
+    const TopoDS_Edge edge = EdgeAt(leaning, gp_Pnt(30, 10, 15).Transformed(turn));
+    const double taken = (17 + 27) * RADIUS * RADIUS / 2 + M_PI * std::pow(RADIUS, 3) / 6;
+    const KernelResult bevelled = Chamfer(leaning, {{{edge}, RADIUS}});
+    EXPECT_TRUE(IsSolid(bevelled.shape, Volume(leaning) - taken, 10, 0.01));
+  }
+}
+
 TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {
   const TopoDS_Shape block = Block(10, 20, 30);
   EXPECT_TRUE(IsSolid(Chamfer(block, {{{EdgeAt(block, 0, 0, 15)}, 9.9999995}}).shape, 4500, 6, 1e-6));

@@ -107,7 +107,10 @@ class BevelCut {
         _Length(length),
         _IsOuter(KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex),
         _Stretches(StretchesOf(graph, chain, length)),
-        _Rails(FindRails()) {}
+        _Rails(FindRails()) {
+    const auto isBesideArcs = [](const Stretch& each) { return each.IsPinched() && !each.AxisWithin(); };
+    if (std::ranges::any_of(_Stretches, isBesideArcs)) _Slope = SlopeUnder(graph, chain, length);
+  }
 
   // Whether the sides reach as far as the bevel. To find that out afterwards takes a hundred times as long.
   bool HasRoom() const {
@@ -120,7 +123,8 @@ class BevelCut {
   // The wedge runs on beyond open ends, far enough for faces that lean away, but no further than to these ones.
   std::optional<KernelResult> Run(Ends ends) {
     constexpr double Beyond = 3;  // widths
-    SweptWedge wedge = WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
+    SweptWedge wedge = _Slope ? WedgeAlong(*_Slope, IsRing(_Chain), _Length, Beyond)
+                              : WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
     if (!IsRing(_Chain) && !(EndAt(false, wedge.whole, ends) && EndAt(true, wedge.whole, ends))) return {};
     const KernelResult cut =
         Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge.whole.shape);
@@ -149,9 +153,9 @@ class BevelCut {
     if (!IsAsWide(whole)) return {};
     const auto generated = [&](const TopoDS_Shape& cell) {
       TopTools_ListOfShape faces;
-      for (size_t i = 0; i < _Stretches.size(); i++)
+      for (size_t i = 0; i < bevels.size(); i++)
         for (const TopoDS_Face& face : bevels[i])
-          if (cell.IsSame(_Stretches[i].Edge())) faces.Append(face);
+          if (cell.IsSame(_Slope ? _Chain[i] : _Stretches[i].Edge())) faces.Append(face);
       return faces;
     };
     return OutcomeOf({_Solid}, shape,
@@ -224,6 +228,7 @@ class BevelCut {
   bool _IsOuter;
   std::vector<Stretch> _Stretches;
   std::vector<Rails> _Rails;
+  std::optional<Slope> _Slope;  // where only that lets the bevel end in a tip
 };
 
 using Place = std::array<double, 9>;  // three points, on a grid

@@ -22,7 +22,6 @@ bool IsSymmetric(const ChamferRibbon& ribbon) {
 }
 
 bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
-  constexpr double Least = 0.01;  // of the edge's own way
   if (!IsSymmetric(ribbon)) return false;
   bool hasTip = false;
   for (const TopoDS_Edge& edge : ribbon.edges) {
@@ -30,13 +29,10 @@ bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
     const bool fadesOut = std::min(std::abs(BendAt(graph, link, 0)), std::abs(BendAt(graph, link, 1))) < SmoothAngle;
     if (fadesOut || FormOf(edge).kind == CurveKind::Line) continue;
     const Stretch stretch(edge, SidesOf(graph, edge), ribbon.length);
-    const gp_Vec way(stretch.PointAt(0), stretch.PointAt(1));
-    const bool isTight = std::ranges::any_of(std::array{0, 1}, [&](int side) {
-      return gp_Vec(stretch.RailAt(side, 0), stretch.RailAt(side, 1)).Dot(way) < Least * way.SquareMagnitude();
-    });
-    if (isTight && !stretch.AxisWithin())
+    if (!stretch.IsPinched()) continue;
+    if (!stretch.AxisWithin() && !SlopeUnder(graph, ribbon.edges, ribbon.length))
       throw KernelFailure("the edge is bent tighter than the bevel is wide", {edge});
-    hasTip |= isTight;
+    hasTip = true;
   }
   return hasTip;
 }

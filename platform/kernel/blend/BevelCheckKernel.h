@@ -9,7 +9,8 @@ inline namespace kernel {
 bool IsSymmetric(const ChamferRibbon& ribbon);  // as wide on both sides
 
 // Whether an arc is bent as tightly as the bevel is wide, so that this ends in a tip there, which the builder refuses.
-// Throws where an edge that is no true arc is as tight: there is no surface for the bevel, and to try takes long.
+// Throws where an edge is as tight that is no true arc, nor one on a slope: there is no surface for the bevel, and to
+// try takes long.
 bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon);
 
 // Where other bevels close the corner at the end of an edge, the builder stops at them and leaves a ledge.

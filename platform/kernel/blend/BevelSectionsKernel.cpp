@@ -1,11 +1,16 @@
 #include "BevelSectionsKernel.h"
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRep_Tool.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <TopExp.hxx>
 #include <algorithm>
 #include <cmath>
 #include <set>
 
 #include "CrossingKernel.h"
+#include "GainKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
 
@@ -48,14 +53,22 @@ gp_Pnt Stretch::RailAt(int side, double at) const {
 }
 
 Section Stretch::SectionAt(double at) const {
-  constexpr double Beyond = 0.03;  // of the bevel's width
+  constexpr double Beyond = 0.03, Behind = 0.01;  // of the bevel's width; behind the edge the wall may be thin
   const gp_Pnt one = RailAt(0, at), other = RailAt(1, at), point = _Curve.Value(Parameter(at));
   const gp_Vec across(one, other);
   gp_Vec up = across.Crossed(Along(at)).Normalized();
   const gp_Vec height(one, point);
   if (up.Dot(height) < 0) up.Reverse();
-  const gp_Pnt tip = one.Translated(across / 2 + up * (height.Dot(up) + 0.2 * _Length) * (1 + 2 * Beyond));
+  const gp_Pnt tip = one.Translated(across / 2 + up * (height.Dot(up) + Behind * _Length) * (1 + 2 * Beyond));
   return {one.Translated(across * -Beyond), other.Translated(across * Beyond), tip};
+}
+
+bool Stretch::IsPinched() const {
+  constexpr double Least = 0.01;  // of the edge's own way
+  const gp_Vec way(PointAt(0), PointAt(1));
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    return gp_Vec(RailAt(side, 0), RailAt(side, 1)).Dot(way) < Least * way.SquareMagnitude();
+  });
 }
 
 std::optional<gp_Ax1> Stretch::Axis() const {
@@ -89,6 +102,63 @@ Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge) {
   const FaceGraph::Link& link = graph.Links()[at];
   const bool isFirst = graph.EdgeOn(at, link.first).Orientation() == edge.Orientation();
   return {graph.Face(isFirst ? link.first : link.second), graph.Face(isFirst ? link.second : link.first)};
+}
+
+// What walls run along, if they all do; one of them is round.
+static std::optional<gp_Dir> DirectionOf(const std::vector<TopoDS_Face>& walls) {
+  const auto round =
+      std::ranges::find_if(walls, [](const TopoDS_Face& wall) { return FormOf(wall).kind == SurfaceKind::Cylinder; });
+  if (round == walls.end()) return {};
+  const gp_Dir along = FormOf(*round).frame.Direction();
+  const bool areAll = std::ranges::all_of(walls, [&](const TopoDS_Face& wall) {
+    const SurfaceForm form = FormOf(wall);
+    const gp_Dir& main = form.frame.Direction();
+    return form.kind == SurfaceKind::Plane      ? main.IsNormal(along, 1e-6)
+           : form.kind == SurfaceKind::Cylinder ? main.IsParallel(along, 1e-6)
+                                                : false;
+  });
+  return areAll ? std::optional(along) : std::nullopt;
+}
+
+std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length) {
+  constexpr double MostLean = 0.17;  // there the width is off by a hundredth and a half
+  std::vector<Stretch::Sides> sides;
+  for (const TopoDS_Edge& edge : chain) sides.push_back(SidesOf(graph, edge));
+  for (const int flat : {0, 1}) {
+    std::vector<TopoDS_Face> walls;
+    for (const Stretch::Sides& each : sides) walls.push_back(each[1 - flat]);
+    const std::optional<gp_Dir> along = DirectionOf(walls);
+    if (!along || !IsFlat(sides[0][flat]) || !std::ranges::all_of(sides, [&](const Stretch::Sides& each) {
+          return OnSameSurface(each[flat], sides[0][flat]);
+        }))
+      continue;
+    const gp_Pln plane = PlaneNear(sides[0][flat]);
+    const gp_Dir &normal = plane.Axis().Direction(), up = along->Dot(normal) < 0 ? along->Reversed() : *along;
+    if (up.Angle(normal) > MostLean) return {};
+    const gp_Pnt& origin = plane.Location();
+    const auto push = [&](const gp_Pnt& point) {
+      const gp_Vec way(origin, point);
+      return point.Translated(gp_Vec(up) * (way.Dot(normal) / up.Dot(normal) - way.Dot(up)));
+    };
+    gp_Mat back;
+    for (int row = 1; row <= 3; row++)
+      for (int column = 1; column <= 3; column++)
+        back(row, column) =
+            (row == column) + up.Coord(row) * (up.Coord(column) - normal.Coord(column) / up.Dot(normal));
+    Slope slope{{}, gp_GTrsf(back, origin.XYZ() - origin.XYZ().Multiplied(back))};
+    const TopoDS_Face square = BRepBuilderAPI_MakeFace(gp_Pln(origin, up)).Face();
+    for (size_t i = 0; i < chain.size(); i++) {
+      const gp_Pnt from = push(BRep_Tool::Pnt(TopExp::FirstVertex(chain[i], true))), over = push(MiddlePoint(chain[i])),
+                   to = push(BRep_Tool::Pnt(TopExp::LastVertex(chain[i], true)));
+      const TopoDS_Edge edge = FormOf(walls[i]).kind == SurfaceKind::Plane
+                                   ? BRepBuilderAPI_MakeEdge(from, to).Edge()
+                                   : BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, over, to).Value()).Edge();
+      sides[i][flat] = square;
+      slope.upright.emplace_back(edge, sides[i], length);
+    }
+    return slope;
+  }
+  return {};
 }
 
 bool IsRing(const std::vector<TopoDS_Edge>& chain) {

@@ -3,6 +3,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <array>
+#include <gp_GTrsf.hxx>
 #include <optional>
 
 #include "FaceGraph.h"
@@ -35,6 +36,8 @@ class Stretch {
   gp_Pnt RailAt(int side, double at) const;
   Section SectionAt(double at) const;
 
+  // Whether the edge is bent so tightly that the bevel has no border on one of its sides.
+  bool IsPinched() const;
   // The axis of an arc around which the section turns as it is.
   std::optional<gp_Ax1> Axis() const;
   // The axis of an arc that is bent tighter than the bevel is wide, so that this reaches beyond it, or almost there.
@@ -59,5 +62,15 @@ Stretch::Sides SidesOf(const FaceGraph& graph, const TopoDS_Edge& edge);
 std::vector<Stretch> StretchesOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length);
 
 bool IsRing(const std::vector<TopoDS_Edge>& chain);  // comes back to its start
+
+// A flat side that leans a little, while all that lies across its edges runs along one direction. Pushed along that, it
+// is square to them: there corners are true arcs, and a bevel can end in its tip.
+struct Slope {
+  std::vector<Stretch> upright;  // of the chain, on the side as it is then
+  gp_GTrsf lean;                 // from there to where it is
+};
+
+// Nothing where the chain has no such side, or this leans so much that a bevel would get another width.
+std::optional<Slope> SlopeUnder(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain, double length);
 
 }  // namespace kernel

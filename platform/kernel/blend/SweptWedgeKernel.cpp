@@ -1,5 +1,6 @@
 #include "SweptWedgeKernel.h"
 
+#include <BRepBuilderAPI_GTransform.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
@@ -19,7 +20,9 @@
 #include "CombineKernel.h"
 #include "FaceBorderKernel.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "SewKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
 
@@ -281,6 +284,14 @@ SweptWedge RoundWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
 }
 
 }  // namespace
+
+SweptWedge WedgeAlong(const Slope& slope, bool isRing, double length, double beyond) {
+  SweptWedge wedge = WedgeAlong(slope.upright, isRing, length, beyond);
+  BRepBuilderAPI_GTransform lean(wedge.whole.shape, slope.lean, true);
+  wedge.whole.Then(StepOf({wedge.whole.shape}, lean.Shape(), ImagesOf(lean)));
+  wedge.whole.Then(WithoutFlatSplines(wedge.whole.shape));
+  return wedge;
+}
 
 SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
   const std::optional<gp_Ax1> whole = stretches[0].Axis();

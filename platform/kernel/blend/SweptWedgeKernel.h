@@ -14,5 +14,6 @@ struct SweptWedge {
 // What a bevel takes off, or fills: its sections all along the stretches, and `beyond` so many widths both ends where
 // these are open. Refused where an edge that is no arc is bent tighter than the bevel is wide.
 SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond);
+SweptWedge WedgeAlong(const Slope& slope, bool isRing, double length, double beyond);
 
 }  // namespace kernel
