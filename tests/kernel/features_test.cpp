@@ -22,6 +22,8 @@
 #include "FeaturesKernel.h"
 #include "FormFeaturesKernel.h"
 #include "KernelSolids.h"
+#include "OutcomeKernel.h"
+#include "RemoveFacesKernel.h"
 #include "RepetitionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -97,6 +99,25 @@ TEST(Fillets, HaveNoCornerInAFlatSide) {
   const Fillets fillets = RecogniseFillets(bevelled);
   EXPECT_EQ(fillets.bones.size(), 3u);
   EXPECT_TRUE(fillets.joints.empty());
+}
+
+// Its small foot is round first. The larger rounds along the arm then run up over that, and cross it at a slant.
+TEST(Fillets, RunUpOverTheFootOfALever) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 11.2, 0), gp_Pnt(89, 9, 0), gp_Pnt(89, -9, 0), gp_Pnt(0, -11.2, 0),
+                                     true);
+  const TopoDS_Shape arm =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 9)).Shape();
+  const TopoDS_Shape sharp = Boolean(BooleanKind::Union, Cylinder({0, 0, 0}, 16, 20), arm).shape;
+  const TopoDS_Shape foot = Filleted(sharp, {{15.7, 3, 9}}, 1.1);
+  const TopoDS_Shape lever = Filleted(foot, {{50, 10, 9}, {50, -10, 9}}, 2.3);
+  const Fillets fillets = RecogniseFillets(lever);
+  EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{1.1, 2.3, 2.3}));
+  EXPECT_EQ(fillets.over.size(), 2u);
+  KernelResult plain;
+  plain.shape = lever;
+  for (const FilletStep& step : FilletsOn(fillets, {FaceAt(lever, 50, 0, 9)}))
+    plain.Then(RemoveFaces(plain.shape, ImagesOf(step.faces, *plain.history)));
+  EXPECT_TRUE(IsSolid(plain.shape, Volume(sharp), FaceCount(sharp), 0.001));
 }
 
 TEST(Fillets, RunOverEarlierOnes) {

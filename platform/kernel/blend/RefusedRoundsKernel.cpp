@@ -56,7 +56,7 @@ bool IsOuterCorner(const FaceGraph& graph, int face, const gp_Pnt& point) {
 // Whether a point lies beyond a face and all that continue it smoothly, or just in a corner of it.
 // Where a leaning wall goes over into a round one, the point lies beside that.
 bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radius) {
-  constexpr double BESIDE = 0.1;
+  constexpr double BESIDE = 0.5;
   std::vector<int> reached{face};
   for (size_t i = 0; i < reached.size(); i++) {
     const SurfaceFoot foot = ProjectOnSurface(graph.Face(reached[i]), point);

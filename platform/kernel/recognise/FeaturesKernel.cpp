@@ -27,6 +27,7 @@ namespace {
 constexpr double BlendAngle = 2 * SmoothAngle;    // free-form blends meet their supports less exactly than simple ones
 constexpr double SameRadius = 0.01;               // relative
 constexpr double LeastSweep = 0.1;                // radians
+constexpr double Oblique = 0.1;                   // sine, against the way along a strip
 constexpr double SteepestDraft = ZavMathPI / 18;  // of the sides of a rib
 
 // The parameter along which a face is bent in arcs of the rolling ball.
@@ -61,6 +62,9 @@ struct Strip {
   }
   double Along(const gp_Pnt2d& at) const {
     return section == Section::U ? (at.Y() - v1) / (v2 - v1) : (at.X() - u1) / (u2 - u1);
+  }
+  double Across(const gp_Pnt2d& at) const {
+    return section == Section::U ? (at.X() - u1) / (u2 - u1) : (at.Y() - v1) / (v2 - v1);
   }
   gp_Pnt Point(double across, double along) const { return PointAt(face, Parameter(across, along)); }
   double Length() const { return Point(0.5, 0).Distance(Point(0.5, 0.5)) + Point(0.5, 0.5).Distance(Point(0.5, 1)); }
@@ -119,6 +123,7 @@ class FilletRecogniser {
   static Section FindSection(const TopoDS_Face& face);
   void FindRoles();
   Role FindRole(int link, int face) const;
+  bool SpansStrip(const TopoDS_Edge& edge, int face) const;
   bool RestsOn(int face, int link, int support) const;
   bool TurnTogether(int face, int other) const;
   void FindBones();
@@ -205,13 +210,24 @@ void FilletRecogniser::FindRoles() {
   }
 }
 
+// Whether an edge leads from one side of the strip to the other, as where a larger fillet ran over its end.
+bool FilletRecogniser::SpansStrip(const TopoDS_Edge& edge, int face) const {
+  const Strip strip(_Graph.Face(face), _Sections[face]);
+  const auto acrossAt = [&](double share) {
+    return strip.Across(ParameterOn(_Graph.Face(face), edge, ParameterAt(edge, share)));
+  };
+  return std::abs(acrossAt(1) - acrossAt(0)) > 0.5;
+}
+
 Role FilletRecogniser::FindRole(int link, int face) const {
   if (_Sections[face] == Section::None) return Role::End;
   const gp_Pnt2d at = MiddleOf(link, face);
   const gp_Vec across = Across(face, at);
   const TopoDS_Edge edge = _Graph.EdgeOn(link, face);
   const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
-  if (across.Magnitude() < 0.5 || std::abs(along * across) > std::numbers::sqrt2 / 2) return Role::End;
+  const double lean = std::abs(along * across);
+  if (across.Magnitude() < 0.5 || lean > std::numbers::sqrt2 / 2 || (lean > Oblique && SpansStrip(edge, face)))
+    return Role::End;
   const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), at)).Crossed(along);
   return inwards * across > 0 ? Role::Low : Role::High;
 }

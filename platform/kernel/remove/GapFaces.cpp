@@ -189,17 +189,21 @@ class GapFaces {
   TopoDS_Edge MakeEdge(const Bow& bow) {
     const BRep_Builder builder;
     const double off = OffOf(bow);
+    const Handle(Geom_Curve) part = PartOf(bow.curve, bow.t[0], bow.t[1]);
+    double range[] = {bow.t[0], bow.t[1]};
+    if (part != bow.curve)  // it begins and ends at knots that are very near
+      for (double& t : range) t = std::clamp(t, part->FirstParameter(), part->LastParameter());
     TopoDS_Edge edge;
-    builder.MakeEdge(edge, PartOf(bow.curve, bow.t[0], bow.t[1]), off);
+    builder.MakeEdge(edge, part, off);
     for (int end : {0, 1}) {
       const TopoDS_Vertex& vertex = VertexOf(bow.node[end]);
       builder.UpdateVertex(vertex, off);
-      const double gap = bow.curve->Value(bow.t[end]).Distance(BRep_Tool::Pnt(vertex));
+      const double gap = part->Value(range[end]).Distance(BRep_Tool::Pnt(vertex));
       if (gap > BRep_Tool::Tolerance(vertex) + 10 * GapTolerance) return {};
       if (gap > BRep_Tool::Tolerance(vertex)) builder.UpdateVertex(vertex, gap * 1.01);
       builder.Add(edge, vertex.Oriented(end == 0 ? TopAbs_FORWARD : TopAbs_REVERSED));
     }
-    builder.Range(edge, bow.t[0], bow.t[1]);
+    builder.Range(edge, range[0], range[1]);
     return edge;
   }
 
