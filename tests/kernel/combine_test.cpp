@@ -28,6 +28,7 @@
 #include "JoinVolumesKernel.h"
 #include "KernelSolids.h"
 #include "OffsetSkinKernel.h"
+#include "ParallelRoomKernel.h"
 #include "RuledSkinKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -440,6 +441,40 @@ TEST(Combine, ASideThatTurnsIntoAnotherIsHollowed) {
   EXPECT_TRUE(IsValid(hollow));
   EXPECT_EQ(Lumps(hollow).size(), 1u);
   EXPECT_NEAR(Volume(hollow) / (0.4 * (MeasureArea(body).amount - MeasureArea(back).amount)), 0.97, 0.01);
+}
+
+TEST(Combine, RoomsLieBetweenTheParallelsToTheWalls) {
+  const TopoDS_Shape block = Block(60, 40, 30), cube = Block(30, 30, 30);
+  const auto joined = [](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return Boolean(BooleanKind::Union, a, b).shape;
+  };
+  BRepFilletAPI_MakeFillet rounds(block);
+  for (const gp_Pnt& at : {gp_Pnt(0, 0, 15), gp_Pnt(60, 0, 15), gp_Pnt(30, 0, 30), gp_Pnt(60, 20, 30)})
+    rounds.Add(1, EdgeAt(block, at));
+  const TopoDS_Shape rounded = ToNormalForm(rounds.Shape()).shape;
+  const TopoDS_Shape step = Boolean(BooleanKind::Difference, block, Moved(Block(30, 40, 10), 30, 0, 20)).shape;
+  const struct {
+    const char* name;
+    TopoDS_Shape solid;
+    std::vector<TopoDS_Face> openings;
+    double volume;
+    size_t rooms;
+  } cases[] = {
+      {"rounds smaller than the wall", rounded, {FaceAt(rounded, 30, 20, 0)}, 56 * 36 * 28, 1},
+      {"a fin without room", joined(block, Moved(Block(60, 3, 20), 0, 18, 30)), {}, 56 * 36 * 26, 1},
+      {"a neck without room",
+       joined(joined(cube, Moved(cube, 40, 0, 0)), Moved(Block(10, 3, 3), 30, 14, 14)),
+       {},
+       2 * 26 * 26 * 26,
+       2},
+      {"an opening below a wall", step, {FaceAt(step, 45, 20, 20)}, 56 * 36 * 18 + 26 * 36 * 8, 1},
+  };
+  for (const auto& it : cases) {
+    const KernelResult room = RoomBetweenParallels(it.solid, it.openings, 2);
+    EXPECT_NEAR(Volume(room.shape), it.volume, 1e-3) << it.name;
+    EXPECT_EQ(CellsOf(room.shape, TopAbs_SOLID).size(), it.rooms) << it.name;
+  }
+  EXPECT_THROW(RoomBetweenParallels(block, {}, 16), KernelFailure);
 }
 
 // What is thinner than its walls is all wall.

@@ -12,6 +12,7 @@
 #include "FaceGraph.h"
 #include "FormFeaturesKernel.h"
 #include "NormalFormKernel.h"
+#include "ParallelRoomKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
@@ -221,7 +222,10 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
-  return {[=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
+  return {[=](double depth, double) {
+            return RoomBetweenParallels(solid, openings, depth, Narrow(solid, openings, depth));
+          },
+          [=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
           [=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
           [=](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },
           [=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); },

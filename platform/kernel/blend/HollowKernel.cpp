@@ -161,7 +161,7 @@ KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   std::vector<std::function<Attempt()>> ways;
   for (const CoreMaker& core : WaysToCore(solid, openings))
     ways.push_back([&, core] { return HollowWith(core, solid, openings, from, to); });
-  ways.insert(ways.begin() + 1, [&] { return HollowAtOnce(solid, openings, from, to); });
+  ways.insert(ways.begin() + 2, [&] { return HollowAtOnce(solid, openings, from, to); });
   std::optional<KernelFailure> refusal;
   for (const auto& way : ways)
     if (const auto hollow = HollowOn(way, solid, openings, to - from, refusal)) return *hollow;

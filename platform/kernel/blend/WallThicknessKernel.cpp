@@ -1,7 +1,5 @@
 #include "WallThicknessKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -12,6 +10,7 @@
 
 #include "CollisionKernel.h"
 #include "CompoundKernel.h"
+#include "DepthGauge.h"
 #include "FaceGraph.h"
 #include "HollowCoreKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -63,53 +62,6 @@ std::vector<gp_Pnt> PlacesIn(const TopoDS_Shape& solid) {
   }
   return places;
 }
-
-// Tells how far places lie from faces: most of them are too far away to be asked.
-class DepthGauge {
- public:
-  explicit DepthGauge(const std::vector<TopoDS_Face>& faces) {
-    for (const TopoDS_Face& face : faces) _Faces.push_back({face, BoxOf(face)});
-  }
-  struct Foot {
-    double distance = RealLast();  // without faces, endless
-    gp_Pnt point;
-    TopoDS_Face face;
-  };
-  Foot Nearest(const gp_Pnt& place) const {
-    const Bnd_Box point(place, place);
-    std::vector<std::pair<double, size_t>> order;
-    for (size_t i = 0; i < _Faces.size(); i++) order.push_back({_Faces[i].box.Distance(point), i});
-    std::ranges::sort(order);
-    Foot nearest;
-    for (const auto& [least, i] : order) {
-      if (least >= nearest.distance) break;
-      if (const Foot foot = FootOn(_Faces[i].face, place, nearest.distance); foot.distance < nearest.distance)
-        nearest = foot;
-    }
-    return nearest;
-  }
-  double At(const gp_Pnt& place) const { return Nearest(place).distance; }
-
- private:
-  // What is no less than `most` need not be exact. The borders of a flat face, which may be those of letters, are asked
-  // only where the place lies beside it.
-  static Foot FootOn(const TopoDS_Face& face, const gp_Pnt& place, double most) {
-    if (const BRepAdaptor_Surface surface(face, false); surface.GetType() == GeomAbs_Plane) {
-      const gp_Pln plane = surface.Plane();
-      const gp_Vec up = plane.Axis().Direction();
-      const Foot foot{plane.Distance(place), place.Translated(up * (gp_Vec(place, plane.Location()) * up)), face};
-      if (foot.distance >= most || LocateInFace(face, foot.point) < 0) return foot;
-    }
-    const auto nearest = NearestPoints(BRepBuilderAPI_MakeVertex(place).Shape(), face);
-    return {nearest.distance, nearest.onSecond, face};
-  }
-
-  struct Bounded {
-    TopoDS_Face face;
-    Bnd_Box box;
-  };
-  std::vector<Bounded> _Faces;
-};
 
 gp_Pnt Behind(const TopoDS_Face& wall, double depth) {
   const gp_Pnt2d middle = InnerParameter(wall);

@@ -2,9 +2,6 @@
 
 #include <BOPAlgo_BuilderSolid.hxx>
 #include <BOPAlgo_MakerVolume.hxx>
-#include <BOPAlgo_PaveFiller.hxx>
-#include <BOPDS_DS.hxx>
-#include <BOPDS_Iterator.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -25,6 +22,7 @@
 #include "BordersKernel.h"
 #include "BordersOnPlanes.h"
 #include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
 #include "InputGuard.h"
 #include "LooseEdgesKernel.h"
@@ -133,55 +131,17 @@ Sheetlike PatchOver(const TopoDS_Face& face, const std::vector<Margin>& margins)
       BordersOf(face)};
 }
 
-// Intersects what is new with all others. What a sound solid had before meets along common edges alone.
-class Intersection : public BOPAlgo_PaveFiller {
- public:
-  void LeaveOut(const TopoDS_Shape& before) { TopExp::MapShapes(before, _Old); }
-
- private:
-  class NewPairs : public BOPDS_Iterator {
-   public:
-    explicit NewPairs(const BOPDS_Iterator& all, const TopTools_MapOfShape& old) : BOPDS_Iterator(all) {
-      for (BOPDS_VectorOfPair& pairs : myLists) {
-        const BOPDS_VectorOfPair every = pairs;
-        pairs.Clear();
-        for (const BOPDS_Pair& pair : every) {
-          int first = 0, second = 0;
-          pair.Indices(first, second);
-          if (!old.Contains(myDS->Shape(first)) || !old.Contains(myDS->Shape(second))) pairs.Append(pair);
-        }
-      }
-    }
-  };
-  void Init(const Message_ProgressRange& range) override {
-    BOPAlgo_PaveFiller::Init(range);
-    if (!myIterator) return;
-    const BOPDS_PIterator all = myIterator;
-    myIterator = new NewPairs(*all, _Old);
-    delete all;
-  }
-  // Where whole curves run on cones takes the kernel long to find out, and most of each is cut away: the edges that
-  // stay are told afterwards.
-  void PerformFF(const Message_ProgressRange& range) override {
-    const auto isCone = [](const TopoDS_Shape& patch) {
-      return BRepAdaptor_Surface(TopoDS::Face(patch), false).GetType() == GeomAbs_Cone;
-    };
-    if (std::any_of(myArguments.begin(), myArguments.end(), isCone)) SetSectionAttribute({true, false, false});
-    BOPAlgo_PaveFiller::PerformFF(range);
-    SetSectionAttribute({});
-  }
-  TopTools_MapOfShape _Old;
-};
-
 class Cells {
  public:
-  Cells(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& before) {
+  Cells(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& before)
+      : _Crossings(
+            [this](const TopoDS_Shape& a, const TopoDS_Shape& b) { return _Old.Contains(a) && _Old.Contains(b); }) {
+    TopExp::MapShapes(before, _Old);
     for (const Sheetlike& sheet : sheets) _Maker.AddArgument(sheet.patch);
     _Maker.SetIntersect(true);
     _Maker.SetAvoidInternalShapes(true);
     _Crossings.SetArguments(_Maker.Arguments());
     _Crossings.SetNonDestructive(true);
-    _Crossings.LeaveOut(before);
     const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
     const Handle(Patience) patience = new Patience(SECONDS);
     Message_ProgressScope steps(patience->Start(), nullptr, 2);
@@ -238,7 +198,8 @@ class Cells {
   bool IsInsideOut(const Wall& wall, const std::vector<bool>& material) const;
   bool StaysInsideOut(const std::vector<bool>& material) const;
 
-  Intersection _Crossings;
+  TopTools_MapOfShape _Old;  // what a sound solid had before meets along common edges alone
+  CrossingSearch _Crossings;
   BOPAlgo_MakerVolume _Maker;
   std::vector<TopoDS_Shape> _Cells;
   TopTools_IndexedMapOfShape _Faces;

@@ -1,0 +1,21 @@
+#pragma once
+#include <BOPAlgo_PaveFiller.hxx>
+#include <functional>
+
+inline namespace kernel {
+
+// Finds where shapes cross each other, for the builders of the kernel that cut them there. Pairs that are known to meet
+// along common edges alone are left out: smooth neighbours would take it longest.
+class CrossingSearch : public BOPAlgo_PaveFiller {
+ public:
+  using Pair = std::function<bool(const TopoDS_Shape&, const TopoDS_Shape&)>;
+  explicit CrossingSearch(Pair isKnown) : _IsKnown(std::move(isKnown)) {}
+
+ private:
+  void Init(const Message_ProgressRange& range) override;
+  void PerformFF(const Message_ProgressRange& range) override;
+
+  const Pair _IsKnown;
+};
+
+}  // namespace kernel

@@ -1,0 +1,143 @@
+#include "ParallelRoomKernel.h"
+
+#include <BOPAlgo_MakerVolume.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <cmath>
+
+#include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
+#include "DepthGauge.h"
+#include "GuardedKernel.h"
+#include "ParallelFacesKernel.h"
+#include "Patience.h"
+#include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double EXACT = LengthTolerance / 100;
+const std::string NotClosed = "The surfaces around the change cannot be intersected.";
+
+// The cells that parallels divide a solid into.
+class Cells {
+ public:
+  Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double depth);
+
+  // Those that lie as deep as the parallels, with the faces beside each wall.
+  KernelResult Deep();
+
+ private:
+  double DepthAt(const gp_Pnt& place) { return _Solid.Locate(place) < 0 ? _Walls.At(place) : 0; }
+  std::vector<TopoDS_Face> PiecesOf(int wall) const;
+  bool IsDeep(const TopoDS_Shape& cell);
+
+  const ParallelFaces& _Parallels;
+  const double _Depth;
+  const DepthGauge _Walls;
+  SolidLocator _Solid;
+  BOPAlgo_MakerVolume _Maker;
+  std::vector<std::vector<TopoDS_Face>> _Pieces;  // by wall
+  TopTools_MapOfShape _AllPieces;
+};
+
+Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double depth)
+    : _Parallels(parallels), _Depth(depth), _Walls(parallels.Walls()), _Solid(solid) {
+  constexpr double SECONDS = 3;
+  for (const TopoDS_Shape& each : parallels.All()) _Maker.AddArgument(each);
+  _Maker.SetIntersect(true);
+  _Maker.SetAvoidInternalShapes(true);
+  _Maker.SetNonDestructive(true);
+  CrossingSearch crossings([&](const TopoDS_Shape& a, const TopoDS_Shape& b) { return parallels.RunOn(a, b); });
+  crossings.SetArguments(_Maker.Arguments());
+  crossings.SetNonDestructive(true);
+  crossings.SetFuzzyValue(EXACT);
+  const Handle(Patience) patience = new Patience(SECONDS);
+  Message_ProgressScope steps(patience->Start(), nullptr, 2);
+  crossings.Perform(steps.Next());
+  if (!crossings.HasErrors()) _Maker.PerformWithFiller(crossings, steps.Next());
+  if (crossings.HasErrors() || _Maker.HasErrors()) {
+    EditEffort::RefuseWhenSpent();
+    throw KernelFailure(NotClosed);
+  }
+  for (int wall = 0; wall < parallels.Solid().NbFaces(); wall++) {
+    _Pieces.push_back(PiecesOf(wall));
+    for (const TopoDS_Face& piece : _Pieces.back()) _AllPieces.Add(piece);
+  }
+}
+
+std::vector<TopoDS_Face> Cells::PiecesOf(int wall) const {
+  std::vector<TopoDS_Face> pieces;
+  for (const TopoDS_Shape& parallel : _Parallels.Of(wall)) {
+    const TopTools_ListOfShape* cut = _Maker.Images().Seek(parallel);
+    if (!cut) pieces.push_back(TopoDS::Face(parallel));
+    for (const TopoDS_Shape& piece : cut ? *cut : TopTools_ListOfShape()) {
+      const TopoDS_Shape* same = _Maker.ShapesSD().Seek(piece);
+      pieces.push_back(TopoDS::Face(same ? *same : piece));
+    }
+  }
+  return pieces;
+}
+
+// What lies behind its parallels is deeper than these. At narrow pieces another one may come first.
+bool Cells::IsDeep(const TopoDS_Shape& cell) {
+  constexpr double BEHIND = 0.02;  // of the depth
+  double deep = 0, shallow = 0;
+  for (TopExp_Explorer it(cell, TopAbs_FACE); it.More(); it.Next()) {
+    if (!_AllPieces.Contains(it.Current())) continue;
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    const gp_Pnt2d inside = InnerParameter(face);
+    const gp_Vec inwards = -gp_Vec(OutwardNormal(face, inside));
+    const double depth = DepthAt(PointAt(face, inside).Translated(inwards * (BEHIND * _Depth)));
+    (depth < _Depth ? shallow : deep) += MeasureArea(face).amount;
+  }
+  return deep > shallow;
+}
+
+KernelResult Cells::Deep() {
+  constexpr double SAME = 1e-3, MOST_OPEN = 1e-3;  // shares of the depth, and of the area
+  std::vector<TopoDS_Shape> rooms;
+  for (TopExp_Explorer cell(_Maker.Shape(), TopAbs_SOLID); cell.More(); cell.Next())
+    if (IsDeep(cell.Current())) rooms.push_back(cell.Current());
+  KernelResult deep;
+  deep.shape = CompoundOf(rooms);
+  TopTools_IndexedMapOfShape borders;
+  TopExp::MapShapes(deep.shape, TopAbs_FACE, borders);
+  double closed = 0, open = 0;
+  for (int wall = 0; wall < int(_Pieces.size()); wall++) {
+    const TopoDS_Face& face = _Parallels.Solid().Face(wall);
+    bool isLeft = false;
+    for (const TopoDS_Face& piece : _Pieces[wall]) {
+      const double area = MeasureArea(piece).amount;
+      if (borders.Contains(piece)) {
+        deep.history->AddModified(face, piece);
+        closed += area;
+        isLeft = true;
+      } else if (std::abs(DepthAt(PointAt(piece, InnerParameter(piece))) / _Depth - 1) < SAME) {
+        open += area;  // no other wall is nearer: there should be a room behind it
+      }
+    }
+    if (!isLeft) deep.history->Remove(face);
+  }
+  if (open > MOST_OPEN * closed) throw KernelFailure(NotClosed);
+  return deep;
+}
+
+}  // namespace
+
+KernelResult RoomBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                                  const std::vector<TopoDS_Face>& swallowed) {
+  const KernelFailure refusal("The walls run into each other.", {solid});
+  return Guarded(refusal.what(), refusal.culprits, [&] {
+    const ParallelFaces parallels(solid, openings, depth, swallowed);
+    KernelResult room = Cells(solid, parallels, depth).Deep();
+    if (!TopExp_Explorer(room.shape, TopAbs_SOLID).More()) throw refusal;
+    return room;
+  });
+}
+
+}  // namespace kernel

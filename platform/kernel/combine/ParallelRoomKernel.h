@@ -1,0 +1,18 @@
+#pragma once
+// The room inside a solid, found between parallels to its walls.
+
+#include <TopoDS_Face.hxx>
+
+#include "ResultKernel.h"
+
+inline namespace kernel {
+
+// All that lies so much deeper than the walls, up to the openings. Each wall gets a parallel of its own, without regard
+// to what its neighbours become; the parallels cut each other, and the cells between them that lie deep enough are the
+// room. So walls may vanish on the way inwards, pass each other, or leave several rooms. Corners stay sharp.
+// The history leads from each wall to the faces of the room beside it. Refused where nothing lies as deep. `swallowed`
+// are walls that leave none inside, so that their neighbours meet.
+KernelResult RoomBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
+                                  const std::vector<TopoDS_Face>& swallowed = {});
+
+}  // namespace kernel
