@@ -370,21 +370,6 @@ TEST(Combine, WallsReachTheOpening) {
   EXPECT_NEAR(Volume(trough), 60 * (95 * 40 - 25 * lost) - 56 * (room + passage), 1e-3);
 }
 
-TEST(Combine, RoomsThatRunThroughEachOtherAreSeen) {
-  const TopoDS_Shape block = Block(100, 60, 40);
-  for (const double apart : {15., 25.}) {
-    TopoDS_Shape hollow = block.EmptyCopied();
-    BRep_Builder().Add(hollow, CellsOf(block, TopAbs_SHELL)[0]);
-    std::vector<TopoDS_Face> inner;
-    for (const double x : {10., 10 + apart}) {
-      const TopoDS_Shape room = Moved(Block(20, x == 10 ? 30 : 20, x == 10 ? 20 : 30), x, x / 5, x / 5);
-      BRep_Builder().Add(hollow, CellsOf(room, TopAbs_SHELL)[0].Reversed());
-      for (const TopoDS_Face& face : FacesIn(room)) inner.push_back(face);
-    }
-    EXPECT_EQ(InnerSidesCollide(hollow, inner), apart < 20);
-  }
-}
-
 TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   const TopoDS_Shape block = Block(100, 60, 40);
   std::vector<TopoDS_Edge> rim;

@@ -25,6 +25,19 @@ inline namespace kernel {
 
 namespace {
 
+// Round faces that are smaller than the wall.
+std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
+  std::vector<TopoDS_Face> tight;
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (Shrinks(face, thickness)) tight.push_back(face);
+  return tight;
+}
+
+bool IsSmoothAround(const FaceGraph& graph, int face) {
+  return std::ranges::any_of(graph.LinksOf(face),
+                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
+}
+
 // Bevels and other narrow strips of which nothing is left so far inside, or next to nothing.
 std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
   constexpr double NEXT_TO_NOTHING = 0.15;  // of the depth
@@ -40,11 +53,15 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
         edges.push_back({-MeasureLength(graph.Links()[link].edge).amount, link});
     if (edges.size() < 2) continue;
     std::ranges::sort(edges);
-    double lost = 0;  // of its width
-    for (const auto& [length, link] : {edges[0], edges[1]})
-      if (KindOfEdge(graph, link) == EdgeKind::Convex) lost += depth * std::tan(std::abs(BendAt(graph, link)) / 2);
+    double lost = 0, turn = 0;  // of its width; from one side to the other
+    for (const auto& [length, link] : {edges[0], edges[1]}) {
+      if (KindOfEdge(graph, link) != EdgeKind::Convex) continue;
+      turn += std::abs(BendAt(graph, link));
+      lost += depth * std::tan(std::abs(BendAt(graph, link)) / 2);
+    }
     const double width = MeasureArea(face).amount / -edges[0].first;
-    if (lost > 0 && width < lost + NEXT_TO_NOTHING * depth) narrow.push_back(face);
+    const bool doSidesMeet = turn < M_PI - SmoothAngle;  // without the face
+    if (lost > 0 && doSidesMeet && width < lost + NEXT_TO_NOTHING * depth) narrow.push_back(face);
   }
   return narrow;
 }
@@ -206,23 +223,12 @@ std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const 
   return others;
 }
 
-std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
-  std::vector<TopoDS_Face> tight;
-  for (const TopoDS_Face& face : FacesIn(solid))
-    if (Shrinks(face, thickness)) tight.push_back(face);
-  return tight;
-}
-
-bool IsSmoothAround(const FaceGraph& graph, int face) {
-  return std::ranges::any_of(graph.LinksOf(face),
-                             [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
-}
-
 std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings) {
   // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
   return {[=](double depth, double) {
+            if (depth < 0) throw KernelFailure("The walls run into each other.", {solid});
             return RoomBetweenParallels(solid, openings, depth, Narrow(solid, openings, depth));
           },
           [=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },

@@ -16,9 +16,4 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
 
 std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid);
 
-// Round faces that are smaller than the wall.
-std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness);
-
-bool IsSmoothAround(const FaceGraph& graph, int face);
-
 }  // namespace kernel

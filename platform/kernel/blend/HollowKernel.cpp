@@ -1,12 +1,6 @@
 #include "HollowKernel.h"
 
-#include <BRepLib.hxx>
-#include <BRepOffsetAPI_MakeThickSolid.hxx>
-#include <BRep_Builder.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
-#include <TopoDS_Iterator.hxx>
-#include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <optional>
 
@@ -15,16 +9,9 @@
 #include "CrashGuard.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
-#include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
-#include "InputGuard.h"
 #include "NormalFormKernel.h"
-#include "OffsetSkinKernel.h"
-#include "OutcomeKernel.h"
-#include "Patience.h"
 #include "PlacementKernel.h"
-#include "ReintersectKernel.h"
-#include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "WallPiecesKernel.h"
 #include "WallThicknessKernel.h"
@@ -32,43 +19,6 @@
 inline namespace kernel {
 
 namespace {
-
-// The material between the skins of two solids, one of which holds the other.
-TopoDS_Shape Between(const TopoDS_Shape& outer, const TopoDS_Shape& offset) {
-  TopoDS_Solid inner = TopoDS::Solid(offset);
-  BRepLib::OrientClosedSolid(inner);
-  TopoDS_Shape hollow = outer.EmptyCopied();
-  for (TopoDS_Iterator shell(outer); shell.More(); shell.Next()) BRep_Builder().Add(hollow, shell.Value());
-  for (TopoDS_Iterator shell(inner); shell.More(); shell.Next()) BRep_Builder().Add(hollow, shell.Value().Reversed());
-  return hollow;
-}
-
-// Walls of this thickness on the inner side of all faces but the openings. Without any, a void remains inside.
-KernelResult Hollow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double thickness) {
-  CheckGiven({solid});
-  const KernelFailure refusal("the solid cannot be hollowed with this thickness", {solid});
-  TopTools_ListOfShape faces;
-  for (const TopoDS_Face& opening : openings) faces.Append(opening);
-  return Guarded(refusal.what(), refusal.culprits, [&] {
-    InputGuard guard(solid);
-    BRepOffsetAPI_MakeThickSolid thick;
-    const Handle(Patience) patience = new Patience(OffsetPatience);
-    const auto build = [&] {
-      thick.MakeThickSolidByJoin(solid, faces, -thickness, OffsetTolerance, BRepOffset_Skin, Standard_False,
-                                 Standard_False, GeomAbs_Intersection, Standard_False, patience->Start());
-    };
-    const auto isClosed = [&] { return thick.IsDone() && !OnlySolidOf(thick.Shape()).IsNull(); };
-    if (!SurvivesCrash(build, OffsetPatience, isClosed) || !isClosed()) throw refusal;
-    TopoDS_Shape hollow = OnlySolidOf(thick.Shape());
-    if (openings.empty()) hollow = Between(solid, hollow);
-    if (!ChangeIsSound(solid, hollow) || !(MeasureVolume(hollow).amount > 0) ||
-        InnerSidesCollide(hollow, AllBut(FacesIn(solid), hollow)))
-      throw refusal;
-    KernelResult result = guard.Separated(OutcomeOf({solid}, hollow, ImagesOf(thick)));
-    result.Then(WithoutLocations(result.shape));  // the inner sides of round faces come as parallels to these
-    return result;
-  });
-}
 
 // Takes a room away from a solid. The faces that both grew out of know the walls of the room, too.
 KernelResult CutOut(const std::vector<TopoDS_Face>& faces, const KernelResult& outside, const KernelResult& room) {
@@ -86,23 +36,6 @@ KernelResult CutOut(const std::vector<TopoDS_Face>& faces, const KernelResult& o
 struct Attempt {
   KernelResult outside, hollow;
 };
-
-// As the kernel does it. It knows neither smooth openings that have to move nor round faces smaller than the wall.
-Attempt HollowAtOnce(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
-  Attempt attempt;
-  attempt.outside.shape = solid;
-  if (from != 0) {
-    const FaceGraph graph(solid);
-    if (std::ranges::any_of(openings,
-                            [&](const TopoDS_Face& opening) { return IsSmoothAround(graph, graph.FindFace(opening)); }))
-      return attempt;
-    attempt.outside.Then(OffsetFaces(solid, AllBut(openings, solid), -from));
-  }
-  if (!Tight(attempt.outside.shape, to - from).empty()) return attempt;
-  attempt.hollow.Then(attempt.outside);
-  attempt.hollow.Then(Hollow(attempt.outside.shape, ImagesOf(openings, *attempt.outside.history), to - from));
-  return attempt;
-}
 
 // The room of a limb thinner than two walls can lie turned round inside of it: such walls are spared one by one.
 void SpareWalls(Attempt& attempt, KernelResult& room, const TopoDS_Shape& solid,
@@ -125,22 +58,21 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
   KernelResult room = core(to, to - from);
   attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
   SpareWalls(attempt, room, solid, openings, to - from);
+  attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
+  attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
   return attempt;
 }
 
-// Nothing where the way does not lead to the walls that were asked for.
-std::optional<KernelResult> HollowOn(const std::function<Attempt()>& way, const TopoDS_Shape& solid,
-                                     const std::vector<TopoDS_Face>& openings, double thickness,
+// Nothing where this core does not leave the walls that were asked for.
+std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& solid,
+                                     const std::vector<TopoDS_Face>& openings, double from, double to,
                                      std::optional<KernelFailure>& refusal) {
   constexpr double PATIENCE = 10, SHARE = 4;  // seconds; the next way may be quicker
   const EditEffort effort(SHARE);
   Attempt attempt;
   const auto cut = [&] {
     try {
-      attempt = way();
-      if (attempt.hollow.shape.IsNull()) return;
-      attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
-      attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
+      attempt = HollowWith(core, solid, openings, from, to);
     } catch (const KernelFailure& failure) {
       if (!refusal) refusal = failure;
     } catch (const Standard_Failure&) {  // another way may do better
@@ -150,7 +82,7 @@ std::optional<KernelResult> HollowOn(const std::function<Attempt()>& way, const 
   try {
     if (SurvivesCrash(cut, PATIENCE, [&] { return !attempt.hollow.shape.IsNull(); }) &&
         !attempt.hollow.shape.IsNull() && ChangeIsSound(solid, attempt.hollow.shape) &&
-        IsHollow(attempt.hollow.shape, attempt.outside.shape, now(AllBut(openings, solid)), now(openings), thickness))
+        IsHollow(attempt.hollow.shape, attempt.outside.shape, now(AllBut(openings, solid)), now(openings), to - from))
       return attempt.hollow;
   } catch (const KernelFailure&) {  // it takes too long
   }
@@ -158,13 +90,9 @@ std::optional<KernelResult> HollowOn(const std::function<Attempt()>& way, const 
 }
 
 KernelResult HollowOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double from, double to) {
-  std::vector<std::function<Attempt()>> ways;
-  for (const CoreMaker& core : WaysToCore(solid, openings))
-    ways.push_back([&, core] { return HollowWith(core, solid, openings, from, to); });
-  ways.insert(ways.begin() + 2, [&] { return HollowAtOnce(solid, openings, from, to); });
   std::optional<KernelFailure> refusal;
-  for (const auto& way : ways)
-    if (const auto hollow = HollowOn(way, solid, openings, to - from, refusal)) return *hollow;
+  for (const CoreMaker& core : WaysToCore(solid, openings))
+    if (const auto hollow = HollowOn(core, solid, openings, from, to, refusal)) return *hollow;
   EditEffort::RefuseWhenSpent();
   throw refusal.value_or(KernelFailure("The walls run into each other.", {solid}));
 }

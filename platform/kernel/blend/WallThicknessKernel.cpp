@@ -8,7 +8,6 @@
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
 
-#include "CollisionKernel.h"
 #include "CompoundKernel.h"
 #include "DepthGauge.h"
 #include "FaceGraph.h"
@@ -112,8 +111,7 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   const DepthGauge closed(walls), open(openings);
   SolidLocator hollow(SimplestFirst(outcome));
   for (const TopoDS_Face& wall : walls)  // a thin limb can be left full
-    if (const gp_Pnt deep = Behind(wall, 3 * thickness);
-        hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
+    if (const gp_Pnt deep = Behind(wall, 3 * thickness); hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
       return false;
   int filled = 0, empty = 0;  // places where there should be room
   for (const gp_Pnt& place : PlacesIn(solid)) {
@@ -125,18 +123,6 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
     if (depth > 1.5 * thickness) ++(isFilled ? filled : empty);
   }
   return filled <= empty;
-}
-
-bool InnerSidesCollide(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inner) {
-  const FaceGraph graph(hollow);
-  TopTools_DataMapOfShapeShape same;
-  std::map<int, Bnd_Box> regions;
-  for (const TopoDS_Face& face : inner)
-    if (const int index = graph.FindFace(face); index >= 0) {
-      same.Bind(face, face);
-      regions[index] = BoxOf(face);
-    }
-  return FacesCollide(graph, same, regions);
 }
 
 bool IsAllWall(const TopoDS_Shape& solid, double thickness) {

@@ -14,13 +14,10 @@ std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_S
                                      double thickness);
 
 // Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
-// of each, and at places all over the solid. The kernel's own hollowing can forget the wall of a hole that reaches into
-// the room, or all of a room, and says nothing.
+// of each, and at places all over the solid. The wall of a hole that reaches into the room can be forgotten, or all of
+// a room.
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
               const std::vector<TopoDS_Face>& openings, double thickness);
-
-// Whether some of these faces run through others: the kernel's own hollowing heeds only neighbours.
-bool InnerSidesCollide(const TopoDS_Shape& hollow, const std::vector<TopoDS_Face>& inner);
 
 // Whether a solid is so thin that its walls fill it.
 bool IsAllWall(const TopoDS_Shape& solid, double thickness);
