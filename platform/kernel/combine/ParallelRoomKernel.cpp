@@ -7,6 +7,7 @@
 #include <TopoDS.hxx>
 #include <cmath>
 
+#include "BordersOnPlanes.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DepthGauge.h"
@@ -56,6 +57,7 @@ Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double d
   crossings.SetArguments(_Maker.Arguments());
   crossings.SetNonDestructive(true);
   crossings.SetFuzzyValue(EXACT);
+  const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
   const Handle(Patience) patience = new Patience(SECONDS);
   Message_ProgressScope steps(patience->Start(), nullptr, 2);
   crossings.Perform(steps.Next());
