@@ -20,6 +20,7 @@
 #include <cmath>
 #include <vector>
 
+#include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
 inline namespace kernel {
@@ -28,11 +29,12 @@ namespace {
 
 // Walls of hollowed solids may come as parallels to round surfaces, which are round themselves, with the same
 // parameters. Null for all others.
-Handle(Geom_Surface) RoundParallel(const Handle(Geom_Surface) & surface) {
-  const auto parallel = Handle(Geom_OffsetSurface)::DownCast(surface);
+Handle(Geom_Surface) RoundParallel(const TopoDS_Face& face) {
+  TopLoc_Location location;
+  const auto parallel = Handle(Geom_OffsetSurface)::DownCast(BRep_Tool::Surface(face, location));
   if (parallel.IsNull() || !parallel->BasisSurface()->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
   if (const auto torus = Handle(Geom_ToroidalSurface)::DownCast(parallel->BasisSurface());
-      !torus.IsNull() && torus->MajorRadius() < torus->MinorRadius())
+      !torus.IsNull() && torus->MajorRadius() + torus->MinorRadius() * std::cos(InnerParameter(face).Y()) < 0)
     return {};  // beyond its axis it grows the other way
   try {
     return GrownSurface(parallel->BasisSurface(), parallel->Offset());
@@ -49,8 +51,7 @@ bool HasLocation(const TopoDS_Shape& shape) {
 }
 
 bool NeedsOrder(const TopoDS_Shape& face) {
-  TopLoc_Location location;
-  return HasLocation(face) || !RoundParallel(BRep_Tool::Surface(TopoDS::Face(face), location)).IsNull();
+  return HasLocation(face) || !RoundParallel(TopoDS::Face(face)).IsNull();
 }
 
 bool HasFaceToOrder(const TopoDS_Shape& shape) {
@@ -93,7 +94,7 @@ class Settlement {
   TopoDS_Shape MakeEdge(const TopoDS_Edge& old);
   TopoDS_Shape MakeEmptyFace(const TopoDS_Face& old);
   void AddImages(const TopoDS_Face& old, const TopoDS_Face& now);
-  Handle(Geom_Surface) SettledSurface(const Handle(Geom_Surface) & old, const TopLoc_Location& location);
+  Handle(Geom_Surface) SettledSurface(const TopoDS_Face& face);
 
   TopTools_MapOfShape _Renewed;  // edges
   TopTools_DataMapOfShapeShape _Settled;
@@ -144,22 +145,22 @@ TopoDS_Shape Settlement::MakeEdge(const TopoDS_Edge& old) {
   return edge;
 }
 
-Handle(Geom_Surface) Settlement::SettledSurface(const Handle(Geom_Surface) & old, const TopLoc_Location& location) {
+Handle(Geom_Surface) Settlement::SettledSurface(const TopoDS_Face& face) {
+  TopLoc_Location location;
+  const Handle(Geom_Surface) old = BRep_Tool::Surface(face, location);
   const auto known = std::find_if(_Surfaces.begin(), _Surfaces.end(), [&](const Surface& surface) {
     return surface.old == old && surface.location == location;
   });
   if (known != _Surfaces.end()) return known->settled;
-  const Handle(Geom_Surface) parallel = RoundParallel(old);
+  const Handle(Geom_Surface) parallel = RoundParallel(face);
   return _Surfaces.emplace_back(Surface{old, location, InPlace(parallel.IsNull() ? old : parallel, location)}).settled;
 }
 
 // A face without a location keeps its surface: its other edges know that one.
 TopoDS_Shape Settlement::MakeEmptyFace(const TopoDS_Face& old) {
   if (!NeedsOrder(old)) return old.EmptyCopied();
-  TopLoc_Location location;
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(old, location);
   TopoDS_Face face;
-  _Builder.MakeFace(face, SettledSurface(surface, location), BRep_Tool::Tolerance(old));
+  _Builder.MakeFace(face, SettledSurface(old), BRep_Tool::Tolerance(old));
   _Builder.NaturalRestriction(face, BRep_Tool::NaturalRestriction(old));
   return face;
 }
