@@ -11,6 +11,7 @@
 #include "FaceRange.h"
 #include "PatchShaping.h"
 #include "RolledRoundKernel.h"
+#include "SurroundingsKernel.h"
 
 inline namespace kernel {
 

@@ -11,7 +11,7 @@
 #include "EditEffort.h"
 #include "NormalEquations.h"
 #include "PatchNet.h"
-#include "WorkTask.h"
+#include "SurroundingsKernel.h"
 
 inline namespace kernel {
 
@@ -371,52 +371,13 @@ std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int
   return fits ? std::optional(coarse.Result()) : std::nullopt;
 }
 
-// Tells where a changed face is now, the same way however it got there: a plane that has also slid along itself is
-// where one is that has not, and followers find their place up to the last digits.
-void AddPlaceTo(WorkTask& task, FaceChanges& changes, int face) {
-  constexpr double SAME = LengthTolerance * 1e-5;
-  const auto add = [&](double number) { task << std::round(number / SAME); };
-  const Sheet& now = changes.SheetOf(face);
-  for (const gp_Pnt2d& at : PlacesOn(changes.graph.Face(face))) {
-    if (now.Type() == GeomAbs_Plane) {
-      const gp_Ax1 axis = now.Adaptor().Plane().Axis();
-      const gp_Pnt old = changes.OldSheetOf(face).Surface()->Value(at.X(), at.Y());
-      add(gp_Vec(axis.Location(), old).Dot(axis.Direction()));
-    } else {
-      const gp_Pnt point = now.Surface()->Value(at.X(), at.Y());
-      for (int axis : {1, 2, 3}) add(point.Coord(axis));
-    }
-  }
-}
-
-// All that decides about the shapes: what lies around the patches, before and after the change.
-WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches) {
-  WorkTask task("ShapePatches");
-  std::set<int> around, borders;
-  for (int patch : patches)
-    for (int link : changes.graph.LinksOf(patch))
-      for (const TopoDS_Vertex& end : changes.EndsOf(link))
-        for (int border : changes.graph.LinksAt(end)) {
-          borders.insert(border);
-          around.insert({changes.Link(border).first, changes.Link(border).second});
-        }
-  for (int border : borders) task << changes.IsSmooth(border);
-  for (int face : around) {
-    if (face < 0) continue;
-    const bool isPatch = patches.contains(face), isChanged = !isPatch && changes.Of(face);
-    task << changes.graph.Face(face) << isPatch << isChanged;
-    if (isChanged) AddPlaceTo(task, changes, face);
-  }
-  return task;
-}
-
 }  // namespace
 
 // The ways of an edit bring the faces around the patches to the same places again and again.
 static std::optional<Shapes> FittingTogether(FaceChanges& changes, const std::set<int>& patches) {
   constexpr size_t MOST = 20;
   using Answer = std::optional<std::vector<Handle(Geom_BSplineSurface)>>;  // in the order of the patches
-  const WorkTask task = TaskOf(changes, patches);
+  const WorkTask task = TaskAround("ShapePatches", changes, patches);
   auto answer = std::static_pointer_cast<Answer>(task.Kept());
   if (!answer) {
     answer = std::make_shared<Answer>();
@@ -458,15 +419,6 @@ std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& p
     all.merge(*shapes);
   }
   return all;
-}
-
-std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  std::vector<gp_Pnt2d> places;
-  for (double u : {0.1, 0.3, 0.5, 0.7, 0.9})
-    for (double v : {0.1, 0.3, 0.5, 0.7, 0.9}) places.emplace_back(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
-  return places;
 }
 
 }  // namespace kernel

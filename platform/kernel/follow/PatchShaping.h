@@ -14,6 +14,4 @@ inline namespace kernel {
 using Shapes = std::map<int, Handle(Geom_BSplineSurface)>;  // by face
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches);
 
-std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face);  // all over it, in the parameters of its surface
-
 }  // namespace kernel

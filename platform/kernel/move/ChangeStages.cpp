@@ -99,49 +99,13 @@ void FirstTry::Run(const FacesToChange& faces) {
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
 // one go instead, as it would leave the part of it behind that others have swallowed. `isStep` refuses that.
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
-                      bool isStep, bool onlyOrderly = false) {
-  EditEffort::RefuseWhenSpent();
-  auto first = std::make_shared<FirstTry>(solid);
-  if (from == 0 && !first->work.IsInNormalForm()) {
-    KernelResult normal = ToNormalForm(solid);
-    Reintersection again(normal.shape);
-    if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isStep, onlyOrderly));
-    return normal;
-  }
-  if (first->work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
-  first->work.bevels = faces.bevels;
-  stage(first->work, faces.groups, from, to);
-  if (from == 0)
-    if (auto turned = WithPolesAside(first->work.changes, solid)) {
-      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
-      return *turned;
-    }
-  // Before all else: they would stay behind on a short way and come along on a long one.
-  if (const std::set<int> patches = first->work.NearlySmoothPatches(); !patches.empty()) {
-    const auto hold = [&](Reintersection& other) {
-      for (int link : patches) other.changes.TakeAsSmooth(link);
-      return true;
-    };
-    if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
-  }
-  const auto takeAlong = [](Reintersection& other) { return TakeCompanionsAlong(other.changes); };
-  if (auto result = WithNeighbours("take along", takeAlong, solid, faces, stage, from, to)) return *result;
-  const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
-  const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
-  if (known && !known->work.IsRearranged()) {
-    first = known;
-  } else {
-    first->Run(faces);
-    if (task) task->Keep(first);
-  }
-  if (first->result) {
-    KernelResult result;  // callers add steps to it
-    result.Then(*first->result);
-    return result;
-  }
-  const std::optional<KernelFailure>& refusal = first->refusal;
-  Reintersection& work = first->work;
+                      bool isStep, bool onlyOrderly = false);
+
+// After the first try has found nothing.
+KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
+                        double from, double to, bool isStep, bool onlyOrderly) {
+  const std::optional<KernelFailure>& refusal = first.refusal;
+  Reintersection& work = first.work;
   const auto& all = work.changes.All();
   if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
     const int found = work.changes.foundIn.value_or(0);
@@ -201,6 +165,55 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
       throw failure;
     }
   }
+}
+
+KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
+                      bool isStep, bool onlyOrderly) {
+  EditEffort::RefuseWhenSpent();
+  auto first = std::make_shared<FirstTry>(solid);
+  if (from == 0 && !first->work.IsInNormalForm()) {
+    KernelResult normal = ToNormalForm(solid);
+    Reintersection again(normal.shape);
+    if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
+    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isStep, onlyOrderly));
+    return normal;
+  }
+  if (first->work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
+  first->work.bevels = faces.bevels;
+  stage(first->work, faces.groups, from, to);
+  if (from == 0)
+    if (auto turned = WithPolesAside(first->work.changes, solid)) {
+      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
+      return *turned;
+    }
+  // Before all else: they would stay behind on a short way and come along on a long one.
+  if (const std::set<int> patches = first->work.NearlySmoothPatches(); !patches.empty()) {
+    const auto hold = [&](Reintersection& other) {
+      for (int link : patches) other.changes.TakeAsSmooth(link);
+      return true;
+    };
+    if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
+  }
+  const auto takeAlong = [](Reintersection& other) { return TakeCompanionsAlong(other.changes); };
+  if (auto result = WithNeighbours("take along", takeAlong, solid, faces, stage, from, to)) return *result;
+  const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
+  const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
+  if (known && !known->work.IsRearranged()) {
+    first = known;
+  } else {
+    first->Run(faces);
+    if (task) task->Keep(first);
+  }
+  if (first->result) {
+    KernelResult result;  // callers add steps to it
+    result.Then(*first->result);
+    return result;
+  }
+  const auto tryFurther = [&] { return TryFurther(*first, solid, faces, stage, from, to, isStep, onlyOrderly); };
+  const bool findsNoPlace = first->refusal || first->work.EdgesVanish() || first->work.LosesCorners();
+  if (!onlyOrderly || !findsNoPlace || first->work.IsOpen()) return tryFurther();
+  // Whatever is done elsewhere on the solid in the meantime changes nothing about that.
+  return (first->work.TaskAroundChanges("TryFurther") << from << to << isStep).AnswerUnlessRefused(tryFurther);
 }
 
 }  // namespace

@@ -126,27 +126,30 @@ bool LeavesNothing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fa
   return isOnTheWay(whole.CornerMin().Z()) && isOnTheWay(whole.CornerMax().Z());
 }
 
+// The way of a flat face without what only slides it along itself.
+gp_Trsf AcrossPlane(const TopoDS_Face& face, const gp_Trsf& motion) {
+  const gp_Vec normal(OutwardNormal(face, InnerParameter(face)));
+  gp_Trsf across;
+  across.SetTranslation(normal * (normal * gp_Vec(motion.TranslationPart())));
+  return across;
+}
+
 // A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is left.
 std::optional<KernelResult> MoveAcross(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
   if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return {};
-  const gp_Vec way(motion.TranslationPart()), normal(OutwardNormal(faces[0], InnerParameter(faces[0])));
-  const gp_Vec across = normal * (normal * way);
-  if ((way - across).Magnitude() < LengthTolerance) return {};
-  gp_Trsf shorter;
-  shorter.SetTranslation(across);
+  const gp_Trsf across = AcrossPlane(faces[0], motion);
+  if (gp_Pnt(motion.TranslationPart()).Distance(across.TranslationPart()) < LengthTolerance) return {};
   try {
-    return MoveFaces(solid, faces, shorter, true, bevels);
+    return MoveFaces(solid, faces, across, true, bevels);
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
   return {};
 }
 
-// Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
-// other, in either order.
-std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                         const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+// The planes of flat faces that shift; nothing when these are too many, or others shift as well.
+FaceGroups PlanesOf(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
   constexpr size_t FEW = 3;
   FaceGroups planes;
   for (const TopoDS_Face& face : faces) {
@@ -154,15 +157,48 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, const std::v
     const auto known = std::ranges::find_if(planes, [&](const auto& plane) { return OnSameSurface(face, plane[0]); });
     known == planes.end() ? planes.push_back({face}) : known->push_back(face);
   }
-  if (planes.size() < 2 || planes.size() > FEW) return {};
+  return planes.size() > FEW ? FaceGroups() : planes;
+}
+
+// Whether none of the planes takes anything along that others meet: then each goes its way as if it were alone.
+bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
+  const FaceChanges changes(solid);
+  std::map<int, size_t> takenBy;
+  for (size_t i = 0; i < planes.size(); i++) {
+    std::vector<int> taken;
+    const auto take = [&](int face) {
+      if (takenBy.try_emplace(face, i).second) taken.push_back(face);
+      return takenBy[face] == i;
+    };
+    for (const TopoDS_Face& face : planes[i])
+      if (const int index = changes.graph.FindFace(face); index < 0 || !take(index)) return false;
+    for (size_t next = 0; next < taken.size(); next++)
+      for (int link : changes.graph.LinksOf(taken[next]))
+        if (changes.IsNearlySmooth(link) && !take(changes.graph.Across(link, taken[next]))) return false;
+  }
+  return planes.size() > 1 && std::ranges::none_of(takenBy, [&](const auto& each) {
+           return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
+             const auto beside = takenBy.find(changes.graph.Across(link, each.first));
+             return beside != takenBy.end() && beside->second != each.second;
+           });
+         });
+}
+
+// Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
+// other, and where that matters in either order.
+std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups planes, bool areApart,
+                                         const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  if (planes.size() < 2) return {};
   for (const bool isTurned : {false, true}) {
+    if (isTurned && areApart) break;
     if (isTurned) std::ranges::reverse(planes);
     KernelResult result;
     result.shape = solid;
     try {
       for (const std::vector<TopoDS_Face>& plane : planes) {
         const BRepTools_History steps = *result.history;
-        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), motion, true, ImagesOf(bevels, steps)));
+        const gp_Trsf across = AcrossPlane(plane[0], motion);  // the rest of the way is that of the others
+        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, true, ImagesOf(bevels, steps)));
       }
       return result;
     } catch (const KernelFailure&) {
@@ -200,7 +236,10 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   } catch (const KernelFailure&) {
     if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
-    if (auto result = MoveOneByOne(solid, faces, motion, bevels)) return *result;
+    const FaceGroups planes = PlanesOf(faces, motion);
+    const bool areApart = AreApart(solid, planes);
+    if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
+    if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;

@@ -18,6 +18,7 @@
 #include "OutcomeKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
+#include "SurroundingsKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "UntangleKernel.h"
@@ -294,6 +295,40 @@ bool Reintersection::TakeBordersAlong() {
   return !links.empty();
 }
 
+WorkTask Reintersection::TaskAroundChanges(std::string_view name) {
+  std::set<int> faces;
+  for (const auto& [face, change] : changes.All()) faces.insert(face);
+  WorkTask task = TaskAround(name, changes, faces);
+  for (const auto& [face, change] : changes.All()) {
+    AddPlaceTo(task, changes, face);
+    if (change.motion) task << *change.motion;  // edges may go along
+  }
+  return task;
+}
+
+// Where faces find no way to meet again, they never do, whatever else is tried with the solid.
+bool Reintersection::FindsPlace() {
+  constexpr size_t MOST = 50;
+  const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
+  const auto settles = [&] { return Settles() || SettlesWithoutSlivers(lost); };
+  if (_Gone.empty() && lost.empty()) return settles();
+  const WorkTask task = TaskAroundChanges("FindsPlace");
+  if (const auto refusal = std::static_pointer_cast<std::optional<KernelFailure>>(task.Kept())) {
+    if (*refusal) throw **refusal;
+    return false;
+  }
+  std::optional<KernelFailure> refusal;
+  try {
+    if (settles()) return true;
+    if (_Gone.empty() && _Work.LostCorners().empty()) return false;  // they only run into others
+  } catch (const KernelFailure& failure) {
+    refusal = failure;
+  }
+  task.Keep(std::make_shared<std::optional<KernelFailure>>(refusal), MOST);
+  if (refusal) throw *refusal;
+  return false;
+}
+
 std::optional<KernelResult> Reintersection::Orderly() {
   LetNeighboursFollow(changes, bevels);
   _Gone = _Work.Reshape();
@@ -306,8 +341,7 @@ std::optional<KernelResult> Reintersection::Orderly() {
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }
-  const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-  if (!Settles() && !SettlesWithoutSlivers(lost)) return {};
+  if (!FindsPlace()) return {};
   if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");
   KernelResult result = _Work.Result();
   std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face

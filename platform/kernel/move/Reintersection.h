@@ -5,6 +5,7 @@
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -51,6 +52,8 @@ class Reintersection {
   bool LosesCorners() const { return !_Work.LostCorners().empty(); }
   // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
   bool SlidesPastCorners();
+  // What depends on the changed faces and those around them alone.
+  WorkTask TaskAroundChanges(std::string_view name);
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });
@@ -68,6 +71,7 @@ class Reintersection {
   bool OpenAll();
   bool Settles() { return OpenAll() && !RunsThroughItself(); }
   bool SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost);
+  bool FindsPlace();
   bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
   bool HoldNearlySmooth();
   bool RunsThroughItself();
