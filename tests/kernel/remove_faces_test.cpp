@@ -380,24 +380,30 @@ TEST(RemoveFaces, AClosedNeckLeavesAVoid) {
 
 // As other systems store them. They get farther off where the gap makes them longer.
 TEST(RemoveFaces, EdgesBesideTheirFacesStillCloseTheGap) {
+  const auto turnAside = [](const TopoDS_Edge& edge, double off) {
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) line = BRep_Tool::Curve(edge, first, last);
+    const gp_Dir along(gp_Vec(line->Value(first), line->Value(last)) + gp_Vec(0, -off, 0));
+    BRep_Builder().UpdateEdge(edge, new Geom_Line(line->Value(first).Translated(gp_Vec(along) * -first), along), off);
+    for (TopExp_Explorer end(edge, TopAbs_VERTEX); end.More(); end.Next())
+      BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Current()), off);
+  };
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 100, 0, 20)}, 10}}).shape;
   const TopoDS_Shape solid = Chamfer(rounded, {{{EdgeAt(rounded, 50, 0, 40)}, 5}}).shape;
-  const TopoDS_Edge seam = EdgeAt(solid, 90, 0, 15);
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) line = BRep_Tool::Curve(seam, first, last);
-  constexpr double OFF = 2e-6;
-  const gp_Dir along(gp_Vec(line->Value(first), line->Value(last)) + gp_Vec(0, -OFF, 0));
-  BRep_Builder().UpdateEdge(seam, new Geom_Line(line->Value(first).Translated(gp_Vec(along) * -first), along), OFF);
-  for (TopExp_Explorer end(seam, TopAbs_VERTEX); end.More(); end.Next())
-    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Current()), OFF);
-
+  turnAside(EdgeAt(solid, 90, 0, 15), 2e-6);
   const FaceNet net(solid);
   std::vector<int> bevel;
   const Chamfers found = RecogniseChamfers(FaceGraph(solid));
   for (const TopoDS_Face& face : found.chamfers.at(0).faces) bevel.push_back(net.FindFace(face));
   EXPECT_EQ(bevel.size(), 3u);
   EXPECT_TRUE(CloseGap(net, bevel));
+
+  const TopoDS_Shape plate = Block(100, 60, 10.2);  // its round leaves a short edge, which gets 50 times as long
+  const TopoDS_Shape round = Fillet(plate, {{{EdgeAt(plate, 50, 0, 10.2)}, 10}}).shape;
+  turnAside(EdgeAt(round, 100, 0, 0.1), 3e-4);
+  const FaceNet all(round);
+  EXPECT_TRUE(CloseGap(all, {all.FindFace(RoundFaces(round)[0])}));
 }
 
 // The other two sides have nothing left between them.

@@ -85,7 +85,7 @@ int GapSearch::SideBow(const TopoDS_Edge& edge, int left, int right) {
   bow.faces[1] = right;
   BRep_Tool::Range(edge, bow.t[0], bow.t[1]);
   bow.curve = WholeCurveOf(edge);
-  if (IsFree(bow.curve)) FindLonger(bow);
+  if (IsFree(bow.curve) || BRep_Tool::Tolerance(edge) > VertexSize) FindLonger(bow);
   bow.node[0] = NodeOf(TopExp::FirstVertex(bow.old));
   bow.node[1] = NodeOf(TopExp::LastVertex(bow.old));
   _Start.bows.push_back(bow);
@@ -97,12 +97,13 @@ bool GapSearch::TouchSmoothly(const Bow& bow, const gp_Pnt& at) const {
   return OutwardNormal(_Rim.Face(bow.faces[0]), at).Angle(OutwardNormal(_Rim.Face(bow.faces[1]), at)) < SmoothAngle;
 }
 
-// Replaces a free-form curve by the line or circle that it is, or by the whole crossing of its two surfaces.
+// Replaces a free-form curve by the line or circle that it is, or by the whole crossing of its two surfaces; one that
+// runs a little beside them would get farther off where it goes on.
 void GapSearch::FindLonger(Bow& bow) const {
   const gp_Pnt ends[3] = {bow.curve->Value(bow.t[0]), bow.curve->Value((bow.t[0] + bow.t[1]) / 2),
                           bow.curve->Value(bow.t[1])};
   std::vector<Handle(Geom_Curve)> curves;
-  if (const Handle(Geom_Curve) simple = SimpleCurveOf(bow.old); !simple.IsNull()) {
+  if (const Handle(Geom_Curve) simple = SimpleCurveOf(bow.old); IsFree(bow.curve) && !simple.IsNull()) {
     curves.push_back(simple);
   } else if (!_Rim.SameSurfaces(bow.faces[0], bow.faces[1]) && !TouchSmoothly(bow, ends[1])) {
     curves = _Rim.Crossings(bow.faces[0], bow.faces[1]);
