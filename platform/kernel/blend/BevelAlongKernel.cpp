@@ -108,8 +108,8 @@ class BevelCut {
         _IsOuter(KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex),
         _Stretches(StretchesOf(graph, chain, length)),
         _Rails(FindRails()) {
-    const auto isBesideArcs = [](const Stretch& each) { return each.IsPinched() && !each.AxisWithin(); };
-    if (std::ranges::any_of(_Stretches, isBesideArcs)) _Slope = SlopeUnder(graph, chain, length);
+    const auto needsSlope = [](const Stretch& each) { return each.IsPinched() && !each.AxisWithin(); };
+    if (std::ranges::any_of(_Stretches, needsSlope)) _Slope = SlopeUnder(graph, chain, length);
   }
 
   // Whether the sides reach as far as the bevel. To find that out afterwards takes a hundred times as long.
