@@ -14,6 +14,7 @@
 #include "CollisionKernel.h"
 #include "EditEffort.h"
 #include "FarLossKernel.h"
+#include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -75,7 +76,7 @@ bool Reintersection::IsNarrow(int face) {
     for (int side : {changes.Link(link).first, changes.Link(link).second})
       way = std::max(way, changes.OldPoint(link, 0).Distance(changes.Carry(side, changes.OldPoint(link, 0))));
   }
-  const double width = MeasureArea(changes.graph.Face(face)).amount / longest;
+  const double width = AreaOf(changes.graph.Face(face)) / longest;
   return width <= (width < SLIVER ? 0.5 : 0.1) * way;
 }
 

@@ -59,10 +59,6 @@ double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
   return std::max(way, inside.Distance(change.carry(inside)));
 }
 
-double AreaOf(const TopoDS_Face& face) {
-  return IsFlat(face) ? std::abs(ShareOf(face, PlaneNear(face)).area) : MeasureArea(face).amount;
-}
-
 bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, const std::vector<Sweep>& sweeps) {
   double longest = 0, area = 0;
   for (const auto& [face, way] : sweeps) {
@@ -118,8 +114,8 @@ bool ExceedsPrisms(const std::vector<TopoDS_Face>& gone, const Gain& gain, const
   double most = gain.uncertain;
   const auto hold = [&](const auto& areaOf) {
     for (const auto& [face, way] : sweeps)
-      most += CheckLimits::GenerousToPrisms * areaOf(face) *
-              std::abs(gp_Vec(way.TranslationPart()).Dot(PlaneNear(face).Axis().Direction()));
+      most += CheckLimits::GenerousToPrisms *
+              std::abs(areaOf(face) * gp_Vec(way.TranslationPart()).Dot(PlaneNear(face).Axis().Direction()));
     return std::abs(gain.amount) <= most;
   };
   if (hold(AreaOf) || hold(RoundedOff)) return false;

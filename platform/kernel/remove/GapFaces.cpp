@@ -19,6 +19,7 @@
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "GainKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -79,7 +80,7 @@ class GapFaces {
   bool DropFlattened(ClosedGap& closed) const {
     TopTools_MapOfShape flat, once;
     for (const auto& [index, face] : closed.faces)
-      if (const double area = face.IsNull() ? 1 : MeasureArea(face).amount; area < GapTolerance * GapTolerance) {
+      if (const double area = face.IsNull() ? 1 : AreaOf(face); area < GapTolerance * GapTolerance) {
         if (area < -GapTolerance * GapTolerance) return false;  // only holes are left of it
         flat.Add(face);
         for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())

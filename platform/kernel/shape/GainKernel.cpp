@@ -120,6 +120,10 @@ Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfS
                                             : ShareOfRound(face, from);
 }
 
+double AreaOf(const TopoDS_Face& face) {
+  return IsFlat(face) ? ShareOf(face, PlaneNear(face)).area : MeasureArea(face).amount;
+}
+
 Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, const gp_Pln& from) {
   const auto isUpright = [&](const TopoDS_Face& face) {
     return IsUpright(BRepAdaptor_Surface(face, false), from.Axis().Direction());

@@ -17,6 +17,8 @@ struct Share {
 gp_Pln PlaneNear(const TopoDS_Face& face);  // its normal leaves the material
 bool IsFlat(const TopoDS_Face& face);
 Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});
+// Told sooner than by MeasureArea where the face is flat; negative when its border runs the wrong way round.
+double AreaOf(const TopoDS_Face& face);
 
 struct Gain {
   double amount = 0;     // of volume; negative for a loss
