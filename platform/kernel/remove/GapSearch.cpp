@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -27,13 +28,17 @@ int CutEnd(int cut) {
   return NONE - 1 - cut;
 }
 
-// The line of a free form that an edge follows, such as the one between the two halves of a grip, to the end of the
+bool IsSpline(const TopoDS_Face& face) {
+  return GeomAdaptor_Surface(WholeSurfaceOf(face)).GetType() == GeomAbs_BSplineSurface;
+}
+
+// The line of a free form that an edge between two pieces of it follows, as the halves of a grip, to the end of the
 // surface. Null for edges that run across such lines.
-Handle(Geom_Curve) SurfaceLineAlong(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+Handle(Geom_Curve) SurfaceLineBetween(const TopoDS_Edge& edge, const TopoDS_Face& face, const TopoDS_Face& other) {
   double first = 0, last = 0;
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
+  if (image.IsNull() || !IsSpline(face) || !IsSpline(other)) return {};
   const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
-  if (image.IsNull()) return {};
   const gp_Pnt2d ends[] = {image->Value(first), image->Value((first + last) / 2), image->Value(last)};
   const auto stays = [&](int axis) {
     const double at = ends[0].Coord(axis);
@@ -107,7 +112,8 @@ void GapSearch::FindLonger(Bow& bow) const {
     curves.push_back(simple);
   } else if (!_Rim.SameSurfaces(bow.faces[0], bow.faces[1]) && !TouchSmoothly(bow, ends[1])) {
     curves = _Rim.Crossings(bow.faces[0], bow.faces[1]);
-  } else if (const Handle(Geom_Curve) line = SurfaceLineAlong(bow.old, _Rim.Face(bow.faces[0])); !line.IsNull()) {
+  } else if (const auto line = SurfaceLineBetween(bow.old, _Rim.Face(bow.faces[0]), _Rim.Face(bow.faces[1]));
+             !line.IsNull()) {
     curves.push_back(line);
   }
   for (Handle(Geom_Curve) curve : curves) {

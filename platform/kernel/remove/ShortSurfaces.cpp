@@ -72,6 +72,7 @@ TopoDS_Face OnSurface(const TopoDS_Face& face, const Surface& longer) {
 }  // namespace
 
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
+  if (rim.Cycles().size() != 2) return false;  // elsewhere it takes seconds to find that they still do not meet
   const double reach = 2 * rim.Width();
   std::map<Surface, std::set<int>> beside;  // pieces of one surface stay on one
   for (const GapRim::Loop& loop : rim.Loops())

@@ -8,8 +8,8 @@
 
 inline namespace kernel {
 
-// Gives the faces around a gap surfaces that go on smoothly where they end beside it. False: all are long enough. The
-// history leads from the faces of the net to the new ones.
+// Where a ring of faces goes, gives the faces beside it surfaces that go on smoothly if they end there. False: nothing
+// had to change. The history leads from the faces of the net to the new ones.
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history);
 
 }  // namespace kernel
