@@ -47,6 +47,8 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
     OCC_CATCH_SIGNALS
     const GapRim rim(net, removed);
     if (const auto closed = Close(rim, twists)) return closed;
+    constexpr size_t FEW = 10;  // among more faces that have got longer the search takes seconds, and finds nothing
+    if (rim.Loops().size() > FEW) return {};
     FaceNet longer = net;
     const Handle(BRepTools_History) history = new BRepTools_History;
     if (!LengthenSurfaces(longer, rim, *history)) return {};

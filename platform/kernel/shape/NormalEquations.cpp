@@ -15,13 +15,16 @@ bool NormalEquations::AreArranged(const Terms& terms) const {
 
 // Finds an order that lets few points hang together. Tells for each rank the later ones that share a row with it.
 std::vector<std::vector<int>> NormalEquations::Rank(const std::vector<std::vector<int>>& pointsOfRows, int points) {
-  std::vector<std::vector<int>> beside(points), later(points);
-  for (const std::vector<int>& together : pointsOfRows)
-    for (int point : together) beside[point].insert(beside[point].end(), together.begin(), together.end());
+  std::vector<std::vector<int>> rowsOf(points), beside(points), later(points);
+  for (int row = 0; row < int(pointsOfRows.size()); row++)
+    for (int point : pointsOfRows[row]) rowsOf[point].push_back(row);
+  std::vector<int> seenBy(points, -1);
   Eigen::SparseMatrix<double> pairs(points, points);
   for (int point = 0; point < points; point++) {
+    for (int row : rowsOf[point])
+      for (int other : pointsOfRows[row])
+        if (std::exchange(seenBy[other], point) != point) beside[point].push_back(other);
     std::ranges::sort(beside[point]);
-    beside[point].erase(std::unique(beside[point].begin(), beside[point].end()), beside[point].end());
     pairs.startVec(point);
     for (int other : beside[point]) pairs.insertBack(other, point) = 1;
   }

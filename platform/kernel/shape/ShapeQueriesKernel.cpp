@@ -120,25 +120,34 @@ gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt2d& at) {
   return gp_Dir(face.Orientation() == TopAbs_REVERSED ? -normal : normal);
 }
 
-// To look everywhere on a free-form surface takes long to prepare, and an edit asks about the same ones again and
-// again.
-static Handle(ShapeAnalysis_Surface) AnalysisOf(const TopoDS_Face& face) {
+// To look everywhere on a free-form surface takes long, and an edit asks about the same ones again and again.
+struct AnalysedSurface {
+  // Of the foot of a point. Most points lie on the surface, not far from the last one.
+  gp_Pnt2d ParameterOf(const gp_Pnt& point) {
+    constexpr double EXACT = 1e-7, ON_IT = 1e-6;
+    last = last ? analysis->NextValueOfUV(*last, point, EXACT, ON_IT) : analysis->ValueOfUV(point, EXACT);
+    return *last;
+  }
+  Handle(ShapeAnalysis_Surface) analysis;
+  std::optional<gp_Pnt2d> last = {};
+};
+
+static std::shared_ptr<AnalysedSurface> AnalysisOf(const TopoDS_Face& face) {
   constexpr size_t MOST = 16;
-  using Known = Handle(ShapeAnalysis_Surface);
   TopLoc_Location location;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
   if (!location.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
-    return new ShapeAnalysis_Surface(BRep_Tool::Surface(face));
+    return std::make_shared<AnalysedSurface>(AnalysedSurface{new ShapeAnalysis_Surface(BRep_Tool::Surface(face))});
   const WorkTask task = WorkTask("ProjectOnSurface") << surface;
-  if (const auto known = std::static_pointer_cast<Known>(task.Kept())) return *known;
-  const Known analysis = new ShapeAnalysis_Surface(surface);
-  task.Keep(std::make_shared<Known>(analysis), MOST);
-  return analysis;
+  if (const auto known = std::static_pointer_cast<AnalysedSurface>(task.Kept())) return known;
+  const auto analysed = std::make_shared<AnalysedSurface>(AnalysedSurface{new ShapeAnalysis_Surface(surface)});
+  task.Keep(analysed, MOST);
+  return analysed;
 }
 
 // The same in every turn of a round surface.
 gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt& near) {
-  return OutwardNormal(face, AnalysisOf(face)->ValueOfUV(near, 1e-7));
+  return OutwardNormal(face, AnalysisOf(face)->ParameterOf(near));
 }
 
 gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
@@ -243,9 +252,9 @@ EdgeFoot ProjectOnEdge(const TopoDS_Edge& edge, const gp_Pnt& point) {
 }
 
 SurfaceFoot ProjectOnSurface(const TopoDS_Face& face, const gp_Pnt& point) {
-  const Handle(ShapeAnalysis_Surface) surface = AnalysisOf(face);
-  const gp_Pnt2d parameter = BringIntoRange(face, surface->ValueOfUV(point, 1e-7));
-  const gp_Pnt on = surface->Value(parameter);
+  const std::shared_ptr<AnalysedSurface> surface = AnalysisOf(face);
+  const gp_Pnt2d parameter = BringIntoRange(face, surface->ParameterOf(point));
+  const gp_Pnt on = surface->analysis->Value(parameter);
   return {on.Distance(point), parameter, on};
 }
 
