@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <cmath>
+#include <gp_Circ.hxx>
 
 #include "IsSolid.h"
+#include "NormalFormKernel.h"
 #include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
@@ -154,6 +159,31 @@ TEST_F(EraseFaces, TwoRoundsMeetWhereALedgeKeptThemApart) {
       Erase(above(beside(scene.Cut(block, scene.Block({-1, -1, 28}, {50, 41, 44})))), {{20, 20, 28}, {50, 20, 35}});
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(scene.Cut(above(block), scene.Cut(block, beside(block)))), 8));
+}
+
+// The rounds at its floor and its rim have left nothing of the wall between them, which must not come back.
+TEST_F(EraseFaces, APressedDimpleGoesAsAWhole) {
+  const auto arc = [](const gp_Pnt& center, const gp_Dir& axis, double radius, const gp_Pnt& from, const gp_Pnt& to) {
+    return BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(center, axis), radius), from, to).Edge();
+  };
+  const gp_Pnt top(30, 20, 20), rim(39, 20, 20), middle(36, 20, 17), floor(34, 20, 15), bottom(30, 20, 15);
+  BRepBuilderAPI_MakeWire profile(BRepBuilderAPI_MakeEdge(bottom, top), BRepBuilderAPI_MakeEdge(top, rim),
+                                  arc({39, 20, 17}, -gp::DY(), 3, rim, middle),
+                                  arc({34, 20, 17}, gp::DY(), 2, middle, floor));
+  profile.Add(BRepBuilderAPI_MakeEdge(floor, bottom));
+  const TopoDS_Shape form =
+      BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(profile.Wire()).Face(), gp_Ax1(top, gp::DZ())).Shape();
+  ZavBody* body = scene.Cut(scene.Block(60, 40, 20), ZavBodyOf(scene.factory, ToSolid(form).shape));
+  const double half = std::sqrt(0.5);
+  std::vector<ZavMathPoint> faces{{30, 20, 15}};
+  for (const double side : {-half, half}) {
+    faces.push_back({30 + side * (4 + 2 * half), 20 + side * (4 + 2 * half), 17 - 2 * half});
+    faces.push_back({30 + side * (9 - 3 * half), 20 + side * (9 - 3 * half), 17 + 3 * half});
+  }
+  ASSERT_EQ(FaceCount(body), 11);
+  const auto op = Erase(body, faces);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), 48000, 6));
 }
 
 // Both pieces of its bevel return on one edge, together with those that they meet in a corner.

@@ -69,6 +69,14 @@ int MeetingOf(const FaceGraph& graph, int round) {
   return meeting;
 }
 
+// Whether what a round leads to goes as well: the floor of a pocket, or the face around it.
+bool GoesWithItsSide(const FaceGraph& graph, const std::set<int>& removed, int round, int meeting) {
+  return std::ranges::any_of(graph.LinksOf(round), [&](int link) {
+    return link != meeting && removed.contains(graph.Across(link, round)) &&
+           RunsAlong(graph.Links()[link].edge, graph.Face(round));
+  });
+}
+
 // Straight on from where a face ends at an edge; null for edges that are neither straight nor round.
 Handle(Geom_Surface) WallAt(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   const gp_Pnt middle = MiddlePoint(edge);
@@ -115,10 +123,15 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
   if (std::ranges::none_of(faces, IsRound)) return {};
   const FaceGraph graph(solid);
   std::vector<SurfaceChange> walls;
-  std::set<int> rounds, meetings;
+  std::set<int> removed, rounds, meetings;
+  for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
   for (const TopoDS_Face& face : faces) {
     const int round = graph.FindFace(face), meeting = round < 0 || !IsRound(face) ? -1 : MeetingOf(graph, round);
     if (meeting < 0 || !meetings.insert(meeting).second) continue;  // one wall does for both
+    if (const int other = graph.Across(meeting, round);
+        removed.contains(other) &&
+        (GoesWithItsSide(graph, removed, round, meeting) || GoesWithItsSide(graph, removed, other, meeting)))
+      continue;  // so does the wall
     const auto half = std::ranges::find_if(
         walls, [&](const SurfaceChange& wall) { return OnSameSurface(wall.face, graph.Face(round)); });
     const Handle(Geom_Surface) wall =
