@@ -380,6 +380,22 @@ TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   EXPECT_TRUE(IsSolid(hollow, Volume(bevelled) - 96 * 56 * 38, 15));
 }
 
+// Such a bevel has its wall, too, however narrow it is.
+TEST(Combine, ABevelBesideAnOpeningIsMadeInside) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape bevelled = Chamfer(block, {{{EdgeAt(block, {50, 0, 40})}, 1.2}}).shape;
+  const TopoDS_Shape hollow = HollowBetween(bevelled, {FaceAt(bevelled, 50, 30, 40)}, 0, 2).shape;
+  const double deeper = 1.2 + 2 * std::sqrt(2.) - 2;  // into the room, at the opening
+  EXPECT_TRUE(IsValid(hollow));
+  EXPECT_NEAR(Volume(hollow), Volume(bevelled) - 96 * (56 * 38 - deeper * deeper / 2), 1e-3);
+}
+
+TEST(Combine, WallsThatMeetOverTheOpeningAreRefused) {
+  const TopoDS_Wire roof = Polygon({{0, 0, 0}, {40, 0, 0}, {23, 0, 17}, {17, 0, 17}});
+  const TopoDS_Shape solid = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(roof).Face(), gp_Vec(0, 60, 0)).Shape();
+  EXPECT_THROW(HollowBetween(solid, {FaceAt(solid, 20, 30, 17)}, 0, 3), KernelFailure);
+}
+
 TEST(Combine, AWallThatARoomReachesIsPutBack) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(60, 60, 40), Block(20, 60, 10)).shape;
   const TopoDS_Shape room = Moved(Block(36, 56, 36), 20, 2, 2);

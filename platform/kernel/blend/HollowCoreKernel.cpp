@@ -38,11 +38,14 @@ bool IsSmoothAround(const FaceGraph& graph, int face) {
                              [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
 }
 
-// Bevels and other narrow strips of which nothing is left so far inside, or next to nothing.
+// Bevels and other narrow strips of which nothing is left so far inside, or next to nothing. Beside an opening they
+// reach farther inside than outside.
 std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
   constexpr double NEXT_TO_NOTHING = 0.15;  // of the depth
   const FaceGraph graph(solid);
   std::vector<TopoDS_Face> narrow;
+  TopTools_MapOfShape open;
+  for (const TopoDS_Face& opening : openings) open.Add(opening);
   for (const TopoDS_Face& face : AllBut(openings, solid)) {
     const SurfaceKind kind = FormOf(face).kind;
     if (kind != SurfaceKind::Plane && kind != SurfaceKind::Cone) continue;
@@ -51,7 +54,10 @@ std::vector<TopoDS_Face> Narrow(const TopoDS_Shape& solid, const std::vector<Top
     for (int link : graph.LinksOf(index))
       if (!OnSameSurface(graph.Face(graph.Across(link, index)), face))
         edges.push_back({-MeasureLength(graph.Links()[link].edge).amount, link});
-    if (edges.size() < 2) continue;
+    const auto isAtOpening = [&](const auto& edge) {
+      return open.Contains(graph.Face(graph.Across(edge.second, index)));
+    };
+    if (edges.size() < 2 || std::ranges::any_of(edges, isAtOpening)) continue;
     std::ranges::sort(edges);
     double lost = 0, turn = 0;  // of its width; from one side to the other
     for (const auto& [length, link] : {edges[0], edges[1]}) {

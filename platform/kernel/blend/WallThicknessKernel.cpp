@@ -88,6 +88,15 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
   return thin;
 }
 
+// Whether nothing of an opening is open: the walls have met over it.
+bool IsWhole(const TopoDS_Face& opening, const TopoDS_Shape& outcome) {
+  const double area = MeasureArea(opening).amount;
+  return std::ranges::any_of(FacesIn(outcome), [&](const TopoDS_Face& face) {
+    return face.IsSame(opening) || (OnSameSurface(face, opening) && MeasureArea(face).amount > (1 - 1e-6) * area &&
+                                    LocateInFace(opening, PointAt(face, InnerParameter(face))) < 0);
+  });
+}
+
 }  // namespace
 
 std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_Shape& solid,
@@ -97,7 +106,7 @@ std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_S
   const TopTools_IndexedMapOfShape thin = ThinWalls(outcome, walls, openings, LEAST * thickness);
   std::vector<TopoDS_Face> faulty;
   for (const TopoDS_Face& wall : walls)
-    if (const gp_Pnt within = Behind(wall, thickness / 2);
+    if (const gp_Pnt within = Behind(wall, LEAST * thickness);
         thin.Contains(wall) || (hollow.Locate(within) >= 0 && full.Locate(within) < 0))
       faulty.push_back(wall);
   return faulty;
@@ -107,6 +116,8 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
               const std::vector<TopoDS_Face>& openings, double thickness) {
   constexpr double MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
+  if (std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return IsWhole(opening, outcome); }))
+    return false;
   if (!FaultyWalls(outcome, solid, walls, openings, thickness).empty()) return false;
   const DepthGauge closed(walls), open(openings);
   SolidLocator hollow(SimplestFirst(outcome));

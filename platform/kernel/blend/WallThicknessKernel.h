@@ -7,15 +7,15 @@
 
 inline namespace kernel {
 
-// Walls behind whose middle there is no material, though the solid has some there, and those that an inner side of the
+// Walls without material behind their middle, though the solid has some there, and those that an inner side of the
 // outcome comes too close to.
 std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_Shape& solid,
                                      const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& openings,
                                      double thickness);
 
-// Whether the walls are as thick as they should be, but where the solid is thinner than that itself: behind the middle
-// of each, and at places all over the solid. The wall of a hole that reaches into the room can be forgotten, or all of
-// a room.
+// Whether the openings are open and the walls as thick as they should be, but where the solid is thinner than that
+// itself: behind the middle of each, and at places all over the solid. The wall of a hole that reaches into the room
+// can be forgotten, or all of a room.
 bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& walls,
               const std::vector<TopoDS_Face>& openings, double thickness);
 

@@ -204,6 +204,9 @@ KernelResult WithoutWalls(const TopoDS_Shape& room, const TopoDS_Shape& solid, c
     const TopoDS_Face &first = graph.Face(edge.first), &second = graph.Face(edge.second);
     if (open.Contains(first) || open.Contains(second)) {
       ends.insert({edge.start, edge.end});
+      if (KindOfEdge(graph, link) == EdgeKind::Convex && BendAt(graph, link) < M_PI_2 - SmoothAngle &&
+          (given.Contains(first) || given.Contains(second)))
+        CutOff(rest, Rod(edge.edge, thickness));  // the wall leans over the opening
       continue;
     }
     if ((!given.Contains(first) && !given.Contains(second)) || KindOfEdge(graph, link) == EdgeKind::Convex ||
