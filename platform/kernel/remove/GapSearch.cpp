@@ -386,7 +386,9 @@ std::optional<double> GapSearch::Reach(const Front& front, const gp_Pnt& point) 
 }
 
 bool GapSearch::AreOneLine(const Front& one, const Front& other) const {
-  const double step = _Rim.Width() / std::max(one.curve->DN(one.t, 1).Magnitude(), 1e-9);
+  // A curve may stand still where it begins: the kernel takes seconds to find a place that lies many turns away.
+  const double most = (one.curve->LastParameter() - one.curve->FirstParameter()) / 4;
+  const double step = std::min(_Rim.Width() / std::max(one.curve->DN(one.t, 1).Magnitude(), 1e-9), most);
   return std::ranges::all_of(std::array{-step, 0., step}, [&](double ahead) {
     return PlaceOn(other.curve, one.curve->Value(one.t + ahead), GapTolerance).has_value();
   });
