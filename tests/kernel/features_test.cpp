@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
@@ -101,23 +102,44 @@ TEST(Fillets, HaveNoCornerInAFlatSide) {
   EXPECT_TRUE(fillets.joints.empty());
 }
 
-// Its small foot is round first. The larger rounds along the arm then run up over that, and cross it at a slant.
+// An eye with an arm. Its small foot is round first. The larger rounds along the arm then run up over that, and cross
+// it at a slant.
+struct Lever {
+  TopoDS_Shape sharp, solid;
+  std::vector<FilletStep> steps;  // to free its top
+
+  explicit Lever(const gp_Trsf& place) {
+    BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 11.2, 0), gp_Pnt(89, 9, 0), gp_Pnt(89, -9, 0), gp_Pnt(0, -11.2, 0),
+                                       true);
+    const TopoDS_Shape arm =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 9)).Shape();
+    const TopoDS_Shape upright = Boolean(BooleanKind::Union, Cylinder({0, 0, 0}, 16, 20), arm).shape;
+    sharp = BRepBuilderAPI_Transform(upright, place, true).Shape();
+    const auto at = [&](double x, double y) { return gp_Pnt(x, y, 9).Transformed(place); };
+    solid = Filleted(Filleted(sharp, {at(15.7, 3)}, 1.1), {at(50, 10), at(50, -10)}, 2.3);
+    steps = FilletsOn(RecogniseFillets(solid), {FaceAt(solid, at(50, 0))});
+  }
+};
+
 TEST(Fillets, RunUpOverTheFootOfALever) {
-  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 11.2, 0), gp_Pnt(89, 9, 0), gp_Pnt(89, -9, 0), gp_Pnt(0, -11.2, 0),
-                                     true);
-  const TopoDS_Shape arm =
-      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 9)).Shape();
-  const TopoDS_Shape sharp = Boolean(BooleanKind::Union, Cylinder({0, 0, 0}, 16, 20), arm).shape;
-  const TopoDS_Shape foot = Filleted(sharp, {{15.7, 3, 9}}, 1.1);
-  const TopoDS_Shape lever = Filleted(foot, {{50, 10, 9}, {50, -10, 9}}, 2.3);
-  const Fillets fillets = RecogniseFillets(lever);
+  const Lever lever{gp_Trsf()};
+  const Fillets fillets = RecogniseFillets(lever.solid);
   EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{1.1, 2.3, 2.3}));
   EXPECT_EQ(fillets.over.size(), 2u);
   KernelResult plain;
-  plain.shape = lever;
-  for (const FilletStep& step : FilletsOn(fillets, {FaceAt(lever, 50, 0, 9)}))
-    plain.Then(RemoveFaces(plain.shape, ImagesOf(step.faces, *plain.history)));
-  EXPECT_TRUE(IsSolid(plain.shape, Volume(sharp), FaceCount(sharp), 0.001));
+  plain.shape = lever.solid;
+  for (const FilletStep& step : lever.steps) plain.Then(RemoveFaces(plain.shape, ImagesOf(step.faces, *plain.history)));
+  EXPECT_TRUE(IsSolid(plain.shape, Volume(lever.sharp), FaceCount(lever.sharp), 0.001));
+}
+
+// There the tracks of rounds are less exact, and stray more from their faces where they become longer.
+TEST(Fillets, ComeOffALeverThatLiesFarAway) {
+  gp_Trsf turned, away;
+  turned.SetRotation(gp_Ax1({3, 1, 2}, gp_Dir(1, 2, 3)), 0.7);
+  away.SetTranslation({2500, -1800, 900});
+  const Lever lever{away * turned}, near{gp_Trsf()};
+  EXPECT_TRUE(IsSolid(RemoveFaces(lever.solid, lever.steps[0].faces).shape,
+                      Volume(RemoveFaces(near.solid, near.steps[0].faces).shape), FaceCount(lever.solid) - 2, 0.01));
 }
 
 TEST(Fillets, RunOverEarlierOnes) {

@@ -20,6 +20,7 @@
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -313,6 +314,20 @@ class GapFaces {
     return false;
   }
 
+  // The tracks of rounds lie a little beside their faces, and farther off where they become longer. False: too far.
+  bool AdmitNewEdges(const TopoDS_Face& face) const {
+    TopTools_MapOfShape own;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) own.Add(edge.Current());
+    try {
+      for (size_t i = 0; i < _Edges.size(); i++)
+        if (!_Edges[i].IsNull() && !_Edges[i].IsSame(_Plan.bows[i].old) && own.Contains(_Edges[i]))
+          AdmitDeviation(_Edges[i]);
+    } catch (const KernelFailure&) {
+      return false;
+    }
+    return true;
+  }
+
   // `turnsFace` becomes true when the other side of a flat face bounds the solid now: a wall that stood back under a
   // rounded edge stands out under the sharp one.
   TopoDS_Face MakeFace(const std::set<int>& members, bool& turnsFace) const {
@@ -342,7 +357,8 @@ class GapFaces {
     }
     TopTools_MapOfShape old;
     for (const TopoDS_Shape& wire : kept) old.Add(wire);
-    if (IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); })) return face;
+    const auto isOld = [&](const TopoDS_Shape& wire) { return old.Contains(wire); };
+    if (IsSound(face, isOld) || (AdmitNewEdges(face) && IsSound(face, isOld))) return face;
     _Twists = true;
     return {};
   }
