@@ -218,6 +218,16 @@ KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   return WithoutWalls(solid, solid, AllBut(openings, solid), openings, depth);
 }
 
+// All that lies deeper than the walls, also where these vanish or pass each other.
+KernelResult ParallelCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
+  if (depth < 0) throw KernelFailure("The walls run into each other.", {solid});
+  if (const std::vector<TopoDS_Face> narrow = Narrow(solid, openings, depth); !narrow.empty()) try {
+      return RoomBetweenParallels(solid, openings, depth, narrow);
+    } catch (const KernelFailure&) {  // what cannot go may still find its place
+    }
+  return RoomBetweenParallels(solid, openings, depth);
+}
+
 }  // namespace
 
 std::vector<TopoDS_Face> AllBut(const std::vector<TopoDS_Face>& openings, const TopoDS_Shape& solid) {
@@ -233,10 +243,7 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
-  return {[=](double depth, double) {
-            if (depth < 0) throw KernelFailure("The walls run into each other.", {solid});
-            return RoomBetweenParallels(solid, openings, depth, Narrow(solid, openings, depth));
-          },
+  return {[=](double depth, double) { return ParallelCore(solid, openings, depth); },
           [=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
           [=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
           [=](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },

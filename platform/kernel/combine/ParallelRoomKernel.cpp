@@ -1,6 +1,7 @@
 #include "ParallelRoomKernel.h"
 
 #include <BOPAlgo_MakerVolume.hxx>
+#include <BRepTools.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -16,6 +17,7 @@
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -36,6 +38,7 @@ class Cells {
   double DepthAt(const gp_Pnt& place) { return _Solid.Locate(place) < 0 ? _Walls.At(place) : 0; }
   std::vector<TopoDS_Face> PiecesOf(int wall) const;
   bool IsDeep(const TopoDS_Shape& cell);
+  bool IsDeepAllOver(const TopoDS_Face& piece);
 
   const ParallelFaces& _Parallels;
   const double _Depth;
@@ -100,6 +103,22 @@ bool Cells::IsDeep(const TopoDS_Shape& cell) {
   return deep > shallow;
 }
 
+// Free forms that cross flatly can seem not to: a room then goes on where the solid is thinner than two walls.
+bool Cells::IsDeepAllOver(const TopoDS_Face& piece) {
+  constexpr int STEPS = 12;
+  constexpr double LEAST = 0.98;  // of the depth
+  if (FormOf(piece).kind != SurfaceKind::Free) return true;
+  double left = 0, right = 0, below = 0, above = 0;
+  BRepTools::UVBounds(piece, left, right, below, above);
+  for (int i = 0; i < STEPS * STEPS; i++) {
+    const gp_Pnt2d at(left + (right - left) * (i % STEPS + 0.5) / STEPS,
+                      below + (above - below) * (i / STEPS + 0.5) / STEPS);
+    const gp_Pnt place = PointAt(piece, at);
+    if (_Walls.At(place) < LEAST * _Depth && LocateInFace(piece, place) < 0) return false;
+  }
+  return true;
+}
+
 KernelResult Cells::Deep() {
   constexpr double SAME = 1e-3, MOST_OPEN = 1e-3;  // shares of the depth, and of the area
   std::vector<TopoDS_Shape> rooms;
@@ -116,6 +135,7 @@ KernelResult Cells::Deep() {
     for (const TopoDS_Face& piece : _Pieces[wall]) {
       const double area = MeasureArea(piece).amount;
       if (borders.Contains(piece)) {
+        if (!IsDeepAllOver(piece)) throw KernelFailure(NotClosed);
         deep.history->AddModified(face, piece);
         closed += area;
         isLeft = true;
