@@ -378,6 +378,11 @@ TEST(Combine, NextToNothingOfABevelIsNotMadeInside) {
   const TopoDS_Shape bevelled = Chamfer(block, {{rim, 1.3}}).shape;
   const TopoDS_Shape hollow = HollowBetween(bevelled, {FaceAt(bevelled, 50, 30, 0)}, 0, 2).shape;
   EXPECT_TRUE(IsSolid(hollow, Volume(bevelled) - 96 * 56 * 38, 15));
+
+  const TopoDS_Shape open = HollowBetween(bevelled, {FaceAt(bevelled, 50, 30, 40)}, 0, 2).shape;
+  const double neck = 1.3 - 2 + std::sqrt(8);  // where the room gets narrower under the opening
+  const double room = 96 * 56 * 38 - (96 + 56) * neck * neck + 4 * neck * neck * neck / 3;
+  EXPECT_NEAR(Volume(open), Volume(bevelled) - room, 1e-3) << "the bevel around the opening keeps its wall";
 }
 
 // Such a bevel has its wall, too, however narrow it is.

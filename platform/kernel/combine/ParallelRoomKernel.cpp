@@ -35,7 +35,6 @@ class Cells {
   KernelResult Deep();
 
  private:
-  double DepthAt(const gp_Pnt& place) { return _Solid.Locate(place) < 0 ? _Walls.At(place) : 0; }
   std::vector<TopoDS_Face> PiecesOf(int wall) const;
   bool IsDeep(const TopoDS_Shape& cell);
   bool IsDeepAllOver(const TopoDS_Face& piece);
@@ -91,16 +90,22 @@ std::vector<TopoDS_Face> Cells::PiecesOf(int wall) const {
 // What lies behind its parallels is deeper than these. At narrow pieces another one may come first.
 bool Cells::IsDeep(const TopoDS_Shape& cell) {
   constexpr double BEHIND = 0.02;  // of the depth
-  double deep = 0, shallow = 0;
+  double deep = 0, shallow = 0, most = 0;
+  gp_Pnt deepest;
   for (TopExp_Explorer it(cell, TopAbs_FACE); it.More(); it.Next()) {
     if (!_AllPieces.Contains(it.Current())) continue;
     const TopoDS_Face& face = TopoDS::Face(it.Current());
     const gp_Pnt2d inside = InnerParameter(face);
     const gp_Vec inwards = -gp_Vec(OutwardNormal(face, inside));
-    const double depth = DepthAt(PointAt(face, inside).Translated(inwards * (BEHIND * _Depth)));
-    (depth < _Depth ? shallow : deep) += MeasureArea(face).amount;
+    const gp_Pnt place = PointAt(face, inside).Translated(inwards * (BEHIND * _Depth));
+    const double area = MeasureArea(face).amount;
+    const bool isDeep = _Walls.At(place) >= _Depth;
+    (isDeep ? deep : shallow) += area;
+    if (!isDeep || area <= most) continue;
+    most = area;
+    deepest = place;
   }
-  return deep > shallow;
+  return deep > shallow && _Solid.Locate(deepest) < 0;
 }
 
 // Free forms that cross flatly can seem not to: a room then goes on where the solid is thinner than two walls.
@@ -139,7 +144,8 @@ KernelResult Cells::Deep() {
         deep.history->AddModified(face, piece);
         closed += area;
         isLeft = true;
-      } else if (std::abs(DepthAt(PointAt(piece, InnerParameter(piece))) / _Depth - 1) < SAME) {
+      } else if (const gp_Pnt place = PointAt(piece, InnerParameter(piece));
+                 std::abs(_Walls.At(place) / _Depth - 1) < SAME && _Solid.Locate(place) < 0) {
         open += area;  // no other wall is nearer: there should be a room behind it
       }
     }
