@@ -126,20 +126,22 @@ TEST(Fillets, RunUpOverTheFootOfALever) {
   const Fillets fillets = RecogniseFillets(lever.solid);
   EXPECT_EQ(RadiiOf(fillets), (std::vector<double>{1.1, 2.3, 2.3}));
   EXPECT_EQ(fillets.over.size(), 2u);
-  KernelResult plain;
-  plain.shape = lever.solid;
-  for (const FilletStep& step : lever.steps) plain.Then(RemoveFaces(plain.shape, ImagesOf(step.faces, *plain.history)));
-  EXPECT_TRUE(IsSolid(plain.shape, Volume(lever.sharp), FaceCount(lever.sharp), 0.001));
 }
 
-// There the tracks of rounds are less exact, and stray more from their faces where they become longer.
-TEST(Fillets, ComeOffALeverThatLiesFarAway) {
+// Turned and far away, the tracks of rounds are less exact, and stray more from their faces where they become longer.
+// Where a track ends at a wall, only the wall tells the place: the round and the face that it touches do not.
+TEST(Fillets, ComeOffALeverWhereverItLies) {
   gp_Trsf turned, away;
   turned.SetRotation(gp_Ax1({3, 1, 2}, gp_Dir(1, 2, 3)), 0.7);
   away.SetTranslation({2500, -1800, 900});
-  const Lever lever{away * turned}, near{gp_Trsf()};
-  EXPECT_TRUE(IsSolid(RemoveFaces(lever.solid, lever.steps[0].faces).shape,
-                      Volume(RemoveFaces(near.solid, near.steps[0].faces).shape), FaceCount(lever.solid) - 2, 0.01));
+  for (const gp_Trsf& place : {gp_Trsf(), turned, away * turned}) {
+    const Lever lever{place};
+    KernelResult plain;
+    plain.shape = lever.solid;
+    for (const FilletStep& step : lever.steps)
+      plain.Then(RemoveFaces(plain.shape, ImagesOf(step.faces, *plain.history)));
+    EXPECT_TRUE(IsSolid(plain.shape, Volume(lever.sharp), FaceCount(lever.sharp), 0.001));
+  }
 }
 
 TEST(Fillets, RunOverEarlierOnes) {

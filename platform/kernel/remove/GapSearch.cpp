@@ -21,8 +21,9 @@ namespace {
 
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 3000, MAX_OFFERS = 12;
-constexpr double OFF_WEIGHT = 10;  // new corners lie near the old border, however far the fronts have to run
-constexpr double FARTHEST = 20;    // how many widths of its strip a new edge may lie off
+constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
+constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
+constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
 
 int CutEnd(int cut) {
   return NONE - 1 - cut;
@@ -420,13 +421,17 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     }
     return meetings;
   }
-  // A curve that touches a face smoothly crosses it many times at one place.
-  const auto isKnown = [&](const gp_Pnt& point) {
-    return std::any_of(meetings.begin(), meetings.end(),
-                       [&](const Meeting& other) { return other.point.Distance(point) < GapTolerance; });
+  // A curve that touches a face smoothly crosses it many times at one place, and nobody knows just where. That comes
+  // second, and counts as known where the other curve met its face nearby.
+  const auto touches = [&](const Front& front) {
+    const gp_Pnt at = front.curve->Value(front.t);
+    return OutwardNormal(_Rim.Face(front.faces[0]), at).Angle(OutwardNormal(_Rim.Face(front.faces[1]), at)) <
+           SmoothAngle;
   };
-  const auto add = [&](const gp_Pnt& point) {
-    if (isKnown(point)) return;
+  const bool isRightVague = touches(left), isLeftVague = touches(right);
+  const auto add = [&](const gp_Pnt& point, bool isVague) {
+    const double near = isVague ? VagueTolerance : GapTolerance;
+    if (std::ranges::any_of(meetings, [&](const Meeting& other) { return other.point.Distance(point) < near; })) return;
     const auto l = Reach(left, point), r = Reach(right, point);
     if (!l || !r) return;
     const double off = std::max(DistanceToBorder(left, point), DistanceToBorder(right, point));
@@ -437,12 +442,16 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
     if (off < _Farthest)
       meetings.push_back({point, false, (isThere ? 0 : OFF_WEIGHT * off) + std::max(runs[0], runs[1])});
   };
-  for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t));
-  for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t));
+  const auto addLeft = [&] {
+    for (double t : _Rim.Crossings(left.curve, after)) add(left.curve->Value(t), isLeftVague);
+  };
+  if (!isLeftVague) addLeft();
+  for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t), isRightVague);
+  if (isLeftVague) addLeft();
   // A region that only touches the gap is closed where it does, unless its two edges are one line: then only when both
   // would go on along it, as where a shaft touches the walls beside it.
   if (AreOneLine(left, right) ? GoTheSameWay(left, right) : left.node == right.node)
-    for (const Front& front : {left, right}) add(front.curve->Value(front.t));
+    for (const Front& front : {left, right}) add(front.curve->Value(front.t), false);
   std::sort(meetings.begin(), meetings.end(), [](auto& a, auto& b) { return a.cost < b.cost; });
   return meetings;
 }
