@@ -99,7 +99,7 @@ bool Cells::IsDeep(const TopoDS_Shape& cell) {
     const gp_Vec inwards = -gp_Vec(OutwardNormal(face, inside));
     const gp_Pnt place = PointAt(face, inside).Translated(inwards * (BEHIND * _Depth));
     const double area = MeasureArea(face).amount;
-    const bool isDeep = _Walls.At(place) >= _Depth;
+    const bool isDeep = _Walls.At(place, _Depth) >= _Depth;
     (isDeep ? deep : shallow) += area;
     if (!isDeep || area <= most) continue;
     most = area;
@@ -119,7 +119,7 @@ bool Cells::IsDeepAllOver(const TopoDS_Face& piece) {
     const gp_Pnt2d at(left + (right - left) * (i % STEPS + 0.5) / STEPS,
                       below + (above - below) * (i / STEPS + 0.5) / STEPS);
     const gp_Pnt place = PointAt(piece, at);
-    if (_Walls.At(place) < LEAST * _Depth && LocateInFace(piece, place) < 0) return false;
+    if (_Walls.At(place, _Depth) < LEAST * _Depth && LocateInFace(piece, place) < 0) return false;
   }
   return true;
 }
@@ -145,7 +145,7 @@ KernelResult Cells::Deep() {
         closed += area;
         isLeft = true;
       } else if (const gp_Pnt place = PointAt(piece, InnerParameter(piece));
-                 std::abs(_Walls.At(place) / _Depth - 1) < SAME && _Solid.Locate(place) < 0) {
+                 std::abs(_Walls.At(place, 2 * _Depth) / _Depth - 1) < SAME && _Solid.Locate(place) < 0) {
         open += area;  // no other wall is nearer: there should be a room behind it
       }
     }

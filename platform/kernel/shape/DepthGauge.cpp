@@ -30,12 +30,13 @@ DepthGauge::DepthGauge(const std::vector<TopoDS_Face>& faces) {
   for (const TopoDS_Face& face : faces) _Faces.push_back({face, BoxOf(face)});
 }
 
-DepthGauge::Foot DepthGauge::Nearest(const gp_Pnt& place) const {
+DepthGauge::Foot DepthGauge::Nearest(const gp_Pnt& place, double most) const {
   const Bnd_Box point(place, place);
   std::vector<std::pair<double, size_t>> order;
-  for (size_t i = 0; i < _Faces.size(); i++) order.push_back({_Faces[i].box.Distance(point), i});
+  for (size_t i = 0; i < _Faces.size(); i++)
+    if (const double least = _Faces[i].box.Distance(point); least < most) order.push_back({least, i});
   std::ranges::sort(order);
-  Foot nearest;
+  Foot nearest{most, {}, {}};
   for (const auto& [least, i] : order) {
     if (least >= nearest.distance) break;
     if (const Foot foot = FootOn(_Faces[i].face, place, nearest.distance); foot.distance < nearest.distance)

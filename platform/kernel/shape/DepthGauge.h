@@ -15,8 +15,9 @@ class DepthGauge {
   };
 
   explicit DepthGauge(const std::vector<TopoDS_Face>& faces);
-  Foot Nearest(const gp_Pnt& place) const;
-  double At(const gp_Pnt& place) const { return Nearest(place).distance; }
+  // What lies farther than `most` is not looked for: then that is the distance.
+  Foot Nearest(const gp_Pnt& place, double most = RealLast()) const;
+  double At(const gp_Pnt& place, double most = RealLast()) const { return Nearest(place, most).distance; }
 
  private:
   struct Bounded {
