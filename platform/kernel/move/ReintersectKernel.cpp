@@ -156,12 +156,14 @@ FaceGroups PlanesOf(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion
     if (motion.Form() != gp_Translation || FormOf(face).kind != SurfaceKind::Plane) return {};
     const auto known = std::ranges::find_if(planes, [&](const auto& plane) { return OnSameSurface(face, plane[0]); });
     known == planes.end() ? planes.push_back({face}) : known->push_back(face);
+    if (planes.size() > FEW) return {};
   }
-  return planes.size() > FEW ? FaceGroups() : planes;
+  return planes;
 }
 
 // Whether none of the planes takes anything along that others meet: then each goes its way as if it were alone.
 bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
+  if (planes.size() < 2) return false;
   const FaceChanges changes(solid);
   std::map<int, size_t> takenBy;
   for (size_t i = 0; i < planes.size(); i++) {
@@ -176,12 +178,12 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
       for (int link : changes.graph.LinksOf(taken[next]))
         if (changes.IsNearlySmooth(link) && !take(changes.graph.Across(link, taken[next]))) return false;
   }
-  return planes.size() > 1 && std::ranges::none_of(takenBy, [&](const auto& each) {
-           return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
-             const auto beside = takenBy.find(changes.graph.Across(link, each.first));
-             return beside != takenBy.end() && beside->second != each.second;
-           });
-         });
+  return std::ranges::none_of(takenBy, [&](const auto& each) {
+    return std::ranges::any_of(changes.graph.LinksOf(each.first), [&](int link) {
+      const auto beside = takenBy.find(changes.graph.Across(link, each.first));
+      return beside != takenBy.end() && beside->second != each.second;
+    });
+  });
 }
 
 // Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
@@ -230,14 +232,18 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
+  const FaceGroups planes = PlanesOf(faces, motion);
+  const bool areApart = AreApart(solid, planes);
+  if (areApart && !onlyOrderly) try {  // sorting out all faces at once would take seconds
+      return MoveFaces(solid, faces, motion, true, bevels);
+    } catch (const KernelFailure&) {
+    }
   if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, false)) return *result;
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
     if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
-    const FaceGroups planes = PlanesOf(faces, motion);
-    const bool areApart = AreApart(solid, planes);
     if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
