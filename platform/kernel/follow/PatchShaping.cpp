@@ -21,6 +21,7 @@ constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching coun
 constexpr double STICKINESS = 1.5e-3;
 constexpr double TOO_FAR = 0.4;  // of its size, for a patch
 constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
+constexpr double SHARP = 0.3;    // of a bend between a patch and its neighbour
 constexpr int SPANS = 6;         // of a patch in each direction
 constexpr int FINE_SPANS = 12;   // where these nearly do
 
@@ -344,7 +345,8 @@ bool Shaping::Run() {
     const auto stays = [](double now, double before) { return std::abs(now - before) < 0.01 * now; };
     const bool isSettled = stays(_Gap, gapBefore) && stays(_Bend, bendBefore);
     if (step > HOPEFUL && (isSettled || (!areTame && _Gap < 1e-3 * _Push))) break;
-    const bool isSlow = step > 1 && _Bend < bendBefore &&  // going on at this pace, the last step would still be bent
+    // Going on at this pace, the last step would still be bent. The first one is stiff, and tells only of sharp bends.
+    const bool isSlow = (step > 1 || (step == 1 && _Bend > SHARP)) && _Bend < bendBefore &&
                         _Bend * std::pow(_Bend / bendBefore, Steps - 1 - step) > SmoothAngle;
     if (isSlow) break;
     gapBefore = _Gap, bendBefore = _Bend;
