@@ -183,7 +183,8 @@ TEST(MoveFaces, ASolidDoesNotFallIntoPieces) {
 TEST(MoveFaces, ASinkingBevelStaysWithinItsTooth) {
   TopoDS_Shape teeth = Block(34, 18, 10);  // on a ridge, from 0 to 10 and from 14 to 24
   for (const double gap : {10., 24.})
-    teeth = BRepAlgoAPI_Cut(teeth, BRepPrimAPI_MakeBox(gp_Pnt(gap, 10, -1), gp_Pnt(gap == 10 ? 14 : 35, 19, 11)).Solid());
+    teeth =
+        BRepAlgoAPI_Cut(teeth, BRepPrimAPI_MakeBox(gp_Pnt(gap, 10, -1), gp_Pnt(gap == 10 ? 14 : 35, 19, 11)).Solid());
   const TopoDS_Shape solid = Chamfer(teeth, {{{EdgeAt(teeth, 24, 14, 10)}, 2}}).shape;
   const TopoDS_Face bevel = FaceAt(solid, 23, 14, 9);
   for (const auto& [way, left] : {std::pair{7., 8.}, {10., 0.}}) {  // of a section of 98

@@ -780,8 +780,8 @@ TEST_F(MovedFaces, AWallThatWouldVanishIsKnownAtOnce) {
 TEST_F(MovedFaces, WhatPassesTheWholeSolidIsKnownAtOnce) {
   ZavBody* comb = scene.Joined(scene.Block(60, 20, 10), scene.Block({10, 20, 0}, {20, 30, 10}));
   ZavBody* plate = scene.Filleted(scene.Block(60, 40, 4), {{30, 0, 4}, {30, 40, 4}, {0, 20, 4}, {60, 20, 4}}, 0.5);
-  const std::tuple<ZavBody*, ZavMathPoint, ZavMathTransformation> cases[] = {
-      {comb, {15, 30, 5}, By(0, -40)}, {plate, {30, 20, 4}, Up(-4 - 1e-6)}};
+  const std::tuple<ZavBody*, ZavMathPoint, ZavMathTransformation> cases[] = {{comb, {15, 30, 5}, By(0, -40)},
+                                                                             {plate, {30, 20, 4}, Up(-4 - 1e-6)}};
   for (const auto& [solid, at, way] : cases) {
     auto op = Move(solid, {at}, way);
     EXPECT_NE(op->Run(), 0);

@@ -49,8 +49,9 @@ static std::vector<ZavMathPoint> GetPlacesOn(const ZavFace* face, const ZavMathV
   return places;
 }
 
-// Whether a flat face would come out of the solid behind it everywhere, or get level with what is there, and take a side of its wall away. The floor of
-// a pocket has no sides there and leaves an opening; the wall between two pockets has none that end with it.
+// Whether a flat face would come out of the solid behind it everywhere, or get level with what is there, and take a
+// side of its wall away. The floor of a pocket has no sides there and leaves an opening; the wall between two pockets
+// has none that end with it.
 bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector& shift) const {
   const ZavBody& body = *_Op.GetInputBody();
   ZavMathPlane plane;
