@@ -307,27 +307,20 @@ WorkTask Reintersection::TaskAroundChanges(std::string_view name) {
   return task;
 }
 
-// Where faces find no way to meet again, they never do, whatever else is tried with the solid.
+// Faces that are refused a place where they meet again get none, whatever else is tried with the solid.
 bool Reintersection::FindsPlace() {
   constexpr size_t MOST = 50;
   const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
   const auto settles = [&] { return Settles() || SettlesWithoutSlivers(lost); };
   if (_Gone.empty() && lost.empty()) return settles();
   const WorkTask task = TaskAroundChanges("FindsPlace");
-  if (const auto refusal = std::static_pointer_cast<std::optional<KernelFailure>>(task.Kept())) {
-    if (*refusal) throw **refusal;
-    return false;
-  }
-  std::optional<KernelFailure> refusal;
+  if (const auto refusal = std::static_pointer_cast<KernelFailure>(task.Kept())) throw *refusal;
   try {
-    if (settles()) return true;
-    if (_Gone.empty() && _Work.LostCorners().empty()) return false;  // they only run into others
-  } catch (const KernelFailure& failure) {
-    refusal = failure;
+    return settles();
+  } catch (const KernelFailure& refusal) {
+    task.Keep(std::make_shared<KernelFailure>(refusal), MOST);
+    throw;
   }
-  task.Keep(std::make_shared<std::optional<KernelFailure>>(refusal), MOST);
-  if (refusal) throw *refusal;
-  return false;
 }
 
 std::optional<KernelResult> Reintersection::Orderly() {
