@@ -776,6 +776,16 @@ TEST_F(MovedFaces, AWallThatWouldVanishIsKnownAtOnce) {
   }
 }
 
+// The floor that it leaves has its slope all around. The way that takes it off finds no edge to put it back to.
+TEST_F(MovedFaces, ABevelledBossKeepsItsBevelBelowTheFaceThatPassesIt) {
+  ZavBody* hub = scene.Chamfered(scene.Joined(scene.Cylinder(0, 0, 20, 10), scene.Cylinder(0, 0, 5, 1, 10)),
+                                 {{5, 0, 11}, {-5, 0, 11}}, 0.3);
+  auto op = Move(hub, {{12, 0, 10}}, Up(3));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_EQ(op->GetLastWarning(), nullptr);
+  EXPECT_NEAR(op->GetResult()->GetVolume() - hub->GetVolume(), M_PI * (400 - 25) * 3, 1e-3);
+}
+
 // One tooth of a comb would cut all of it in two. A plate would have no thickness.
 TEST_F(MovedFaces, WhatPassesTheWholeSolidIsKnownAtOnce) {
   ZavBody* comb = scene.Joined(scene.Block(60, 20, 10), scene.Block({10, 20, 0}, {20, 30, 10}));

@@ -46,11 +46,14 @@ EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const
 }
 
 // Whether what could not return, or the corner that it had to return to, belongs to something that a moved face has
-// swept over: that is gone whatever way is taken.
+// swept over: that is gone whatever way is taken. Below a face that only passes it, a bevel may stay.
 bool EditJudge::WasSwept(ZavCell* lost, const Faces& swept, ZavPersistentBody& result) const {
-  if (const ZavFace* face = lost->GetAsFace()) return swept.Contains(face);
-  const ZavEdge* corner = lost->GetAsEdge();
   Faces sides, beside[2];
+  if (lost->GetAsFace()) {
+    ZavRiloShapeUtilities::GetAdjacentFaces({lost}, _Input.GetBody(), sides);
+    return swept.Contains(lost->GetAsFace()) && !sides.Intersection(_Meant).IsEmpty();
+  }
+  const ZavEdge* corner = lost->GetAsEdge();
   if (corner) result.GetBody()->GetBnddFaces(corner, sides);
   if (sides.Size() != 2) return false;
   for (const int side : {0, 1})
