@@ -25,6 +25,7 @@
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "ShortEndsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkOnce.h"
 
@@ -130,6 +131,17 @@ TEST(Blend, ARoundRunsOnOverAShallowGroove) {
   const TopoDS_Shape round = Fillet(grooved, {{{EdgeAt(grooved, 10, 20, 10), EdgeAt(grooved, 50, 20, 10)}, 2}}).shape;
   const double aboveFloor = 1 - (M_PI - (1.5 * std::sqrt(1.75) + 4 * std::asin(0.75)) / 2);
   EXPECT_TRUE(IsSolid(round, 12000 - 60 - 60 * (4 - M_PI) + 6 * aboveFloor, 11, 1e-4));
+}
+
+// Short edges help a round that ends beside a deep groove. At a shallow one it has no room to end, and with them the
+// builder may search without end.
+TEST(Blend, EdgesAreCutBesideADeepGrooveOnly) {
+  for (const double depth : {2., 0.1}) {
+    const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(-1, 8, 10 - depth), gp_Pnt(21, 12, 11)).Solid();
+    const TopoDS_Shape solid = BRepAlgoAPI_Cut(Block(20, 20, 10), groove).Shape();
+    const TopoDS_Edge edge = EdgeAt(solid, 20, 4, 10);
+    EXPECT_EQ(CutBesideEnds(solid, FaceGraph(solid), {edge}, 1).vertices.empty(), depth < 1) << depth;
+  }
 }
 
 // Beside a round corner the ball touches a leaning wall where that has gone over into the corner.

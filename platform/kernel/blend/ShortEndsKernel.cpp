@@ -45,6 +45,9 @@ static TopoDS_Shape Pieces(const TopoDS_Edge& edge, const std::vector<double>& a
 
 ShortEnds CutBesideEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges,
                         double distance) {
+  // Of the distance: so short is the side of a shallow groove that a chain ends at. A ribbon has no room to end there,
+  // and the builder may look without end for the middle of one that has no width.
+  constexpr double LEDGE = 0.4;
   TopTools_MapOfShape chains, ends;
   for (const TopoDS_Edge& edge : edges)
     for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
@@ -60,7 +63,9 @@ ShortEnds CutBesideEnds(const TopoDS_Shape& solid, const FaceGraph& graph, const
     const bool first = ends.Contains(TopExp::FirstVertex(edge)), last = ends.Contains(TopExp::LastVertex(edge));
     if (!first && !last) continue;
     const BRepAdaptor_Curve curve(edge);
-    if (GCPnts_AbscissaPoint::Length(curve) < 3 * distance) continue;
+    const double length = GCPnts_AbscissaPoint::Length(curve);
+    if (length < LEDGE * distance) return {};
+    if (length < 3 * distance) continue;
     std::vector<double> at;
     if (first) at.push_back(GCPnts_AbscissaPoint(curve, distance, curve.FirstParameter()).Parameter());
     if (last) at.push_back(GCPnts_AbscissaPoint(curve, -distance, curve.LastParameter()).Parameter());
