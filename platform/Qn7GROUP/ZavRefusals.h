@@ -8,4 +8,5 @@ inline constexpr char ZavCrossingHasNoEnd[] = "The faces around the change take 
 inline constexpr char ZavOnTheWrongSide[] =
     "The faces around the change would end up on the wrong side of the material.";
 inline constexpr char ZavFallsIntoPieces[] = "The solid would fall into pieces.";
+inline constexpr char ZavDoesNotArrive[] = "The moved face does not get where it should.";
 inline constexpr char ZavNoWallIsLeft[] = "The face would go through the whole wall behind it.";

@@ -97,6 +97,27 @@ TEST_F(SingleDomainEdit, ARefusedMoveKeepsItsReason) {
   EXPECT_EQ(BodyCount(scene), before);
 }
 
+TEST_F(SingleDomainEdit, RoundsDoNotReturnWhereTheFaceHasNotArrived) {
+  class Mover : public FaceMoverImpl {
+   public:
+    using FaceMoverImpl::FaceMoverImpl;
+    bool HaveFacesArrived(const ZavBodyChange&) const override { return arrives; }
+    void RepeatOnOtherInstances(ZavPersistentBody*&) override { hasRounds = true; }
+    bool arrives = true, hasRounds = false;
+  };
+  ZavBody* body = Recognised(scene.Filleted(block, {{50, 0, 40}}, 5));
+  for (const bool arrives : {true, false}) {
+    auto impl = std::make_unique<Mover>(&scene.factory, body, ZavListPtrZavFace{FaceAt(body, {50, 30, 40})},
+                                        &scene.configuration);
+    Mover& mover = *impl;
+    mover.move = {0, 0, 10}, mover.arrives = arrives;
+    ZavRiloShapeOperator op(&scene.factory, scene.topData, std::move(impl));
+    EXPECT_EQ(op.Run() == 0, arrives);
+    EXPECT_EQ(mover.hasRounds, arrives);
+    EXPECT_EQ(mover.GetLiveInfra().LastErrorContains("TopOpIntBadTopology"), !arrives);
+  }
+}
+
 TEST_F(SingleDomainEdit, PreviewsOfOneOperatorFollowTheHand) {
   auto op = MoveTop();
   for (const double height : {1.0, 2.5, 10.0}) {

@@ -1149,6 +1149,16 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
   EXPECT_FALSE(isAccepted(Drilled(moved(1), {{50, 30, 0}}, 8))) << "8000 are lost, and the face sweeps over 2400";
 }
 
+TEST(MoveFaces, HaveArrivedOrNotBeforeRoundsAreBack) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  BRepFilletAPI_MakeFillet rounds(block);
+  rounds.Add(5, EdgeAt(block, 100, 30, 40));
+  const TopoDS_Shape before = rounds.Shape();
+  const TopoDS_Face right = FaceAt(before, 100, 30, 20);
+  EXPECT_TRUE(HaveArrived({before, Block(101, 60, 40)}, {{right, Shift(1, 0, 0)}}));
+  EXPECT_FALSE(HaveArrived({before, Block(100.5, 60, 40)}, {{right, Shift(1, 0, 0)}}));
+}
+
 // The floor of a groove with leaning sides.
 TEST(MoveFaces, AFaceLeavesTheSolidOnlyWhereItsWayIsFree) {
   const auto grooved = [](const std::vector<gp_Pnt>& groove) {

@@ -11,6 +11,17 @@ bool ZavMoveChecker::IsOfSolids() const {
   return _Change.GetBefore().IsVolumic() && _Change.GetAfter().IsVolumic();
 }
 
+static std::vector<Sweep> SweepsOf(const auto& moves) {
+  std::vector<Sweep> sweeps;
+  for (const auto& move : moves)
+    for (const ZavFace* face : move.faces) sweeps.push_back({ZavFaceOf(*face), KernelTransformation(move.way)});
+  return sweeps;
+}
+
+bool ZavMoveChecker::HaveArrived() const {
+  return !IsOfSolids() || ::HaveArrived(_Change.GetKernel(), SweepsOf(_Moves));
+}
+
 std::string ZavMoveChecker::FindFault() const {
   if (!IsOfSolids()) return {};
   std::vector<Replacement> replacements;
@@ -21,10 +32,7 @@ std::string ZavMoveChecker::FindFault() const {
   }
   const SolidChange& change = _Change.GetKernel();
   if (!replacements.empty() && _Moves.empty()) return FaultOfReplacement(change, replacements);
-  std::vector<Sweep> sweeps;
-  for (const Move& move : _Moves)
-    for (const ZavFace* face : move.faces) sweeps.push_back({ZavFaceOf(*face), KernelTransformation(move.way)});
-  if (std::string fault = FaultOfMove(change, sweeps); !fault.empty()) return fault;
+  if (std::string fault = FaultOfMove(change, SweepsOf(_Moves)); !fault.empty()) return fault;
   if (IsInsideOut(ZavShapeOf(_Change.GetBefore()), ZavShapeOf(_Change.GetAfter())))
     return "Nothing of the solid is left.";
   if (FoldsBack(change)) return "A face would fold back onto its neighbour.";

@@ -25,6 +25,8 @@ class ZavMoveChecker {
   // Faces that give way to a skin. Beside moves, only the soundness is looked at.
   void Append(const ZavListPtrZavFace& faces, const ZavBody& skin) { _Replacements.push_back({faces, &skin}); }
   std::string FindFault() const;  // in words; empty when there is none, and for skins
+  // Whether the moved faces got where they should. This can be told before fillets and chamfers are back.
+  bool HaveArrived() const;
   // Whether exactly that was gained which the caps sweep over: true where that is not known, or a feature is lost.
   bool GainIsExact() const;
 

@@ -269,26 +269,19 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
   return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
 }
 
-constexpr char LOST[] = "The moved face does not get where it should.";
-
 static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
   const gp_Pln from = PlaneNear(flat), to = from.Transformed(way);
   return to.Axis().IsParallel(from.Axis(), Precision::Angular()) &&
          to.Distance(from.Location()) < Precision::Confusion();
 }
 
-std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   const auto& [before, after, exchanged, oldBorders] = change;
-  if (!sweeps.empty()) {
-    const gp_Pln from = PlaneNear(sweeps.front().face);
-    const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
-    if (!GainFits(before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps)) return ZavOnTheWrongSide;
-  }
   SolidLocator inBefore(before), inAfter(after);
   for (const auto& [face, way] : sweeps) {
     if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
-      if (inBefore.Locate(there) < 0 && inAfter.Locate(there) != 0) return LOST;
+      if (inBefore.Locate(there) < 0 && inAfter.Locate(there) != 0) return false;
       continue;
     }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
@@ -297,8 +290,20 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
     if (!isThere &&
         !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(inBefore, *old, way, inAfter, sweeps.size() == 1)))
-      return LOST;
+      return false;
   }
+  return true;
+}
+
+std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+  if (!sweeps.empty()) {
+    const FacesOfTwo& exchanged = change.exchanged;
+    const gp_Pln from = PlaneNear(sweeps.front().face);
+    const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
+    if (!GainFits(change.before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps))
+      return ZavOnTheWrongSide;
+  }
+  if (!HaveArrived(change, sweeps)) return ZavDoesNotArrive;
   return FewAreSound(change) ? "" : "The change leaves no sound solid.";
 }
 

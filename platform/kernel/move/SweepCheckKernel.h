@@ -20,6 +20,8 @@ struct Sweep {
   gp_Trsf way;
 };
 std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps);
+// Of that, whether each face is where its way leads, or has gone on it. Fillets may still be off.
+bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps);
 
 // The same for faces that gave way to skins: neither more gained or lost than there is room between, nor unsound.
 struct Replacement {

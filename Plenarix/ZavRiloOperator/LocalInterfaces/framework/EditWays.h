@@ -65,6 +65,7 @@ class EditWays {
   bool WasBaredBefore(const ZavPersistentBody& bared);
   void CreateBorderFaces();
   int Modify();
+  bool HaveFacesArrived() const;
   int ReturnFeatures();
   bool DescribeEdited();
   bool Describe(ZavPersistentBody*& body, const ZavListPtrZavPersistentBody& origins);

@@ -181,7 +181,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual std::vector<EditWay> GetWays() const;
   // Why a result cannot be right, in words. Empty: it can. By default it must not have more pieces than the input.
   virtual std::string FindFaultOfResult(const ZavBodyChange& change) const;
-  // The same for a result that has kept all features: whether they kept their size, where that can be told exactly.
+  // Whether the edited faces are where they should be. Asked before fillets and chamfers return.
+  virtual bool HaveFacesArrived(const ZavBodyChange& change) const { return true; }
+  // Of a result that has kept all features: whether they kept their size, where that can be told exactly.
   virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
   // Makes the box so large that it also holds where edited faces belong that run into others there and vanish.
   virtual void AddPlacesReached(ZavMathBox& reached) const {}

@@ -51,6 +51,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   std::vector<EditWay> GetWays() const override;
   bool MayLeaveFeaturesInPlace() const override;
   std::string FindFaultOfResult(const ZavBodyChange& change) const override;
+  bool HaveFacesArrived(const ZavBodyChange& change) const override;
   std::string FindInexactness(const ZavBodyChange& change) const override;
   void AddPlacesReached(ZavMathBox& reached) const override;
   std::optional<ZavMathVector> GetShift(const ZavFace* face) const override;
@@ -75,6 +76,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void MarkRibbonsToChange() const;
   void WarnOfFacesThatWent() const;
   bool AllowsLocalBuild() const;
+  bool HasPlainMovesAlone() const;
   bool StaysNearItsFaces() const;
   void AddFacesThatVanish(ZavListPtrZavFace& faces) const;
   void KeepDraftsOfMovedFaces();

@@ -6,15 +6,18 @@
 #include "EditEffort.h"
 #include "EditForesight.h"
 #include "EditedReferences.h"
+#include "ZavBodyChange.h"
 #include "ZavDRepBehavior.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
+#include "ZavRefusals.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynLocalBuildServices.h"
 
@@ -423,6 +426,17 @@ void EditWays::AskForDeformedFeatures(const ZavListPtrZavDeclarativeManifold& de
 
 // --- Return of the features -------------------------------------------------------------------------------------
 
+// Fillets and chamfers that return bring no face to its place, and their order may take long to find.
+bool EditWays::HaveFacesArrived() const {
+  ZavRiloInfra& infra = _Op.GetLiveInfra();
+  ZavRiloInfra::Followers followers;
+  infra.GetAllFollowerList(_Op.GetNumOperatorId(), followers);
+  const bool onlyRibbons =
+      std::all_of(followers.begin(), followers.end(), [](auto* follower) { return follower->GetAsBoneFollower(); });
+  if (followers.IsEmpty() || !onlyRibbons || _Op.EditsZone()) return true;
+  return _Op.HaveFacesArrived(ZavBodyChange(*_Op.GetInputPersistentBody()->GetBody(), *_Now.edited->GetBody()));
+}
+
 int EditWays::ReturnFeatures() {
   // A further removal that failed leaves the results of the pass before it.
   if (_Now.further == Further::Failed) {
@@ -439,6 +453,13 @@ int EditWays::ReturnFeatures() {
   if (_Now.further == Further::None && !DescribeEdited()) return 1;
   if (_Now.further == Further::Asked) {
     _Now.editedBefore = _Now.edited;
+    return 1;
+  }
+
+  if (!HaveFacesArrived()) {
+    ZavTopOpInError error("TopOpIntBadTopology");
+    error.AddParameter(ZavDoesNotArrive);
+    _Op.GetLiveInfra().SetLastError(error.Clone());
     return 1;
   }
 

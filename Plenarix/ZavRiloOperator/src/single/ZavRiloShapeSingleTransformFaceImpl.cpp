@@ -395,6 +395,19 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
   return cap;
 }
 
+bool ZavRiloShapeSingleTransformFaceImpl::HasPlainMovesAlone() const {
+  return MayLeaveFeaturesInPlace() && !_Context->HasScaling() && !_Context->GetEdgeLists().Size() &&
+         !_Context->GetVertexLists().Size() &&
+         !_Context->GetFaceLists().Find([](const FaceList& list) { return list.kind != FaceList::Transformation; });
+}
+
+bool ZavRiloShapeSingleTransformFaceImpl::HaveFacesArrived(const ZavBodyChange& change) const {
+  if (_Context->options.pasteMode || !HasPlainMovesAlone()) return true;
+  ZavMoveChecker checker(change);
+  for (const FaceList& list : _Context->GetFaceLists()) checker.Append(list.faces, list.transformation);
+  return checker.HaveArrived();
+}
+
 std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBodyChange& change) const {
   if (_Context->options.pasteMode) return {};
   if (!_Context->options.CopyFaces() && !_Context->HasRevolPrism())
@@ -405,9 +418,7 @@ std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody
   // Where a plain move or a skin leads is known beforehand; of all others, that they leave a sound solid.
   if (onlySkins)
     for (const FaceList& list : lists) checker.Append(list.faces, *list.skin);
-  else if (MayLeaveFeaturesInPlace() && !_Context->HasScaling() && !_Context->GetEdgeLists().Size() &&
-           !_Context->GetVertexLists().Size() &&
-           !lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
+  else if (HasPlainMovesAlone())
     for (const FaceList& list : lists) checker.Append(list.faces, list.transformation);
   return checker.FindFault();
 }
