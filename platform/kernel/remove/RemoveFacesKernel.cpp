@@ -29,6 +29,7 @@
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
 #include "InputGuard.h"
+#include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
@@ -241,7 +242,13 @@ class Remover : public BOPAlgo_RemoveFeatures {
     if (!HasErrors()) RemoveFeatures(steps.Next(8));
     if (!HasErrors()) UpdateHistory(steps.Next());
   }
-  void JoinTornFaces() { SimplifyResult(Message_ProgressRange()); }
+  // Nothing can stop the kernel once it has lost its way around the pieces of a round face.
+  void JoinTornFaces() {
+    TopTools_MapOfShape kept;
+    KeepWhatMakesNoFace(Shape(), kept);
+    for (TopTools_MapOfShape::Iterator edge(kept); edge.More(); edge.Next()) myInputsMap.Add(edge.Value());
+    SimplifyResult(Message_ProgressRange());
+  }
   bool HasFailed() const { return HasErrors() || HasWarnings(); }
 };
 
