@@ -376,6 +376,18 @@ TEST(Chamfers, LeaveALandThatIsNone) {
   for (const Bevel& chamfer : found.chamfers) EXPECT_FALSE(chamfer.faces[0].IsSame(FaceAt(bevelled, 50, 0, 5)));
 }
 
+TEST(Chamfers, GoAlongAllEdgesOfABar) {
+  const TopoDS_Shape bar = Block(64, 31, 27);
+  std::vector<TopoDS_Edge> edges;
+  for (const double y : {0., 31.})
+    for (const double z : {0., 27.}) edges.push_back(EdgeAt(bar, 32, y, z));
+  for (const double width : {2., 4., 6.}) {
+    const Chamfers found = RecogniseChamfers(FaceGraph(Chamfer(bar, {{edges, width}}).shape));
+    EXPECT_EQ(found.chamfers.size(), 4u) << width;
+    for (const Bevel& chamfer : found.chamfers) EXPECT_NEAR(chamfer.lengths[0], width, 1e-6);
+  }
+}
+
 // Where they are cut off obliquely at both ends, they look like strips between what cuts them.
 TEST(Chamfers, RunAlongTheirOwnEdge) {
   const TopoDS_Shape plate = Block(100, 60, 10), block = Block(100, 60, 40);

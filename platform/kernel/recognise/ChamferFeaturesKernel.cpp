@@ -69,8 +69,10 @@ class ChamferRecogniser {
     DropPiecesOfSides(strips);
     const auto countBevelled = [&](const Bevel& strip) {
       return std::count_if(std::begin(strip.supports), std::end(strip.supports), [&](const auto& side) {
-        return std::all_of(side.begin(), side.end(),
-                           [&](auto& face) { return !strips[_Graph.FindFace(face)].empty(); });
+        return std::ranges::all_of(side, [&](const TopoDS_Face& face) {
+          const std::vector<Bevel>& beside = strips[_Graph.FindFace(face)];
+          return !beside.empty() && std::ranges::none_of(beside, [&](auto& each) { return IsSideOfBar(each, strips); });
+        });
       });
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
@@ -103,6 +105,7 @@ class ChamferRecogniser {
                                  bool allowsSmallRest) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
+  bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
   void CompleteRims();
@@ -355,6 +358,18 @@ static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& c
     for (TopoDS_Iterator vertex(edge); vertex.More(); vertex.Next())
       if (vertex.Value().IsSame(corner)) return true;
     return false;
+  });
+}
+
+// The sides of a bar with wide bevels look like bevels between these, too, but are wider.
+bool ChamferRecogniser::IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const {
+  constexpr double Wider = 1.5;
+  const auto widthOf = [](const Bevel& each) { return each.lengths[0] + each.lengths[1]; };
+  return std::ranges::all_of(strip.supports, [&](const auto& side) {
+    return std::ranges::all_of(side, [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(strips[_Graph.FindFace(face)],
+                                 [&](const Bevel& other) { return Wider * widthOf(other) < widthOf(strip); });
+    });
   });
 }
 
