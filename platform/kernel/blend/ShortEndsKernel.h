@@ -5,8 +5,8 @@
 inline namespace kernel {
 
 // The kernel's builder of fillets and chamfers gives up on many corners at which long edges meet the end of a chain.
-// It copes when these are cut near the corner; not where a chain ends at a groove that is much shallower than its round:
-// then nothing is cut.
+// It copes when these are cut near the corner; not where a chain ends at a groove that is much shallower than its
+// round: then nothing is cut.
 struct ShortEnds {
   KernelResult cut;                    // the same solid
   std::vector<TopoDS_Shape> vertices;  // at the cuts
