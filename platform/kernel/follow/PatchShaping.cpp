@@ -412,12 +412,13 @@ static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int>
   return groups;
 }
 
-// Group by group: one that finds no shapes ends the search, and only those that need a finer net get one.
+// Group by group: only those that need a finer net get one. One that finds no shapes alone may find some on the net of
+// the others.
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shapes all;
   for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
     std::optional<Shapes> shapes = FittingTogether(changes, group);
-    if (!shapes) return {};
+    if (!shapes) return group.size() < patches.size() ? FittingTogether(changes, patches) : std::nullopt;
     all.merge(*shapes);
   }
   return all;
