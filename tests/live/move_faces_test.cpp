@@ -724,6 +724,7 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
     const double half = 5 - (top - 10) * std::tan(Lean * std::numbers::pi / 180);
     return scene.Chamfered(rib(top), {{50, 30 - half, top}, {50, 30 + half, top}}, 1);
   };
+  const auto bitten = [&](double top) { return scene.Cut(rib(top), scene.Cylinder(80, 27, 4.5, 50, 10)); };
   const auto pocket = [&](double height, double floor) {
     ZavBody* hollow = scene.Block({20, 25, floor}, {80, 35, height});
     hollow = Leaned(scene, hollow, {{50, 25, height - 5}, {50, 35, height - 5}}, {50, 30, height}, -Lean);
@@ -736,6 +737,7 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
                {rib(20), nullptr, 20, 20},
                {bevelled(20), bevelled(28), 20, 8},
                {bevelled(20), nullptr, 20, 20},
+               {bitten(20), nullptr, 20, 20},
                {pocket(40, 30), pocket(40, 15), 30, -15},
                {pocket(40, 30), nullptr, 30, -20}};
   for (const auto& [body, wanted, from, way] : cases) {

@@ -87,7 +87,8 @@ std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt
     const gp_Vec along = ahead.Crossed(wall.inwards).Normalized();
     const auto [from, to] = ExtentOf({link}, along);
     const auto [first, last] = ExtentOf(_Graph.LinksOf(face), along);
-    const double corner = wall.WidthAt(inside);  // as much of it may be round
+    const auto [near, far] = ExtentOf(_Graph.LinksOf(face), wall.inwards.Normalized());
+    const double corner = far - near;  // as much of the side may be round or slanted
     if (from > first + corner || to < last - corner) continue;
     if (_Moving.contains(side)) wall.point.Translate(_Move);
     walls.push_back(wall);
