@@ -712,6 +712,18 @@ TEST_F(MovedFaces, AnOutermostSideTakesAwayAllThatLiesBeforeIt) {
   }
 }
 
+// A boss on a shaft, turned off at the same slanted end: its top sinks into the shaft, which stays round beside it.
+TEST_F(MovedFaces, TheTopOfABossCutsNothingElseOffARoundGround) {
+  ZavBody* shaft = scene.Joined(scene.Cylinder(0, 0, 20, 60), scene.Block({0, -2, 40}, {25, 2, 60}));
+  ZavBody* around = scene.Cut(scene.Block({-40, -40, 50}, {40, 40, 61}), scene.Cone(0, 0, 30, 15, 10, 50));
+  ZavBody* solid = scene.Cut(shaft, around);
+  for (const double way : {3., 12.}) {
+    auto op = Move(solid, {{25, 0, 45}}, By(-way, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(scene.Cut(solid, scene.Block({25 - way, -2, 40}, {30, 2, 70}))), 1e-3);
+  }
+}
+
 // The top of a rib gets as high as its leaning walls let it, and the floor of a pocket as deep. A bevel is no such
 // wall.
 TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {

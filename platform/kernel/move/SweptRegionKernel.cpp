@@ -243,17 +243,24 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
     if (changes.IsSmooth(link)) return {};
   const gp_Pln aim = plane.Transformed(motion);
   const gp_Vec up(plane.Axis().Direction());
+  const auto isAbove = [&](const gp_Pnt& point) { return gp_Vec(aim.Location(), point).Dot(up) > LengthTolerance; };
+  const auto isBeside = [&](int other) {
+    return std::ranges::any_of(changes.graph.LinksOf(index),
+                               [&](int link) { return changes.graph.Across(link, index) == other; });
+  };
   const auto isGround = [&](int other) {  // of a boss that sinks into it: it stays where it is
     constexpr double Steep = 0.9;
+    if (isBeside(other)) return false;
     const TopoDS_Face& ground = changes.graph.Face(other);
-    if (FormOf(ground).kind != SurfaceKind::Plane ||
-        up.Dot(OutwardNormal(ground, PointAt(ground, InnerParameter(ground)))) < Steep ||
-        std::ranges::any_of(changes.graph.LinksOf(index),
-                            [&](int link) { return changes.graph.Across(link, index) == other; }))
-      return false;
+    const auto isFoot = [&](int link) {  // of a side of the boss, on a ground that is not flat
+      return BendAt(changes.graph, link) < -SmoothAngle && isBeside(changes.graph.Across(link, other)) &&
+             isAbove(changes.OldPoint(link, 0.5)) &&
+             up.Dot(OutwardNormal(ground, changes.OldParameter(link, other, 0.5))) > Steep;
+    };
+    if (FormOf(ground).kind != SurfaceKind::Plane) return std::ranges::any_of(changes.graph.LinksOf(other), isFoot);
+    if (up.Dot(OutwardNormal(ground, InnerParameter(ground))) < Steep) return false;
     for (TopExp_Explorer corner(ground, TopAbs_VERTEX); corner.More(); corner.Next())
-      if (gp_Vec(aim.Location(), BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))).Dot(up) > LengthTolerance)
-        return true;
+      if (isAbove(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return true;
     return false;
   };
   for (int other = 0; other < changes.graph.NbFaces(); other++)
