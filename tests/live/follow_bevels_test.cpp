@@ -171,6 +171,19 @@ TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANutWhoseSidesTheyJustTouch) {
   EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
 }
 
+// Where a groove cuts the cone, its border lies a little beside it.
+TEST_F(BevelsBesideEditedFaces, FollowTheEndOfAGroovedNut) {
+  const auto nut = [&](double height) {
+    ZavBody* around =
+        scene.Cut(scene.Block({-20, -20, height - 2}, {20, 20, height + 1}), scene.Cone(0, 0, 7.8, 4.8, 2, height - 2));
+    return scene.Cut(scene.Cut(scene.Block({-5, -5, 0}, {5, 5, height}), around), scene.Cylinder(6, 3, 2, 20, -1));
+  };
+  ZavBody* body = nut(8);
+  const auto rise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {0, 0, 8})}, Up(0.5));
+  EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
+}
+
 // Where a side gets within the cone it parts that; rounds at the other end make no ring of flat bevels of it.
 TEST_F(BevelsBesideEditedFaces, OfABoltStayConical) {
   const auto head = [&](double width) {

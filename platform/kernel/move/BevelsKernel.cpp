@@ -251,12 +251,14 @@ bool Bevels::Fits(const Strip& strip, const Sheet& next) {
 
 // Whether that is something new.
 bool Bevels::Set(int face, FaceChange change) {
-  const Sheet& last = _Changes.SheetOf(face);
+  const Sheet &last = _Changes.SheetOf(face), next(change.support.surface);
   bool isNew = false;
   for (int link : _Changes.graph.LinksOf(face))
     for (double fraction : {0., 0.5, 1.}) {
       const gp_Pnt point = change.carry(_Changes.OldPoint(link, fraction));
-      isNew |= std::abs(last.FootOf(point, _Changes.OldParameter(link, face, fraction)).distance) > SETTLED;
+      const gp_Pnt2d near = _Changes.OldParameter(link, face, fraction);
+      // Borders of files lie a little beside their faces, and are carried so.
+      isNew |= std::abs(last.FootOf(point, near).distance - next.FootOf(point, near).distance) > SETTLED;
     }
   if (isNew || _Changes.Of(face)) _Changes.Set(face, std::move(change));
   return isNew;
