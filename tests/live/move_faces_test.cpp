@@ -764,6 +764,16 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
   }
 }
 
+// The wall above it leans so little that a short way leaves but a strip of the face, far from its middle.
+TEST_F(MovedFaces, ABeltGetsNarrowBelowAWallThatHardlyLeans) {
+  ZavBody* upper = Leaned(scene, scene.Block({0, 0, 10}, {100, 60, 20}), {{50, 0, 15}}, {50, 30, 10}, 1);
+  ZavBody* body = scene.Joined(scene.Block(100, 60, 10), upper);
+  const auto op = Move(body, {{50, 0, 5}}, By(0, -0.1));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const double lost = 0.1 / std::tan(std::numbers::pi / 180);  // of its height
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(body) + 100 * 0.1 * (10 - lost / 2), FaceCount(body)));
+}
+
 // Rounds on both sides of a web would stay where it was, as a lip all around.
 TEST_F(MovedFaces, AFloorNeverLeavesTheRoundsOfItsWebBehind) {
   ZavBody* rim = scene.Cut(scene.Cut(scene.Block({-20, -20, 0}, {20, 20, 20}), scene.Cylinder(0, 0, 15, 9, 12)),

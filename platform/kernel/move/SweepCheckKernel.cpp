@@ -146,7 +146,11 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
   const gp_Pln aim = BRepAdaptor_Surface(old, false).Plane().Transformed(way);
   const gp_Pnt middle = PointAt(old, InnerParameter(old)), target = middle.Transformed(way);
   const gp_Dir outwards = OutwardNormal(old, middle).Transformed(way);
-  // On a short way its middle cannot get lost, unless a leaning neighbour begins right beside it.
+  // On a short way its middle cannot get lost, unless a leaning neighbour begins right beside it, or one that leans so
+  // little that it leaves but a strip.
+  const auto isPieceOfOld = [&](const TopoDS_Face& face) {
+    return LocateInFace(old, PointAt(face, InnerParameter(face)).Transformed(way.Inverted())) <= 0;
+  };
   constexpr double BESIDE = 10;  // times the way
   const double length = middle.Distance(target);
   const bool isShort =
@@ -163,7 +167,7 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
     const bool isCovered = isShort && LocateInFace(face, target) <= 0;
     const bool sameSide = OutwardNormal(face, target) * outwards > 0;
     if (isCovered && !sameSide) return false;  // a wall without thickness
-    arrived = arrived || (sameSide && (isCovered || !isShort));
+    arrived = arrived || (sameSide && (isCovered || !isShort || isPieceOfOld(face)));
   }
   return arrived;
 }
