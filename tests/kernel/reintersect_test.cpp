@@ -441,6 +441,8 @@ TEST(MoveFaces, AFaceRisesBesideALeaningTab) {
   const TopoDS_Shape sheet = Boolean(BooleanKind::Union, Block(40, 6, 20), tab).shape;
   const TopoDS_Shape result = MoveFaces(sheet, {FaceAt(sheet, 5, 3, 20)}, Shift(0, 0, 1)).shape;
   EXPECT_TRUE(IsSolid(result, Volume(sheet) + 60, FaceCount(sheet) + 1));
+  const std::vector<TopoDS_Face> topAndEnd = {FaceAt(sheet, 5, 3, 20), FaceAt(sheet, 0, 3, 10)};
+  EXPECT_TRUE(IsSolid(MoveFaces(sheet, topAndEnd, Shift(-1, 0, 1)).shape, Volume(sheet) + 66 + 120, FaceCount(result)));
 }
 
 // The ledge touches the bore in a line that ends at its rounded rim. Lower down it leaves the bore, and the rim goes on

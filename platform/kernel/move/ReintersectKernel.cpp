@@ -189,7 +189,8 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
 // Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
 // other, and where that matters in either order.
 std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups planes, bool areApart,
-                                         const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+                                         const gp_Trsf& motion, bool onlyOrderly,
+                                         const std::vector<BevelToKeep>& bevels) {
   if (planes.size() < 2) return {};
   for (const bool isTurned : {false, true}) {
     if (isTurned && areApart) break;
@@ -200,7 +201,7 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
       for (const std::vector<TopoDS_Face>& plane : planes) {
         const BRepTools_History steps = *result.history;
         const gp_Trsf across = AcrossPlane(plane[0], motion);  // the rest of the way is that of the others
-        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, true, ImagesOf(bevels, steps)));
+        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, onlyOrderly, ImagesOf(bevels, steps)));
       }
       return result;
     } catch (const KernelFailure&) {
@@ -244,7 +245,9 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   } catch (const KernelFailure&) {
     if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
-    if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
+    if (auto result = MoveOneByOne(solid, planes, areApart, motion, true, bevels)) return *result;
+    if (!onlyOrderly)
+      if (auto result = MoveOneByOne(solid, planes, areApart, motion, false, bevels)) return *result;
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
