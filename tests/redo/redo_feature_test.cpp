@@ -140,6 +140,11 @@ TEST_F(FeatureRedo, FeaturesComeBackInTheOrderTheyWereBuiltIn) {
        [&](double y, double z) {
          return scene.Chamfered(scene.Chamfered(block(y, z), {{100, y, 20}}, 4), {{50, y, z}, {100, 30, z}}, 1);
        }},
+      {"small chamfers around a large one",
+       [&](double y, double z) {
+         return scene.Chamfered(scene.Chamfered(block(y, z), {{100, y, 20}}, 8),
+                                {{50, y, z}, {96, y + 4, z}, {100, 30, z}}, 3);
+       }},
       {"large chamfers over a small one",
        [&](double y, double z) {
          return scene.Chamfered(scene.Chamfered(block(y, z), {{50, y, z}}, 1), {{100, y, 20}, {100, 30, z}}, 4);

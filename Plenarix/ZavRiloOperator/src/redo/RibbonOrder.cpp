@@ -90,6 +90,11 @@ class Neighbours {
     }
     return meeting;
   }
+  // Whether only ribbons that touch no other end there: then it is no matter of order.
+  bool IsAlone(const ZavMathPoint& place, double tolerance) const {
+    const auto ending = At({place}, tolerance);
+    return std::all_of(ending.begin(), ending.end(), [&](const Follower* each) { return Of(each).empty(); });
+  }
   // With all that touch them, directly or through others.
   std::unordered_set<const Follower*> HangingTogether(const std::unordered_set<const Follower*>& some) const {
     std::unordered_set<const Follower*> all;
@@ -353,17 +358,17 @@ class OrderSearch {
         _Initial(initial),
         _Bared(bared),
         _Start(bared),
-        _All(FollowersIn(passes)),
         _Neighbours(neighbours),
         _Best(passes),
         _Groups(Split(passes, _Neighbours)),
         _Wanted(initial) {
-    for (Follower* follower : _All) _Smallest = std::min(_Smallest, SizeOf(follower));
+    for (Follower* follower : FollowersIn(passes)) _Smallest = std::min(_Smallest, SizeOf(follower));
     _Enough = std::max(1e-6 * std::abs(_Wanted.volume - Size(*bared).volume), 1e-3 * std::pow(_Smallest, 3));
   }
 
   void Run() {
     RibbonPasses asTheyCameOff = _Best;
+    SettleLoners(asTheyCameOff);
     Improves(Together(_Best));
     if (!IsFound()) SettleOthers(asTheyCameOff);
     if (!IsFound()) Improves(asTheyCameOff);
@@ -372,13 +377,22 @@ class OrderSearch {
     if (_Miss > _Enough && _Groups.size() > _Best.size()) Improves(_Groups);
     while (_NbLost == 0 && _Miss > _Enough && (MendCorner() || MoveGroup() || PartChamfer())) {
     }
-    Discard(_Start, _Bared);
+    for (; !_Steps.empty(); _Steps.pop_back()) Discard(_Steps.back(), _Bared);
   }
 
   bool IsFound() const { return _NbLost == 0 && _Miss <= _Enough; }
+  // After the edit, those that touched no other may do so: they go with the others of their kind.
   RibbonPasses GetBest() const {
     RibbonPasses best = _Settled;
     best.insert(best.end(), _Best.begin(), _Best.end());
+    for (const RibbonPass& loners : _Loners) {
+      const auto others = std::find_if(best.begin(), best.end(),
+                                       [&](const RibbonPass& pass) { return pass.structure == loners.structure; });
+      if (others == best.end())
+        best.push_back(loners);
+      else
+        others->followers.Append(loners.followers);
+    }
     return best;
   }
 
@@ -391,7 +405,7 @@ class OrderSearch {
   bool LosesAgain(const RibbonPasses& order) const {
     if (_Refused.IsEmpty()) return false;
     RibbonPasses few = AroundRefused(order, _Refused, _Neighbours);
-    if (few.empty() || 2 * FollowersIn(few).Size() > _All.Size()) return false;
+    if (few.empty() || 2 * FollowersIn(few).Size() > FollowersIn(order).Size()) return false;
     Discard(_Build(few, _Start), _Start);
     return std::any_of(few.begin(), few.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
   }
@@ -404,7 +418,8 @@ class OrderSearch {
     if (LosesAgain(order)) return false;
     ZavPersistentBody* result = _Build(order, _Start);
     double miss = Size(*result).DistanceTo(_Wanted, 0.1 * _Smallest);
-    const auto otherCorners = CornersThatDiffer(*result->GetBody(), *_Initial.GetBody(), 1e-2 * _Smallest);
+    auto otherCorners = CornersThatDiffer(*result->GetBody(), *_Initial.GetBody(), 1e-2 * _Smallest);
+    std::erase_if(otherCorners, [&](const auto& corner) { return _Neighbours.IsAlone(corner, 1e-2 * _Smallest); });
     // Of a rough solid, or a large one, little can be measured; but its corners tell, too.
     if (otherCorners.empty() && miss <= std::max(_Enough, 1e-6 * _Wanted.volume)) miss = std::min(miss, _Enough);
     Discard(result, _Start);
@@ -418,24 +433,40 @@ class OrderSearch {
     return true;
   }
 
-  // Builds once what hangs together with no ribbon that was refused or came back otherwise. The trials go on from
-  // there.
+  // Builds once what touches no other ribbon.
+  void SettleLoners(RibbonPasses& asTheyCameOff) {
+    std::unordered_set<const Follower*> touching;
+    for (const Follower* each : FollowersIn(_Best))
+      if (!_Neighbours.Of(each).empty()) touching.insert(each);
+    _Loners = Settle(touching, asTheyCameOff);
+  }
+
+  // Builds once what hangs together with no ribbon that was refused or came back otherwise.
   void SettleOthers(RibbonPasses& asTheyCameOff) {
     const RibbonPass lost = RefusedOf(_Best, _Refused, _Neighbours);
     const auto troubled = _Neighbours.HangingTogether(
         _NbLost > 0 ? std::unordered_set<const Follower*>(lost.followers.begin(), lost.followers.end())
                     : _AtWrongCorners);
-    auto [few, others] = PartBy(_Best, troubled);
-    if (few.empty() || 2 * FollowersIn(few).Size() > _All.Size()) return;
-    ZavPersistentBody* body = _Build(others, _Bared);
+    if (2 * FollowersIn(PartBy(_Best, troubled).first).Size() > FollowersIn(_Best).Size()) return;
+    _Settled = Settle(troubled, asTheyCameOff);
+    if (!_Settled.empty()) _Tried.insert(_Neighbours.Compare(_Best));
+  }
+
+  // The trials go on with the ribbons that are left open, and with the others built, which it gives back. None when
+  // there is nothing to build, or one of them is lost.
+  RibbonPasses Settle(const std::unordered_set<const Follower*>& open, RibbonPasses& asTheyCameOff) {
+    auto [few, others] = PartBy(_Best, open);
+    if (few.empty() || others.empty()) return {};
+    others = InStages(others, _Neighbours);
+    ZavPersistentBody* body = _Build(others, _Start);
     if (std::any_of(others.begin(), others.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); })) {
-      Discard(body, _Bared);
-      return;
+      Discard(body, _Start);
+      return {};
     }
-    _Start = body;
-    _Settled = std::move(others), _Best = std::move(few);
-    asTheyCameOff = PartBy(asTheyCameOff, troubled).first, _Groups = Split(_Best, _Neighbours);
-    _Tried.insert(_Neighbours.Compare(_Best));
+    _Steps.push_back(_Start = body);
+    _Best = std::move(few);
+    asTheyCameOff = PartBy(asTheyCameOff, open).first, _Groups = Split(_Best, _Neighbours);
+    return others;
   }
 
   // Lets groups change places that meet at a corner which is another one than it was.
@@ -490,10 +521,10 @@ class OrderSearch {
   const ZavPersistentBody& _Initial;
   ZavPersistentBody* const _Bared;
   ZavPersistentBody* _Start;  // the bared body with the ribbons that are no matter of order
-  const ZavListPtrZavRiloContextualFeatureFollower _All;
+  std::vector<ZavPersistentBody*> _Steps;  // to there
   const Neighbours& _Neighbours;
 
-  RibbonPasses _Best, _Settled, _Groups;
+  RibbonPasses _Best, _Loners, _Settled, _Groups;
   std::unordered_set<const Follower*> _AtWrongCorners;  // of the best order
   int _NbLost = std::numeric_limits<int>::max();
   double _Miss = 0;

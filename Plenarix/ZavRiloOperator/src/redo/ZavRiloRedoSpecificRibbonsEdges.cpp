@@ -36,15 +36,24 @@ Faces WholeSurfaces(const Faces& faces, const ZavPersistentBody& body) {
   return whole;
 }
 
+// What became of faces. Ribbons that came off and are back have their names from the body before, if there is one.
+Faces FollowFaces(const Faces& faces, ZavPersistentBody& from, ZavPersistentBody& to, ZavPersistentBody* initial) {
+  Faces now, before;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, &from, &to, now);
+  if (!now.IsEmpty() || !initial) return now;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, &from, initial, before);
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(before, initial, &to, now);
+  return now;
+}
+
 // The edges that stand where an edge of another body stood: the sharp ones between what became of its two sides.
-void MapEdgeToBody(ZavEdge* edge, ZavPersistentBody& from, ZavPersistentBody& to, Edges& images) {
+void MapEdgeToBody(ZavEdge* edge, ZavPersistentBody& from, ZavPersistentBody& to, Edges& images,
+                   ZavPersistentBody* initial = nullptr) {
   Faces sides, all;
   from.GetBody()->GetBnddFaces(edge, sides);
   Edges between, within;
   for (ZavFace* side : sides) {
-    Faces now;
-    ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(WholeSurfaces({side}, from), &from, &to, now);
-    now = WholeSurfaces(now, to);
+    const Faces now = WholeSurfaces(FollowFaces(WholeSurfaces({side}, from), from, to, initial), to);
     Utilities::GetInternalEdges(now, within);
     all.AppendIfAbsent(now);
   }
@@ -52,9 +61,10 @@ void MapEdgeToBody(ZavEdge* edge, ZavPersistentBody& from, ZavPersistentBody& to
   images.AppendIfAbsent(between.Difference(within));
 }
 
-Edges MapEdgesToBody(const Edges& edges, ZavPersistentBody& from, ZavPersistentBody& to) {
+Edges MapEdgesToBody(const Edges& edges, ZavPersistentBody& from, ZavPersistentBody& to,
+                     ZavPersistentBody* initial = nullptr) {
   Edges images;
-  for (ZavEdge* edge : edges) MapEdgeToBody(edge, from, to, images);
+  for (ZavEdge* edge : edges) MapEdgeToBody(edge, from, to, images, initial);
   return images;
 }
 
@@ -68,7 +78,8 @@ Edges GetEdgesToFilletFromBothSupports(const ZavRiloBoneFollower& follower, ZavP
   infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &bared, before);
   if (before.IsEmpty()) return {};
   const Edges border = MapEdgesToBody(before, bared, bared);
-  if (border.IsSameSet(before)) return MapEdgesToBody(before, bared, body);
+  if (border.IsSameSet(before))
+    return MapEdgesToBody(before, bared, body, follower.GetInitialPersistentBodyWithContextualFeature());
   infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &body, now);
   const bool isPartOfBorder = before.Difference(border).IsEmpty();
   const ZavBoneFillet* bone = follower.GetBoneManifold()->GetAsBoneFillet();

@@ -173,7 +173,11 @@ void ZavRiloRemoveFeature::ReportProgress(int left) const {
 // A chamfer that another one rests on has to wait: where both went at once, no edge would tell where they were.
 static void KeepChamfersApart(ZavListPtrZavManifold& pass) {
   ZavListPtrZavManifold apart;
-  ZavListPtrZavCellManifold taken, supports;
+  ZavListPtrZavCellManifold taken, supports, restedOn;
+  for (ZavManifold* each : pass) static_cast<ZavDeclarativeManifold*>(each)->GetContextCellManifolds(restedOn);
+  std::stable_partition(pass.begin(), pass.end(), [&](ZavManifold* each) {
+    return static_cast<ZavDeclarativeManifold*>(each)->GetCellManifolds().Intersection(restedOn).IsEmpty();
+  });
   for (ZavManifold* each : pass) {
     const auto* chamfer = static_cast<ZavDeclarativeManifold*>(each);
     ZavListPtrZavCellManifold own;
