@@ -20,6 +20,7 @@
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <GProp_GProps.hxx>
@@ -41,6 +42,8 @@
 #include <cmath>
 #include <gp_Elips.hxx>
 #include <numbers>
+#include <sstream>
+#include <string>
 #include <vector>
 
 #include "KernelSolids.h"
@@ -205,8 +208,16 @@ TEST(NormalForm, HalvesBecomeWholeAgain) {
   const TopoDS_Shape cases[] = {BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
                                 BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
                                 BRepPrimAPI_MakeCone(10, 0, 5).Solid()};
+  const auto written = [](const TopoDS_Shape& shape) {
+    std::ostringstream text;
+    BRepTools::Write(shape, text);
+    return text.str();
+  };
   for (const TopoDS_Shape& given : cases) {
-    const TopoDS_Shape whole = WholeFaces(ToSolid(given).shape);
+    const TopoDS_Shape solid = ToSolid(given).shape;
+    const std::string before = written(solid);
+    const TopoDS_Shape whole = WholeFaces(solid);
+    EXPECT_TRUE(written(solid) == before) << "what was written into it would lead the kernel astray the next time";
     EXPECT_TRUE(BRepCheck_Analyzer(whole).IsValid());
     EXPECT_NEAR(Volume(whole), Volume(given), 1e-6);
     EXPECT_EQ(Count(whole, TopAbs_FACE), Count(given, TopAbs_FACE));

@@ -1,6 +1,7 @@
 #include "WholeFacesKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
@@ -15,7 +16,6 @@
 #include <numbers>
 
 #include "FaceGraph.h"
-#include "InputGuard.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -54,7 +54,9 @@ std::vector<int> SeamsOf(const FaceGraph& graph) {
 
 }  // namespace
 
-TopoDS_Shape WholeFaces(const TopoDS_Shape& solid) {
+TopoDS_Shape WholeFaces(const TopoDS_Shape& original) {
+  // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
+  const TopoDS_Shape solid = BRepBuilderAPI_Copy(original, false).Shape();
   const FaceGraph graph(solid);
   TopTools_MapOfShape open;
   for (int link : SeamsOf(graph)) {
@@ -71,32 +73,28 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& solid) {
       for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge.edge), TopExp::LastVertex(edge.edge)})
         if (graph.LinksAt(end).size() == 2) open.Add(end);
   }
-  if (open.IsEmpty()) return solid;
+  if (open.IsEmpty()) return original;
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer it(solid, type); it.More(); it.Next())
       if (!open.Contains(it.Current())) kept.Add(it.Current());
   KeepWhatMakesNoFace(solid, kept);
-  InputGuard guard(solid);
   try {
     ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
     unify.KeepShapes(kept);
     unify.Build();
-    KernelResult whole;
-    whole.shape = unify.Shape();
-    whole.history = unify.History();
-    whole = guard.Separated(whole);
-    for (TopExp_Explorer it(whole.shape, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
+    const TopoDS_Shape whole = unify.Shape();
+    for (TopExp_Explorer it(whole, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
       if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
         BRep_Builder().UpdateFace(face, Precision::Confusion());
     const double volume = MeasureVolume(solid).amount;
-    if (BRepCheck_Analyzer(whole.shape).IsValid() &&
-        std::abs(MeasureVolume(whole.shape).amount - volume) < 1e-6 * std::abs(volume))
-      return ToSolid(whole.shape).shape.IsNull() ? solid : whole.shape;  // it has to find its way back
+    if (BRepCheck_Analyzer(whole).IsValid() &&
+        std::abs(MeasureVolume(whole).amount - volume) < 1e-6 * std::abs(volume))
+      return ToSolid(whole).shape.IsNull() ? original : whole;  // it has to find its way back
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
-  return solid;
+  return original;
 }
 
 }  // namespace kernel
