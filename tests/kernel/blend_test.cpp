@@ -155,6 +155,25 @@ TEST(Blend, RoundsRunAroundCornersBetweenLeaningWalls) {
     EXPECT_TRUE(IsValid(Fillet(upright, {{{EdgeAt(upright, at)}, 1.3}}).shape));
 }
 
+// On the rim of a hood whose opening has corners it crashes, or searches without end.
+TEST(Blend, RefusesRoundsThatAreTooWideForARim) {
+  const auto bar = [](double from, const std::vector<gp_Pnt>& half) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& at : half) outline.Add({from, at.Y(), at.Z()});
+    for (size_t i = half.size(); i-- > 0;) outline.Add({from, -half[i].Y(), half[i].Z()});
+    outline.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(100, 0, 0)).Shape();
+  };
+  TopoDS_Shape hood = bar(0, {{0, 55, 0}, {0, 28, 10}, {0, 15, 36}});
+  hood = Fillet(hood, {{{EdgeAt(hood, {50, 28, 10}), EdgeAt(hood, {50, -28, 10})}, 10}}).shape;
+  hood = BRepAlgoAPI_Cut(hood, bar(-1, {{0, 49, -1}, {0, 26, 8}, {0, 14, 34}}));
+  gp_Trsf lean;
+  lean.SetRotation({{60, 0, 0}, gp::DY()}, -0.436);
+  hood = BRepAlgoAPI_Cut(hood, BRepPrimAPI_MakeBox({60, -100, -100}, {200, 100, 100}).Solid().Moved(lean));
+  hood = CellsOf(hood, TopAbs_SOLID)[0];
+  EXPECT_THROW(Fillet(hood, {{{EdgeAt(hood, {49.3, 21.5, 23}), EdgeAt(hood, {49.3, -21.5, 23})}, 10}}), KernelFailure);
+}
+
 // A round of 3 along a free-form corner that is rounded at 3 has no width there; the builder would search for ever.
 TEST(Blend, RefusesRoundsThatShrinkToAPointOnFreeForms) {
   const TopoDS_Shape block = Block(40, 30, 20);

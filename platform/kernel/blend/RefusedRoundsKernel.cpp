@@ -5,6 +5,7 @@
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <map>
 #include <optional>
@@ -84,12 +85,16 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
     });
   };
   const auto isJoint = [&](int one, int other) {
-    return one != other && (IsFlat(graph.Face(one)) || IsFlat(graph.Face(other))) && meet(one, other);
+    return (IsFlat(graph.Face(one)) || IsFlat(graph.Face(other))) && meet(one, other);
   };
-  const auto isTooNarrow = [&](const End& end) {
-    const auto contact =
-        ContactAt(graph, end.link, end.share, graph.Face(end.side), graph.Face(end.across), ribbon.radius);
+  const auto isTooNarrowAt = [&](const End& end, double share) {
+    const auto contact = ContactAt(graph, end.link, share, graph.Face(end.side), graph.Face(end.across), ribbon.radius);
     return contact && IsBeyond(graph, end.side, *contact, ribbon.radius);
+  };
+  const auto isTooNarrow = [&](const End& end) { return isTooNarrowAt(end, end.share); };
+  // Holes beside the edge are passed, and so is a border that the ball just touches.
+  const auto isRim = [&](const End& end) {
+    return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double share) { return isTooNarrowAt(end, share); });
   };
   for (const TopoDS_Edge& edge : ribbon.edges) {
     const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
@@ -105,7 +110,8 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
           const End own{index, side, across, share};
           // Few sides make a joint, and it takes long to find out whether they are wide enough.
           for (const End& other : known[corner])
-            if (isJoint(side, other.side) && isTooNarrow(own) && isTooNarrow(other))
+            if (side == other.side ? isRim(own) && isRim(other)
+                                   : isJoint(side, other.side) && isTooNarrow(own) && isTooNarrow(other))
               throw KernelFailure("the faces beside the edge are too narrow for its round", {next});
           known[corner].push_back(own);
         }
