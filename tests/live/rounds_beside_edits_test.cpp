@@ -4,10 +4,12 @@
 #include <gtest/gtest.h>
 
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Wire.hxx>
 #include <array>
+#include <cmath>
 #include <numbers>
 
 #include "BlendKernel.h"
@@ -228,6 +230,23 @@ TEST_F(RoundsBesideEdits, GoAlongWithTheirPocketAsTheyAre) {
   const ZavBody* result = Run(*move);
   ASSERT_TRUE(IsSolid(result, Volume(body), FaceCount(body)));
   EXPECT_EQ(FaceAt(result, {66.121, 30, 20.879})->GetSurface()->GetCanonicalType(), ZavTypeId_Torus);
+}
+
+// Around its mouth the corners are no exact tori, so that these come off and return.
+TEST_F(RoundsBesideEdits, ReturnAroundAPocketOfLeaningWalls) {
+  const double lean = 20 * std::tan(2.6 * std::numbers::pi / 180);
+  const TopoDS_Shape form =
+      BRepPrimAPI_MakeWedge(gp_Ax2({30, 20, 25}, gp::DX(), gp::DY()), 20, 20, 40, -lean, -lean, 20 + lean, 40 + lean);
+  ZavBody* pocketed = scene.Cut(scene.Block(100, 60, 40), ZavBodyOf(scene.factory, form));
+  pocketed = scene.Filleted(pocketed, {{30, 20, 32}, {70, 20, 32}, {30, 40, 32}, {70, 40, 32}}, 3.1);
+  ZavBody* body = scene.Filleted(scene.Filleted(pocketed, {{50, 20, 25}}, 2.7), {{50, 19.3, 40}}, 2.4);
+  ZavListPtrZavFace all, pocket;
+  body->GetAllFaces(all);
+  for (ZavFace* face : all)
+    if (ZavMathBox({1, 1, 1}, {99, 59, 39.5}).IsContaining(face->GetBoundingBox())) pocket.Append(face);
+  ASSERT_EQ(pocket.Size(), 17);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, pocket, By(1.2, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(body), FaceCount(body), 0.5));
 }
 
 // The underside of a flange would get above its top.

@@ -403,8 +403,14 @@ bool ZavRiloShapeSingleTransformFaceImpl::HasPlainMovesAlone() const {
 
 bool ZavRiloShapeSingleTransformFaceImpl::HaveFacesArrived(const ZavBodyChange& change) const {
   if (_Context->options.pasteMode || !HasPlainMovesAlone()) return true;
+  const ZavLiveBody* live = GetLiveBodyHox();
   ZavMoveChecker checker(change);
-  for (const FaceList& list : _Context->GetFaceLists()) checker.Append(list.faces, list.transformation);
+  for (const FaceList& list : _Context->GetFaceLists()) {
+    ZavListPtrZavFace faces;  // moved fillets and chamfers have yet to return
+    for (ZavFace* face : list.faces)
+      if (!live || !ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face))) faces.Append(face);
+    checker.Append(faces, list.transformation);
+  }
   return checker.HaveArrived();
 }
 
