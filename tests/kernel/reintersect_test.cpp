@@ -211,6 +211,21 @@ TEST(MoveFaces, LeaningNeighboursAreExtended) {
   EXPECT_TRUE(IsSolid(higher, 286775.476, 6));
 }
 
+// Cuts side by side have left one floor in pieces. The seams between these begin in corners of the walls.
+TEST(MoveFaces, AFloorInPiecesTurnsAsOne) {
+  TopoDS_Shape solid = Block(30, 30, 20);
+  solid = BRepAlgoAPI_Cut(solid, Block(10, 10, 10).Moved(Shift(10, 0, 10)));
+  solid = BRepAlgoAPI_Cut(solid, Block(30, 10, 10).Moved(Shift(0, 10, 10)));
+  solid = BRepAlgoAPI_Cut(solid, Block(10, 10, 10).Moved(Shift(10, 20, 10)));
+  constexpr double ANGLE = 3 * std::numbers::pi / 180;
+  gp_Trsf turn;
+  turn.SetRotation({{15, 5, 10}, gp::DX()}, ANGLE);
+  std::vector<TopoDS_Face> floor;
+  for (const double y : {5, 15, 25}) floor.push_back(FaceAt(solid, 15, y, 10));
+  const TopoDS_Shape turned = MoveFaces(solid, floor, turn).shape;
+  EXPECT_TRUE(IsSolid(turned, Volume(solid) + (300 * 10 + 100 * 20) * std::tan(ANGLE), FaceCount(solid)));
+}
+
 // A roof whose four sides rise at 45 degrees, over a rectangle with a corner at the origin.
 TopoDS_Shape Roof(double x, double y) {
   TopoDS_Shape roof = Block(x, y, x + y);

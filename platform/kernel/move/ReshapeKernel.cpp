@@ -171,6 +171,18 @@ const CurvePiece& Reshaping::GuideOf(int link) {
   return found != _Guides.end() ? found->second : _Guides.emplace(link, TouchingCurve(changes, link)).first->second;
 }
 
+// Whether an edge only divides a surface, so that nothing holds it in its place.
+bool Reshaping::IsFreeSeam(int link) {
+  if (changes.IsLoose(link)) return true;
+  const FaceGraph::Link& edge = Link(link);
+  const FaceChange *first = changes.Of(edge.first), *second = changes.Of(edge.second);
+  const auto isFlat = [&](int face) { return changes.OldSheetOf(face).Type() == GeomAbs_Plane; };
+  // Shifted, it goes along. Turned, it would leave the corners of the walls beside it.
+  return changes.IsSmooth(link) && first && second && first->motion && first->motion == second->motion &&
+         first->motion->Form() != gp_Translation && isFlat(edge.first) && isFlat(edge.second) &&
+         changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line));
+}
+
 // Whether two borders of one face have a corner in common, as where a hole touches the outline.
 bool Reshaping::BordersTouchAt(const TopoDS_Vertex& corner) const {
   std::map<int, int> borders;
@@ -266,7 +278,7 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
     isNew(Link(link).first), isNew(Link(link).second);
   };
   for (int link : links)
-    if (changes.IsSmooth(link) && !changes.IsLoose(link)) addGuide(link);
+    if (changes.IsSmooth(link) && !IsFreeSeam(link)) addGuide(link);
   if (meeting.guides.empty())
     if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
         shallow != links.end())
@@ -351,7 +363,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   std::vector<SheetNear> faces;
   std::vector<const CurvePiece*> guides;
   const double fraction = changes.EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
-  if (changes.IsSmooth(links[0]) && !changes.IsLoose(links[0]))
+  if (changes.IsSmooth(links[0]) && !IsFreeSeam(links[0]))
     guides.push_back(&GuideOf(links[0]));
   else
     for (int face : changes.SidesOf(links[0]))
@@ -392,7 +404,7 @@ std::optional<CurvePiece> Reshaping::PieceThrough(int link, const Handle(Geom_Cu
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
-  const bool loose = changes.IsLoose(link), smooth = changes.IsSmooth(link) && !loose;
+  const bool loose = IsFreeSeam(link), smooth = changes.IsSmooth(link) && !loose;
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
   if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);

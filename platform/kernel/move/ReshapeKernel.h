@@ -39,6 +39,7 @@ class Reshaping {
   double OffOf(const TopoDS_Vertex& corner);
   int FaceWithTip(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
+  bool IsFreeSeam(int link);
   bool IsShallow(int link);
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
                                           const std::vector<SheetNear>& faces,
