@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <cmath>
 
 #include "KernelSolids.h"
@@ -65,5 +66,18 @@ TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
     KeepWhatMakesNoFace(skin, kept, each.isCombined);
     EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.middle), 10 * std::sin(each.middle), 5})), each.isKept)
         << each.middle << ", " << each.turn;
+  }
+}
+
+// As where a round of a rim is as wide as the rim is bent.
+TEST(MergeableFaces, PiecesOfATorusStayApartThatGetToItsPole) {
+  const Handle(Geom_Surface) torus = new Geom_ToroidalSurface(gp::XOY(), 1, 1);
+  for (const double end : {M_PI - 0.1, M_PI}) {
+    const TopoDS_Shape skin = Sew({BRepBuilderAPI_MakeFace(torus, 0, 1, 0, end, 1e-7).Face(),
+                                   BRepBuilderAPI_MakeFace(torus, 1, 2, 0, end, 1e-7).Face()})
+                                  .shape;
+    TopTools_MapOfShape kept;
+    EXPECT_FALSE(KeepWhatMakesNoFace(skin, kept));
+    EXPECT_EQ(kept.Contains(EdgeAt(skin, {std::cos(1), std::sin(1), 1})), end == M_PI);
   }
 }

@@ -101,6 +101,16 @@ static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& fac
   });
 }
 
+// Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones only.
+static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& faces) {
+  return std::ranges::any_of(faces, [&](int face) {
+    if (BRepAdaptor_Surface(solid.Face(face), false).GetType() != GeomAbs_Torus) return false;
+    TopExp_Explorer edge(solid.Face(face), TopAbs_EDGE);
+    while (edge.More() && !BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) edge.Next();
+    return edge.More();
+  });
+}
+
 bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, bool isCombined) {
   bool found = false;
   for (const TopoDS_Shape& solid : Lumps(shape)) {
@@ -118,7 +128,8 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       if (group.size() < 2) continue;
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
-      if (!makesNoFace && !MeetAtBeginning(graph, group) && !(isCombined && BeginAtOddAngles(graph, group)) &&
+      if (!makesNoFace && !MeetAtBeginning(graph, group) && !HavePoleOfTorus(graph, group) &&
+          !(isCombined && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
       found |= makesNoFace;
