@@ -24,6 +24,8 @@ struct Wall {
   gp_Pnt point;
   gp_Vec inwards;  // in the plane of the face, as long as it leans little
   gp_Vec normal;   // towards the face
+  double away;     // from a point within that
+  double cutOff;   // of the side, at one end
   double WidthAt(const gp_Pnt& place) const { return gp_Vec(point, place) * normal / inwards.Magnitude(); }
 };
 
@@ -78,7 +80,7 @@ std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt
   for (int link : _Graph.LinksOf(face)) {
     const int side = BehindRound(link, face);
     if (side < 0 || _Bevels.contains(side) || !IsFlat(_Graph.Face(side))) continue;
-    Wall wall{PointAt(_Graph.Face(side), InnerParameter(_Graph.Face(side))), {}, {}};
+    Wall wall{PointAt(_Graph.Face(side), InnerParameter(_Graph.Face(side))), {}, {}, 0, 0};
     wall.normal = OutwardNormal(_Graph.Face(side), wall.point);
     if ((gp_Vec(wall.point, inside) * wall.normal < 0) != comesOut) continue;
     if (comesOut) wall.normal.Reverse();
@@ -87,9 +89,8 @@ std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt
     const gp_Vec along = ahead.Crossed(wall.inwards).Normalized();
     const auto [from, to] = ExtentOf({link}, along);
     const auto [first, last] = ExtentOf(_Graph.LinksOf(face), along);
-    const auto [near, far] = ExtentOf(_Graph.LinksOf(face), wall.inwards.Normalized());
-    const double corner = far - near;  // as much of the side may be round or slanted
-    if (from > first + corner || to < last - corner) continue;
+    wall.away = wall.WidthAt(inside);
+    wall.cutOff = std::max(from - first, last - to);
     if (_Moving.contains(side)) wall.point.Translate(_Move);
     walls.push_back(wall);
   }
@@ -124,7 +125,9 @@ bool RoomAhead::EndsFor(const TopoDS_Face& face) const {
   for (size_t i = 0; i < walls.size(); i++)
     for (size_t j = 0; j < i; j++) {
       const Wall &one = walls[i], &other = walls[j];
-      if (!one.inwards.IsOpposite(other.inwards, Precision::Angular())) continue;
+      const double corner = one.away + other.away;  // as much of a side may be round or slanted
+      if (!one.inwards.IsOpposite(other.inwards, Precision::Angular()) || std::max(one.cutOff, other.cutOff) > corner)
+        continue;
       if (one.WidthAt(arrived) + other.WidthAt(arrived) < -LengthTolerance) return IsFree(index, ahead * std::abs(way));
     }
   return false;
