@@ -87,8 +87,11 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
   Scene scene;
   ZavBody *comb = scene.Block(120, 40, 20), *plate = scene.Block(120, 40, 6);
   ZavBody* pad = scene.Joined(scene.Block(120, 40, 6), scene.Block({5, 5, 6}, {115, 35, 20}));
+  std::vector<EdgeAt> feet, mouths;
   for (int i = 0; i < 5; ++i) {
     const double x = 10 + 22 * i;
+    feet.insert(feet.end(), {{x, 20, 6}, {x + 3, 20, 6}});
+    mouths.insert(mouths.end(), {{x, 20, 20}, {x + 10, 20, 20}});
     comb = scene.Cut(comb, scene.Block({x, -1, 12}, {x + 10, 41, 21}));
     plate = scene.Joined(plate, scene.Block({x, 0, 6}, {x + 3, 40, 18}));
     pad = scene.Cut(pad, scene.Block({x, 0, 12}, {x + 10, 40, 21}));
@@ -111,6 +114,8 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
     ZavMathPoint at;
   } cases[] = {{"notches across a block", comb, 5, {59, 20, 12}},
                {"ribs as wide as their plate", plate, 5, {55.5, 20, 18}},
+               {"rounds at the feet of ribs", scene.Filleted(plate, feet, 1), 5, {53.7, 20, 6.3}},
+               {"rounds at the mouths of notches", scene.Filleted(comb, mouths, 1), 5, {53.7, 20, 19.7}},
                {"keyways", grooved(scene.Cylinder(0, 0, 20, 30), 5, 25), 6, {-16, 0, 15}},
                {"grooves along a shaft", grooved(scene.Cylinder(0, 0, 20, 30), -1, 31), 6, {-16, 0, 15}},
                {"splines of a bore", grooved(hub, -1, 31), 6, {-25, 0, 15}},

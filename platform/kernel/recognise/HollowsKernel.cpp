@@ -63,6 +63,7 @@ class HollowRecogniser {
         within[hollow].push_back(ridge);
     }
     std::vector<FormFeature> forms;
+    AddWithRounds(hollows, 1, FormKind::Pocket, forms);
     for (const std::vector<int>& hollow : hollows) forms.push_back(FormFrom(hollow, FormKind::Pocket));
     for (const std::vector<std::vector<int>>& ribs : within) {
       if (ribs.size() < Several) continue;
@@ -70,6 +71,7 @@ class HollowRecogniser {
         if (hollowOf[part[0]] == hollowOf[ribs[0][0]]) forms.push_back(FormFrom(part, FormKind::Pocket));
       ridges.insert(ridges.end(), ribs.begin(), ribs.end());
     }
+    AddWithRounds(ridges, -1, FormKind::Pad, forms);
     for (const std::vector<int>& ridge : ridges) forms.push_back(FormFrom(ridge, FormKind::Pad));
     return forms;
   }
@@ -126,6 +128,19 @@ class HollowRecogniser {
       return part.size() < 2 && !(kind == EdgeKind::Concave && IsScallop(part[0]));
     });
     return parts;
+  }
+
+  // Together with the rounds at their feet or mouths, which bend the other way.
+  void AddWithRounds(const std::vector<std::vector<int>>& parts, int bulge, FormKind kind,
+                     std::vector<FormFeature>& forms) const {
+    for (const std::vector<int>& part : parts) {
+      std::set<int> whole(part.begin(), part.end());
+      for (int face : part)
+        for (int link : _Graph.LinksOf(face))
+          if (const int other = _Graph.Across(link, face); _Kinds[link] == EdgeKind::Smooth && _Bulge[other] == bulge)
+            whole.insert(other);
+      if (whole.size() > part.size()) forms.push_back(FormFrom({whole.begin(), whole.end()}, kind));
+    }
   }
 
   FormFeature FormFrom(const std::vector<int>& faces, FormKind kind) const {
