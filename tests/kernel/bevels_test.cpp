@@ -202,6 +202,15 @@ TEST(BevelsBesideMovedFaces, KeepTheirAngleWhereThatWasGiven) {
              bevelled(MoveFaces(block, {FaceAt(block, 100, 30, 20)}, turn).shape), "30 degrees");
 }
 
+// Above a round of their width, two slopes run on into a cone, which has its tip in the corner of the top. That rises,
+// so that the slopes meet above the tip, and comes back.
+TEST(BevelsBesideMovedFaces, MeetInTheTipOfTheirConeAgain) {
+  const TopoDS_Shape before = Bevelled(Rounded(Block(20, 20, 10), {{20, 20, 5}}, 3), {{{20, 8, 10}, 3}});
+  const TopoDS_Shape higher = OffsetFaces(before, {FaceAt(before, 5, 5, 10)}, 1).shape;
+  const TopoDS_Shape after = OffsetFaces(higher, {FaceAt(higher, 5, 5, 11)}, -1).shape;
+  EXPECT_TRUE(IsSolid(after, Volume(before), FaceCount(before)));
+}
+
 // Only callers know the wide one: by its form it could be a slope.
 TEST(BevelsBesideMovedFaces, OneRestsOnTheOther) {
   const auto make = [](double x, double z) {

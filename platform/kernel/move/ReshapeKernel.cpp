@@ -542,12 +542,13 @@ std::vector<gp_Pnt2d> Reshaping::ArrivalsAt(const TopoDS_Vertex& vertex, int fac
 void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   const TopoDS_Vertex vertex = TopExp::FirstVertex(old);
   const Corner* corner = _Corners.Seek(vertex);
-  if (_Next.IsBound(old) || (!corner && !changes.Of(face))) return;
+  const Opening* const opening = OpeningAt(vertex);
+  if (_Next.IsBound(old) || (!corner && !opening && !changes.Of(face))) return;
   BRep_Builder builder;
   TopoDS_Edge edge;
   double first = 0, last = 0;
   Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(old, changes.graph.Face(face), first, last);
-  if (const Opening* opening = OpeningAt(vertex))
+  if (opening)
     for (int link : changes.graph.LinksAt(vertex))
       if (changes.Bounds(link, face)) corner = &opening->CornerOf(link);
   if (corner) {  // the face may have lost its pole
