@@ -1,5 +1,8 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -9,6 +12,7 @@
 #include "LeanedBody.h"
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxDebug.h"
@@ -762,6 +766,24 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
       EXPECT_NE(std::string(op->GetLastErrorText()).find("meet before"), std::string::npos);
     }
   }
+}
+
+// Its neighbours lean away from it: drawn on behind the hole they filled the next one, and left a wide lug outside.
+TEST_F(MovedFaces, TheSideOfAHoleComesOutOfAPlateAsWideAsItIs) {
+  const auto hole = [&](double x) {  // with six sides, 12 wide
+    BRepBuilderAPI_MakePolygon outline;
+    const double reach = 6 / std::cos(std::numbers::pi / 6);
+    for (int i = 0; i < 6; i++)
+      outline.Add({x + reach * std::cos(i * std::numbers::pi / 3), 50 + reach * std::sin(i * std::numbers::pi / 3), -1});
+    outline.Close();
+    const TopoDS_Face face = BRepBuilderAPI_MakeFace(outline.Wire());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(face, gp_Vec(0, 0, 12)).Shape());
+  };
+  ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 10), {{62, 56, 2}});
+  const auto op = Move(scene.Cut(drilled, hole(50)), {{50, 44, 5}}, By(0, 20));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  const double side = 12 / std::sqrt(3);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled) + side * 4 * 10, FaceCount(drilled) + 4));
 }
 
 // The wall above it leans so little that a short way leaves but a strip of the face, far from its middle.

@@ -13,7 +13,7 @@
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "EditEffort.h"
-#include "FarLossKernel.h"
+#include "FarSpaceKernel.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -392,8 +392,8 @@ std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid,
 }
 
 // What the change took away beyond a gap comes back. Nothing when no sound solid is left then.
-std::optional<KernelResult> Reintersection::WithoutFarLoss(const KernelResult& result) const {
-  const std::optional<SweptPrism> nearby = LossNearby(changes, _Solid, result);
+std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& result) const {
+  const std::optional<SweptPrism> nearby = SpaceNearby(changes, _Solid, result);
   if (!nearby) return result;
   const std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space, nearby->next);
   return rest && !FallsApart(*rest) && IsPlausible(*rest) ? rest : std::nullopt;
@@ -407,7 +407,7 @@ std::optional<KernelResult> Reintersection::Swept() {
     return {};
   try {
     const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
-    if (result && IsPlausible(*result)) return WithoutFarLoss(*result);
+    if (result && IsPlausible(*result)) return WithoutFarSpace(*result);
     if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
   } catch (const Hopeless&) {
     throw;
@@ -435,7 +435,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
     }
     if (!ChangeIsSound(_Solid, result.shape)) return {};
     if (FallsApart(result)) throw Hopeless(ZavFallsIntoPieces);
-    if (IsPlausible(result)) return WithoutFarLoss(result);
+    if (IsPlausible(result)) return WithoutFarSpace(result);
   } catch (const Hopeless&) {
     if (prisms.size() == 1) throw;  // else the next one may mend it
   } catch (const KernelFailure&) {
@@ -467,7 +467,7 @@ KernelResult Reintersection::Rearranged() {
       RunsThroughItself();
       KernelResult result = _Work.Result();
       Rearrange(result);
-      if (auto nearby = WithoutFarLoss(result)) return *nearby;
+      if (auto nearby = WithoutFarSpace(result)) return *nearby;
       throw KernelFailure("The faces would run into others.");
     } catch (const TurnedFaces&) {
       throw;

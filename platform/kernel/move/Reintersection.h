@@ -78,7 +78,7 @@ class Reintersection {
   bool TakeBordersAlong();
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                         const TopTools_DataMapOfShapeShape& next) const;
-  std::optional<KernelResult> WithoutFarLoss(const KernelResult& result) const;
+  std::optional<KernelResult> WithoutFarSpace(const KernelResult& result) const;
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const;
   void RefuseWhenGone(const KernelResult& result) const;

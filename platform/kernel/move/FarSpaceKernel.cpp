@@ -1,0 +1,125 @@
+#include "FarSpaceKernel.h"
+
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <gp_Quaternion.hxx>
+
+#include "CompoundKernel.h"
+#include "SolidLocator.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+enum class Way { Inwards, Outwards };
+
+bool Moves(FaceChanges& changes, int index, Way way) {
+  const FaceChange& change = *changes.Of(index);
+  if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) ||
+      changes.OldSheetOf(index).Type() != GeomAbs_Plane)
+    return false;
+  const TopoDS_Face& face = changes.graph.Face(index);
+  const double rise = gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face)));
+  return way == Way::Inwards ? rise < 0 : rise > 0;
+}
+
+// Whether a neighbour leans, so that the face gets wider or narrower on its way. Else it runs into all that it takes
+// or fills.
+bool ChangesWidth(FaceChanges& changes, int index) {
+  return std::ranges::any_of(changes.graph.LinksOf(index), [&](int link) {
+    const int other = changes.graph.Across(link, index);
+    return other >= 0 && !changes.Of(other) && !RunsAlong(changes.OldSheetOf(other), *changes.Of(index)->motion);
+  });
+}
+
+// Whether the straight way from a face to where it is now was filled, or else free all along: what was lost or gained
+// there surely hangs on it.
+bool HasStayedNearby(SolidLocator& solid, const TopoDS_Face& old, const TopoDS_Face& next, Way way) {
+  constexpr int STEPS = 8;
+  const gp_Pnt from = PointAt(old, InnerParameter(old)), to = PointAt(next, InnerParameter(next));
+  for (int i = 1; i < STEPS; i++) {
+    const int place = solid.Locate(from.Translated(gp_Vec(from, to) * (double(i) / STEPS)));
+    if (way == Way::Inwards ? place > 0 : place < 0) return false;
+  }
+  return true;
+}
+
+bool HangsOn(const TopoDS_Shape& piece, const TopoDS_Face& face) {
+  for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& side = TopoDS::Face(it.Current());
+    if (OnSameSurface(side, face) && LocateInFace(face, PointAt(side, InnerParameter(side))) < 0) return true;
+  }
+  return false;
+}
+
+// What of a piece lies right before a face; null when nothing does.
+TopoDS_Shape Before(const TopoDS_Face& face, const gp_Vec& way, const TopoDS_Shape& piece) {
+  const TopoDS_Shape prism = BRepPrimAPI_MakePrism(face, way).Shape();
+  const TopoDS_Shape common = Boolean(BooleanKind::Intersection, prism, piece).shape;
+  return TopExp_Explorer(common, TopAbs_SOLID).More() ? common : TopoDS_Shape();
+}
+
+// Whether a face enters a piece at once.
+bool BeginsIn(const TopoDS_Shape& piece, const TopoDS_Face& face, const gp_Vec& way) {
+  const gp_Pnt from = PointAt(face, InnerParameter(face));
+  return SolidLocator(piece).Locate(from.Translated(way.Normalized() * (10 * LengthTolerance))) <= 0;
+}
+
+}  // namespace
+
+std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after) {
+  const auto& all = changes.All();
+  const auto allMove = [&](Way way) {
+    return std::ranges::all_of(all, [&](const auto& each) { return Moves(changes, each.first, way); });
+  };
+  const Way way = allMove(Way::Inwards) ? Way::Inwards : Way::Outwards;
+  if ((way == Way::Outwards && !allMove(way)) ||
+      std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); }))
+    return {};
+  SolidLocator before(solid);
+  bool areNearby = true;
+  for (const auto& [index, change] : all) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    const std::vector<TopoDS_Face> images = ImagesOf(std::vector{face}, *after.history);
+    areNearby = areNearby && !images.empty() &&
+                std::ranges::all_of(images, [&](const auto& next) { return HasStayedNearby(before, face, next, way); });
+  }
+  if (areNearby) return {};
+
+  const BooleanKind kind = way == Way::Inwards ? BooleanKind::Difference : BooleanKind::Union;
+  std::vector<TopoDS_Shape> pieces;
+  bool isAll = true;
+  const auto keep = [&](const TopoDS_Shape& piece) {
+    for (const auto& [index, change] : all) {
+      const TopoDS_Face& face = changes.graph.Face(index);
+      const gp_Vec by = change.motion->TranslationPart();
+      const bool hangs = way == Way::Inwards ? HangsOn(piece, face) || !Before(face, by, piece).IsNull()
+                                             : BeginsIn(piece, face, by);
+      if (hangs) return pieces.push_back(piece);
+    }
+    isAll = false;
+    if (way == Way::Inwards) return;
+    for (const auto& [index, change] : all)
+      if (const TopoDS_Shape part = Before(changes.graph.Face(index), change.motion->TranslationPart(), piece);
+          !part.IsNull())
+        pieces.push_back(part);
+  };
+  const TopoDS_Shape exchanged = way == Way::Inwards ? Boolean(BooleanKind::Difference, solid, after.shape).shape
+                                                     : Boolean(BooleanKind::Difference, after.shape, solid).shape;
+  for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next()) keep(it.Current());
+  if (isAll || pieces.empty()) return {};
+
+  SweptPrism nearby{{CompoundOf(pieces), kind}, {}, {}};
+  for (const auto& [index, change] : all)
+    for (TopExp_Explorer it(nearby.space.region, TopAbs_FACE); it.More(); it.Next()) {
+      const TopoDS_Face& side = TopoDS::Face(it.Current());
+      if (std::abs(changes.SheetOf(index).FootOf(PointAt(side, InnerParameter(side)), {}).distance) < LengthTolerance)
+        nearby.next.Bind(changes.graph.Face(index), side);
+    }
+  return nearby;
+}
+
+}  // namespace kernel
