@@ -10,16 +10,16 @@ inline namespace kernel {
 
 namespace {
 
-class UnknownPairs : public BOPDS_Iterator {
+class OtherPairs : public BOPDS_Iterator {
  public:
-  UnknownPairs(const BOPDS_Iterator& all, const CrossingSearch::Pair& isKnown) : BOPDS_Iterator(all) {
+  OtherPairs(const BOPDS_Iterator& all, const CrossingSearch::Pair& isLeftOut) : BOPDS_Iterator(all) {
     for (BOPDS_VectorOfPair& pairs : myLists) {
       const BOPDS_VectorOfPair every = pairs;
       pairs.Clear();
       for (const BOPDS_Pair& pair : every) {
         int first = 0, second = 0;
         pair.Indices(first, second);
-        if (!isKnown(myDS->Shape(first), myDS->Shape(second))) pairs.Append(pair);
+        if (!isLeftOut(myDS->Shape(first), myDS->Shape(second))) pairs.Append(pair);
       }
     }
   }
@@ -31,18 +31,28 @@ void CrossingSearch::Init(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::Init(range);
   if (!myIterator) return;
   const BOPDS_PIterator all = myIterator;
-  myIterator = new UnknownPairs(*all, _IsKnown);
+  myIterator = new OtherPairs(*all, _IsKnown);
   delete all;
 }
 
 // Where whole curves run on cones takes the kernel long to find out, and most of each is cut away: the edges that stay
-// are told afterwards.
+// are told afterwards. For other faces that takes longer than to note it at once.
 void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
-  const auto isCone = [](const TopoDS_Shape& patch) {
-    return BRepAdaptor_Surface(TopoDS::Face(patch), false).GetType() == GeomAbs_Cone;
+  const auto isCone = [](const TopoDS_Shape& cell) {
+    return cell.ShapeType() == TopAbs_FACE && BRepAdaptor_Surface(TopoDS::Face(cell), false).GetType() == GeomAbs_Cone;
   };
-  if (std::any_of(myArguments.begin(), myArguments.end(), isCone)) SetSectionAttribute({true, false, false});
-  BOPAlgo_PaveFiller::PerformFF(range);
+  struct Every {
+    ~Every() { place = pairs; }
+    BOPDS_PIterator& place;
+    const BOPDS_PIterator pairs;
+  } const every{myIterator, myIterator};
+  Message_ProgressScope steps(range, nullptr, 2);
+  for (const bool withCones : {false, true}) {
+    OtherPairs these(*every.pairs, [&](const auto& a, const auto& b) { return (isCone(a) || isCone(b)) != withCones; });
+    myIterator = &these;
+    if (withCones) SetSectionAttribute({true, false, false});
+    BOPAlgo_PaveFiller::PerformFF(steps.Next());
+  }
   SetSectionAttribute({});
 }
 
