@@ -140,10 +140,13 @@ TEST(Measures, AreExact) {
   EXPECT_LT(volume.centre.Distance({50, 30, 20}), 1e-6);
   EXPECT_NEAR(MeasureVolume(Block()).inertia(1, 1), 240000.0 / 12 * (60 * 60 + 40 * 40), 1);
   for (const TopoDS_Shape& round : {BRepPrimAPI_MakeCylinder(7, 20).Shape(), BRepPrimAPI_MakeTorus(10, 3).Shape()}) {
-    const double exact = MeasureVolume(round).amount;  // the same with free-form faces
-    EXPECT_NEAR(MeasureVolume(BRepBuilderAPI_NurbsConvert(round).Shape()).amount, exact, 1e-6 * exact);
+    const TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(round).Shape();
+    const double volume = MeasureVolume(round).amount, area = MeasureArea(round).amount;
+    EXPECT_NEAR(MeasureVolume(free).amount, volume, 1e-6 * volume);
+    EXPECT_NEAR(MeasureArea(free).amount, area, 1e-6 * area);
   }
   EXPECT_NEAR(MeasureVolume(BRepPrimAPI_MakeTorus(10, 3).Shape()).amount, 2 * Pi * Pi * 10 * 9, 1e-5);
+  EXPECT_NEAR(MeasureArea(BRepPrimAPI_MakeTorus(10, 3).Shape()).amount, 4 * Pi * Pi * 10 * 3, 1e-5);
   EXPECT_NEAR(MeasureArea(FaceAt(drilled, 10, 10, 40)).amount, 6000 - 64 * Pi, 1e-3);
   EXPECT_NEAR(MeasureLength(EdgeAt(drilled, 58, 30, 40)).amount, 16 * Pi, 1e-6);
   const Bnd_Box box = BoxOf(BRepBuilderAPI_NurbsConvert(BRepPrimAPI_MakeCylinder(7, 20).Shape()).Shape());

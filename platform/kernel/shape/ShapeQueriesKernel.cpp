@@ -267,9 +267,7 @@ Measure MeasureLength(const TopoDS_Shape& shape) {
 }
 
 Measure MeasureArea(const TopoDS_Shape& shape) {
-  GProp_GProps properties;
-  BRepGProp::SurfaceProperties(shape, properties, true);
-  return MeasureOf(properties);
+  return MeasureOf(MeasuredSkin(shape));
 }
 
 Measure MeasureVolume(const TopoDS_Shape& shape) {

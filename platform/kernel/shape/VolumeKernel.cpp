@@ -9,7 +9,9 @@
 #include <NCollection_DataMap.hxx>
 #include <Precision.hxx>
 #include <TColStd_Array1OfReal.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
@@ -29,8 +31,30 @@ inline namespace kernel {
 
 namespace {
 
-// The volume between a piece of surface and the origin, its moments (x, y, z) and its squares (xx, yy, zz, xy, xz, yz).
+// A volume or an area, its moments (x, y, z) and its squares (xx, yy, zz, xy, xz, yz).
 using Moments = std::array<double, 10>;
+
+// Of the cone between a small piece of surface and the origin; `section` is its normal, as long as the piece is large.
+Moments ConeOf(const gp_Vec& place, const gp_Vec& section) {
+  const double x = place.X(), y = place.Y(), z = place.Z(), cone = place.Dot(section);
+  const double third = cone / 3, fourth = cone / 4, fifth = cone / 5;
+  return {third,         x * fourth,    y * fourth,    z * fourth,    x * x * fifth,
+          y * y * fifth, z * z * fifth, x * y * fifth, x * z * fifth, y * z * fifth};
+}
+
+// Of the piece itself.
+Moments SkinOf(const gp_Vec& place, const gp_Vec& section) {
+  const double x = place.X(), y = place.Y(), z = place.Z(), area = section.Magnitude();
+  return {area,         x * area,     y * area,     z * area,     x * x * area,
+          y * y * area, z * z * area, x * y * area, x * z * area, y * z * area};
+}
+
+struct Quantity {
+  Moments (*ofPiece)(const gp_Vec& place, const gp_Vec& section);
+  double exact;  // of what the whole border encloses
+  bool hasGaps;  // where faces end a little beside their common edge: what they hide grows with the way to the origin
+};
+constexpr Quantity ROOM = {ConeOf, 1e-9, true}, SKIN = {SkinOf, 1e-7, false};
 
 void Add(Moments& to, const Moments& what, double weight) {
   for (size_t i = 0; i < to.size(); i++) to[i] += weight * what[i];
@@ -60,8 +84,11 @@ std::vector<double> KnotsOf(const BRepAdaptor_Surface& surface, bool alongU, dou
 // Walks along the borders of one face and adds up, at each of their points, what lies between it and a line across.
 class FaceMoments {
  public:
-  FaceMoments(const TopoDS_Face& face, const gp_Pnt& origin)
-      : _Face(TopoDS::Face(face.Oriented(TopAbs_FORWARD))), _Surface(_Face, false), _Origin(origin) {
+  FaceMoments(const TopoDS_Face& face, const gp_Pnt& origin, const Quantity& quantity)
+      : _Face(TopoDS::Face(face.Oriented(TopAbs_FORWARD))),
+        _Surface(_Face, false),
+        _Origin(origin),
+        _Quantity(quantity) {
     double u[2], v[2];
     BRepTools::UVBounds(_Face, u[0], u[1], v[0], v[1]);
     const std::vector<double> knotsU = KnotsOf(_Surface, true, u[0], u[1]),
@@ -71,7 +98,7 @@ class FaceMoments {
     _Start = _AcrossU ? (u[0] + u[1]) / 2 : (v[0] + v[1]) / 2;
   }
 
-  Moments Enclosed() const {
+  Moments Sum() const {
     Moments sum{};
     for (TopExp_Explorer it(_Face, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
@@ -81,7 +108,7 @@ class FaceMoments {
       if (image.IsNull()) continue;
       const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
       Add(sum, Along(image, first, last), sign);
-      if (BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() && !BRep_Tool::Degenerated(edge))
+      if (_Quantity.hasGaps && BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() && !BRep_Tool::Degenerated(edge))
         Add(sum, UpTo(edge, image, first, last), sign);
     }
     return sum;
@@ -89,7 +116,6 @@ class FaceMoments {
 
  private:
   static constexpr int DEPTH = 7;
-  static constexpr double EXACT = 1e-9;  // of what the whole border encloses
 
   Moments Along(const Handle(Geom2d_Curve) & image, double first, double last) const {
     const Geom2dAdaptor_Curve curve(image, first, last);
@@ -99,14 +125,13 @@ class FaceMoments {
     Moments sum{};
     for (int i = ends.Lower(); i < ends.Upper(); i++)
       Add(sum, pieces.emplace_back(Between(curve, ends(i), ends(i + 1))), 1);
-    const double tolerance = EXACT * std::max(Largest(sum), 1e-12);
+    const double tolerance = _Quantity.exact * std::max(Largest(sum), 1e-12);
     Moments exact{};
     for (int i = ends.Lower(); i < ends.Upper(); i++)
       Add(exact, Refined(curve, ends(i), ends(i + 1), pieces[i - ends.Lower()], tolerance, DEPTH), 1);
     return exact;
   }
 
-  // Faces may end a little beside their common edge. What the gap hides would grow with its distance from the origin.
   Moments UpTo(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, double first, double last) const {
     const BRepAdaptor_Curve border(edge);
     Moments sum{};
@@ -170,19 +195,13 @@ class FaceMoments {
     gp_Pnt point;
     gp_Vec alongU, alongV;
     _Surface.D1(u, v, point, alongU, alongV);
-    return ConeOf(gp_Vec(_Origin, point), alongU.Crossed(alongV));
-  }
-
-  static Moments ConeOf(const gp_Vec& place, const gp_Vec& section) {
-    const double x = place.X(), y = place.Y(), z = place.Z(), cone = place.Dot(section);
-    const double third = cone / 3, fourth = cone / 4, fifth = cone / 5;
-    return {third,         x * fourth,    y * fourth,    z * fourth,    x * x * fifth,
-            y * y * fifth, z * z * fifth, x * y * fifth, x * z * fifth, y * z * fifth};
+    return _Quantity.ofPiece(gp_Vec(_Origin, point), alongU.Crossed(alongV));
   }
 
   TopoDS_Face _Face;
   BRepAdaptor_Surface _Surface;
   gp_Pnt _Origin;
+  const Quantity& _Quantity;
   bool _AcrossU = true;
   std::vector<double> _Knots;
   double _Start = 0;
@@ -205,9 +224,9 @@ struct Known {
 thread_local Known* KnownFaces = nullptr;
 
 const Moments& EnclosedByFace(const TopoDS_Face& face, const gp_Pnt& origin, Moments& unknown) {
-  if (!KnownFaces) return unknown = FaceMoments(face, origin).Enclosed();
+  if (!KnownFaces) return unknown = FaceMoments(face, origin, ROOM).Sum();
   if (const Moments* known = KnownFaces->faces.Seek(face)) return *known;
-  return *KnownFaces->faces.Bound(face, FaceMoments(face, origin).Enclosed());
+  return *KnownFaces->faces.Bound(face, FaceMoments(face, origin, ROOM).Sum());
 }
 
 }  // namespace
@@ -219,9 +238,14 @@ MeasuredOnce::~MeasuredOnce() {
   if (_IsFirst) delete std::exchange(KnownFaces, nullptr);
 }
 
+// Near the shape, so that small gaps count little.
+static gp_Pnt OriginAt(const TopoDS_Shape& shape) {
+  const TopExp_Explorer corner(shape, TopAbs_VERTEX);
+  return corner.More() ? BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())) : gp_Pnt();
+}
+
 GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
-  const TopExp_Explorer corner(shape, TopAbs_VERTEX);  // near the solid, so that small gaps count little
-  gp_Pnt origin = corner.More() ? BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())) : gp_Pnt();
+  gp_Pnt origin = OriginAt(shape);
   if (KnownFaces && !KnownFaces->origin) KnownFaces->origin = origin;
   if (KnownFaces) origin = *KnownFaces->origin;
   Moments sum{}, ofFace;
@@ -230,6 +254,15 @@ GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
     if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;
     Add(sum, EnclosedByFace(TopoDS::Face(it.Current()), origin, ofFace), side == TopAbs_REVERSED ? -1 : 1);
   }
+  return Properties(origin, sum);
+}
+
+GProp_GProps MeasuredSkin(const TopoDS_Shape& shape) {
+  const gp_Pnt origin = OriginAt(shape);
+  Moments sum{};
+  TopTools_IndexedMapOfShape faces;  // one that two solids share counts once
+  TopExp::MapShapes(shape, TopAbs_FACE, faces);
+  for (int i = 1; i <= faces.Extent(); i++) Add(sum, FaceMoments(TopoDS::Face(faces(i)), origin, SKIN).Sum(), 1);
   return Properties(origin, sum);
 }
 
