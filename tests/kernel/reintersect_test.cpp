@@ -1042,7 +1042,7 @@ TEST(Shares, OfAllFacesAddUpToTheVolume) {
   for (const TopoDS_Shape& solid : solids) {
     double volume = 0, area = 0;
     for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
-      const Share share = ShareOf(TopoDS::Face(face.Current()), gp_Pln({1, 2, 3}, {1, 2, 2}));
+      const FaceShare share = ShareOf(TopoDS::Face(face.Current()), gp_Pln({1, 2, 3}, {1, 2, 2}));
       volume += share.volume, area += share.area;
     }
     EXPECT_NEAR(volume, Volume(solid), 1e-3 * Volume(solid));

@@ -29,6 +29,7 @@
 #include "DraftKernel.h"
 #include "FaceGraph.h"
 #include "FormOfFacesKernel.h"
+#include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
@@ -293,6 +294,16 @@ static bool NeighboursRunAlong(const TopoDS_Shape& solid, const std::vector<Topo
   return true;
 }
 
+// Whether faces show the whole of the way a front or a back, as the end of a rod does: the walls that run along the way
+// have none, and so cannot close the gap that the faces would leave.
+static bool TurnToWay(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  constexpr double Exact = 1e-3;
+  gp_Vec area;
+  double all = 0;
+  for (const TopoDS_Face& face : AsUsedIn(solid, faces)) area += DirectedAreaOf(face), all += RoughAreaOf(face);
+  return std::abs(area.Dot(way)) > Exact * all * way.Magnitude();
+}
+
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep) {
   if (faces.empty()) throw KernelFailure("there are no faces to move", {solid});
   KernelResult result;
@@ -430,8 +441,9 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
     return KernelFailure("The faces are no whole form that could be moved.", {faces.begin(), faces.end()});
   };
   if (way.Magnitude() < LengthTolerance) throw refusal();
-  const std::vector<Tool> tools =
-      NeighboursRunAlong(solid, faces, way) ? ToolsOf(solid, faces) : WholeRoundHoles(solid, faces, way);
+  const bool runsAlong = NeighboursRunAlong(solid, faces, way);
+  if (runsAlong && TurnToWay(solid, faces, way)) throw refusal();
+  const std::vector<Tool> tools = runsAlong ? ToolsOf(solid, faces) : WholeRoundHoles(solid, faces, way);
   if (tools.empty()) throw refusal();
   const KernelResult bare = RemoveFaces(solid, faces);
   gp_Trsf place;

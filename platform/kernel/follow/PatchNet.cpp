@@ -10,6 +10,8 @@
 #include <cmath>
 #include <math_Matrix.hxx>
 
+#include "GainKernel.h"
+
 inline namespace kernel {
 
 namespace {
@@ -97,7 +99,7 @@ PatchNet::PatchNet(FaceChanges& changes, int face, int spans)
       _Old(PieceUnder(changes.graph.Face(face), changes.OldSheetOf(face).Surface(), spans)),
       _UKnots(KnotsOf(_Old, true)),
       _VKnots(KnotsOf(_Old, false)),
-      _Reach(std::sqrt(MeasureArea(changes.graph.Face(face)).amount)) {
+      _Reach(std::sqrt(RoughAreaOf(changes.graph.Face(face)))) {
   const std::vector<double> us = PlacesOf(_Old->NbUPoles(), _Old->UDegree(), _UKnots),
                             vs = PlacesOf(_Old->NbVPoles(), _Old->VDegree(), _VKnots),
                             widthsAtU = WidthsOf(*_Old, true), widthsAtV = WidthsOf(*_Old, false);

@@ -16,7 +16,6 @@
 #include "CollisionKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
-#include "Quadrature.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -28,27 +27,6 @@ bool IsWall(const TopoDS_Face& face, const gp_Dir& along) {
   const BRepAdaptor_Surface surface(face, false);
   if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, Straight);
   return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(along, Straight);
-}
-
-// As a vector that points out of the solid: half of what `point x tangent` adds up to around the face. Edges between
-// two faces count once to each side, and so not at all.
-gp_Vec AreaOf(const TopoDS_Face& face, double size, const gp_Pnt& from) {
-  if (IsFlat(face)) return gp_Vec(OutwardNormal(face, gp_Pnt2d(0, 0))) * size;
-  gp_Vec sum;
-  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-    if (BRep_Tool::Degenerated(edge)) continue;
-    const double half = edge.Orientation() == TopAbs_REVERSED ? -0.5 : 0.5;
-    const BRepAdaptor_Curve curve(edge);
-    const int pieces = curve.GetType() == GeomAbs_Line ? 1 : 8;
-    Integrate(curve.FirstParameter(), curve.LastParameter(), pieces, [&](double t, double width) {
-      gp_Pnt point;
-      gp_Vec tangent;
-      curve.D1(t, point, tangent);
-      sum += gp_Vec(from, point).Crossed(tangent) * (half * width);
-    });
-  }
-  return sum;
 }
 
 // Whether boxes share room, not only a side. Flat ones may lie inside of others.
@@ -141,7 +119,7 @@ bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face
   double scale = 0;
   for (const TopoDS_Face& face : faces) {
     const double size = std::abs(ShareOf(face, from).area);
-    area += AreaOf(face, size, from.Location());
+    area += DirectedAreaOf(face);
     scale += size * way.Magnitude();
   }
   constexpr double Exact = 1e-3;

@@ -9,6 +9,7 @@
 
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
+#include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -168,7 +169,7 @@ double GapRim::Width() const {
     double around = 0;
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       around += MeasureLength(edge.Current()).amount;
-    if (around > 0) _Width = std::max(_Width, 2 * MeasureArea(face).amount / around);
+    if (around > 0) _Width = std::max(_Width, 2 * RoughAreaOf(face) / around);
   }
   return _Width;
 }

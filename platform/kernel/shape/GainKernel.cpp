@@ -28,8 +28,8 @@ int PiecesOf(const BRepAdaptor_Curve& curve) {
 }
 
 // All borders count, each by what lies to the left of it.
-Share ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pln& from,
-                   const TopTools_MapOfShape& without) {
+FaceShare ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pln& from,
+                       const TopTools_MapOfShape& without) {
   const gp_Vec up(from.Axis().Direction());
   gp_Vec normal(plane.Axis().Direction());
   if (plane.Direct() == (face.Orientation() == TopAbs_REVERSED)) normal.Reverse();
@@ -39,7 +39,7 @@ Share ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pln& f
   const gp_Pnt& origin = plane.Location();
   const double height = gp_Vec(from.Location(), origin).Dot(up), steepness = across.Dot(up);
   double moment = 0;
-  Share share;
+  FaceShare share;
   const auto follow = [&](const TopoDS_Edge& edge) {
     const BRepAdaptor_Curve curve(edge);
     const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
@@ -59,13 +59,13 @@ Share ShareOfPlane(const TopoDS_Face& face, const gp_Pln& plane, const gp_Pln& f
   return share;
 }
 
-Share ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
+FaceShare ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
   const gp_Vec up(from.Axis().Direction());
   const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
   const BRepAdaptor_Surface surface(forward, false);
   const int pieces = surface.GetType() < GeomAbs_BezierSurface ? 1 : 4;
   std::optional<double> start;
-  Share share;
+  FaceShare share;
   for (TopExp_Explorer it(forward, TopAbs_EDGE); it.More(); it.Next()) {
     double first = 0, last = 0;
     const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
@@ -114,7 +114,7 @@ gp_Pln PlaneNear(const TopoDS_Face& face) {
   return gp_Pln(isFlat ? BRep_Tool::Pnt(TopoDS::Vertex(corner)) : PointAt(face, at), OutwardNormal(face, at));
 }
 
-Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without) {
+FaceShare ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without) {
   const BRepAdaptor_Surface surface(face, false);
   return surface.GetType() == GeomAbs_Plane ? ShareOfPlane(face, surface.Plane(), from, without)
                                             : ShareOfRound(face, from);
@@ -122,6 +122,31 @@ Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfS
 
 double AreaOf(const TopoDS_Face& face) {
   return IsFlat(face) ? ShareOf(face, PlaneNear(face)).area : MeasureArea(face).amount;
+}
+
+double RoughAreaOf(const TopoDS_Face& face) {
+  return std::abs(ShareOf(face, gp_Pln()).area);
+}
+
+gp_Vec DirectedAreaOf(const TopoDS_Face& face) {
+  if (IsFlat(face)) return gp_Vec(OutwardNormal(face, gp_Pnt2d(0, 0))) * RoughAreaOf(face);
+  std::optional<gp_Pnt> from;
+  gp_Vec sum;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    if (BRep_Tool::Degenerated(edge)) continue;
+    const double half = edge.Orientation() == TopAbs_REVERSED ? -0.5 : 0.5;
+    const BRepAdaptor_Curve curve(edge);
+    if (!from) from = curve.Value(curve.FirstParameter());
+    const int pieces = curve.GetType() == GeomAbs_Line ? 1 : 8;
+    Integrate(curve.FirstParameter(), curve.LastParameter(), pieces, [&](double t, double width) {
+      gp_Pnt point;
+      gp_Vec tangent;
+      curve.D1(t, point, tangent);
+      sum += gp_Vec(*from, point).Crossed(tangent) * (half * width);
+    });
+  }
+  return sum;
 }
 
 Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, const gp_Pln& from) {

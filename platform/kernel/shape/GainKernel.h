@@ -11,14 +11,19 @@ inline namespace kernel {
 // The room between a face and a plane, negative where the face looks down on it. Those of all faces of a solid add up
 // to its volume, whatever the plane; one that lies near the faces makes for small errors. Borders of flat faces can be
 // left out, where another face has them, too.
-struct Share {
+struct FaceShare {
   double volume = 0, area = 0;
 };
 gp_Pln PlaneNear(const TopoDS_Face& face);  // its normal leaves the material
 bool IsFlat(const TopoDS_Face& face);
-Share ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});
+FaceShare ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});
 // Told sooner than by MeasureArea where the face is flat; negative when its border runs the wrong way round.
 double AreaOf(const TopoDS_Face& face);
+// Within a thousandth or so, for who only wants to know how wide a face is: free forms are measured much sooner.
+double RoughAreaOf(const TopoDS_Face& face);
+// As a vector that points out of the solid: half of what `point x tangent` adds up to around the face. Faces with the
+// same border have the same.
+gp_Vec DirectedAreaOf(const TopoDS_Face& face);
 
 struct Gain {
   double amount = 0;     // of volume; negative for a loss
