@@ -38,17 +38,20 @@ TEST(Crossings, EndWhereAPlaneRunsAlongTheLineAtWhichARoundSurfaceBegins) {
   }
 }
 
-TEST(Crossings, AreCirclesWhereATorusMeetsWhatTurnsAboutItsAxis) {
-  const gp_Ax3 frame({1, 2, 3}, {0, 1, 2});
+// Files round what they hold: the axis of the last cone is off in its last digits.
+TEST(Crossings, AreCirclesWhereSurfacesTurnAboutOneAxis) {
+  const gp_Ax3 frame({1, 2, 3}, {0, 1, 2}), rounded({1, 2, 3 + 1e-12}, {0, -1, -2 - 1e-11});
   const Handle(Geom_Surface) torus = new Geom_ToroidalSurface(frame, 12, 3.5);
   const struct {
-    Handle(Geom_Surface) other;
+    Handle(Geom_Surface) one, other;
+    size_t count;
     double radius;
-  } cases[] = {{new Geom_CylindricalSurface(frame, 10), 10},
-               {new Geom_SphericalSurface(frame, 12), 12 - 3.5 * 3.5 / 24}};
-  for (const auto& [other, radius] : cases) {
-    const auto rings = CrossingsOf(torus, other, {});
-    ASSERT_EQ(rings.size(), 2u);
+  } cases[] = {{torus, new Geom_CylindricalSurface(frame, 10), 2, 10},
+               {torus, new Geom_SphericalSurface(frame, 12), 2, 12 - 3.5 * 3.5 / 24},
+               {new Geom_ConicalSurface(frame, M_PI / 3, 5), new Geom_ConicalSurface(rounded, M_PI / 3, 7), 1, 6}};
+  for (const auto& [one, other, count, radius] : cases) {
+    const auto rings = CrossingsOf(one, other, {});
+    ASSERT_EQ(rings.size(), count);
     for (const auto& ring : rings) {
       ASSERT_EQ(GeomAdaptor_Curve(ring).GetType(), GeomAbs_Circle);
       EXPECT_NEAR(GeomAdaptor_Curve(ring).Circle().Radius(), radius, 1e-9);

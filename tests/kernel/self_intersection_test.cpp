@@ -2,6 +2,10 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRep_Builder.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -73,4 +77,29 @@ TEST(SelfIntersection, OfAnOldFaceDoesNotCount) {
   BRep_Builder().Add(both, Cylinder({9.8, 14.8, 0}, 0.5, 10));
   EXPECT_TRUE(IntersectsItself(flawed));
   EXPECT_FALSE(IntersectsItself(both, flawed));
+}
+
+// A bent hexagonal bar without the round in its bend: cones touch its sides smoothly there. Which way it lies tells
+// whether the kernel takes their borders for more.
+TEST(SelfIntersection, IsNotFoundInSmoothBorders) {
+  const double half = 2 / std::sqrt(3.);  // of a side
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [x, y] :
+       {std::pair(half, 3.), {2 * half, 5.}, {half, 7.}, {-half, 7.}, {-2 * half, 5.}, {-half, 3.}})
+    outline.Add(gp_Pnt(x, y, 0));
+  outline.Close();
+  const TopoDS_Face profile = BRepBuilderAPI_MakeFace(outline.Wire());
+  const TopoDS_Shape bend = BRepPrimAPI_MakeRevol(profile, {{0, 0, 0}, {-1, 0, 0}}, M_PI / 2).Shape();
+  const TopoDS_Shape end = FaceAt(bend, {0, 0, -5});
+  const TopoDS_Shape legs[] = {BRepPrimAPI_MakePrism(profile, gp_Vec(0, 0, 20)).Shape(),
+                               BRepPrimAPI_MakePrism(end, gp_Vec(0, -40, 0)).Shape()};
+  const TopoDS_Shape bar = BRepAlgoAPI_Fuse(BRepAlgoAPI_Fuse(bend, legs[0]).Shape(), legs[1]).Shape();
+  for (const double angle : {0., 0.37, 0.74, 2.22}) {
+    gp_Trsf turn;
+    turn.SetRotation(gp_Ax1({3, -7, 2}, {0.3, -0.8, 0.52}), angle);
+    const TopoDS_Shape turned = ToNormalForm(BRepBuilderAPI_Transform(bar, turn, true).Shape()).shape;
+    const double inner = -3 / std::sqrt(2.);
+    const TopoDS_Shape sharp = RemoveFaces(turned, {FaceAt(turned, gp_Pnt(0, -inner, inner).Transformed(turn))}).shape;
+    EXPECT_FALSE(IntersectsItself(sharp, turned)) << angle;
+  }
 }

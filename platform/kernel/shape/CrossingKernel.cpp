@@ -39,6 +39,7 @@ namespace {
 
 constexpr double CROSSING_TOLERANCE = 1e-7;
 constexpr double SAME_POINT = 1e-5;
+constexpr double SAME_DIRECTION = 1e-10;  // files keep some twelve digits
 
 Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve) {
   while (const Handle(Geom_TrimmedCurve) trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve))
@@ -137,23 +138,31 @@ gp_Pnt2d PlaceBeside(const gp_Ax1& axis, const gp_Pnt& point) {
   return {way * axis.Direction(), way.Crossed(axis.Direction()).Magnitude()};
 }
 
-// How a surface that turns about an axis cuts that half plane: in a line, or in a circle.
+// How a surface that turns about an axis cuts that half plane: in a circle, or in lines, of which a cone has another
+// one beyond its tip.
 struct Meridian {
-  std::optional<gp_Lin2d> line;
+  std::vector<gp_Lin2d> lines;
   std::optional<gp_Circ2d> circle;
 };
 Meridian MeridianOf(const Handle(Geom_Surface) & surface, const gp_Ax1& axis) {
   const GeomAdaptor_Surface form(surface);
   const auto turnsAbout = [&](const gp_Ax1& own) {
-    return own.IsParallel(axis, Precision::Angular()) && PlaceBeside(axis, own.Location()).Y() < CROSSING_TOLERANCE;
+    return own.IsParallel(axis, SAME_DIRECTION) && PlaceBeside(axis, own.Location()).Y() < CROSSING_TOLERANCE;
   };
-  const auto through = [&](double v) { return PlaceBeside(axis, surface->Value(0, v)); };
   const auto circle = [](const gp_Pnt2d& centre, double radius) {
     return gp_Circ2d(gp_Ax2d(centre, gp::DX2d()), radius);
   };
   switch (form.GetType()) {
     case GeomAbs_Cylinder:
-      if (turnsAbout(form.Cylinder().Axis())) return {gp_Lin2d(through(0), gp::DX2d()), {}};
+      if (turnsAbout(form.Cylinder().Axis()))
+        return {{gp_Lin2d(PlaceBeside(axis, surface->Value(0, 0)), gp::DX2d())}, {}};
+      return {};
+    case GeomAbs_Cone:
+      if (const gp_Cone& cone = form.Cone(); turnsAbout(cone.Axis())) {
+        const gp_Pnt2d tip = PlaceBeside(axis, cone.Apex());
+        const double rise = std::tan(cone.SemiAngle());
+        return {{gp_Lin2d(tip, gp_Dir2d(1, rise)), gp_Lin2d(tip, gp_Dir2d(1, -rise))}, {}};
+      }
       return {};
     case GeomAbs_Sphere:
       if (const gp_Pnt2d centre = PlaceBeside(axis, form.Sphere().Location()); centre.Y() < CROSSING_TOLERANCE)
@@ -170,26 +179,36 @@ Meridian MeridianOf(const Handle(Geom_Surface) & surface, const gp_Ax1& axis) {
   }
 }
 
-// The kernel takes the circles in which a torus meets what turns about its axis for free forms.
+std::vector<gp_Pnt2d> MeetingsOf(const Meridian& one, const Meridian& other) {
+  std::vector<gp_Pnt2d> points;
+  const auto add = [&](const auto& a, const auto& b) {
+    const IntAna2d_AnaIntersection meeting(a, b);
+    for (int i = 1; meeting.IsDone() && i <= meeting.NbPoints(); i++) points.push_back(meeting.Point(i).Value());
+  };
+  for (const gp_Lin2d& line : one.lines) {
+    for (const gp_Lin2d& next : other.lines) add(line, next);
+    if (other.circle) add(line, *other.circle);
+  }
+  for (const gp_Lin2d& line : other.lines)
+    if (one.circle) add(line, *one.circle);
+  if (one.circle && other.circle) add(*one.circle, *other.circle);
+  return points;
+}
+
+// The circles in which surfaces meet that turn about one axis. The kernel takes those of a torus for free forms, and
+// searches for the others where the axes differ in their last digits, as in files.
 std::vector<Handle(Geom_Curve)> RingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
-  const bool isFirst = a->IsKind(STANDARD_TYPE(Geom_ToroidalSurface));
-  const auto torus = Handle(Geom_ToroidalSurface)::DownCast(isFirst ? a : b);
-  if (torus.IsNull()) return {};
-  const gp_Ax1 axis = torus->Axis();
-  const Meridian own = MeridianOf(torus, axis), other = MeridianOf(isFirst ? b : a, axis);
-  IntAna2d_AnaIntersection meeting;
-  if (other.line)
-    meeting.Perform(*other.line, *own.circle);
-  else if (other.circle)
-    meeting.Perform(*other.circle, *own.circle);
-  else
-    return {};
+  const auto isAround = [](const Handle(Geom_Surface) & surface) {
+    return surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) && !surface->IsKind(STANDARD_TYPE(Geom_Plane)) &&
+           !surface->IsKind(STANDARD_TYPE(Geom_SphericalSurface));
+  };
+  if (!isAround(a) && !isAround(b)) return {};
+  const gp_Ax3 frame = Handle(Geom_ElementarySurface)::DownCast(isAround(a) ? a : b)->Position();
   std::vector<Handle(Geom_Curve)> rings;
-  for (int i = 1; meeting.IsDone() && i <= meeting.NbPoints(); i++) {
-    const gp_Pnt2d at = meeting.Point(i).Value();
+  for (const gp_Pnt2d& at : MeetingsOf(MeridianOf(a, frame.Axis()), MeridianOf(b, frame.Axis()))) {
     if (at.Y() < SAME_POINT) continue;
-    const gp_Pnt centre = axis.Location().Translated(gp_Vec(axis.Direction()) * at.X());
-    rings.push_back(new Geom_Circle(gp_Ax2(centre, axis.Direction(), torus->Position().XDirection()), at.Y()));
+    const gp_Pnt centre = frame.Location().Translated(gp_Vec(frame.Direction()) * at.X());
+    rings.push_back(new Geom_Circle(gp_Ax2(centre, frame.Direction(), frame.XDirection()), at.Y()));
   }
   return rings;
 }

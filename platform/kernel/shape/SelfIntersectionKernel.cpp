@@ -2,6 +2,7 @@
 
 #include <BOPAlgo_CheckerSI.hxx>
 #include <BOPDS_DS.hxx>
+#include <BOPDS_Interf.hxx>
 #include <BOPDS_IteratorSI.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
@@ -9,6 +10,7 @@
 #include <Bnd_Box.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
@@ -18,6 +20,7 @@
 #include <vector>
 
 #include "Patience.h"
+#include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -43,6 +46,15 @@ class NewPairs : public BOPDS_IteratorSI {
   }
 };
 
+std::vector<TopoDS_Edge> SharedEdges(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  TopTools_IndexedMapOfShape own;
+  TopExp::MapShapes(one, TopAbs_EDGE, own);
+  std::vector<TopoDS_Edge> shared;
+  for (TopExp_Explorer edge(other, TopAbs_EDGE); edge.More(); edge.Next())
+    if (own.Contains(edge.Current())) shared.push_back(TopoDS::Edge(edge.Current()));
+  return shared;
+}
+
 class Checker : public BOPAlgo_CheckerSI {
  public:
   Checker(const TopoDS_Shape& shape, const TopTools_IndexedMapOfShape& old) : _Old(old) {
@@ -58,7 +70,8 @@ class Checker : public BOPAlgo_CheckerSI {
       it.Value().Indices(first, second);
       if (PDS()->IsNewShape(first) || PDS()->IsNewShape(second)) continue;
       // A face that crosses itself is found in any case.
-      if (!_Old.Contains(PDS()->Shape(first)) || !_Old.Contains(PDS()->Shape(second))) return true;
+      if (_Old.Contains(PDS()->Shape(first)) && _Old.Contains(PDS()->Shape(second))) continue;
+      if (!MeetInBorders(first, second)) return true;
     }
     return false;
   }
@@ -70,6 +83,31 @@ class Checker : public BOPAlgo_CheckerSI {
     myIterator = nullptr;
     myIterator = new NewPairs(myDS, _Old);
   }
+
+  // Where two faces touch smoothly, the kernel may not know the border that they share for what it has found.
+  bool MeetInBorders(int first, int second) {
+    const BOPDS_VectorOfInterfFF& meetings = PDS()->InterfFF();
+    for (int i = 0; i < meetings.Length(); i++) {
+      const BOPDS_InterfFF& meeting = meetings(i);
+      if (!meeting.Contains(first) || !meeting.Contains(second)) continue;
+      const std::vector<TopoDS_Edge> shared = SharedEdges(PDS()->Shape(first), PDS()->Shape(second));
+      const auto isShared = [&](const gp_Pnt& point) {
+        return std::ranges::any_of(
+            shared, [&](const TopoDS_Edge& edge) { return ProjectOnEdge(edge, point).distance < LengthTolerance; });
+      };
+      if (!meeting.Points().IsEmpty()) return false;
+      for (int k = 0; k < meeting.Curves().Length(); k++)
+        for (const Handle(BOPDS_PaveBlock) & part : meeting.Curves()(k).PaveBlocks()) {
+          double from = 0, to = 0;
+          part->Range(from, to);
+          for (const double share : {0.1, 0.5, 0.9})
+            if (!isShared(meeting.Curves()(k).Curve().Curve()->Value(from + share * (to - from)))) return false;
+        }
+      return !shared.empty();
+    }
+    return false;
+  }
+
   const TopTools_IndexedMapOfShape& _Old;
 };
 
