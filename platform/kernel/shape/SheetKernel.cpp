@@ -240,7 +240,7 @@ Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
 
 // Newton's steps, shortened while they lead away from the point. A point in the centre of a bend is as far from all of
 // it: then the search may end where it stands.
-std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) const {
+std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) const try {
   gp_Pnt on;
   gp_Vec u, v, uu, vv, uv;
   constexpr int LAST = 20;
@@ -269,6 +269,8 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     }
     from.SetCoord(from.X() + du, from.Y() + dv);
   }
+  return {};
+} catch (const Standard_Failure&) {  // a parallel to a free form may have no normal there
   return {};
 }
 
