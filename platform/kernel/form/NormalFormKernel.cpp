@@ -182,6 +182,14 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   }
 }
 
+// Whether an edge stands for a pole of its face where there is none.
+bool IsNowhere(const TopoDS_Edge& edge) {
+  constexpr double NO_WAY = 1e-8;  // in the parameters of the face
+  double first = 0, last = 0;
+  BRep_Tool::Range(edge, first, last);
+  return BRep_Tool::Degenerated(edge) && last - first < NO_WAY;
+}
+
 // Edges without a length, which some systems write, and which are left where a surface is divided beside a corner; also
 // those that one rough corner swallowed as a whole. Where rough neighbours were divided side by side, what lies between
 // both places is swallowed by the corners there.
@@ -193,6 +201,7 @@ std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape, const TopoDS_Shape&
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
     const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
+    if (IsNowhere(edge)) specks.push_back(edge);
     if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull()) continue;
     const bool isNew = !undivided.IsNull() && !known.Contains(edge);
     const double swallowed = isNew               ? BRep_Tool::Tolerance(start) + BRep_Tool::Tolerance(end)
