@@ -399,6 +399,39 @@ TEST(Combine, WallsThatMeetOverTheOpeningAreRefused) {
   const TopoDS_Wire roof = Polygon({{0, 0, 0}, {40, 0, 0}, {23, 0, 17}, {17, 0, 17}});
   const TopoDS_Shape solid = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(roof).Face(), gp_Vec(0, 60, 0)).Shape();
   EXPECT_THROW(HollowBetween(solid, {FaceAt(solid, 20, 30, 17)}, 0, 3), KernelFailure);
+  const TopoDS_Shape block = Block(60, 40, 30), rounded = Fillet(block, {{{EdgeAt(block, {0, 0, 15})}, 1}}).shape;
+  EXPECT_THROW(HollowBetween(rounded, {FaceAt(rounded, 0.3, 0.3, 15)}, 0, 2), KernelFailure);
+}
+
+// Outside, walls meet where their parallels do, however far that is.
+TEST(Combine, WallsGrowOutwardsToWhereTheyMeet) {
+  const double radius = 10, height = 30, slope = std::hypot(radius, height);
+  const TopoDS_Shape cone = ToNormalForm(BRepPrimAPI_MakeCone(radius, 0, height).Solid()).shape;
+  const auto volume = [&](double out) {  // of the cone with its skin so much farther out, cut off at its base
+    return M_PI / 3 * std::pow(radius + out * slope / height, 2) * (height + out * slope / radius);
+  };
+  const TopoDS_Face base = FaceAt(cone, 0, 0, 0);
+  EXPECT_NEAR(Volume(HollowBetween(cone, {base}, -2, 0).shape), volume(2) - volume(0), 1e-3);
+  EXPECT_NEAR(Volume(HollowBetween(cone, {base}, -1, 1).shape), volume(1) - volume(-1), 1e-3);
+}
+
+TEST(Combine, TinySolidsGetThinWalls) {
+  const TopoDS_Shape corner = Boolean(BooleanKind::Difference, Block(2, 2, 1), Block(1, 1, 1)).shape;
+  const double wall = 0.007;  // a few times what counts as a length
+  const TopoDS_Shape hollow = HollowBetween(corner, {FaceAt(corner, 1.5, 1.5, 1)}, 0, wall).shape;
+  EXPECT_NEAR(Volume(hollow), 3 - (std::pow(2 - 2 * wall, 2) - 1) * (1 - wall), 1e-9);
+}
+
+// The patch at which one of them ends is a free form without any width at one side.
+TEST(Combine, RoundsSmallerThanTheWallLeaveNothingInside) {
+  const TopoDS_Shape notch = Moved(Block(30, 30, 30), 30, 0, 0);
+  const TopoDS_Shape corner = Boolean(BooleanKind::Difference, Block(60, 60, 30), notch).shape;
+  BRepFilletAPI_MakeFillet rounds(corner);
+  for (const gp_Pnt& at : {gp_Pnt(30, 30, 15), gp_Pnt(45, 30, 30)}) rounds.Add(0.65, EdgeAt(corner, at));
+  const TopoDS_Shape rounded = ToNormalForm(rounds.Shape()).shape;
+  const TopoDS_Shape hollow = HollowBetween(rounded, {FaceAt(rounded, 15, 45, 30)}, 0, 1).shape;
+  const double room = 58 * 58 - 30 * 30 + (1 - M_PI / 4) * 1.65 * 1.65;
+  EXPECT_NEAR(Volume(hollow), Volume(rounded) - 29 * room, 0.01);
 }
 
 TEST(Combine, AWallThatARoomReachesIsPutBack) {

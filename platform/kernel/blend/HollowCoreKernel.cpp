@@ -33,6 +33,12 @@ std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
   return tight;
 }
 
+int FindOpening(const FaceGraph& graph, const TopoDS_Face& opening) {
+  const int face = graph.FindFace(opening);
+  if (face < 0) throw KernelFailure("The walls run into each other.", {opening});  // nothing is left of it
+  return face;
+}
+
 bool IsSmoothAround(const FaceGraph& graph, int face) {
   return std::ranges::any_of(graph.LinksOf(face),
                              [&](int link) { return KindOfEdge(graph, link) == EdgeKind::Smooth; });
@@ -116,7 +122,7 @@ Passage PassageFrom(const FaceGraph& graph, int index, const gp_Vec& along) {
 // Lets a flat opening end so much farther out, off its place.
 KernelResult Reach(const TopoDS_Shape& core, const TopoDS_Face& opening, double way) {
   const FaceGraph graph(core);
-  const int index = graph.FindFace(opening);
+  const int index = FindOpening(graph, opening);
   const TopoDS_Face& face = graph.Face(index);
   if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("A smooth opening is not flat.", {face});
   const Passage passage = PassageFrom(graph, index, gp_Vec(OutwardNormal(face, InnerParameter(face))) * way);
@@ -139,7 +145,7 @@ void ReachAll(KernelResult& core, const std::vector<TopoDS_Face>& openings, doub
   std::vector<std::pair<TopoDS_Face, double>> ways;
   const FaceGraph graph(core.shape);
   for (const TopoDS_Face& opening : openings)
-    ways.push_back({opening, depth + (IsBelowWalls(graph, graph.FindFace(opening)) ? 0 : beyond)});
+    ways.push_back({opening, depth + (IsBelowWalls(graph, FindOpening(graph, opening)) ? 0 : beyond)});
   while (!ways.empty()) {
     const auto [opening, way] = ways.back();
     ways.pop_back();
@@ -165,7 +171,7 @@ KernelResult Core(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ope
   const FaceGraph graph(core.shape);
   std::vector<TopoDS_Face> smooth, sharp, free;
   for (const TopoDS_Face& opening : ImagesOf(openings, *core.history)) {
-    const int face = graph.FindFace(opening);
+    const int face = FindOpening(graph, opening);
     (IsSmoothAround(graph, face) ? smooth : sharp).push_back(opening);
     if (!IsSmoothAround(graph, face) && !IsBelowWalls(graph, face)) free.push_back(opening);
   }
@@ -220,7 +226,12 @@ KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
 
 // All that lies deeper than the walls, also where these vanish or pass each other.
 KernelResult ParallelCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
-  if (depth < 0) throw KernelFailure("The walls run into each other.", {solid});
+  if (depth < 0) return GrownBetweenParallels(solid, openings, -depth);
+  if (depth == 0) {
+    KernelResult core;
+    core.shape = solid;
+    return core;
+  }
   if (const std::vector<TopoDS_Face> narrow = Narrow(solid, openings, depth); !narrow.empty()) try {
       return RoomBetweenParallels(solid, openings, depth, narrow);
     } catch (const KernelFailure&) {  // what cannot go may still find its place

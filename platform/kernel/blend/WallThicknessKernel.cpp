@@ -1,5 +1,6 @@
 #include "WallThicknessKernel.h"
 
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -21,6 +22,11 @@ inline namespace kernel {
 namespace {
 
 constexpr double LEAST = 0.9;  // of the thickness
+
+// What lies that close to the border of a wall may count as lying on it.
+double Near(double thickness) {
+  return std::min(LengthTolerance, (1 - LEAST) * thickness / 2);
+}
 
 // Part of the digits of a number behind the point, in reverse: they fill a room evenly, in the same order every time.
 double Scattered(int number, int base) {
@@ -88,12 +94,25 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
   return thin;
 }
 
-// Whether nothing of an opening is open: the walls have met over it.
-bool IsWhole(const TopoDS_Face& opening, const TopoDS_Shape& outcome) {
-  const double area = MeasureArea(opening).amount;
-  return std::ranges::any_of(FacesIn(outcome), [&](const TopoDS_Face& face) {
-    return face.IsSame(opening) || (OnSameSurface(face, opening) && MeasureArea(face).amount > (1 - 1e-6) * area &&
-                                    LocateInFace(opening, PointAt(face, InnerParameter(face))) < 0);
+// Whether the room reaches an opening: behind some place of it all is empty, down to where that lies as deep as the
+// walls are thick. Where these meet over an opening nothing comes out there, or a groove that ends before the room.
+bool LeadsInside(const TopoDS_Face& opening, SolidLocator& hollow, const DepthGauge& closed, double thickness) {
+  constexpr int PLACES = 8, STEPS = 10;  // along each side, and as deep as the thickness
+  double left = 0, right = 0, below = 0, above = 0;
+  BRepTools::UVBounds(opening, left, right, below, above);
+  std::vector<gp_Pnt2d> places{InnerParameter(opening)};
+  for (int i = 0; i < PLACES * PLACES; i++)
+    places.emplace_back(left + (right - left) * (i % PLACES + 0.5) / PLACES,
+                        below + (above - below) * (i / PLACES + 0.5) / PLACES);
+  return std::ranges::any_of(places, [&](const gp_Pnt2d& at) {
+    if (LocateInFace(opening, at) >= 0) return false;
+    const gp_Vec inwards = -gp_Vec(OutwardNormal(opening, at));
+    for (int step = 1; step <= STEPS + 1; step++) {
+      const gp_Pnt place = PointAt(opening, at).Translated(inwards * (thickness * step / STEPS));
+      if (hollow.Locate(place, Near(thickness)) <= 0) return false;
+      if (closed.At(place, thickness) >= LEAST * thickness) return true;
+    }
+    return false;
   });
 }
 
@@ -104,10 +123,11 @@ std::vector<TopoDS_Face> FaultyWalls(const TopoDS_Shape& outcome, const TopoDS_S
                                      double thickness) {
   SolidLocator full(SimplestFirst(solid)), hollow(SimplestFirst(outcome));
   const TopTools_IndexedMapOfShape thin = ThinWalls(outcome, walls, openings, LEAST * thickness);
+  const double near = Near(thickness);
   std::vector<TopoDS_Face> faulty;
   for (const TopoDS_Face& wall : walls)
     if (const gp_Pnt within = Behind(wall, LEAST * thickness);
-        thin.Contains(wall) || (hollow.Locate(within) >= 0 && full.Locate(within) < 0))
+        thin.Contains(wall) || (hollow.Locate(within, near) >= 0 && full.Locate(within) < 0))
       faulty.push_back(wall);
   return faulty;
 }
@@ -116,18 +136,18 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
               const std::vector<TopoDS_Face>& openings, double thickness) {
   constexpr double MOST = 4;  // of the thickness; sharp inner corners hold more
   if (MeasureVolume(solid).amount <= MeasureVolume(outcome).amount) return false;
-  if (std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return IsWhole(opening, outcome); }))
-    return false;
   if (!FaultyWalls(outcome, solid, walls, openings, thickness).empty()) return false;
   const DepthGauge closed(walls), open(openings);
   SolidLocator hollow(SimplestFirst(outcome));
+  if (!std::ranges::all_of(openings, [&](auto& opening) { return LeadsInside(opening, hollow, closed, thickness); }))
+    return false;
   for (const TopoDS_Face& wall : walls)  // a thin limb can be left full
     if (const gp_Pnt deep = Behind(wall, 3 * thickness); hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
       return false;
   int filled = 0, empty = 0;  // places where there should be room
   for (const gp_Pnt& place : PlacesIn(solid)) {
     const double depth = closed.At(place);
-    const bool isFilled = hollow.Locate(place) < 0;
+    const bool isFilled = hollow.Locate(place, Near(thickness)) < 0;
     if (isFilled && depth > MOST * thickness) return false;
     // The room goes out beside walls that end at an opening.
     if (!isFilled && depth < LEAST * thickness && open.At(place) > 2 * thickness) return false;

@@ -67,6 +67,22 @@ std::vector<TopoDS_Edge> AroundNarrowHoles(const TopoDS_Face& face,
   return around;
 }
 
+// Whether a free form bends so tightly that its parallel turns inside out everywhere, as that of too small a round.
+bool TurnsInsideOut(const TopoDS_Face& face, double depth) {
+  constexpr int STEPS = 4;
+  if (FormOf(face).kind != SurfaceKind::Free) return false;
+  double left = 0, right = 0, below = 0, above = 0;
+  BRepTools::UVBounds(face, left, right, below, above);
+  std::vector<gp_Pnt2d> places{InnerParameter(face)};
+  for (int i = 0; i < STEPS * STEPS; i++)
+    places.emplace_back(left + (right - left) * (i % STEPS + 0.5) / STEPS,
+                        below + (above - below) * (i / STEPS + 0.5) / STEPS);
+  return std::ranges::all_of(places, [&](const gp_Pnt2d& at) {
+    const SurfacePoint place = EvaluateFace(face, at);
+    return std::min(place.curvature[0], place.curvature[1]) * depth < -1 || LocateInFace(face, at) >= 0;
+  });
+}
+
 }  // namespace
 
 ParallelFaces::ParallelFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
@@ -110,6 +126,7 @@ bool ParallelFaces::RunOn(const TopoDS_Shape& a, const TopoDS_Shape& b) const {
 void ParallelFaces::Draw(int wall) {
   constexpr double EXACT = LengthTolerance / 100;
   constexpr int MOST_DEGREE = 14, MOST_SEGMENTS = 200;
+  if (TurnsInsideOut(_Graph.Face(wall), _Depth)) return;
   try {
     OCC_CATCH_SIGNALS
     BRepOffset_Offset offset(_Graph.Face(wall), -_Depth, false, GeomAbs_Intersection);
@@ -121,9 +138,10 @@ void ParallelFaces::Draw(int wall) {
   }
 }
 
+// Not at the ends: where a patch closes a corner its sides can shrink to nothing, and have no normal there.
 double ParallelFaces::MostBend(int link) const {
   double most = 0;
-  for (const double fraction : {0., 0.25, 0.5, 0.75, 1.})
+  for (const double fraction : {0.05, 0.25, 0.5, 0.75, 0.95})
     most = std::max(most, std::abs(BendAt(_Graph, link, fraction)));
   return most;
 }
@@ -258,7 +276,7 @@ void ParallelFaces::Close(int opening) {
     _Ends.push_back(strip);
     Note(strip, wall->first);
   }
-  for (const TopoDS_Shape& end : Widened(_Graph.Face(opening), lacks)) _Ends.push_back(end);
+  _Placed[opening] = Widened(_Graph.Face(opening), lacks);
 }
 
 }  // namespace kernel

@@ -21,8 +21,9 @@ class ParallelFaces {
 
   const FaceGraph& Solid() const { return _Graph; }
   std::vector<TopoDS_Face> Walls() const;
-  std::vector<TopoDS_Shape> Of(int face) const;
-  std::vector<TopoDS_Shape> All() const;  // with those at the openings
+  bool IsOpen(int face) const { return face >= 0 && _Openings.Contains(_Graph.Face(face)); }
+  std::vector<TopoDS_Shape> Of(int face) const;  // an opening stays at its place
+  std::vector<TopoDS_Shape> All() const;
   // Whether two of their faces, or an edge or vertex and a face, meet along a common smooth border alone.
   bool RunOn(const TopoDS_Shape& a, const TopoDS_Shape& b) const;
 
@@ -33,7 +34,6 @@ class ParallelFaces {
     double length;
   };
 
-  bool IsOpen(int face) const { return face >= 0 && _Openings.Contains(_Graph.Face(face)); }
   bool IsSmooth(int link) const { return _Kinds[link] == EdgeKind::Smooth; }
   double MostBend(int link) const;
   bool LeadsToOpening(int round) const;
@@ -53,7 +53,7 @@ class ParallelFaces {
   TopTools_MapOfShape _Openings;
   std::map<int, BRepOffset_Offset> _Drawn;           // as wide as their walls
   std::map<int, std::vector<TopoDS_Shape>> _Placed;  // as wide as they have to be
-  std::vector<TopoDS_Shape> _Ends;
+  std::vector<TopoDS_Shape> _Ends;                   // between walls and openings that run on into each other
   NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> _Origins;  // the walls behind which parts lie
 };
 

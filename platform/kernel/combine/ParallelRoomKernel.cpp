@@ -1,7 +1,9 @@
 #include "ParallelRoomKernel.h"
 
 #include <BOPAlgo_MakerVolume.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -9,6 +11,7 @@
 #include <cmath>
 
 #include "BordersOnPlanes.h"
+#include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "DepthGauge.h"
@@ -45,7 +48,7 @@ class Cells {
   SolidLocator _Solid;
   BOPAlgo_MakerVolume _Maker;
   std::vector<std::vector<TopoDS_Face>> _Pieces;  // by wall
-  TopTools_MapOfShape _AllPieces;
+  TopTools_MapOfShape _ParallelPieces;
 };
 
 Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double depth)
@@ -70,7 +73,8 @@ Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double d
   }
   for (int wall = 0; wall < parallels.Solid().NbFaces(); wall++) {
     _Pieces.push_back(PiecesOf(wall));
-    for (const TopoDS_Face& piece : _Pieces.back()) _AllPieces.Add(piece);
+    if (parallels.IsOpen(wall)) continue;
+    for (const TopoDS_Face& piece : _Pieces.back()) _ParallelPieces.Add(piece);
   }
 }
 
@@ -93,7 +97,7 @@ bool Cells::IsDeep(const TopoDS_Shape& cell) {
   double deep = 0, shallow = 0, most = 0;
   gp_Pnt deepest;
   for (TopExp_Explorer it(cell, TopAbs_FACE); it.More(); it.Next()) {
-    if (!_AllPieces.Contains(it.Current())) continue;
+    if (!_ParallelPieces.Contains(it.Current())) continue;
     const TopoDS_Face& face = TopoDS::Face(it.Current());
     const gp_Pnt2d inside = InnerParameter(face);
     const gp_Vec inwards = -gp_Vec(OutwardNormal(face, inside));
@@ -138,14 +142,16 @@ KernelResult Cells::Deep() {
     const TopoDS_Face& face = _Parallels.Solid().Face(wall);
     bool isLeft = false;
     for (const TopoDS_Face& piece : _Pieces[wall]) {
-      const double area = MeasureArea(piece).amount;
+      const bool isOpen = _Parallels.IsOpen(wall);
+      const double area = isOpen ? 0 : MeasureArea(piece).amount;
       if (borders.Contains(piece)) {
-        if (!IsDeepAllOver(piece)) throw KernelFailure(NotClosed);
+        if (!isOpen && !IsDeepAllOver(piece)) throw KernelFailure(NotClosed);
         deep.history->AddModified(face, piece);
         closed += area;
         isLeft = true;
       } else if (const gp_Pnt place = PointAt(piece, InnerParameter(piece));
-                 std::abs(_Walls.At(place, 2 * _Depth) / _Depth - 1) < SAME && _Solid.Locate(place) < 0) {
+                 std::abs(_Walls.At(place, 2 * _Depth) / _Depth - 1) < SAME && _Solid.Locate(place) < 0 &&
+                 LocateInSolid(deep.shape, place) >= 0) {
         open += area;  // no other wall is nearer: there should be a room behind it
       }
     }
@@ -153,6 +159,17 @@ KernelResult Cells::Deep() {
   }
   if (open > MOST_OPEN * closed) throw KernelFailure(NotClosed);
   return deep;
+}
+
+// A box around a solid, without the solid: both have the same walls. No corner of what grows so far leaves the box.
+TopoDS_Solid SpaceAround(const TopoDS_Shape& solid, const TopoDS_Shape& box) {
+  TopoDS_Solid around;
+  BRep_Builder().MakeSolid(around);
+  for (TopExp_Explorer shell(box, TopAbs_SHELL); shell.More(); shell.Next())
+    BRep_Builder().Add(around, shell.Current());
+  for (TopExp_Explorer shell(solid, TopAbs_SHELL); shell.More(); shell.Next())
+    BRep_Builder().Add(around, shell.Current().Reversed());
+  return around;
 }
 
 }  // namespace
@@ -166,6 +183,19 @@ KernelResult RoomBetweenParallels(const TopoDS_Shape& solid, const std::vector<T
     if (!TopExp_Explorer(room.shape, TopAbs_SOLID).More()) throw refusal;
     return room;
   });
+}
+
+KernelResult GrownBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
+                                   double distance) {
+  constexpr double REACH = 20;  // of the distance: sharp corners go far
+  Bnd_Box bounds = BoxOf(solid);
+  bounds.Enlarge(REACH * distance);
+  const TopoDS_Shape box = BRepPrimAPI_MakeBox(bounds.CornerMin(), bounds.CornerMax()).Solid();
+  std::vector<TopoDS_Face> open = FacesIn(box);
+  open.insert(open.end(), openings.begin(), openings.end());
+  KernelResult grown = RoomBetweenParallels(SpaceAround(solid, box), open, distance);
+  grown.Then(Boolean(BooleanKind::Difference, box, grown.shape, false));
+  return grown;
 }
 
 }  // namespace kernel

@@ -1,5 +1,5 @@
 #pragma once
-// The room inside a solid, found between parallels to its walls.
+// The room inside a solid, found between parallels to its walls; also what a solid becomes when these move outwards.
 
 #include <TopoDS_Face.hxx>
 
@@ -14,5 +14,10 @@ inline namespace kernel {
 // are walls that leave none inside, so that their neighbours meet.
 KernelResult RoomBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
                                   const std::vector<TopoDS_Face>& swallowed = {});
+
+// The solid with its walls so much farther out, up to the openings, which end in their old planes: all but the room
+// around it. Corners stay sharp.
+KernelResult GrownBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
+                                   double distance);
 
 }  // namespace kernel
