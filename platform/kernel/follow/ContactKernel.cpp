@@ -53,7 +53,7 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
 static std::optional<gp_Pnt> PlaceBetweenRings(const Sheet& tube, const Sheet& other, const gp_Pnt& near) {
   if (tube.Type() != GeomAbs_Torus || other.Type() != GeomAbs_Torus) return {};
   const gp_Torus ring = tube.Adaptor().Torus(), next = other.Adaptor().Torus();
-  if (!ring.Axis().Direction().IsParallel(next.Axis().Direction(), Precision::Angular())) return {};
+  if (!ring.Axis().Direction().IsParallel(next.Axis().Direction(), SameDirection)) return {};
   const gp_Vec axis = ring.Axis().Direction(), way(ring.Location(), next.Location());
   const gp_Vec across = way - axis * way.Dot(axis);
   if (across.Magnitude() < LengthTolerance) return {};

@@ -1,7 +1,6 @@
 #include "PassedStepsKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
-#include <Precision.hxx>
 #include <algorithm>
 #include <gp_Lin.hxx>
 #include <set>
@@ -15,7 +14,9 @@ inline namespace kernel {
 
 namespace {
 
-bool IsRound(const TopoDS_Face& face) { return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder; }
+bool IsRound(const TopoDS_Face& face) {
+  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Cylinder;
+}
 
 class Steps {
  public:
@@ -41,7 +42,7 @@ class Steps {
         gp_Ax1 own;
         if (_Moving.contains(wall)) return true;
         const double around = wall < 0 ? 0 : RadiusOfHole(wall, own);
-        if (around <= radius || !own.IsParallel(axis, Precision::Angular()) ||
+        if (around <= radius || !own.IsParallel(axis, SameDirection) ||
             gp_Lin(axis).Distance(own.Location()) > LengthTolerance)
           return false;
         walls.insert(wall), widest = std::max(widest, around);

@@ -126,7 +126,7 @@ bool RoomAhead::EndsFor(const TopoDS_Face& face) const {
     for (size_t j = 0; j < i; j++) {
       const Wall &one = walls[i], &other = walls[j];
       const double corner = one.away + other.away;  // as much of a side may be round or slanted
-      if (!one.inwards.IsOpposite(other.inwards, Precision::Angular()) || std::max(one.cutOff, other.cutOff) > corner)
+      if (!one.inwards.IsOpposite(other.inwards, SameDirection) || std::max(one.cutOff, other.cutOff) > corner)
         continue;
       if (one.WidthAt(arrived) + other.WidthAt(arrived) < -LengthTolerance) return IsFree(index, ahead * std::abs(way));
     }

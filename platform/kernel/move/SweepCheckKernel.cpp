@@ -275,8 +275,7 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
 
 static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
   const gp_Pln from = PlaneNear(flat), to = from.Transformed(way);
-  return to.Axis().IsParallel(from.Axis(), Precision::Angular()) &&
-         to.Distance(from.Location()) < Precision::Confusion();
+  return to.Axis().IsParallel(from.Axis(), SameDirection) && to.Distance(from.Location()) < Precision::Confusion();
 }
 
 bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {

@@ -165,7 +165,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
     if (form.kind == SurfaceKind::Cylinder) {
       const gp_Dir& axis = form.frame.Direction();
       if (candidates[0].IsParallel(axis, SmoothAngle)) candidates[0] = axis;
-      if (std::ranges::none_of(candidates, [&](const gp_Dir& one) { return one.IsParallel(axis, 1e-12); }))
+      if (std::ranges::none_of(candidates, [&](const gp_Dir& one) { return one.IsParallel(axis, SameDirection); }))
         candidates.push_back(axis);
     }
     if (form.kind == SurfaceKind::Plane) normals.push_back(form.frame.Direction());

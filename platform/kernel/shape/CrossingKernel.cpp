@@ -39,7 +39,6 @@ namespace {
 
 constexpr double CROSSING_TOLERANCE = 1e-7;
 constexpr double SAME_POINT = 1e-5;
-constexpr double SAME_DIRECTION = 1e-10;  // files keep some twelve digits
 
 Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve) {
   while (const Handle(Geom_TrimmedCurve) trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve))
@@ -147,7 +146,7 @@ struct Meridian {
 Meridian MeridianOf(const Handle(Geom_Surface) & surface, const gp_Ax1& axis) {
   const GeomAdaptor_Surface form(surface);
   const auto turnsAbout = [&](const gp_Ax1& own) {
-    return own.IsParallel(axis, SAME_DIRECTION) && PlaceBeside(axis, own.Location()).Y() < CROSSING_TOLERANCE;
+    return own.IsParallel(axis, SameDirection) && PlaceBeside(axis, own.Location()).Y() < CROSSING_TOLERANCE;
   };
   const auto circle = [](const gp_Pnt2d& centre, double radius) {
     return gp_Circ2d(gp_Ax2d(centre, gp::DX2d()), radius);

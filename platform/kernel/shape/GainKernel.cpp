@@ -98,7 +98,7 @@ FaceShare ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
 // Faces whose other side is level with them all along the way up neither gain nor lose anything.
 bool IsUpright(const BRepAdaptor_Surface& surface, const gp_Dir& up) {
   if (surface.GetType() == GeomAbs_Plane) return std::abs(surface.Plane().Axis().Direction().Dot(up)) < 1e-12;
-  return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().IsParallel({{}, up}, 1e-12);
+  return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().IsParallel({{}, up}, SameDirection);
 }
 
 }  // namespace
