@@ -1,7 +1,6 @@
 #include "ZavSurface.h"
 
 #include <BRep_Builder.hxx>
-#include <Bnd_Box.hxx>
 #include <GeomLProp_SLProps.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_BezierSurface.hxx>
@@ -16,7 +15,9 @@
 #include <ShapeAnalysis_Surface.hxx>
 #include <algorithm>
 #include <cmath>
+#include <optional>
 
+#include "PointSearchKernel.h"
 #include "ZavGeoFactoryKernel.h"
 #include "ZavMathKernel.h"
 #include "ZavSurfaceKernel.h"
@@ -83,18 +84,23 @@ ZavSurface* ZavSurface::GetBasicSurface() {
   return GetFactory()->GetKernel().SurfaceOf(simple.IsNull() ? offset->BasisSurface() : simple);
 }
 
-// No point of a spline lies outside.
-static Bnd_Box BoxOfPoles(const Handle(Geom_Surface) & surface) {
-  Bnd_Box box;
-  const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
-  if (spline.IsNull()) {
-    box.SetWhole();
-    return box;
-  }
-  for (int u = 1; u <= spline->NbUPoles(); ++u)
-    for (int v = 1; v <= spline->NbVPoles(); ++v) box.Add(spline->Pole(u, v));
-  box.Enlarge(LengthTolerance);
-  return box;
+// Whether points all over the one surface lie on the other.
+static bool LiesOn(const Handle(Geom_Surface) & surface, const Handle(Geom_Surface) & on) {
+  constexpr int Steps = 4;
+  const auto spline = Handle(Geom_BSplineSurface)::DownCast(on);
+  std::optional<PointSearch> search;
+  std::optional<ShapeAnalysis_Surface> projection;
+  spline.IsNull() ? void(projection.emplace(on)) : void(search.emplace(spline));
+  double u1, u2, v1, v2;
+  surface->Bounds(u1, u2, v1, v2);
+  for (int i = 0; i <= Steps; ++i)
+    for (int j = 0; j <= Steps; ++j) {
+      const gp_Pnt point = surface->Value(u1 + (u2 - u1) * i / Steps, v1 + (v2 - v1) * j / Steps);
+      if (search && !search->Find(point, LengthTolerance)) return false;
+      if (projection) projection->ValueOfUV(point, Precision::Confusion());
+      if (projection && projection->Gap() > LengthTolerance) return false;
+    }
+  return true;
 }
 
 bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& transformation) const {
@@ -110,24 +116,8 @@ bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& 
     moved.minorRadius *= std::abs(move.ScaleFactor());
     return SameSurface(moved, others);
   }
-  // Free-form: points of each must lie on the other.
-  const auto liesOn = [](const Handle(Geom_Surface) & points, const Handle(Geom_Surface) & on) {
-    double u1, u2, v1, v2;
-    points->Bounds(u1, u2, v1, v2);
-    ShapeAnalysis_Surface projection(on);
-    const Bnd_Box box = BoxOfPoles(on);  // projecting takes long
-    constexpr int Steps = 4;
-    for (int i = 0; i <= Steps; ++i)
-      for (int j = 0; j <= Steps; ++j) {
-        const gp_Pnt point = points->Value(u1 + (u2 - u1) * i / Steps, v1 + (v2 - v1) * j / Steps);
-        if (box.IsOut(point)) return false;
-        projection.ValueOfUV(point, Precision::Confusion());
-        if (projection.Gap() > LengthTolerance) return false;
-      }
-    return true;
-  };
   const auto image = Handle(Geom_Surface)::DownCast(_Kernel->surface->Transformed(move));
-  return liesOn(image, other->_Kernel->surface) && liesOn(other->_Kernel->surface, image);
+  return LiesOn(image, other->_Kernel->surface) && LiesOn(other->_Kernel->surface, image);
 }
 
 int ZavSurface::GetCanonicalType() const {

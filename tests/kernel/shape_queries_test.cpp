@@ -11,9 +11,11 @@
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
+#include <GeomConvert.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_Hyperbola.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -26,6 +28,7 @@
 #include "FaceGraph.h"
 #include "KernelSolids.h"
 #include "OutcomeKernel.h"
+#include "PointSearchKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -131,6 +134,22 @@ TEST(Places, AreInsideOutsideOrOnTheBorder) {
   EXPECT_EQ(LocateInSolid(drilled, {50, 30, 20}), 1);
   EXPECT_EQ(LocateInSolid(drilled, {0, 30, 20}), 0);
   EXPECT_EQ(LocateInFace(top, InnerParameter(top)), -1);
+}
+
+// Closed both ways, so that it begins and ends amid its points.
+TEST(Places, AreFoundOnSplineSurfaces) {
+  const Handle(Geom_ToroidalSurface) ring = new Geom_ToroidalSurface(gp::XOY(), 20, 5);
+  const Handle(Geom_BSplineSurface) spline = GeomConvert::SurfaceToBSplineSurface(ring);
+  const PointSearch search(spline);
+  for (double u = 0; u < 2 * Pi; u += 0.37)
+    for (double v = 0; v < 2 * Pi; v += 0.41) {
+      const gp_Pnt point = ring->Value(u, v), beside = point.Translated(gp_Vec(0, 0, std::sin(v) > 0 ? 0.1 : -0.1));
+      const auto found = search.Find(point, 1e-6);
+      ASSERT_TRUE(found) << u << " " << v;
+      EXPECT_LT(spline->Value(found->X(), found->Y()).Distance(point), 1e-6);
+      EXPECT_FALSE(search.Find(beside, 1e-6));
+      EXPECT_TRUE(search.Find(beside, 0.11));
+    }
 }
 
 TEST(Measures, AreExact) {

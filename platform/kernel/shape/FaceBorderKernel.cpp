@@ -10,11 +10,14 @@
 #include <Geom_Plane.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
 #include "CrossingKernel.h"
+#include "PointSearchKernel.h"
 #include "SheetKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
@@ -24,6 +27,15 @@ using Hint = std::function<gp_Pnt2d(const gp_Pnt&)>;
 
 constexpr double PRECISION = 1e-7;
 
+// Sooner known than the kernel says so, which samples the whole of a spline surface first.
+bool LeavesSpline(const Handle(Geom_Curve) & curve, double first, double last, const Handle(Geom_Surface) & surface) {
+  const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface);
+  if (spline.IsNull()) return false;
+  const PointSearch search(spline);
+  return std::ranges::any_of(std::array{(first + last) / 2, first, last},
+                             [&](double at) { return !search.Find(curve->Value(at), LengthTolerance); });
+}
+
 bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optional<gp_Pnt2d>& start,
               const Hint& hint) {
   const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
@@ -31,10 +43,10 @@ bool AddImage(const TopoDS_Face& face, const TopoDS_Edge& edge, const std::optio
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
   const double middle = (first + last) / 2;
   // Free-form curves that touch the line at which a surface begins are followed from their middle.
-  Handle(Geom2d_Curve) image =
-      IsFree(curve) && (surface->IsUPeriodic() || surface->IsVPeriodic())
-          ? ImageOn(Sheet(surface), {curve, first, last}, hint(curve->Value(middle)))
-          : GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
+  const bool isFollowed = IsFree(curve) && (surface->IsUPeriodic() || surface->IsVPeriodic());
+  if (!isFollowed && LeavesSpline(curve, first, last, surface)) return false;
+  Handle(Geom2d_Curve) image = isFollowed ? ImageOn(Sheet(surface), {curve, first, last}, hint(curve->Value(middle)))
+                                          : GeomProjLib::Curve2d(curve, first, last, surface, tolerance);
   if (image.IsNull()) return false;
   const gp_Pnt2d at = image->Value(start ? (edge.Orientation() == TopAbs_REVERSED ? last : first) : middle);
   const gp_Pnt2d wanted = start ? *start : hint(curve->Value(middle));

@@ -22,6 +22,7 @@
 #include <optional>
 
 #include "FaceRange.h"
+#include "PointSearchKernel.h"
 #include "VolumeKernel.h"
 #include "WorkTask.h"
 
@@ -122,14 +123,21 @@ gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt2d& at) {
 
 // To look everywhere on a free-form surface takes long, and an edit asks about the same ones again and again.
 struct AnalysedSurface {
+  explicit AnalysedSurface(const Handle(Geom_Surface) & surface) : analysis(new ShapeAnalysis_Surface(surface)) {
+    if (const auto spline = Handle(Geom_BSplineSurface)::DownCast(surface); !spline.IsNull()) search.emplace(spline);
+  }
   // Of the foot of a point. Most points lie on the surface, not far from the last one.
   gp_Pnt2d ParameterOf(const gp_Pnt& point) {
     constexpr double EXACT = 1e-7, ON_IT = 1e-6;
-    last = last ? analysis->NextValueOfUV(*last, point, EXACT, ON_IT) : analysis->ValueOfUV(point, EXACT);
+    if (const auto found = search ? search->Find(point, ON_IT) : std::nullopt)
+      last = found;
+    else
+      last = last ? analysis->NextValueOfUV(*last, point, EXACT, ON_IT) : analysis->ValueOfUV(point, EXACT);
     return *last;
   }
-  Handle(ShapeAnalysis_Surface) analysis;
-  std::optional<gp_Pnt2d> last = {};
+  const Handle(ShapeAnalysis_Surface) analysis;
+  std::optional<PointSearch> search;
+  std::optional<gp_Pnt2d> last;
 };
 
 static std::shared_ptr<AnalysedSurface> AnalysisOf(const TopoDS_Face& face) {
@@ -137,10 +145,10 @@ static std::shared_ptr<AnalysedSurface> AnalysisOf(const TopoDS_Face& face) {
   TopLoc_Location location;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
   if (!location.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
-    return std::make_shared<AnalysedSurface>(AnalysedSurface{new ShapeAnalysis_Surface(BRep_Tool::Surface(face))});
+    return std::make_shared<AnalysedSurface>(BRep_Tool::Surface(face));
   const WorkTask task = WorkTask("ProjectOnSurface") << surface;
   if (const auto known = std::static_pointer_cast<AnalysedSurface>(task.Kept())) return known;
-  const auto analysed = std::make_shared<AnalysedSurface>(AnalysedSurface{new ShapeAnalysis_Surface(surface)});
+  const auto analysed = std::make_shared<AnalysedSurface>(surface);
   task.Keep(analysed, MOST);
   return analysed;
 }
