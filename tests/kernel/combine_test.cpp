@@ -401,6 +401,12 @@ TEST(Combine, WallsThatMeetOverTheOpeningAreRefused) {
   EXPECT_THROW(HollowBetween(solid, {FaceAt(solid, 20, 30, 17)}, 0, 3), KernelFailure);
   const TopoDS_Shape block = Block(60, 40, 30), rounded = Fillet(block, {{{EdgeAt(block, {0, 0, 15})}, 1}}).shape;
   EXPECT_THROW(HollowBetween(rounded, {FaceAt(rounded, 0.3, 0.3, 15)}, 0, 2), KernelFailure);
+  const TopoDS_Shape bevelled = Chamfer(block, {{{EdgeAt(block, {0, 0, 15})}, 1}}).shape;
+  for (const double outside : {0., -2.})
+    for (const TopAbs_Orientation turn : {TopAbs_FORWARD, TopAbs_REVERSED}) {
+      const TopoDS_Face bevel = TopoDS::Face(FaceAt(bevelled, 0.5, 0.5, 15).Oriented(turn));
+      EXPECT_THROW(HollowBetween(bevelled, {bevel}, outside, 2), KernelFailure) << outside << ", " << turn;
+    }
 }
 
 // Outside, walls meet where their parallels do, however far that is.

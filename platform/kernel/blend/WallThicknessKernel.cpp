@@ -139,8 +139,10 @@ bool IsHollow(const TopoDS_Shape& outcome, const TopoDS_Shape& solid, const std:
   if (!FaultyWalls(outcome, solid, walls, openings, thickness).empty()) return false;
   const DepthGauge closed(walls), open(openings);
   SolidLocator hollow(SimplestFirst(outcome));
-  if (!std::ranges::all_of(openings, [&](auto& opening) { return LeadsInside(opening, hollow, closed, thickness); }))
-    return false;
+  for (const TopoDS_Face& face : FacesIn(solid))  // there they are turned as they should be
+    if (std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); }) &&
+        !LeadsInside(face, hollow, closed, thickness))
+      return false;
   for (const TopoDS_Face& wall : walls)  // a thin limb can be left full
     if (const gp_Pnt deep = Behind(wall, 3 * thickness); hollow.Locate(deep) < 0 && closed.At(deep) > 2.9 * thickness)
       return false;
