@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 
 #include "EditEffort.h"
@@ -115,6 +116,7 @@ TEST(TaskAround, IsTheSameUnlessTheNeighboursChange) {
   EXPECT_TRUE(task == TaskAroundMoved(withSideMoved({0, 10, 15}, {-1, 0, 0}), side)) << "the opposite side";
   EXPECT_FALSE(task == TaskAroundMoved(withSideMoved({5, 0, 15}, {0, -1, 0}), side)) << "the next one";
   EXPECT_FALSE(task == TaskAroundMoved(block, {0, 10, 15}));
+  EXPECT_TRUE(task == TaskAroundMoved(BRepBuilderAPI_Copy(block).Shape(), side)) << "other objects in the same places";
 }
 
 }  // namespace

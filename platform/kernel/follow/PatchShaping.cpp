@@ -345,8 +345,10 @@ bool Shaping::Run() {
     const auto stays = [](double now, double before) { return std::abs(now - before) < 0.01 * now; };
     const bool isSettled = stays(_Gap, gapBefore) && stays(_Bend, bendBefore);
     if (step > HOPEFUL && (isSettled || (!areTame && _Gap < 1e-3 * _Push))) break;
-    // Going on at this pace, the last step would still be bent. The first one is stiff, and tells only of sharp bends.
-    const bool isSlow = (step > 1 || (step == 1 && _Bend > SHARP)) && _Bend < bendBefore &&
+    // Going on at this pace, the last step would still be bent. The first one is stiff, and tells only of sharp bends;
+    // while the gap still closes fast, the bend follows later.
+    const bool isClosing = step > 1 && _Gap < 0.3 * gapBefore;
+    const bool isSlow = (step > 1 || (step == 1 && _Bend > SHARP)) && !isClosing && _Bend < bendBefore &&
                         _Bend * std::pow(_Bend / bendBefore, Steps - 1 - step) > SmoothAngle;
     if (isSlow) break;
     gapBefore = _Gap, bendBefore = _Bend;
@@ -377,7 +379,7 @@ std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int
 
 // The ways of an edit bring the faces around the patches to the same places again and again.
 static std::optional<Shapes> FittingTogether(FaceChanges& changes, const std::set<int>& patches) {
-  constexpr size_t MOST = 20;
+  constexpr size_t MOST = 200;
   using Answer = std::optional<std::vector<Handle(Geom_BSplineSurface)>>;  // in the order of the patches
   const WorkTask task = TaskAround("ShapePatches", changes, patches);
   auto answer = std::static_pointer_cast<Answer>(task.Kept());
@@ -412,13 +414,12 @@ static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int>
   return groups;
 }
 
-// Group by group: only those that need a finer net get one. One that finds no shapes alone may find some on the net of
-// the others.
+// Group by group: one that finds no shapes ends the search, and only those that need a finer net get one.
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shapes all;
   for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
     std::optional<Shapes> shapes = FittingTogether(changes, group);
-    if (!shapes) return group.size() < patches.size() ? FittingTogether(changes, patches) : std::nullopt;
+    if (!shapes) return {};
     all.merge(*shapes);
   }
   return all;

@@ -6,21 +6,41 @@
 
 inline namespace kernel {
 
+namespace {
+
 // Followers find their place up to the last digits.
-void AddPlaceTo(WorkTask& task, FaceChanges& changes, int face) {
+void Add(WorkTask& task, double number) {
   constexpr double SAME = LengthTolerance * 1e-5;
-  const auto add = [&](double number) { task << std::round(number / SAME); };
-  const Sheet& now = changes.SheetOf(face);
-  for (const gp_Pnt2d& at : PlacesOn(changes.graph.Face(face))) {
-    if (now.Type() == GeomAbs_Plane) {
-      const gp_Ax1 axis = now.Adaptor().Plane().Axis();
-      const gp_Pnt old = changes.OldSheetOf(face).Surface()->Value(at.X(), at.Y());
-      add(gp_Vec(axis.Location(), old).Dot(axis.Direction()));
-    } else {
-      const gp_Pnt point = now.Surface()->Value(at.X(), at.Y());
-      for (int axis : {1, 2, 3}) add(point.Coord(axis));
+  task << std::round(number / SAME);
+}
+
+void Add(WorkTask& task, const gp_Pnt& point) {
+  for (int axis : {1, 2, 3}) Add(task, point.Coord(axis));
+}
+
+// Where a surface lies, whatever object it is, and however much of it the face needs. `face` has the same parameters.
+void AddSurface(WorkTask& task, const Sheet& sheet, const TopoDS_Face& face) {
+  constexpr double FAR = 1000;  // tells of the direction
+  task << int(sheet.Type());
+  if (sheet.Type() == GeomAbs_Plane) {
+    const gp_Ax1 axis = sheet.Adaptor().Plane().Axis();
+    for (const gp_Pnt& point : {gp_Pnt(0, 0, 0), gp_Pnt(FAR, 0, 0), gp_Pnt(0, FAR, 0), gp_Pnt(0, 0, FAR)})
+      Add(task, gp_Vec(axis.Location(), point).Dot(axis.Direction()));
+  } else if (sheet.Type() <= GeomAbs_Torus) {
+    for (double u : {0, 2, 4})
+      for (double v : {0., FAR}) Add(task, sheet.Surface()->Value(u, v));
+  } else {
+    for (const gp_Pnt2d& at : PlacesOn(face)) {
+      Add(task, sheet.Surface()->Value(at.X(), at.Y()));
+      Add(task, at.X()), Add(task, at.Y());
     }
   }
+}
+
+}  // namespace
+
+void AddPlaceTo(WorkTask& task, FaceChanges& changes, int face) {
+  AddSurface(task, changes.SheetOf(face), changes.graph.Face(face));
 }
 
 WorkTask TaskAround(std::string_view name, FaceChanges& changes, const std::set<int>& faces) {
@@ -29,7 +49,7 @@ WorkTask TaskAround(std::string_view name, FaceChanges& changes, const std::set<
   std::set<int> around, corners, borders;
   for (int face : faces)
     for (int link : changes.graph.LinksOf(face)) {
-      task << changes.OldCurve(link).curve;
+      for (double fraction : {0.25, 0.5, 0.75}) Add(task, changes.OldPoint(link, fraction));
       corners.insert({changes.Link(link).start, changes.Link(link).end});
       for (const TopoDS_Vertex& end : changes.EndsOf(link))
         for (int border : changes.graph.LinksAt(end)) {
@@ -37,15 +57,13 @@ WorkTask TaskAround(std::string_view name, FaceChanges& changes, const std::set<
           around.insert({changes.Link(border).first, changes.Link(border).second});
         }
     }
-  for (int corner : corners)
-    for (int axis : {1, 2, 3}) task << changes.graph.PointOf(corner).Coord(axis);
+  for (int corner : corners) Add(task, changes.graph.PointOf(corner));
   for (int border : borders) task << changes.IsSmooth(border);  // those that lead away may end elsewhere
   for (int face : around) {
     if (face < 0) continue;
-    TopLoc_Location location;
-    const TopoDS_Face& old = changes.graph.Face(face);
     const bool isGiven = faces.contains(face), isChanged = !isGiven && changes.Of(face);
-    task << BRep_Tool::Surface(old, location) << location.Transformation() << isGiven << isChanged;
+    AddSurface(task, changes.OldSheetOf(face), changes.graph.Face(face));
+    task << isGiven << isChanged;
     if (isChanged) AddPlaceTo(task, changes, face);
   }
   return task;
