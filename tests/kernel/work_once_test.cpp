@@ -3,9 +3,11 @@
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 
+#include "BlendKernel.h"
 #include "EditEffort.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
 #include "SurroundingsKernel.h"
 #include "WorkTask.h"
 
@@ -117,6 +119,17 @@ TEST(TaskAround, IsTheSameUnlessTheNeighboursChange) {
   EXPECT_FALSE(task == TaskAroundMoved(withSideMoved({5, 0, 15}, {0, -1, 0}), side)) << "the next one";
   EXPECT_FALSE(task == TaskAroundMoved(block, {0, 10, 15}));
   EXPECT_TRUE(task == TaskAroundMoved(BRepBuilderAPI_Copy(block).Shape(), side)) << "other objects in the same places";
+}
+
+TEST(WorkOnce, RoundsComeAndGoOnceInWhateverOrderTheyAreNamed) {
+  const TopoDS_Shape block = Block(10, 20, 30);
+  const FilletRibbon one = {{EdgeAt(block, 0, 0, 15)}, 1}, other = {{EdgeAt(block, 10, 20, 15)}, 2};
+  const WorkOnce edit;
+  const TopoDS_Shape rounded = Fillet(block, {one, other}).shape;
+  EXPECT_TRUE(Fillet(block, {other, one}).shape.IsSame(rounded));
+  const TopoDS_Face first = FaceAt(rounded, 0, 0, 15), second = FaceAt(rounded, 10, 20, 15);
+  const TopoDS_Shape bared = RemoveFacesForNow(rounded, {first, second}).shape;
+  EXPECT_TRUE(RemoveFacesForNow(rounded, {second, first}).shape.IsSame(bared));
 }
 
 }  // namespace

@@ -529,7 +529,12 @@ KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vec
 }
 
 KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
-  return (WorkTask("Fillet") << solid << ribbons << safe).Answer([&] { return BuildFillets(solid, ribbons, safe); });
+  std::vector<FilletRibbon> inAnyOrder = ribbons;  // the ways of an edit name the same ones in another
+  std::ranges::sort(inAnyOrder, {}, [](const FilletRibbon& ribbon) {
+    return ribbon.edges.empty() ? nullptr : ribbon.edges.front().TShape().get();
+  });
+  const auto build = [&] { return BuildFillets(solid, ribbons, safe); };
+  return (WorkTask("Fillet") << solid << inAnyOrder << safe).Answer(build);
 }
 
 KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {

@@ -484,7 +484,9 @@ KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 }
 
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool namesAll) {
-  return (WorkTask("RemoveFacesForNow") << solid << faces << namesAll).Answer([&] {
+  std::vector<TopoDS_Face> inAnyOrder = faces;  // the ways of an edit name the same ones in another
+  std::ranges::sort(inAnyOrder, {}, [](const TopoDS_Face& face) { return face.TShape().get(); });
+  return (WorkTask("RemoveFacesForNow") << solid << inAnyOrder << namesAll).Answer([&] {
     return RemoveFrom(solid, faces, nullptr, true, namesAll);
   });
 }
