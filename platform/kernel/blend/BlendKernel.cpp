@@ -138,16 +138,16 @@ std::vector<int> BordersAtEnds(const FaceGraph& graph, const std::vector<Ribbon>
 // Why the builder refused rounds.
 struct Refusal {
   std::vector<TopoDS_Shape> faulty;  // edges that it complains of
-  bool runsThroughOthers = false;    // the rounds as such, in whatever form
+  bool runsThroughOthers = false;    // the rounds as such, however they are built
 };
 
-std::optional<KernelResult> TryForm(ChFi3d_FilletShape form, const TopoDS_Shape& solid,
-                                    const std::vector<FilletRibbon>& ribbons, Refusal& refusal) {
+std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons,
+                                    Refusal& refusal) {
   try {
     OCC_CATCH_SIGNALS
     const std::lock_guard alone(BlendBuilders());
     const BordersOnPlanes stored({solid});
-    BRepFilletAPI_MakeFillet maker(solid, form);
+    BRepFilletAPI_MakeFillet maker(solid);
     Load(maker, ribbons);
     if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
     if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
@@ -158,20 +158,17 @@ std::optional<KernelResult> TryForm(ChFi3d_FilletShape form, const TopoDS_Shape&
 
 std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph& graph,
                                       const std::vector<FilletRibbon>& ribbons, Refusal& refusal,
-                                      bool inAllForms = true) {
+                                      bool mayLengthen = true) {
   const double reach = ReachOf(ribbons);
   refusal.runsThroughOthers = false;
-  const auto work = [&](const SolidPart& part, bool isWhole) -> std::optional<KernelResult> {
+  const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     if (refusal.runsThroughOthers) return {};  // those are there on the whole solid, too
     InputGuard guard(part.solid);
     const std::vector<int> borders = BordersAtEnds(graph, ribbons, reach);
     TurnArcs(graph, borders);
-    const auto attempt = [&](ChFi3d_FilletShape form) { return TryForm(form, part.solid, ribbons, refusal); };
-    auto result = attempt(ChFi3d_Rational);
-    if (!result && inAllForms && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
-      result = attempt(ChFi3d_Rational);
-    for (const ChFi3d_FilletShape form : {ChFi3d_QuasiAngular, ChFi3d_Polynomial})
-      if (!result && isWhole && inAllForms && !refusal.runsThroughOthers) result = attempt(form);
+    auto result = TryOnce(part.solid, ribbons, refusal);
+    if (!result && mayLengthen && !refusal.runsThroughOthers && LengthenSplines(graph, borders, 2 * reach))
+      result = TryOnce(part.solid, ribbons, refusal);
     return result ? std::optional(guard.Separated(*result)) : std::nullopt;
   };
   return NearOrWhole<FilletRibbon>(solid, graph, ribbons, reach, work);
@@ -258,8 +255,17 @@ std::optional<KernelResult> TryFilletByWedges(const TopoDS_Shape& solid, const s
   return steps;
 }
 
-// What the builder refuses, it often accepts with short edges beside the ends; and where ribbons of one size meet,
-// whose borders would coincide, when one is the least bit smaller.
+// The builder runs on along the whole chain, whichever of its edges it is given.
+bool AreOneContour(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  const std::vector<TopoDS_Edge> chain = SmoothChain(graph, ribbons[0].edges[0]);
+  const std::vector<TopoDS_Shape> edges = EdgesOf(ribbons);
+  return std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Shape& edge) {
+    return std::any_of(chain.begin(), chain.end(), [&](const TopoDS_Edge& each) { return each.IsSame(edge); });
+  });
+}
+
+// What the builder refuses, it often accepts with short edges beside the ends; and where the borders of ribbons of one
+// size would coincide, when one is the least bit smaller. With several at once it may then search for seconds.
 std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const FaceGraph& graph,
                                                const std::vector<FilletRibbon>& ribbons, bool runsThroughOthers) {
   if (runsThroughOthers) return TryFilletByWedges(solid, ribbons);
@@ -269,13 +275,13 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
   };
   if (auto result = WithShortEnds(solid, graph, ribbons, ReachOf(ribbons), attempt)) return result;
   if (auto result = TryFilletByWedges(solid, ribbons)) return result;
+  if (!AreOneContour(graph, ribbons)) return {};
   std::vector<FilletRibbon> smaller = ribbons;
   for (FilletRibbon& ribbon : smaller) {
     ribbon.radius *= ALittleLess;
     for (auto& [share, radius] : ribbon.radii) radius *= ALittleLess;
   }
-  if (auto result = attempt(solid, graph, smaller)) return result;
-  return WithShortEnds(solid, graph, smaller, ReachOf(ribbons), attempt);
+  return attempt(solid, graph, smaller);
 }
 
 // A length that was rounded misses the corner which it should reach. The builder may then follow an edge that is not
@@ -349,15 +355,6 @@ std::optional<KernelResult> ChamferMixedCorners(const TopoDS_Shape& solid, const
   } catch (const KernelFailure&) {
     return {};
   }
-}
-
-// The builder runs on along the whole chain, whichever of its edges it is given.
-bool AreOneContour(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
-  const std::vector<TopoDS_Edge> chain = SmoothChain(graph, ribbons[0].edges[0]);
-  const std::vector<TopoDS_Shape> edges = EdgesOf(ribbons);
-  return std::all_of(edges.begin(), edges.end(), [&](const TopoDS_Shape& edge) {
-    return std::any_of(chain.begin(), chain.end(), [&](const TopoDS_Edge& each) { return each.IsSame(edge); });
-  });
 }
 
 // What the builder complained of comes first, with what lies close to it: when that cannot be built, none of the others
