@@ -773,8 +773,10 @@ TEST_F(MovedFaces, TheSideOfAHoleComesOutOfAPlateAsWideAsItIs) {
   const auto hole = [&](double x) {  // with six sides, 12 wide
     BRepBuilderAPI_MakePolygon outline;
     const double reach = 6 / std::cos(std::numbers::pi / 6);
-    for (int i = 0; i < 6; i++)
-      outline.Add({x + reach * std::cos(i * std::numbers::pi / 3), 50 + reach * std::sin(i * std::numbers::pi / 3), -1});
+    for (int i = 0; i < 6; i++) {
+      const double at = i * std::numbers::pi / 3;
+      outline.Add({x + reach * std::cos(at), 50 + reach * std::sin(at), -1});
+    }
     outline.Close();
     const TopoDS_Face face = BRepBuilderAPI_MakeFace(outline.Wire());
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(face, gp_Vec(0, 0, 12)).Shape());

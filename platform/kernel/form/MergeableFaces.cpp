@@ -101,7 +101,8 @@ static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& fac
   });
 }
 
-// Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones only.
+// Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones
+// only.
 static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& faces) {
   return std::ranges::any_of(faces, [&](int face) {
     if (BRepAdaptor_Surface(solid.Face(face), false).GetType() != GeomAbs_Torus) return false;

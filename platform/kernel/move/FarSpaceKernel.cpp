@@ -68,51 +68,58 @@ bool BeginsIn(const TopoDS_Shape& piece, const TopoDS_Face& face, const gp_Vec& 
   return SolidLocator(piece).Locate(from.Translated(way.Normalized() * (10 * LengthTolerance))) <= 0;
 }
 
+// Which way all faces move, if they move one way.
+std::optional<Way> CommonWay(FaceChanges& changes) {
+  for (const Way way : {Way::Inwards, Way::Outwards})
+    if (std::ranges::all_of(changes.All(), [&](const auto& each) { return Moves(changes, each.first, way); }))
+      return way;
+  return {};
+}
+
+bool HaveStayedNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after, Way way) {
+  SolidLocator before(solid);
+  return std::ranges::all_of(changes.All(), [&](const auto& each) {
+    const TopoDS_Face& face = changes.graph.Face(each.first);
+    const std::vector<TopoDS_Face> images = ImagesOf(std::vector{face}, *after.history);
+    return !images.empty() &&
+           std::ranges::all_of(images, [&](const auto& next) { return HasStayedNearby(before, face, next, way); });
+  });
+}
+
+// What of a lost or gained piece belongs to the change: all that hangs on a face, and what lies right before one.
+std::vector<TopoDS_Shape> Nearby(FaceChanges& changes, const TopoDS_Shape& piece, Way way) {
+  std::vector<TopoDS_Shape> parts;
+  for (const auto& [index, change] : changes.All()) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    const gp_Vec by = change.motion->TranslationPart();
+    if (way == Way::Inwards ? HangsOn(piece, face) : BeginsIn(piece, face, by)) return {piece};
+    const TopoDS_Shape part = Before(face, by, piece);
+    if (!part.IsNull()) parts.push_back(part);
+  }
+  return way == Way::Inwards && !parts.empty() ? std::vector{piece} : parts;
+}
+
 }  // namespace
 
 std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after) {
   const auto& all = changes.All();
-  const auto allMove = [&](Way way) {
-    return std::ranges::all_of(all, [&](const auto& each) { return Moves(changes, each.first, way); });
-  };
-  const Way way = allMove(Way::Inwards) ? Way::Inwards : Way::Outwards;
-  if ((way == Way::Outwards && !allMove(way)) ||
-      std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); }))
+  const std::optional<Way> way = CommonWay(changes);
+  if (!way || std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); }) ||
+      HaveStayedNearby(changes, solid, after, *way))
     return {};
-  SolidLocator before(solid);
-  bool areNearby = true;
-  for (const auto& [index, change] : all) {
-    const TopoDS_Face& face = changes.graph.Face(index);
-    const std::vector<TopoDS_Face> images = ImagesOf(std::vector{face}, *after.history);
-    areNearby = areNearby && !images.empty() &&
-                std::ranges::all_of(images, [&](const auto& next) { return HasStayedNearby(before, face, next, way); });
-  }
-  if (areNearby) return {};
-
-  const BooleanKind kind = way == Way::Inwards ? BooleanKind::Difference : BooleanKind::Union;
+  const bool isLoss = way == Way::Inwards;
+  const TopoDS_Shape exchanged =
+      Boolean(BooleanKind::Difference, isLoss ? solid : after.shape, isLoss ? after.shape : solid).shape;
   std::vector<TopoDS_Shape> pieces;
   bool isAll = true;
-  const auto keep = [&](const TopoDS_Shape& piece) {
-    for (const auto& [index, change] : all) {
-      const TopoDS_Face& face = changes.graph.Face(index);
-      const gp_Vec by = change.motion->TranslationPart();
-      const bool hangs = way == Way::Inwards ? HangsOn(piece, face) || !Before(face, by, piece).IsNull()
-                                             : BeginsIn(piece, face, by);
-      if (hangs) return pieces.push_back(piece);
-    }
-    isAll = false;
-    if (way == Way::Inwards) return;
-    for (const auto& [index, change] : all)
-      if (const TopoDS_Shape part = Before(changes.graph.Face(index), change.motion->TranslationPart(), piece);
-          !part.IsNull())
-        pieces.push_back(part);
-  };
-  const TopoDS_Shape exchanged = way == Way::Inwards ? Boolean(BooleanKind::Difference, solid, after.shape).shape
-                                                     : Boolean(BooleanKind::Difference, after.shape, solid).shape;
-  for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next()) keep(it.Current());
+  for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next()) {
+    const std::vector<TopoDS_Shape> parts = Nearby(changes, it.Current(), *way);
+    isAll = isAll && parts.size() == 1 && parts[0].IsSame(it.Current());
+    pieces.insert(pieces.end(), parts.begin(), parts.end());
+  }
   if (isAll || pieces.empty()) return {};
 
-  SweptPrism nearby{{CompoundOf(pieces), kind}, {}, {}};
+  SweptPrism nearby{{CompoundOf(pieces), isLoss ? BooleanKind::Difference : BooleanKind::Union}, {}, {}};
   for (const auto& [index, change] : all)
     for (TopExp_Explorer it(nearby.space.region, TopAbs_FACE); it.More(); it.Next()) {
       const TopoDS_Face& side = TopoDS::Face(it.Current());
