@@ -741,6 +741,10 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
     return scene.Chamfered(rib(top), {{50, 30 - half, top}, {50, 30 + half, top}}, 1);
   };
   const auto bitten = [&](double top) { return scene.Cut(rib(top), scene.Cylinder(80, 27, 4.5, 50, 10)); };
+  const auto covered = [&](double top) {  // by a roof: the walls have met long before
+    ZavBody* roof = scene.Joined(scene.Block({0, 0, 10}, {10, 60, 46}), scene.Block({10, 0, 42}, {90, 60, 46}));
+    return scene.Joined(rib(top), roof);
+  };
   const auto pocket = [&](double height, double floor) {
     ZavBody* hollow = scene.Block({20, 25, floor}, {80, 35, height});
     hollow = Leaned(scene, hollow, {{50, 25, height - 5}, {50, 35, height - 5}}, {50, 30, height}, -Lean);
@@ -754,6 +758,7 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
                {bevelled(20), bevelled(28), 20, 8},
                {bevelled(20), nullptr, 20, 20},
                {bitten(20), nullptr, 20, 20},
+               {covered(20), nullptr, 20, 24},
                {pocket(40, 30), pocket(40, 15), 30, -15},
                {pocket(40, 30), nullptr, 30, -20}};
   for (const auto& [body, wanted, from, way] : cases) {

@@ -233,6 +233,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
+  if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
   const FaceGroups planes = PlanesOf(faces, motion);
   const bool areApart = AreApart(solid, planes);
   if (areApart && !onlyOrderly) try {  // sorting out all faces at once would take seconds
@@ -243,7 +244,6 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
-    if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveOneByOne(solid, planes, areApart, motion, true, bevels)) return *result;
     if (!onlyOrderly)

@@ -128,7 +128,9 @@ bool RoomAhead::EndsFor(const TopoDS_Face& face) const {
       const double corner = one.away + other.away;  // as much of a side may be round or slanted
       if (!one.inwards.IsOpposite(other.inwards, SameDirection) || std::max(one.cutOff, other.cutOff) > corner)
         continue;
-      if (one.WidthAt(arrived) + other.WidthAt(arrived) < -LengthTolerance) return IsFree(index, ahead * std::abs(way));
+      const double left = one.WidthAt(arrived) + other.WidthAt(arrived);
+      if (left < -LengthTolerance)  // what lies beyond their corner is out of its reach
+        return IsFree(index, ahead * std::abs(way) * (corner / (corner - left)));
     }
   return false;
 }

@@ -31,7 +31,7 @@ int EditWays::FollowInPlace() {
 }
 
 int EditWays::StayInPlace() {
-  const EditEffort atOnce(1);  // or not at all: half as long at most, where it worked
+  const EditEffort atOnce(0.5);  // or not at all: half as long at most, where it worked
   return RunAllIterations();
 }
 
