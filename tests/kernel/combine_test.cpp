@@ -421,6 +421,12 @@ TEST(Combine, WallsGrowOutwardsToWhereTheyMeet) {
   EXPECT_NEAR(Volume(HollowBetween(cone, {base}, -1, 1).shape), volume(1) - volume(-1), 1e-3);
 }
 
+TEST(Combine, RoomsCanBeShallow) {
+  const TopoDS_Shape plate = Block(60, 40, 2.1);
+  const TopoDS_Shape hollow = HollowBetween(plate, {FaceAt(plate, 30, 20, 2.1)}, 0, 2).shape;
+  EXPECT_NEAR(Volume(hollow), 60 * 40 * 2.1 - 56 * 36 * 0.1, 1e-6);
+}
+
 TEST(Combine, TinySolidsGetThinWalls) {
   const TopoDS_Shape corner = Boolean(BooleanKind::Difference, Block(2, 2, 1), Block(1, 1, 1)).shape;
   const double wall = 0.007;  // a few times what counts as a length

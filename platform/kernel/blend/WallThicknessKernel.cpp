@@ -107,8 +107,8 @@ bool LeadsInside(const TopoDS_Face& opening, SolidLocator& hollow, const DepthGa
   return std::ranges::any_of(places, [&](const gp_Pnt2d& at) {
     if (LocateInFace(opening, at) >= 0) return false;
     const gp_Vec inwards = -gp_Vec(OutwardNormal(opening, at));
-    for (int step = 1; step <= STEPS + 1; step++) {
-      const gp_Pnt place = PointAt(opening, at).Translated(inwards * (thickness * step / STEPS));
+    for (int step = 0; step <= STEPS; step++) {  // from right behind the opening on: the room can be shallow
+      const gp_Pnt place = PointAt(opening, at).Translated(inwards * (thickness * (step + 0.1) / STEPS));
       if (hollow.Locate(place, Near(thickness)) <= 0) return false;
       if (closed.At(place, thickness) >= LEAST * thickness) return true;
     }
