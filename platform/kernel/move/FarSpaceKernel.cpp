@@ -111,13 +111,14 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
   const TopoDS_Shape exchanged =
       Boolean(BooleanKind::Difference, isLoss ? solid : after.shape, isLoss ? after.shape : solid).shape;
   std::vector<TopoDS_Shape> pieces;
-  bool isAll = true;
-  for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next()) {
-    const std::vector<TopoDS_Shape> parts = Nearby(changes, it.Current(), *way);
-    isAll = isAll && parts.size() == 1 && parts[0].IsSame(it.Current());
-    pieces.insert(pieces.end(), parts.begin(), parts.end());
-  }
-  if (isAll || pieces.empty()) return {};
+  double far = MeasureVolume(exchanged).amount;
+  for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next())
+    for (const TopoDS_Shape& part : Nearby(changes, it.Current(), *way)) {
+      pieces.push_back(part);
+      far -= MeasureVolume(part).amount;
+    }
+  constexpr double LEAST = 1e-6;  // of the solid
+  if (far < LEAST * MeasureVolume(solid).amount || pieces.empty()) return {};
 
   SweptPrism nearby{{CompoundOf(pieces), isLoss ? BooleanKind::Difference : BooleanKind::Union}, {}, {}};
   for (const auto& [index, change] : all)
