@@ -88,8 +88,7 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original) {
       if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
         BRep_Builder().UpdateFace(face, Precision::Confusion());
     const double volume = MeasureVolume(solid).amount;
-    if (BRepCheck_Analyzer(whole).IsValid() &&
-        std::abs(MeasureVolume(whole).amount - volume) < 1e-6 * std::abs(volume))
+    if (BRepCheck_Analyzer(whole).IsValid() && std::abs(MeasureVolume(whole).amount - volume) < 1e-6 * std::abs(volume))
       return ToSolid(whole).shape.IsNull() ? original : whole;  // it has to find its way back
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {

@@ -520,7 +520,7 @@ class OrderSearch {
   ZavRiloInfra& _Infra;
   const ZavPersistentBody& _Initial;
   ZavPersistentBody* const _Bared;
-  ZavPersistentBody* _Start;  // the bared body with the ribbons that are no matter of order
+  ZavPersistentBody* _Start;               // the bared body with the ribbons that are no matter of order
   std::vector<ZavPersistentBody*> _Steps;  // to there
   const Neighbours& _Neighbours;
 
