@@ -1,6 +1,5 @@
 #include "WallThicknessKernel.h"
 
-#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -12,6 +11,7 @@
 #include "CompoundKernel.h"
 #include "DepthGauge.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "HollowCoreKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
@@ -98,12 +98,8 @@ TopTools_IndexedMapOfShape ThinWalls(const TopoDS_Shape& outcome, const std::vec
 // walls are thick. Where these meet over an opening nothing comes out there, or a groove that ends before the room.
 bool LeadsInside(const TopoDS_Face& opening, SolidLocator& hollow, const DepthGauge& closed, double thickness) {
   constexpr int PLACES = 8, STEPS = 10;  // along each side, and as deep as the thickness
-  double left = 0, right = 0, below = 0, above = 0;
-  BRepTools::UVBounds(opening, left, right, below, above);
-  std::vector<gp_Pnt2d> places{InnerParameter(opening)};
-  for (int i = 0; i < PLACES * PLACES; i++)
-    places.emplace_back(left + (right - left) * (i % PLACES + 0.5) / PLACES,
-                        below + (above - below) * (i / PLACES + 0.5) / PLACES);
+  std::vector<gp_Pnt2d> places = FaceRange(opening).Spread(PLACES);
+  places.push_back(InnerParameter(opening));
   return std::ranges::any_of(places, [&](const gp_Pnt2d& at) {
     if (LocateInFace(opening, at) >= 0) return false;
     const gp_Vec inwards = -gp_Vec(OutwardNormal(opening, at));

@@ -19,6 +19,7 @@
 
 #include "EditEffort.h"
 #include "ExtendKernel.h"
+#include "FaceRange.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SkinHolesKernel.h"
@@ -71,12 +72,8 @@ std::vector<TopoDS_Edge> AroundNarrowHoles(const TopoDS_Face& face,
 bool TurnsInsideOut(const TopoDS_Face& face, double depth) {
   constexpr int STEPS = 4;
   if (FormOf(face).kind != SurfaceKind::Free) return false;
-  double left = 0, right = 0, below = 0, above = 0;
-  BRepTools::UVBounds(face, left, right, below, above);
-  std::vector<gp_Pnt2d> places{InnerParameter(face)};
-  for (int i = 0; i < STEPS * STEPS; i++)
-    places.emplace_back(left + (right - left) * (i % STEPS + 0.5) / STEPS,
-                        below + (above - below) * (i / STEPS + 0.5) / STEPS);
+  std::vector<gp_Pnt2d> places = FaceRange(face).Spread(STEPS);
+  places.push_back(InnerParameter(face));
   return std::ranges::all_of(places, [&](const gp_Pnt2d& at) {
     const SurfacePoint place = EvaluateFace(face, at);
     return std::min(place.curvature[0], place.curvature[1]) * depth < -1 || LocateInFace(face, at) >= 0;

@@ -6,6 +6,7 @@
 #include <Geom_Surface.hxx>
 #include <Precision.hxx>
 #include <TopoDS_Face.hxx>
+#include <vector>
 
 inline namespace kernel {
 
@@ -36,6 +37,12 @@ struct FaceRange {
     Limit(u1, u2), Limit(v1, v2);
   }
   gp_Pnt2d At(double u, double v) const { return {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}; }
+  // Places all over the range, as many along each side; those beside the face's borders or in its holes, too.
+  std::vector<gp_Pnt2d> Spread(int along) const {
+    std::vector<gp_Pnt2d> places;
+    for (int i = 0; i < along * along; i++) places.push_back(At((i % along + 0.5) / along, (i / along + 0.5) / along));
+    return places;
+  }
 
  private:
   // A part tells enough of a surface that goes on for ever, and beyond it there are no numbers for some.
