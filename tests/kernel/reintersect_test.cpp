@@ -996,6 +996,21 @@ TEST(MoveFaces, EdgesWithinAPlaneGoWhereTheirEndsGo) {
   EXPECT_NEAR(Volume(moved), Volume(both) + 5600, 0.01);
 }
 
+// The same with a round plug: the seam below the top has corners of its own, and its arcs need not go on above that.
+TEST(MoveFaces, BentSeamsWithinAPlaneFollow) {
+  const TopoDS_Shape board = Block(100, 60, 10);
+  const TopoDS_Shape hump =
+      BRepAlgoAPI_Common(Cylinder({50, 0, 4}, 20, 20, gp::DY()), Block(100, 60, 30).Moved(Shift(0, 0, 4)));
+  const TopoDS_Shape post =
+      BRepAlgoAPI_Fuse(Cylinder({50, 0, 10}, 5, 20, gp::DY()), Block(10, 20, 20).Moved(Shift(45, 0, 10)));
+  for (const TopoDS_Shape& plug : {hump, post}) {
+    const TopoDS_Shape both = Boolean(BooleanKind::Union, board, plug, false).shape;
+    const TopoDS_Shape higher = Boolean(BooleanKind::Union, Block(100, 60, 11), plug, false).shape;
+    const TopoDS_Shape moved = MoveFaces(both, {FaceAt(both, 10, 40, 10)}, Shift(0, 0, 1)).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(higher), FaceCount(both)));
+  }
+}
+
 // Nothing stays above the top of a plate that sinks into a slot from the side or into a void.
 TEST(MoveFaces, NoRidgeStaysBeyondAPocket) {
   const TopoDS_Shape plate = Block(100, 60, 10);

@@ -18,6 +18,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <gp_Quaternion.hxx>
 #include <numbers>
 
 #include "ContactKernel.h"
@@ -173,7 +174,7 @@ const CurvePiece& Reshaping::GuideOf(int link) {
 
 // Whether an edge only divides a surface, so that nothing holds it in its place.
 bool Reshaping::IsFreeSeam(int link) {
-  if (changes.IsLoose(link)) return true;
+  if (changes.IsLoose(link) || _BentSeams.contains(link)) return true;
   const FaceGraph::Link& edge = Link(link);
   const FaceChange *first = changes.Of(edge.first), *second = changes.Of(edge.second);
   const auto isFlat = [&](int face) { return changes.OldSheetOf(face).Type() == GeomAbs_Plane; };
@@ -181,6 +182,16 @@ bool Reshaping::IsFreeSeam(int link) {
   return changes.IsSmooth(link) && first && second && first->motion && first->motion == second->motion &&
          first->motion->Form() != gp_Translation && isFlat(edge.first) && isFlat(edge.second) &&
          changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line));
+}
+
+// A curved seam of a plane holds its ends only as long as the other faces meet on it.
+bool Reshaping::FreeBentSeams(const std::vector<int>& links) {
+  const auto isFlat = [&](int face) { return changes.OldSheetOf(face).Type() == GeomAbs_Plane; };
+  bool freed = false;
+  for (int link : links)
+    if (changes.IsSmooth(link) && !IsFreeSeam(link) && isFlat(Link(link).first) && isFlat(Link(link).second))
+      freed = _BentSeams.insert(link).second || freed;
+  return freed;
 }
 
 // Whether two borders of one face have a corner in common, as where a hole touches the outline.
@@ -314,6 +325,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
     const std::optional<gp_Pnt> beside = MeetingPoint(tip, faces, guides, LengthTolerance / 2);
     if (beside && beside->Distance(tip) < LengthTolerance / 2) met = tip;
   }
+  if (!met && FreeBentSeams(links)) return NewPlaceOf(vertex, links);
   if (met && met->Distance(old) > SAME_PLACE && IsFixedTip(vertex)) return {};
   return met;
 }
@@ -361,14 +373,16 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   const gp_Pnt guess =
       old.Translated((shifts[0] * distances[1] + shifts[1] * distances[0]) / (distances[0] + distances[1]));
   std::vector<SheetNear> faces;
-  std::vector<const CurvePiece*> guides;
+  std::vector<const CurvePiece*> guides;  // a seam of two curves has its corner where they meet
   const double fraction = changes.EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
-  if (changes.IsSmooth(links[0]) && !IsFreeSeam(links[0]))
-    guides.push_back(&GuideOf(links[0]));
-  else
+  if (std::ranges::any_of(links, [&](int link) { return changes.IsSmooth(link) && !IsFreeSeam(link); }))
+    for (int link : links)
+      if (changes.IsSmooth(link)) guides.push_back(&GuideOf(link));
+  if (guides.empty())
     for (int face : changes.SidesOf(links[0]))
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
-  const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
+  std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
+  if (!met && guides.size() > 1) met = MeetingPoint(guess, {}, {guides.front()});  // rough curves miss each other
   if (!met)
     _Corners.Bind(vertex, {old, vertex, true});
   else
@@ -401,11 +415,29 @@ std::optional<CurvePiece> Reshaping::PieceThrough(int link, const Handle(Geom_Cu
   return leadsThere ? piece : std::nullopt;
 }
 
+// The seam turned and made longer or shorter, so that it leads from one new corner to the other.
+CurvePiece Reshaping::SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  CurvePiece seam = changes.CarriedCurve(link).value_or(changes.OldCurve(link));
+  const gp_Pnt start = seam.curve->Value(seam.first);
+  const gp_Vec before(start, seam.curve->Value(seam.last)), now(from, to);
+  gp_Trsf shift, turn, stretch;
+  shift.SetTranslation(start, from);
+  turn.SetRotation(gp_Quaternion(before, now));
+  turn.SetTranslationPart(from.XYZ() - from.Transformed(turn).XYZ());
+  stretch.SetScale(from, now.Magnitude() / before.Magnitude());
+  const gp_Trsf way = stretch * turn * shift;
+  seam.first = seam.curve->TransformedParameter(seam.first, way);
+  seam.last = seam.curve->TransformedParameter(seam.last, way);
+  seam.curve = Handle(Geom_Curve)::DownCast(seam.curve->Transformed(way));
+  return seam;
+}
+
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
   const bool loose = IsFreeSeam(link), smooth = changes.IsSmooth(link) && !loose;
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
+  if (_BentSeams.contains(link)) return SimilarSeam(link, from, to);
   if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);

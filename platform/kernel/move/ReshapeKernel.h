@@ -40,6 +40,7 @@ class Reshaping {
   int FaceWithTip(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
   bool IsFreeSeam(int link);
+  bool FreeBentSeams(const std::vector<int>& links);
   bool IsShallow(int link);
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
                                           const std::vector<SheetNear>& faces,
@@ -56,6 +57,7 @@ class Reshaping {
   std::optional<CurvePiece> CarriedBetween(int link, const gp_Pnt& from, const gp_Pnt& to);
   std::optional<CurvePiece> PieceThrough(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& from,
                                          const gp_Pnt& over, const gp_Pnt& to) const;
+  CurvePiece SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   double OffOf(int link, const CurvePiece& piece, int most = 0);  // measured in so many places at least
   Handle(Geom2d_Curve) AsFarBeside(int link, int face, const CurvePiece& piece, const Handle(Geom2d_Curve) & image);
@@ -69,7 +71,7 @@ class Reshaping {
   std::map<int, CurvePiece> _Guides;
   NCollection_DataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;
   TopTools_DataMapOfShapeShape _Next;
-  std::set<int> _Rebuilt, _Inexact;
+  std::set<int> _Rebuilt, _Inexact, _BentSeams;
 };
 
 }  // namespace kernel
