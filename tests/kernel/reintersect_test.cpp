@@ -1332,6 +1332,22 @@ TEST(MoveFaces, TakeTheRoundRimOfARoundCornerAlong) {
   }
 }
 
+// Its round touched the tongue's underside, and crosses that on both sides of its top as soon as it is higher.
+TEST(MoveFaces, LeaveATongueThatLayOnThemWhereItIs) {
+  const auto solid = [](double height) {
+    const TopoDS_Shape shaft = Cylinder({0, 0, 0}, 34, height);
+    BRepFilletAPI_MakeFillet rim(shaft);
+    rim.Add(1, EdgeAt(shaft, 0, 34, height));
+    const TopoDS_Shape tongue = BRepPrimAPI_MakeBox(gp_Pnt(0, -10, 25), gp_Pnt(50, 10, 27)).Solid();
+    return ToNormalForm(BRepAlgoAPI_Fuse(rim.Shape(), tongue)).shape;
+  };
+  const TopoDS_Shape low = solid(25);
+  for (const double by : {0.02, 0.2, 0.5}) {
+    const KernelResult result = MoveFaces(low, {FaceAt(low, -10, 0, 25)}, Shift(0, 0, by));
+    EXPECT_TRUE(IsSolid(result.shape, Volume(solid(25 + by)), FaceCount(low), 0.001)) << by;
+  }
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

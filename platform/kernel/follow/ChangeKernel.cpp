@@ -104,9 +104,23 @@ gp_Pnt FaceChanges::OldPoint(int link, double fraction) {
 }
 
 gp_Pnt FaceChanges::CarriedPoint(int link, int face, double fraction) {
-  if (!KeepsBorders(face)) return Carry(face, OldPoint(link, fraction));
+  if (!KeepsBorders(face)) return Carry(face, OldPoint(link, fraction)).Translated(PastContact(link, face, fraction));
   const gp_Pnt2d at = OldParameter(link, face, fraction);
   return SheetOf(face).Surface()->Value(at.X(), at.Y());
+}
+
+gp_Vec FaceChanges::PastContact(int link, int face, double fraction) {
+  constexpr double INSIDE = 10;  // times as far as the round got past: there the two clearly differ in direction
+  if (!Of(face) || SheetOf(face).Type() == GeomAbs_Plane || !IsFolded(link)) return {};
+  const int next = graph.Across(link, face);
+  const gp_Pnt place = Carry(face, OldPoint(link, fraction));
+  const double past = std::abs(SheetOf(next).FootOf(place, HintFor(link, next, fraction)).distance);
+  if (past < Precision::Confusion()) return {};
+  const CurvePiece& edge = OldCurve(link);
+  gp_Vec along = edge.curve->DN(edge.first + fraction * (edge.last - edge.first), 1);
+  if (graph.EdgeOn(link, face).Orientation() == TopAbs_REVERSED) along.Reverse();
+  const gp_Vec inwards = gp_Vec(OutwardNormal(graph.Face(face), OldParameter(link, face, fraction))).Crossed(along);
+  return inwards * (INSIDE * past / inwards.Magnitude());
 }
 
 gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
@@ -122,6 +136,12 @@ gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
 bool FaceChanges::IsSmooth(int link) {
   const auto [found, isNew] = _Smooth.try_emplace(link);
   if (isNew) found->second = Link(link).second >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth;
+  return found->second;
+}
+
+bool FaceChanges::IsFolded(int link) {
+  const auto [found, isNew] = _Folded.try_emplace(link);
+  if (isNew) found->second = Link(link).second >= 0 && std::abs(BendAt(graph, link)) > std::numbers::pi - SmoothAngle;
   return found->second;
 }
 

@@ -102,8 +102,12 @@ class FaceChanges {
   const CurvePiece& OldCurve(int link);
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt CarriedPoint(int link, int face, double fraction);  // where it goes with one of its faces
+  // Where a round touched the next face and has got past it, they cross on both sides of that place: this leads to the
+  // side that is the round's own. Elsewhere it is nothing.
+  gp_Vec PastContact(int link, int face, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
+  bool IsFolded(int link);              // its faces touch, but lead back to the same side
   bool IsNearlySmooth(int link) const;  // faces of other systems may run on into each other no better
   void TakeAsSmooth(int link) { _Smooth.insert_or_assign(link, true); }
   // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made
@@ -117,7 +121,7 @@ class FaceChanges {
   std::map<int, FaceChange> _Changes;
   std::map<int, Support> _Supports;
   std::map<int, Sheet> _Sheets, _OldSheets;
-  std::map<int, bool> _Smooth, _Loose;
+  std::map<int, bool> _Smooth, _Loose, _Folded;
   std::map<int, CurvePiece> _OldCurves;
   std::map<int, gp_Pnt2d> _Hints;  // of changed faces whose points get other parameters
 };

@@ -186,7 +186,9 @@ std::optional<gp_Pnt> Arranger::PointOnSpoke(int spoke, double away) {
   const int link = _Opening.spokes[spoke].link;
   const double fraction = _Changes.EndsOf(link)[0].IsSame(_Opening.spokes[spoke].at) ? away : 1 - away;
   const auto [first, second] = _Changes.SidesOf(link);
-  const gp_Pnt guess = _Changes.Carry(_Changes.Of(first) ? first : second, _Changes.OldPoint(link, fraction));
+  const int leader = _Changes.Of(first) ? first : second;
+  const gp_Pnt guess = _Changes.Carry(leader, _Changes.OldPoint(link, fraction))
+                           .Translated(_Changes.PastContact(link, leader, fraction));
   if (_Changes.IsSmooth(link) && !_Changes.IsLoose(link)) {
     const CurvePiece guide = TouchingCurve(_Changes, link);
     return found->second = MeetingPoint(guess, {}, {&guide}, _Within);

@@ -308,9 +308,14 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   // Round faces take their corners along; from the old place the other side might be nearer.
   gp_Pnt start = old;
+  gp_Vec past;
   for (int link : links)
     for (int face : changes.SidesOf(link))
-      if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
+      if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) {
+        start = changes.Carry(face, old);
+        past += changes.PastContact(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+      }
+  start.Translate(past);
   const bool isFitted = std::ranges::any_of(links, [&](int link) {
     return changes.KeepsBorders(Link(link).first) || changes.KeepsBorders(Link(link).second);
   });
