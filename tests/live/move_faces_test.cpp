@@ -122,6 +122,20 @@ TEST_F(MovedFaces, GetPastOthers) {
   }
 }
 
+// The top that leans rises over a mark on it, whose sides run on into round ends: they are no rounds that give way.
+TEST_F(MovedFaces, GetPastMarksWithRoundEndsWhenTheyLean) {
+  const double angle = 0.1, rise = 22 * std::tan(angle), base = 160 + 4 * std::numbers::pi;
+  for (const double height : {0.5, 1., 1.5, 2.1, 4.}) {
+    SCOPED_TRACE(height);
+    ZavBody* solid = scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 50, 39}, {70, 54, 40 + height}));
+    for (const double x : {30, 70}) solid = scene.Joined(solid, scene.Cylinder(x, 52, 2, height + 1, 39));
+    const auto op = Move(solid, {{50, 30, 40}}, ZavMathTransformation(ZavMathLine({0, 30, 40}, {1, 0, 0}), angle));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_NEAR(Volume(op->GetResult()), 240000 - base * (rise - height), 0.01);
+  }
+}
+
 TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
   const double hole = 250 * std::numbers::pi;
   ZavBody* disc = scene.Drilled(scene.Cylinder(0, 0, 50, 10), {{30, 0, 5}});

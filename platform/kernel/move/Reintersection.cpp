@@ -19,10 +19,10 @@
 #include "OutcomeKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "SurroundingsKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
-#include "UntangleKernel.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 
@@ -563,11 +563,40 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   throw NothingLeft("The change leaves nothing of the face.", gone);
 }
 
+// Whether a changed face has gone over the whole of this one and beyond what ends it there: the top of a boss, the
+// floor of a pocket, or more of the same surface. Walls that lead on in another way end at the changed face instead.
+bool Reintersection::IsPassed(int face) {
+  constexpr double Alike = 0.7;  // cosine
+  if (changes.Of(face)) return false;
+  const auto normalBeside = [&](int link) {
+    const int other = changes.graph.Across(link, face);
+    return OutwardNormal(changes.graph.Face(other), changes.OldParameter(link, other, 0.5));
+  };
+  std::vector<gp_Dir> changed;
+  std::vector<int> ends;
+  bool isTurned = false;
+  for (int link : changes.graph.LinksOf(face)) {
+    if (changes.Of(changes.graph.Across(link, face))) {
+      if (changes.IsSmooth(link)) return false;
+      changed.push_back(normalBeside(link));
+    } else if (std::ranges::find(_Gone, link) == _Gone.end()) {
+      ends.push_back(link);
+    } else {
+      isTurned = true;
+    }
+  }
+  return isTurned && !changed.empty() && std::ranges::all_of(ends, [&](int link) {
+           return OnSameSurface(changes.graph.Face(changes.graph.Across(link, face)), changes.graph.Face(face)) ||
+                  normalBeside(link).Dot(changed.front()) > Alike;
+         });
+}
+
 // Sorts out faces that run through each other: edges and faces vanish, new neighbours meet.
 void Reintersection::Rearrange(KernelResult& result) {
   constexpr int FEW = 20;  // a second attempt on a solid of so many faces takes some hundredths of a second
-  std::vector<TopoDS_Face> crossed;
-  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
+  std::vector<CrossedFace> crossed;
+  for (int face : _Work.crossed)
+    crossed.push_back({TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))), IsPassed(face)});
   try {
     KernelResult sorted;
     sorted.Then(result);
@@ -581,7 +610,7 @@ void Reintersection::Rearrange(KernelResult& result) {
   }
 }
 
-void Reintersection::SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const {
+void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
   std::vector<TopoDS_Face> all;
   for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
     all.push_back(TopoDS::Face(face.Current()));

@@ -5,6 +5,7 @@
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
+#include "UntangleKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -79,8 +80,9 @@ class Reintersection {
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                         const TopTools_DataMapOfShapeShape& next) const;
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result) const;
+  bool IsPassed(int face);
   void Rearrange(KernelResult& result);
-  void SortOut(KernelResult& result, const std::vector<TopoDS_Face>& crossed, bool allGiveWay) const;
+  void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
   void RefuseWhenGone(const KernelResult& result) const;
   bool FallsApart(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {

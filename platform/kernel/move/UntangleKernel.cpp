@@ -389,7 +389,7 @@ Margin MarginOf(const FaceGraph& graph, int face, const Bnd_Box& place) {
 
 // What has to be intersected. Crossed faces stand in with more of their surface, and so do those beside a round that
 // was overrun: they take its place.
-std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                                 bool allGiveWay) {
   Bnd_Box room;
   for (const TopoDS_Face& face : faces) BRepBndLib::Add(face, room, false);
@@ -401,10 +401,11 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
     return margins.ChangeFind(face);
   };
   TopTools_MapOfShape overrun;
-  for (const TopoDS_Face& face : crossed) {
+  for (const auto& [face, isPassed] : crossed) {
     marginsOf(face);
     const int index = graph.FindFace(face);
-    if (index < 0 || !(allGiveWay || IsRound(graph, index)) || !IsPartlyTurned(BordersOf(face))) continue;
+    if (index < 0 || !(allGiveWay || (!isPassed && IsRound(graph, index))) || !IsPartlyTurned(BordersOf(face)))
+      continue;
     overrun.Add(face);
     const Bnd_Box place = PlaceOf(face);
     for (int link : graph.LinksOf(index))
@@ -422,7 +423,7 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
   return sheets;
 }
 
-KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                      const TopoDS_Shape& before, bool allGiveWay) {
   const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed, allGiveWay);
   TopTools_DataMapOfShapeShape patches;
@@ -464,7 +465,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<To
 }
 
 // The ways of an edit come back to the same faces, each time as other objects: their edges tell.
-WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                 const TopoDS_Shape& before, bool allGiveWay) {
   WorkTask task("Untangle");
   task << before << crossed.size() << allGiveWay;
@@ -484,7 +485,7 @@ WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_
 
 }  // namespace
 
-KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                       const TopoDS_Shape& before, bool allGiveWay) {
   const auto sort = [&] { return SortOut(faces, crossed, before, allGiveWay); };
   return TaskOf(faces, crossed, before, allGiveWay).AnswerUnlessRefused(sort);

@@ -19,14 +19,19 @@ struct EndlessCrossing : KernelFailure {
   using KernelFailure::KernelFailure;
 };
 
+struct CrossedFace {
+  TopoDS_Face face;
+  bool isPassed = false;  // a face beside it has gone beyond its other end, as over a boss: it bounds a recess now
+};
+
 // The faces bound a closed region, as those of a solid do, but may cross each other; the borders of the `crossed` ones
 // may even cross themselves or run the wrong way round. What they enclose more often from inside than from outside is
 // kept: folds that have turned inside out vanish, parts that have grown into each other become one. The history leads
 // from the given faces, edges and vertices to those of the solid. Throws KernelFailure when nothing is left. `before`
 // is the sound solid that they come from: faces that it had are not compared with each other. Rounds that were overrun
-// give way to the faces beside them; `allGiveWay`: so do all others, which costs far more, and may fill or open more
-// than was meant.
-KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& crossed,
+// give way to the faces beside them, but not where these have passed them; `allGiveWay`: so do all others, which costs
+// far more, and may fill or open more than was meant.
+KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                       const TopoDS_Shape& before, bool allGiveWay = false);
 
 }  // namespace kernel
