@@ -136,6 +136,20 @@ TEST_F(MovedFaces, GetPastMarksWithRoundEndsWhenTheyLean) {
   }
 }
 
+// A round knob at the end of the shaft reaches up just as high as the flat on that, which cuts into the shaft's rim.
+TEST_F(MovedFaces, SinkBesideAKnobAndLeaveItWhole) {
+  ZavBody* shaft = scene.Filleted(scene.Cylinder(0, 0, 20, 50), {{0, 20, 0}, {0, -20, 0}}, 2);
+  const auto withFlatAt = [&](double x) {
+    return scene.Joined(scene.Cut(shaft, scene.Block({x, -30, -1}, {30, 30, 51})), scene.Cylinder(0, 0, 15, 10, 50));
+  };
+  for (const double by : {-0.5, -3., -9.}) {
+    const auto op = Move(withFlatAt(15), {{15, 0, 25}}, By(by, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsValid(op->GetResult()));
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(withFlatAt(15 + by)), 0.01);
+  }
+}
+
 TEST_F(MovedFaces, CopiesStandInRingsAndAcrossBorders) {
   const double hole = 250 * std::numbers::pi;
   ZavBody* disc = scene.Drilled(scene.Cylinder(0, 0, 50, 10), {{30, 0, 5}});

@@ -229,6 +229,28 @@ TopoDS_Shape WithoutCrowns(TopoDS_Shape space, const FaceGraph& graph, int side,
   return space;
 }
 
+// What begins behind an upright wall beside the side is not part of it, though it may reach up as high.
+TopoDS_Shape WithoutWhatIsBehindWalls(TopoDS_Shape space, FaceChanges& changes, int side, const TopoDS_Shape& solid) {
+  const TopoDS_Face& face = changes.graph.Face(side);
+  for (int link : changes.graph.LinksOf(side)) {
+    const int beside = changes.graph.Across(link, side);
+    if (changes.OldSheetOf(beside).Type() != GeomAbs_Plane ||
+        !RunsAlong(changes.OldSheetOf(beside), *changes.Of(side)->motion))
+      continue;
+    const TopoDS_Face& wall = changes.graph.Face(beside);
+    const gp_Pnt inside = PointAt(wall, InnerParameter(wall));
+    const gp_Pln plane(inside, OutwardNormal(wall, inside));
+    const auto isBehind = [&](const gp_Pnt& point) {
+      return gp_Vec(inside, point).Dot(plane.Axis().Direction()) > LengthTolerance;
+    };
+    bool isInFront = true;
+    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More() && isInFront; corner.Next())
+      isInFront = !isBehind(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
+    if (isInFront) space = Boolean(BooleanKind::Difference, space, SpaceAbove(plane, solid)).shape;
+  }
+  return space;
+}
+
 // An outermost side that moves inwards takes away all that lies before it, whatever its neighbours are and however it
 // gets past them: cones and rounds at the ends of a nut.
 std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const TopoDS_Shape& solid) {
@@ -266,7 +288,8 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
   for (int other = 0; other < changes.graph.NbFaces(); other++)
     if (!changes.Of(other) && (OnSameSurface(changes.graph.Face(other), face) || isGround(other))) return {};
   if (!HasNothingAbove(solid, plane)) return {};
-  SweptPrism cut{{WithoutCrowns(SpaceAbove(aim, solid), changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
+  const TopoDS_Shape space = WithoutWhatIsBehindWalls(SpaceAbove(aim, solid), changes, index, solid);
+  SweptPrism cut{{WithoutCrowns(space, changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
   for (TopExp_Explorer it(cut.space.region, TopAbs_FACE); it.More(); it.Next())
     if (aim.Distance(PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())))) < LengthTolerance)
       cut.next.Bind(face, it.Current());
