@@ -372,6 +372,25 @@ TEST(MoveFaces, SplineNeighboursAreMadeLonger) {
   EXPECT_NEAR(Volume(longer), 6000 + 200, 10);  // the wall runs on as it ended
 }
 
+// A loft has its flat walls as free forms that end at the top. They lean as they did, up to where they meet.
+TEST(MoveFaces, FlatWallsStoredAsFreeFormsKeepTheirSlope) {
+  BRepOffsetAPI_ThruSections loft(true, true);
+  for (const double height : {0., 10.}) {
+    BRepBuilderAPI_MakePolygon outline;
+    const double half = 20 - height;
+    for (const auto& [x, y] : {std::pair{-half, -half}, {half, -half}, {half, half}, {-half, half}})
+      outline.Add(gp_Pnt(x, y, height));
+    outline.Close();
+    loft.AddWire(outline.Wire());
+  }
+  const TopoDS_Shape stump = ToSolid(loft.Shape()).shape;
+  const std::vector<TopoDS_Face> top = {FaceAt(stump, 0, 0, 10)};
+  const auto pyramid = [](double height) { return 4. / 3 * std::pow(height, 3); };
+  const TopoDS_Shape higher = MoveFaces(stump, top, Shift(0, 0, 8)).shape;
+  EXPECT_TRUE(IsSolid(higher, pyramid(20) - pyramid(2), 6));
+  EXPECT_THROW(MoveFaces(stump, top, Shift(0, 0, 12)), KernelFailure);
+}
+
 // The straight side of a plate runs into a round corner at an angle of 1.4 degrees. Outwards it would leave that
 // behind.
 TEST(MoveFaces, AnAlmostSmoothNeighbourFollows) {

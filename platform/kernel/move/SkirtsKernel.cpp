@@ -10,6 +10,8 @@
 #include <optional>
 #include <set>
 
+#include "SurfaceFormKernel.h"
+
 inline namespace kernel {
 
 namespace {
@@ -23,6 +25,11 @@ struct End {
     return std::clamp(((ofU ? at.X() : at.Y()) - from) / (to - from), 0., 1.);
   }
 };
+
+// Whether a free form is something simple in truth, such as a plane: that has a direction to keep, and no end.
+bool GoesOn(const TopoDS_Face& face) {
+  return FormOf(face).kind != SurfaceKind::Free;
+}
 
 std::optional<End> EndAlong(FaceChanges& changes, int link, int face) {
   const Handle(Geom_Surface)& surface = changes.OldSheetOf(face).Surface();
@@ -73,6 +80,7 @@ bool StretchSkirts(FaceChanges& changes, const std::vector<BevelToKeep>& bevels)
       const Sheet& old = changes.OldSheetOf(other);
       const std::optional<End> end = EndAlong(changes, link, other);
       if (!end) continue;
+      if (GoesOn(changes.graph.Face(other)) && !RunsAlong(old, *change.motion)) continue;
       const gp_Pnt2d hint = changes.OldParameter(link, other, 0.5);
       const auto carry = [old, end, way, hint](const gp_Pnt& point) {
         return point.Translated(way * end->ShareAt(old.FootOf(point, hint).parameter));
