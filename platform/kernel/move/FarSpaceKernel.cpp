@@ -99,17 +99,24 @@ std::vector<TopoDS_Shape> Nearby(FaceChanges& changes, const TopoDS_Shape& piece
   return way == Way::Inwards && !parts.empty() ? std::vector{piece} : parts;
 }
 
+// What the solid has lost or gained.
+TopoDS_Shape Exchanged(const TopoDS_Shape& solid, const TopoDS_Shape& after, const TopoDS_Shape& swept, Way way) {
+  const bool isLoss = way == Way::Inwards;
+  if (swept.IsNull()) return Boolean(BooleanKind::Difference, isLoss ? solid : after, isLoss ? after : solid).shape;
+  return Boolean(isLoss ? BooleanKind::Intersection : BooleanKind::Difference, swept, solid).shape;
+}
+
 }  // namespace
 
-std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after) {
+std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after,
+                                      const TopoDS_Shape& swept) {
   const auto& all = changes.All();
   const std::optional<Way> way = CommonWay(changes);
   if (!way || std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); }) ||
       HaveStayedNearby(changes, solid, after, *way))
     return {};
   const bool isLoss = way == Way::Inwards;
-  const TopoDS_Shape exchanged =
-      Boolean(BooleanKind::Difference, isLoss ? solid : after.shape, isLoss ? after.shape : solid).shape;
+  const TopoDS_Shape exchanged = Exchanged(solid, after.shape, swept, *way);
   std::vector<TopoDS_Shape> pieces;
   double far = MeasureVolume(exchanged).amount;
   for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next())

@@ -9,7 +9,9 @@ inline namespace kernel {
 // tooth reached the next ones. This is the loss without that: what hangs on the faces, and what they run right into.
 // On their way outwards they may come out of a wall: the side of a six-sided hole filled the holes beside it, and more
 // outside of the plate than it had ever been wide. What lies beyond the wall gains as much as the face is wide.
-// Nothing when that is all.
-std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after);
+// Nothing when that is all. `swept` is the space that was added or taken away to get the result, where that is known:
+// without it, the whole solids are compared.
+std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after,
+                                      const TopoDS_Shape& swept);
 
 }  // namespace kernel

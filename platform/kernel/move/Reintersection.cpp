@@ -392,8 +392,9 @@ std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid,
 }
 
 // What the change took away beyond a gap comes back. Nothing when no sound solid is left then.
-std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& result) const {
-  const std::optional<SweptPrism> nearby = SpaceNearby(changes, _Solid, result);
+std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& result,
+                                                            const TopoDS_Shape& swept) const {
+  const std::optional<SweptPrism> nearby = SpaceNearby(changes, _Solid, result, swept);
   if (!nearby) return result;
   const std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space, nearby->next);
   return rest && !FallsApart(*rest) && IsPlausible(*rest) ? rest : std::nullopt;
@@ -406,8 +407,9 @@ std::optional<KernelResult> Reintersection::Swept() {
   if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
-    const auto result = WithSpace(_Solid, SweptRegion(_Work), _Work.Next());
-    if (result && IsPlausible(*result)) return WithoutFarSpace(*result);
+    const SweptSpace space = SweptRegion(_Work);
+    const auto result = WithSpace(_Solid, space, _Work.Next());
+    if (result && IsPlausible(*result)) return WithoutFarSpace(*result, space.region);
     if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
   } catch (const Hopeless&) {
     throw;
@@ -435,7 +437,8 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
     }
     if (!ChangeIsSound(_Solid, result.shape)) return {};
     if (FallsApart(result)) throw Hopeless(ZavFallsIntoPieces);
-    if (IsPlausible(result)) return WithoutFarSpace(result);
+    if (IsPlausible(result))
+      return WithoutFarSpace(result, prisms.size() == 1 ? prisms[0].space.region : TopoDS_Shape());
   } catch (const Hopeless&) {
     if (prisms.size() == 1) throw;  // else the next one may mend it
   } catch (const KernelFailure&) {
@@ -467,7 +470,7 @@ KernelResult Reintersection::Rearranged() {
       RunsThroughItself();
       KernelResult result = _Work.Result();
       Rearrange(result);
-      if (auto nearby = WithoutFarSpace(result)) return *nearby;
+      if (auto nearby = WithoutFarSpace(result, {})) return *nearby;
       throw KernelFailure("The faces would run into others.");
     } catch (const TurnedFaces&) {
       throw;

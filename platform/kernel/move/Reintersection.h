@@ -79,7 +79,7 @@ class Reintersection {
   bool TakeBordersAlong();
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                         const TopTools_DataMapOfShapeShape& next) const;
-  std::optional<KernelResult> WithoutFarSpace(const KernelResult& result) const;
+  std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
