@@ -27,6 +27,7 @@
 #include "BlendKernel.h"
 #include "FaceGraph.h"
 #include "KernelSolids.h"
+#include "MeasuredOnce.h"
 #include "OutcomeKernel.h"
 #include "PointSearchKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -150,6 +151,19 @@ TEST(Places, AreFoundOnSplineSurfaces) {
       EXPECT_FALSE(search.Find(beside, 1e-6));
       EXPECT_TRUE(search.Find(beside, 0.11));
     }
+}
+
+TEST(Measures, AreTheSameWithFacesThatWereMeasuredBefore) {
+  const TopoDS_Shape block = Block(), round = FilletedEdge(block, {50, 0, 40}, 5), drilled = Drilled();
+  const MeasuredOnce faces;
+  for (int time = 0; time < 2; time++) {
+    EXPECT_NEAR(MeasureVolume(block).amount, 240000, 1e-6);
+    EXPECT_NEAR(MeasureVolume(round).amount, 240000 - (25 - 25 * Pi / 4) * 100, 1e-6);
+    EXPECT_NEAR(MeasureArea(round).amount, 24800 - (10 - 2.5 * Pi) * 100 - 2 * (25 - 25 * Pi / 4), 1e-6);
+    EXPECT_NEAR(MeasureVolume(round.Reversed()).amount, -MeasureVolume(round).amount, 1e-6);
+    EXPECT_LT(MeasureVolume(drilled.Moved(gp_Trsf())).centre.Distance({50, 30, 20}), 1e-6);
+    EXPECT_LT(MeasureVolume(block).centre.Distance({50, 30, 20}), 1e-6);
+  }
 }
 
 TEST(Measures, AreExact) {

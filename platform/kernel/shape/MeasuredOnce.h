@@ -2,8 +2,8 @@
 
 inline namespace kernel {
 
-// For work that measures the volume of many solids with the same faces, as cutting one into pieces does. While it
-// lives, this thread measures every face once: a new piece costs its new faces.
+// For work that measures many solids with the same faces, as edits do, and cutting one into pieces. While it lives,
+// this thread measures every face once: a new solid costs its new faces.
 //
 //   const MeasuredOnce faces;  // for the whole run; inside of another one it does nothing
 class MeasuredOnce {

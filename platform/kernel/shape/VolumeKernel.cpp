@@ -12,6 +12,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
@@ -20,7 +21,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <optional>
 #include <utility>
 #include <vector>
 
@@ -216,53 +216,66 @@ class Properties : public GProp_GProps {
   }
 };
 
-// What faces enclose with one and the same point. Holds them, so that no other face can take their address.
+// What faces measure, as seen from some point. Holds them, so that no other face can take their address.
 struct Known {
-  std::optional<gp_Pnt> origin;
-  NCollection_DataMap<TopoDS_Shape, Moments, TopTools_ShapeMapHasher> faces;
+  struct Measured {
+    gp_Pnt origin;
+    Moments moments;
+  };
+  NCollection_DataMap<TopoDS_Shape, Measured, TopTools_ShapeMapHasher> faces;
+  TopTools_MapOfShape origins;  // corners
 };
-thread_local Known* KnownFaces = nullptr;
+struct KnownMeasures {
+  Known room, skin;
+};
+thread_local KnownMeasures* Measures = nullptr;
 
-const Moments& EnclosedByFace(const TopoDS_Face& face, const gp_Pnt& origin, Moments& unknown) {
-  if (!KnownFaces) return unknown = FaceMoments(face, origin, ROOM).Sum();
-  if (const Moments* known = KnownFaces->faces.Seek(face)) return *known;
-  return *KnownFaces->faces.Bound(face, FaceMoments(face, origin, ROOM).Sum());
+// A corner of the shape, so that small gaps count little; one from which others were measured, if it has such a one.
+gp_Pnt OriginOn(const TopoDS_Shape& shape, Known* known) {
+  for (TopExp_Explorer corner(shape, TopAbs_VERTEX); known && corner.More(); corner.Next())
+    if (known->origins.Contains(corner.Current())) return BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()));
+  const TopExp_Explorer first(shape, TopAbs_VERTEX);
+  if (!first.More()) return {};
+  if (known) known->origins.Add(first.Current());
+  return BRep_Tool::Pnt(TopoDS::Vertex(first.Current()));
+}
+
+Moments MomentsOf(const TopoDS_Face& face, const gp_Pnt& origin, const Quantity& quantity, Known* known) {
+  const Known::Measured* found = known ? known->faces.Seek(face) : nullptr;
+  if (found && found->origin.IsEqual(origin, 0)) return found->moments;
+  const Moments moments = FaceMoments(face, origin, quantity).Sum();
+  if (known) known->faces.Bind(face, {origin, moments});
+  return moments;
 }
 
 }  // namespace
 
-MeasuredOnce::MeasuredOnce() : _IsFirst(!KnownFaces) {
-  if (_IsFirst) KnownFaces = new Known;
+MeasuredOnce::MeasuredOnce() : _IsFirst(!Measures) {
+  if (_IsFirst) Measures = new KnownMeasures;
 }
 MeasuredOnce::~MeasuredOnce() {
-  if (_IsFirst) delete std::exchange(KnownFaces, nullptr);
-}
-
-// Near the shape, so that small gaps count little.
-static gp_Pnt OriginAt(const TopoDS_Shape& shape) {
-  const TopExp_Explorer corner(shape, TopAbs_VERTEX);
-  return corner.More() ? BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())) : gp_Pnt();
+  if (_IsFirst) delete std::exchange(Measures, nullptr);
 }
 
 GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
-  gp_Pnt origin = OriginAt(shape);
-  if (KnownFaces && !KnownFaces->origin) KnownFaces->origin = origin;
-  if (KnownFaces) origin = *KnownFaces->origin;
-  Moments sum{}, ofFace;
+  Known* const known = Measures ? &Measures->room : nullptr;
+  const gp_Pnt origin = OriginOn(shape, known);
+  Moments sum{};
   for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
     const TopAbs_Orientation side = it.Current().Orientation();
     if (side != TopAbs_FORWARD && side != TopAbs_REVERSED) continue;
-    Add(sum, EnclosedByFace(TopoDS::Face(it.Current()), origin, ofFace), side == TopAbs_REVERSED ? -1 : 1);
+    Add(sum, MomentsOf(TopoDS::Face(it.Current()), origin, ROOM, known), side == TopAbs_REVERSED ? -1 : 1);
   }
   return Properties(origin, sum);
 }
 
 GProp_GProps MeasuredSkin(const TopoDS_Shape& shape) {
-  const gp_Pnt origin = OriginAt(shape);
+  Known* const known = Measures ? &Measures->skin : nullptr;
+  const gp_Pnt origin = OriginOn(shape, known);
   Moments sum{};
   TopTools_IndexedMapOfShape faces;  // one that two solids share counts once
   TopExp::MapShapes(shape, TopAbs_FACE, faces);
-  for (int i = 1; i <= faces.Extent(); i++) Add(sum, FaceMoments(TopoDS::Face(faces(i)), origin, SKIN).Sum(), 1);
+  for (int i = 1; i <= faces.Extent(); i++) Add(sum, MomentsOf(TopoDS::Face(faces(i)), origin, SKIN, known), 1);
   return Properties(origin, sum);
 }
 

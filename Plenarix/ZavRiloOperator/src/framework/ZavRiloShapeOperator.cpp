@@ -1,6 +1,7 @@
 #include "ZavRiloShapeOperator.h"
 
 #include "EditEffort.h"
+#include "MeasuredOnce.h"
 #include "WorkOnce.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
@@ -43,6 +44,7 @@ static void ShowSelection(ZavRiloShapeExtTopOperator& run) {
 int ZavRiloShapeOperator::RunOperator() {
   const EditEffort effort;  // of all ways and domains together
   const WorkOnce once;
+  const MeasuredOnce faces;
   const int status = RunOrRefuse();
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (status == 0 || !implementation || !implementation->OwnsInfra()) return status;
