@@ -61,7 +61,9 @@ bool Holds(const std::vector<Cell>& cells, const Cell& one) {
 
 class ChamferRecogniser {
  public:
-  explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {}
+  explicit ChamferRecogniser(const FaceGraph& graph) : _Graph(graph), _ChamferOf(graph.NbFaces(), -1) {
+    for (int face = 0; face < graph.NbFaces(); ++face) _Forms.push_back(FormOf(graph.Face(face)));
+  }
 
   Chamfers Run() {
     std::vector<std::vector<Bevel>> strips;  // a short one may look like one in two directions
@@ -124,8 +126,15 @@ class ChamferRecogniser {
   void AddPiecesBehind();
   void FindCorners();
 
+  // Each face is compared with all others: looking at it anew takes hundreds of times as long.
+  bool OnSameSurface(int a, int b) const {
+    return SameSurface(_Forms[a], _Forms[b]) ||
+           (_Forms[a].kind == SurfaceKind::Free && kernel::OnSameSurface(_Graph.Face(a), _Graph.Face(b)));
+  }
+
   const FaceGraph& _Graph;
-  std::vector<int> _ChamferOf;  // of each face, or -1
+  std::vector<SurfaceForm> _Forms;  // of the faces
+  std::vector<int> _ChamferOf;      // of each face, or -1
   Chamfers _Found;
 };
 
@@ -140,7 +149,7 @@ std::vector<int> ChamferRecogniser::OuterLinksOf(int face) const {
 }
 
 std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest) const {
-  const SurfaceForm form = FormOf(_Graph.Face(face));
+  const SurfaceForm form = _Forms[face];
   if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cone) return {};
   const std::vector<int> links = OuterLinksOf(face);
   if (links.size() < 4) return {};
@@ -175,7 +184,7 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest)
 // Somebody may have rounded the border of a bevel. The round is tangent to both; the support begins behind it.
 void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
   const int round = border.support;
-  const SurfaceForm form = FormOf(_Graph.Face(round));
+  const SurfaceForm form = _Forms[round];
   const double radius = form.kind == SurfaceKind::Cylinder ? form.radius
                         : form.kind == SurfaceKind::Torus  ? form.minorRadius
                                                            : 0;
@@ -186,7 +195,7 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
     const int behind = _Graph.Across(link, round);
     if (behind < 0 || behind == face || link == border.link || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
     const gp_Vec normal(OutwardNormal(_Graph.Face(behind), border.middle));
-    if (std::abs(normal * border.along) > 1e-3 || FormOf(_Graph.Face(behind)).kind == form.kind) continue;
+    if (std::abs(normal * border.along) > 1e-3 || _Forms[behind].kind == form.kind) continue;
     const double bend = own.Angle(normal) * (normal * away > 0 ? 1 : -1);
     border.support = behind;
     border.bend = bend;
@@ -295,7 +304,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
 // of a rib.
 bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
   constexpr double Steep = 50 * Degree;
-  if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) return false;
+  if (_Forms[face].kind != SurfaceKind::Plane) return false;
   const gp_Pnt inside = PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
   const gp_Dir normal = OutwardNormal(_Graph.Face(face), inside);
   const auto facesAlike = [&](int other) {
@@ -334,8 +343,7 @@ void ChamferRecogniser::DropPiecesOfSides(std::vector<std::vector<Bevel>>& strip
            side.plane.Distance(plane.Location()) < LengthTolerance;
   };
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
-    if (strips[face].empty() || !strips[face][0].convex || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane)
-      continue;
+    if (strips[face].empty() || !strips[face][0].convex || _Forms[face].kind != SurfaceKind::Plane) continue;
     const gp_Pln plane = planeOf(face);
     const auto known = std::ranges::find_if(sides, [&](const Side& side) { return isOn(plane, side); });
     Side& side = known == sides.end() ? sides.emplace_back(Side{plane, {}}) : *known;
@@ -343,7 +351,7 @@ void ChamferRecogniser::DropPiecesOfSides(std::vector<std::vector<Bevel>>& strip
     side.asStrips += MeasureArea(_Graph.Face(face)).amount;
   }
   for (int face = 0; !sides.empty() && face < _Graph.NbFaces(); ++face) {
-    if (!strips[face].empty() || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    if (!strips[face].empty() || _Forms[face].kind != SurfaceKind::Plane) continue;
     const gp_Pln plane = planeOf(face);
     for (Side& side : sides)
       if (isOn(plane, side)) side.others += MeasureArea(_Graph.Face(face)).amount;
@@ -416,18 +424,18 @@ void ChamferRecogniser::CompleteRims() {
 
 // On the other side of a slot a bevel may leave less than it takes, too.
 void ChamferRecogniser::AddTwins() {
-  const auto isTwin = [](const Bevel& strip, const Bevel& other) {
+  const auto isTwin = [this](const Bevel& strip, const Bevel& other) {
     for (int one : {0, 1})
       for (int two : {0, 1})
         if (strip.convex == other.convex && std::abs(strip.lengths[one] - other.lengths[two]) < LengthTolerance &&
             std::abs(strip.lengths[1 - one] - other.lengths[1 - two]) < LengthTolerance &&
-            OnSameSurface(strip.supports[one].front(), other.supports[two].front()))
+            OnSameSurface(_Graph.FindFace(strip.supports[one].front()), _Graph.FindFace(other.supports[two].front())))
           return true;
     return false;
   };
   const size_t count = _Found.chamfers.size();
   for (int face = 0; count > 0 && face < _Graph.NbFaces(); ++face) {
-    if (_ChamferOf[face] >= 0 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    if (_ChamferOf[face] >= 0 || _Forms[face].kind != SurfaceKind::Plane) continue;
     for (Bevel& strip : FindStrips(face, true)) {
       const auto known = _Found.chamfers.begin();
       if (RestsOnBevels(strip) ||
@@ -447,7 +455,7 @@ void ChamferRecogniser::ContinueStrips() {
     const int face = _Graph.FindFace(before.faces[0]);
     for (const TopoDS_Edge& end : before.ends) {
       const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
-      if (next < 0 || _ChamferOf[next] >= 0 || FormOf(_Graph.Face(next)).kind != SurfaceKind::Free) continue;
+      if (next < 0 || _ChamferOf[next] >= 0 || _Forms[next].kind != SurfaceKind::Free) continue;
       if (KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
       std::optional<Bevel> strip = FindContinuation(next, link, before);
       if (!strip) continue;
@@ -553,7 +561,7 @@ bool ChamferRecogniser::ReachesFurther(int support, const Border& from, double d
   const gp_Vec away = gp_Vec(OutwardNormal(_Graph.Face(support), from.middle)).Crossed(-from.along);
   const double enough = distance * (1 - 1e-6), own = LengthBehind(support, from, away);
   if (own > enough) return true;
-  if (FormOf(_Graph.Face(support)).kind != SurfaceKind::Plane) return false;
+  if (_Forms[support].kind != SurfaceKind::Plane) return false;
   const bool isLand = own < enough / 3;  // between two bevels that have grown together
   for (int link : isLand ? std::vector<int>() : _Graph.LinksOf(support)) {
     const int bevel = _Graph.Across(link, support);
@@ -574,9 +582,7 @@ bool ChamferRecogniser::ReachesFurther(int support, const Border& from, double d
     }
   }
   for (int other = 0; other < _Graph.NbFaces(); ++other)
-    if (other != support && OnSameSurface(_Graph.Face(support), _Graph.Face(other)) &&
-        LengthBehind(other, from, away) > enough)
-      return true;
+    if (other != support && OnSameSurface(support, other) && LengthBehind(other, from, away) > enough) return true;
   return false;
 }
 
@@ -595,7 +601,7 @@ double ChamferRecogniser::LengthBehind(int support, const Border& from, const gp
 void ChamferRecogniser::AddTips() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     const std::vector<int>& links = _Graph.LinksOf(face);
-    if (_ChamferOf[face] >= 0 || links.size() != 3 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Cone) continue;
+    if (_ChamferOf[face] >= 0 || links.size() != 3 || _Forms[face].kind != SurfaceKind::Cone) continue;
     Bevel tip;
     tip.faces = {_Graph.Face(face)};
     const Bevel* before = nullptr;
@@ -687,8 +693,8 @@ void ChamferRecogniser::JoinChains() {
 
 // Whether a face lies on the plane of a strip and reaches no farther to both sides than that does.
 bool ChamferRecogniser::IsOnStrip(int face, int strip, const gp_Vec& along) const {
+  if (!OnSameSurface(face, strip)) return false;
   const TopoDS_Face &own = _Graph.Face(face), &whole = _Graph.Face(strip);
-  if (!OnSameSurface(own, whole)) return false;
   const gp_Vec normal(OutwardNormal(whole, gp_Pnt2d(0, 0)));
   if (normal * gp_Vec(OutwardNormal(own, gp_Pnt2d(0, 0))) < 0) return false;
   const auto rangeOf = [across = normal.Crossed(along)](const TopoDS_Face& of) {
@@ -723,7 +729,7 @@ std::optional<std::pair<int, int>> ChamferRecogniser::FindChamferAhead(int face,
 // Behind something wider that stands on its edge, a bevel may go on into a corner where one of its supports is lost.
 void ChamferRecogniser::AddPiecesBehind() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
-    if (_ChamferOf[face] >= 0 || FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    if (_ChamferOf[face] >= 0 || _Forms[face].kind != SurfaceKind::Plane) continue;
     for (const int border : _Graph.LinksOf(face)) {
       const auto ahead = FindChamferAhead(face, border);
       if (!ahead) continue;
