@@ -82,6 +82,12 @@ TEST_F(Ribbons, EdgesAreRounded) {
        240000 - 96 * 56 * 38 - 8.5841,
        12,
        1},
+      {"an inner edge between two outer ones",
+       scene.Joined(block, scene.Block({20, -10, 0}, {80, 0, 60})),
+       {{{50, 0, 40}, 5}},
+       240000 + 36000 + 60 * 25 * (1 - M_PI / 4),
+       13,
+       1},
       {"a radius of zero", block, {{{100, 0, 20}, 0}}, 240000, 6, 0},
   };
   for (const auto& [name, body, rounds, volume, faces, count] : cases) {

@@ -95,14 +95,18 @@ void ZavConnectedCells::GetExtremities(const ZavListPtrZavEdge& edges, ZavListPt
 void ZavConnectedCells::PropagateEdge(const ZavListPtrZavEdge& edges, const ZavBody* body, ZavListPtrZavEdge& chain,
                                       const ZavListPtrZavEdge& limits) {
   if (!body) return;
+  const auto runsOn = [&](const ZavEdge* edge, const ZavEdge* next) {  // an inner edge ends where an outer one begins
+    const ZavTopSharpness there = TopologicalBasic::GetGlobalSharpness(next, body);
+    return there.GetKind() == ZavTopSharpness::Sharp &&
+           there.GetConvexity() * TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() >= 0;
+  };
   AppendOnce<ZavEdge>(chain, Reach<ZavEdge>(edges, [&](ZavEdge* edge, auto& append) {
                         for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
                           ZavListPtrZavEdge around;
                           body->GetEdgesAround(end, around);
                           for (ZavEdge* next : around)
                             if (next != edge && !limits.Contains(next) &&
-                                TopologicalBasic::CheckTangencyContinuity(edge, next, end) == 2 &&
-                                HasSharpness(next, body, ZavTopSharpness::Sharp))
+                                TopologicalBasic::CheckTangencyContinuity(edge, next, end) == 2 && runsOn(edge, next))
                               append(next);
                         }
                       }));

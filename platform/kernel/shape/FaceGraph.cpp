@@ -164,6 +164,10 @@ std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& 
   const auto directionAt = [](const TopoDS_Edge& edge, bool end) {  // `edge` taken forward
     return TangentAt(edge, ParameterAt(edge, (edge.Orientation() == TopAbs_REVERSED) != end ? 1 : 0));
   };
+  const EdgeKind kind = KindOfEdge(graph, start);
+  const auto runsOn = [&](EdgeKind next) {  // an inner edge ends where an outer one begins
+    return next != EdgeKind::Smooth && (next == kind || kind == EdgeKind::Smooth);
+  };
   std::vector<TopoDS_Edge> chain{from};
   std::vector<bool> used(graph.Links().size(), false);
   used[start] = true;
@@ -176,8 +180,7 @@ std::vector<TopoDS_Edge> SmoothChain(const FaceGraph& graph, const TopoDS_Edge& 
       for (TopAbs_Orientation way : {TopAbs_FORWARD, TopAbs_REVERSED}) {
         const TopoDS_Edge candidate = TopoDS::Edge(graph.Links()[link].edge.Oriented(way));
         if (!TopExp::FirstVertex(candidate, true).IsSame(corner) ||
-            !direction.IsEqual(directionAt(candidate, false), SmoothAngle) ||
-            KindOfEdge(graph, link) == EdgeKind::Smooth)
+            !direction.IsEqual(directionAt(candidate, false), SmoothAngle) || !runsOn(KindOfEdge(graph, link)))
           continue;
         used[link] = true;
         return candidate;
