@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -81,6 +82,21 @@ TEST(Blend, ARoundBesideASideInPiecesIsACylinder) {
 }
 
 // The builder follows a null pointer where the ball gets to the far border of a wall at a joint of its pieces.
+// Its sides are flat, but stored as splines: where they had to get longer, the builder gets lost at their corners.
+TEST(Blend, RoundsTheTopOfALoftThatHasGrown) {
+  BRepOffsetAPI_ThruSections loft(true, true);
+  for (const double at : {0., 2.}) {
+    BRepBuilderAPI_MakePolygon outline({at, at, at}, {20 - at, at, at}, {20 - at, 10 - at, at}, {at, 10 - at, at},
+                                       true);
+    loft.AddWire(outline.Wire());
+  }
+  gp_Trsf up;
+  up.SetTranslation({0, 0, 1});
+  const TopoDS_Shape solid = MoveFaces(loft.Shape(), {FaceAt(loft.Shape(), 10, 5, 2)}, up).shape;
+  const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 10, 3, 3)}, 0.3}}).shape;
+  EXPECT_TRUE(IsSolid(round, 366 - 14 * 0.09 * (std::tan(M_PI / 8) - M_PI / 8), 7, 1e-3));
+}
+
 TEST(Blend, RefusesRoundsThatAreTooWideForAWallInPieces) {
   const TopoDS_Shape halves = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox({0, -15, 0}, {50, 0, 40}).Solid(),
                                                BRepPrimAPI_MakeBox({0, 0, 0}, {50, 15, 40}).Solid());
@@ -101,6 +117,18 @@ TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
   const TopoDS_Shape rounded = Fillet(body, {{{EdgeAt(body, 7.92, 3, 30), EdgeAt(body, 7.92, 17, 30)}, 1.2}}).shape;
   EXPECT_TRUE(IsValid(rounded));
   EXPECT_EQ(FaceCount(rounded), FaceCount(body) + 2);
+}
+
+// The side runs on into that of the wall, but ends there as a face.
+TEST(Blend, RoundsEndAtAWallThatStandsFlushWithTheirSide) {
+  const TopoDS_Shape block = Block(60, 40, 10),
+                     wall = BRepPrimAPI_MakeBox(gp_Pnt(30, 0, 0), gp_Pnt(50, 40, 30)).Solid();
+  const TopoDS_Shape both = Boolean(BooleanKind::Union, block, wall, false).shape;
+  const TopoDS_Shape solid = Fillet(both, {{{EdgeAt(both, 0, 0, 5)}, 5}}).shape;
+  const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 10, 0, 10)}, 2}}).shape;
+  const double section = 4 * (1 - M_PI / 4), fromCorner = 2 * (10 - 3 * M_PI) / (3 * (4 - M_PI));
+  EXPECT_TRUE(IsValid(round));
+  EXPECT_NEAR(Volume(solid) - Volume(round), section * (25 + 35 + M_PI / 2 * (5 - fromCorner)), 1e-3);
 }
 
 // There the builder makes the borders of the inner round longer: an arc gets beyond the beginning of its circle, and on

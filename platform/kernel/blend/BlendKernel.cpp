@@ -5,6 +5,7 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRep_Tool.hxx>
 #include <Standard_ErrorHandler.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -23,6 +24,7 @@
 #include "FilletRadiiKernel.h"
 #include "GainKernel.h"
 #include "InputGuard.h"
+#include "NormalFormKernel.h"
 #include "PartKernel.h"
 #include "RefusedRoundsKernel.h"
 #include "RibbonGroups.h"
@@ -31,6 +33,7 @@
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SmoothGuideKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 #include "WorkTask.h"
 
@@ -385,6 +388,49 @@ void BringForward(const FaceGraph& graph, const std::vector<TopoDS_Shape>& fault
   groups.insert(rest, faultyGroup);
 }
 
+// The faces beside the edges.
+std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  std::vector<TopoDS_Face> sides;
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges) {
+      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+      sides.insert(sides.end(), {graph.Face(link.first), graph.Face(link.second)});
+    }
+  return sides;
+}
+
+// Edges that only divide a plane, and begin where one to be rounded ends.
+std::vector<TopoDS_Edge> SeamsAtEnds(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  const auto areOnePlane = [&](int first, int second) {
+    return second >= 0 && BRepAdaptor_Surface(graph.Face(first), false).GetType() == GeomAbs_Plane &&
+           OnSameSurface(graph.Face(first), graph.Face(second), 1e-6);
+  };
+  std::set<std::pair<int, int>> divided;
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)})
+        for (const int link : graph.LinksAt(end))
+          if (const FaceGraph::Link& seam = graph.Links()[link]; areOnePlane(seam.first, seam.second))
+            divided.insert(std::minmax(seam.first, seam.second));
+  std::vector<TopoDS_Edge> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (divided.contains(std::minmax(link.first, link.second))) seams.push_back(link.edge);
+  return seams;
+}
+
+// The rounds on a solid that was made easier for the builder. Nothing when it was not, or when it refuses them there.
+std::optional<KernelResult> FilletEasier(const TopoDS_Shape& solid, KernelResult easier,
+                                         std::vector<FilletRibbon> ribbons, bool safe) {
+  if (easier.shape.IsSame(solid)) return {};
+  for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *easier.history);
+  try {
+    easier.Then(Fillet(easier.shape, ribbons, safe));
+    return easier;
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -425,7 +471,10 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     std::rotate(sorted.begin(), outer, sorted.end());
     if (const auto result = TryFillet(solid, graph, sorted, refusal)) return AsSimpleForms(solid, *result);
   }
+  // Splines that are planes or cylinders in truth confuse the builder; so do planes in pieces where a round ends.
+  if (auto result = FilletEasier(solid, WithSimpleForms(solid, SidesOf(graph, sorted)), sorted, safe)) return *result;
   if (auto result = TryFilletOtherwise(solid, graph, sorted, refusal.runsThroughOthers)) return *result;
+  if (auto result = FilletEasier(solid, WithoutSeams(solid, SeamsAtEnds(graph, sorted)), sorted, safe)) return *result;
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
