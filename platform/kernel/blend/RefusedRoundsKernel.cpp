@@ -99,11 +99,9 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
   for (const TopoDS_Edge& edge : ribbon.edges) {
     const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
     if (chain.size() < 2) continue;
-    const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
     std::map<int, std::vector<End>> known;  // by corner
     for (const TopoDS_Edge& next : chain) {
       const int index = graph.FindLink(next);
-      if (KindOfEdge(graph, index) != kind) continue;  // below what hangs over a side, the round is parted
       const FaceGraph::Link& link = graph.Links()[index];
       for (const auto& [side, across] : {std::pair(link.first, link.second), std::pair(link.second, link.first)})
         for (const auto& [corner, share] : {std::pair(link.start, 0.), std::pair(link.end, 1.)}) {
