@@ -28,6 +28,7 @@
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WedgeKernel.h"
 #include "WorkOnce.h"
 
 using namespace kernel_test;
@@ -117,6 +118,14 @@ TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
   const TopoDS_Shape rounded = Fillet(body, {{{EdgeAt(body, 7.92, 3, 30), EdgeAt(body, 7.92, 17, 30)}, 1.2}}).shape;
   EXPECT_TRUE(IsValid(rounded));
   EXPECT_EQ(FaceCount(rounded), FaceCount(body) + 2);
+}
+
+TEST(Blend, WhatFillsAnInnerCornerLeavesNoSeams) {
+  const TopoDS_Shape corner =
+      BRepAlgoAPI_Cut(Block(20, 20, 20), BRepPrimAPI_MakeBox({10, -1, 10}, {21, 21, 21}).Solid());
+  const auto filled = FilletByWedge(corner, FaceGraph(corner), EdgeAt(corner, 10, 10, 10), 2);
+  ASSERT_TRUE(filled);
+  EXPECT_TRUE(IsSolid(filled->shape, 6000 + 20 * 4 * (1 - M_PI / 4), FaceCount(corner) + 1));
 }
 
 // The side runs on into that of the wall, but ends there as a face.

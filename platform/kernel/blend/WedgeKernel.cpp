@@ -198,7 +198,8 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
     const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onFirst, nearest, onSecond).Value());
     BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(strip->from, onFirst), arc,
                                     BRepBuilderAPI_MakeEdge(onSecond, strip->from));
-    const auto rounded = UseWedge(solid, edge, *strip, section.Wire(), nearest, false);
+    // What fills an inner corner continues the faces at its ends.
+    const auto rounded = UseWedge(solid, edge, *strip, section.Wire(), nearest, !strip->isOuter);
     return rounded && OnlyChangesAround(solid, edge, *rounded->history) ? rounded : std::nullopt;
   } catch (const Standard_Failure&) {
   } catch (const KernelFailure&) {
