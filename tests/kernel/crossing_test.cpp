@@ -11,6 +11,8 @@
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <cmath>
+#include <gp_Cylinder.hxx>
+#include <gp_Lin.hxx>
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
@@ -57,6 +59,31 @@ TEST(Crossings, AreCirclesWhereSurfacesTurnAboutOneAxis) {
       EXPECT_NEAR(GeomAdaptor_Curve(ring).Circle().Radius(), radius, 1e-9);
     }
   }
+}
+
+// As unequal rounds of a corner do. The axes stand at any angle, and the solid in any way.
+TEST(Crossings, OfCylindersThatTouchAreTwoLoopsFromThere) {
+  const gp_Pnt touching(1, 2, 3);
+  for (const double turn : {0., 0.7, 1.6, 2.})
+    for (const gp_Dir& axis : {gp_Dir(1, 0, 0), gp_Dir(2, -1, 0)}) {
+      const auto cylinder = [&](const gp_Dir& along, double radius) {
+        const gp_Ax3 frame(touching.Translated(gp_Vec(0, 0, -radius) + gp_Vec(along) * 7), along);
+        return gp_Cylinder(frame.Rotated({touching, {3, -8, 5}}, turn), radius);
+      };
+      const gp_Cylinder wide = cylinder(axis, 3), narrow = cylinder({0, 1, 0}, 2);
+      const auto loops = CrossingsOf(new Geom_CylindricalSurface(wide), new Geom_CylindricalSurface(narrow), {});
+      ASSERT_EQ(loops.size(), 2);
+      for (const auto& loop : loops) {
+        const GeomAdaptor_Curve curve(loop);
+        EXPECT_LT(curve.Value(curve.FirstParameter()).Distance(touching), 1e-6);
+        EXPECT_LT(curve.Value(curve.LastParameter()).Distance(touching), 1e-6);
+        for (double share = 0.01; share < 1; share += 0.07)
+          for (const gp_Cylinder& round : {wide, narrow}) {
+            const gp_Pnt at = curve.Value(curve.FirstParameter() * (1 - share) + curve.LastParameter() * share);
+            EXPECT_NEAR(gp_Lin(round.Axis()).Distance(at), round.Radius(), 1e-6);
+          }
+      }
+    }
 }
 
 TEST(Crossings, AreAsLongInEveryTurn) {

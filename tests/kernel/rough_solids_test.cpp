@@ -33,6 +33,7 @@
 #include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
+#include "RemoveFacesKernel.h"
 #include "SoundKernel.h"
 #include "TemporaryFile.h"
 
@@ -139,6 +140,23 @@ TEST(RoughSolids, APlateMovesBelowRoundsThatMeet) {
     EXPECT_EQ(FaceCount(higher), FaceCount(rough));
     EXPECT_NEAR(Volume(higher) - Volume(rough), Volume(rough) - Volume(lower), 1);
   }
+}
+
+// Where unequal rounds meet under a side, they touch each other in a point, and nearly along their mitre.
+TEST(RoughSolids, UnequalRoundsMeetInTheirMitre) {
+  const TopoDS_Shape block = Block(40, 30, 20);
+  const TopoDS_Shape round =
+      Fillet(block,
+             {{{EdgeAt(block, 20, 30, 20)}, 3}, {{EdgeAt(block, 40, 15, 20)}, 2}, {{EdgeAt(block, 40, 30, 10)}, 4}})
+          .shape;
+  const double mitred = 23834.473;  // the heights under the three rounds, added up over a fine grid
+  for (const int decimals : {13, 8})
+    for (int degrees = 7; degrees < 180; degrees += 17) {
+      SCOPED_TRACE(degrees);
+      const TopoDS_Shape rough = FromFile(round, degrees, decimals);
+      const TopoDS_Face corner = FaceAt(rough, gp_Pnt(38.31, 28.31, 19.27).Transformed(Turned(degrees)));
+      EXPECT_TRUE(IsSolid(RemoveFaces(rough, {corner}).shape, mitred, 9, 0.02));
+    }
 }
 
 // Rough borders pass each other in space where they cross on their face.

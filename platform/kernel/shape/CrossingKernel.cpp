@@ -31,6 +31,7 @@
 #include <utility>
 
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -212,6 +213,35 @@ std::vector<Handle(Geom_Curve)> RingsOf(const Handle(Geom_Surface) & a, const Ha
   return rings;
 }
 
+// The two loops in which a cylinder crosses a wider one that it touches from within, as unequal rounds do where they
+// meet under a plane. Each begins and ends where they touch. The kernel cuts the whole 8 by chance, and roughly there.
+std::vector<Handle(Geom_Curve)> LoopsOfTouching(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+  const auto one = Handle(Geom_CylindricalSurface)::DownCast(a), other = Handle(Geom_CylindricalSurface)::DownCast(b);
+  if (one.IsNull() || other.IsNull()) return {};
+  const bool isNarrower = one->Radius() < other->Radius();
+  const gp_Ax1 axis = (isNarrower ? one : other)->Axis(), wide = (isNarrower ? other : one)->Axis();
+  const double radius = std::min(one->Radius(), other->Radius()), step = std::abs(one->Radius() - other->Radius());
+  const gp_Vec along(axis.Direction()), common = along.Crossed(wide.Direction());
+  const double slant = common.Magnitude();
+  if (slant < SmoothAngle || step < SAME_POINT) return {};
+  const gp_Vec between(wide.Location(), axis.Location());
+  const double away = between * common / slant;
+  if (std::abs(std::abs(away) - step) > CROSSING_TOLERANCE) return {};
+  const gp_Vec up = common / std::copysign(slant, away), side = along.Crossed(up);
+  const double leaning = side * wide.Direction() * (along * wide.Direction()) / (slant * slant);
+  const double nearest = common * between.Crossed(wide.Direction()) / (slant * slant);
+  const gp_Pnt middle = axis.Location().Translated(along * -nearest);
+  std::vector<Handle(Geom_Curve)> loops;
+  for (const int half : {-1, 1})
+    loops.push_back(CurveThrough([&](double share) {
+                      const double turn = 2 * M_PI * share, rise = std::sin(turn / 2);
+                      const double deep = 2 * rise * std::sqrt(radius * (radius + step - radius * rise * rise));
+                      return middle.Translated(up * (radius * std::cos(turn)) + side * (radius * std::sin(turn)) +
+                                               along * (radius * std::sin(turn) * leaning + half * deep / slant));
+                    }).curve);
+  return loops;
+}
+
 }  // namespace
 
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face) {
@@ -242,6 +272,7 @@ bool IsFree(const Handle(Geom_Curve) & curve) {
 std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b,
                                             const Bnd_Box& region) {
   std::vector<Handle(Geom_Curve)> curves = RingsOf(a, b);
+  if (curves.empty()) curves = LoopsOfTouching(a, b);
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
   GeomAPI_IntSS crossing(isFlat ? BegunBeside(a, b) : Within(a, region), isFlat ? BegunBeside(b, a) : Within(b, region),

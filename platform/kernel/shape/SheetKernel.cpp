@@ -74,7 +74,8 @@ std::optional<Curve> Simple(const Points& points, const Curve& curve) {
 std::optional<CurvePiece> ArcThrough(const std::vector<gp_Pnt>& points) {
   const gp_Pnt &from = points.front(), &over = points[points.size() / 2], &to = points.back();
   const gp_Vec chord(from, to), half(from, over);
-  if (chord.Crossed(half).Magnitude() <= EXACT * chord.Magnitude()) return {};  // an S, or closed
+  if (chord.Magnitude() <= EXACT || chord.Crossed(half).Magnitude() <= EXACT * chord.Magnitude())
+    return {};  // closed, or an S
   gce_MakeCirc maker(from, over, to);
   if (!maker.IsDone() || maker.Value().Radius() > 1e6) return {};
   const auto circle = Simple(points, maker.Value());
