@@ -356,7 +356,8 @@ bool EditJudge::HaveRoundsOutlivedAWall(ZavPersistentBody& result) const {
   });
 }
 
-// Whether forms have vanished that lie apart from all edited faces, before and after.
+// Whether forms have vanished that lie apart from all edited faces, before and after. The top of a post goes with its
+// wall, however wide the round between them is.
 bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   Faces edited = _Meant;
   edited.AppendIfAbsent(ImagesIn(result, _Meant, _Input));
@@ -364,11 +365,15 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   ZavMathBox reached = edited[1]->GetBoundingBox();
   for (const ZavFace* face : edited) reached.AddInside(face->GetBoundingBox());
   _Op.AddPlacesReached(reached);
+  Faces beside;
+  if (_Op.CastSingleEraseFaceImpl())
+    for (const ZavFace* face : _Meant) beside.AppendIfAbsent(GetSidesAround(face));
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
-    return std::all_of(form.begin(), form.end(),
-                       [&](const ZavFace* face) { return !reached.IsIntersecting(face->GetBoundingBox()); });
+    return std::all_of(form.begin(), form.end(), [&](const ZavFace* face) {
+      return !beside.Contains(face) && !reached.IsIntersecting(face->GetBoundingBox());
+    });
   });
 }
 
