@@ -122,18 +122,27 @@ TEST_F(MovedFaces, GetPastOthers) {
   }
 }
 
-// The top that leans rises over a mark on it, whose sides run on into round ends: they are no rounds that give way.
+// The top that leans rises over a mark on it, or over one end of that, whose sides run on into round ends: they are no
+// rounds that give way.
 TEST_F(MovedFaces, GetPastMarksWithRoundEndsWhenTheyLean) {
-  const double angle = 0.1, rise = 22 * std::tan(angle), base = 160 + 4 * std::numbers::pi;
-  for (const double height : {0.5, 1., 1.5, 2.1, 4.}) {
-    SCOPED_TRACE(height);
-    ZavBody* solid = scene.Joined(scene.Block(100, 60, 40), scene.Block({30, 50, 39}, {70, 54, 40 + height}));
-    for (const double x : {30, 70}) solid = scene.Joined(solid, scene.Cylinder(x, 52, 2, height + 1, 39));
-    const auto op = Move(solid, {{50, 30, 40}}, ZavMathTransformation(ZavMathLine({0, 30, 40}, {1, 0, 0}), angle));
-    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-    EXPECT_TRUE(IsValid(op->GetResult()));
-    EXPECT_NEAR(Volume(op->GetResult()), 240000 - base * (rise - height), 0.01);
-  }
+  const double angle = 0.1, wide = 2;
+  const struct { ZavMathPoint from, to; } marks[] = {{{30, 52, 40}, {70, 52, 40}}, {{50, 33, 40}, {50, 53, 40}}};
+  for (const auto& [from, to] : marks)
+    for (const double height : {0.5, 1., 1.5, 2.1, 4.}) {
+      SCOPED_TRACE(testing::Message() << "from " << from.GetX() << ", height " << height);
+      const bool alongX = from.GetY() == to.GetY();
+      const ZavMathVector aside = alongX ? ZavMathVector(0, wide, 0) : ZavMathVector(wide, 0, 0);
+      ZavBody* solid = scene.Joined(scene.Block(100, 60, 40), scene.Block(from - aside - ZavMathVector(0, 0, 1),
+                                                                          to + aside + ZavMathVector(0, 0, height)));
+      for (const ZavMathPoint& end : {from, to})
+        solid = scene.Joined(solid, scene.Cylinder(end.GetX(), end.GetY(), wide, height + 1, 39));
+      const auto op = Move(solid, {{5, 30, 40}}, ZavMathTransformation(ZavMathLine({0, 30, 40}, {1, 0, 0}), angle));
+      ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+      EXPECT_TRUE(IsValid(op->GetResult()));
+      const double base = 2 * wide * (to - from).Norm() + wide * wide * std::numbers::pi,
+                   rise = ((from.GetY() + to.GetY()) / 2 - 30) * std::tan(angle);
+      EXPECT_NEAR(Volume(op->GetResult()), 240000 - base * (rise - height), 0.01);
+    }
 }
 
 // A round knob at the end of the shaft reaches up just as high as the flat on that, which cuts into the shaft's rim.

@@ -458,8 +458,22 @@ bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
   return _Work.LostCorners().empty();
 }
 
+// Openings let faces swap their neighbours. Those that another one has passed have nothing to swap: they lie on its
+// other side as they are.
+void Reintersection::CloseWhereFacesPass() {
+  if (_Work.openings.empty()) return;
+  std::vector<Opening> openings;
+  std::swap(openings, _Work.openings);
+  _Gone = _Work.Reshape();
+  if (_Work.LostCorners().empty() && std::ranges::any_of(_Work.crossed, [&](int face) { return IsPassed(face); }))
+    return;
+  std::swap(openings, _Work.openings);
+  _Gone = _Work.Reshape();
+}
+
 KernelResult Reintersection::Rearranged() {
   _IsRearranged = true;
+  CloseWhereFacesPass();
   bool areTorn = false;
   while (true) {
     EditEffort::RefuseWhenSpent();
@@ -480,7 +494,7 @@ KernelResult Reintersection::Rearranged() {
       if (_Work.openings.empty()) throw;
     }
     _Work.openings.clear();
-    _Work.Reshape();
+    _Gone = _Work.Reshape();
   }
 }
 
@@ -575,17 +589,25 @@ bool Reintersection::IsPassed(int face) {
     const int other = changes.graph.Across(link, face);
     return OutwardNormal(changes.graph.Face(other), changes.OldParameter(link, other, 0.5));
   };
+  const auto changesBeside = [&](int link) {
+    return changes.Of(changes.Link(link).first) || changes.Of(changes.Link(link).second);
+  };
+  const auto leadsToChange = [&](int link) {
+    return std::ranges::any_of(changes.EndsOf(link), [&](const TopoDS_Vertex& corner) {
+      return std::ranges::any_of(changes.graph.LinksAt(corner), changesBeside);
+    });
+  };
   std::vector<gp_Dir> changed;
   std::vector<int> ends;
   bool isTurned = false;
   for (int link : changes.graph.LinksOf(face)) {
-    if (changes.Of(changes.graph.Across(link, face))) {
+    if (changesBeside(link)) {
       if (changes.IsSmooth(link)) return false;
       changed.push_back(normalBeside(link));
-    } else if (std::ranges::find(_Gone, link) == _Gone.end()) {
-      ends.push_back(link);
+    } else if (leadsToChange(link)) {
+      isTurned = isTurned || std::ranges::find(_Gone, link) != _Gone.end();
     } else {
-      isTurned = true;
+      ends.push_back(link);
     }
   }
   return isTurned && !changed.empty() && std::ranges::all_of(ends, [&](int link) {

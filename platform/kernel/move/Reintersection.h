@@ -81,6 +81,7 @@ class Reintersection {
                                         const TopTools_DataMapOfShapeShape& next) const;
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
+  void CloseWhereFacesPass();
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
   void RefuseWhenGone(const KernelResult& result) const;
