@@ -226,6 +226,23 @@ TEST(MoveFaces, AFloorInPiecesTurnsAsOne) {
   EXPECT_TRUE(IsSolid(turned, Volume(solid) + (300 * 10 + 100 * 20) * std::tan(ANGLE), FaceCount(solid)));
 }
 
+// A boss of two halves, on a plate: the seam between them runs over its top and down its sides, which stay on their
+// planes when the boss moves along these.
+TEST(MoveFaces, ASeamGoesAlongWithItsBoss) {
+  TopoDS_Shape solid = Block(60, 30, 5);
+  for (const double x : {20, 30}) solid = BRepAlgoAPI_Fuse(solid, Block(10, 20, 5).Moved(Shift(x, 5, 5)));
+  std::vector<TopoDS_Face> boss = {FaceAt(solid, 20, 15, 8), FaceAt(solid, 40, 15, 8)};
+  for (const double x : {25, 35})
+    for (const gp_Pnt& inside : {gp_Pnt(x, 5, 8), gp_Pnt(x, 25, 8), gp_Pnt(x, 15, 10)})
+      boss.push_back(FaceAt(solid, inside));
+  const TopoDS_Shape moved = MoveFaces(solid, boss, Shift(7, 0, 0)).shape;
+  EXPECT_TRUE(IsSolid(moved, 11000, FaceCount(solid)));
+  for (const double x : {32, 42}) {
+    EXPECT_NEAR(MeasureArea(FaceAt(moved, x, 15, 10)).amount, 200, 1e-6);
+    EXPECT_NEAR(MeasureArea(FaceAt(moved, x, 5, 8)).amount, 50, 1e-6);
+  }
+}
+
 // A roof whose four sides rise at 45 degrees, over a rectangle with a corner at the origin.
 TopoDS_Shape Roof(double x, double y) {
   TopoDS_Shape roof = Block(x, y, x + y);

@@ -35,6 +35,29 @@ bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& mo
   return true;
 }
 
+// Patches of one surface that a motion leaves there, such as the top of a boss in several colours: the seams between
+// them go along, unless something stays with which they are one.
+std::set<int> PatchesThatGoAlong(Reintersection& work, const std::vector<TopoDS_Face>& moving, const gp_Trsf& motion) {
+  std::set<int> all, staying;
+  for (const TopoDS_Face& face : moving) {
+    const int index = work.FaceOf(face);
+    all.insert(index);
+    if (StaysInPlace(face, work.changes.OldSheetOf(index), motion)) staying.insert(index);
+  }
+  const auto hasBeside = [&](int face, const auto& is) {
+    return std::ranges::any_of(work.changes.graph.LinksOf(face), [&](int link) {
+      return work.changes.IsSmooth(link) && is(work.changes.graph.Across(link, face));
+    });
+  };
+  std::set<int> along = staying;
+  const auto stays = [&](int face) { return !all.contains(face) || (staying.contains(face) && !along.contains(face)); };
+  while (std::erase_if(along, [&](int face) { return hasBeside(face, stays); }) > 0) {
+  }
+  std::erase_if(along,
+                [&](int face) { return !hasBeside(face, [&](int beside) { return staying.contains(beside); }); });
+  return along;
+}
+
 gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
   gp_Trsf part;
   part.SetTransformation(gp_QuaternionSLerp::Interpolate(gp_Quaternion(), motion.GetRotation(), share),
@@ -219,7 +242,8 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
     const auto together = std::make_shared<const gp_Trsf>(step);
     NewSurfaces moved;
-    const std::set<int> whole = work.WhollyMoved(moving);
+    std::set<int> whole = work.WhollyMoved(moving);
+    whole.merge(PatchesThatGoAlong(work, moving, step));
     for (const TopoDS_Face& face : moving) {
       const int index = work.FaceOf(face);
       if (!whole.contains(index) && StaysInPlace(face, work.changes.OldSheetOf(index), step)) continue;

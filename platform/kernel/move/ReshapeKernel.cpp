@@ -309,6 +309,11 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   // Round faces take their corners along; from the old place the other side might be nearer.
   gp_Pnt start = old;
   gp_Vec past;
+  for (int link : links) {
+    const FaceChange *first = changes.Of(Link(link).first), *second = changes.Of(Link(link).second);
+    if (first && second && first->motion && first->motion == second->motion && IsFreeSeam(link))
+      start = first->carry(old);  // where nothing else holds it
+  }
   for (int link : links)
     for (int face : changes.SidesOf(link))
       if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) {
