@@ -1384,6 +1384,17 @@ TEST(MoveFaces, LeaveATongueThatLayOnThemWhereItIs) {
   }
 }
 
+// Its sides lean, and reach those of the block before it gets up to the new ground.
+TEST(MoveFaces, AFootDoesNotStickOutOfItsBlock) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [x, z] : {std::pair{5., 0.}, {10., -5.}, {30., -5.}, {35., 0.}}) outline.Add(gp_Pnt(x, 10, z));
+  outline.Close();
+  const TopoDS_Shape foot = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 20, 0));
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(40, 40, 20), foot).shape;
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 2, 2, 0)}, Shift(0, 0, 10)).shape;
+  EXPECT_TRUE(IsSolid(result, 40 * 40 * 10 + 20 * (10 * 30 + 5 * 40), 12));
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

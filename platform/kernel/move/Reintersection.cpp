@@ -635,12 +635,24 @@ void Reintersection::Rearrange(KernelResult& result) {
   }
 }
 
+// Faces that shift inwards add nothing, and outwards take nothing away. Those that they meet on their way may do so
+// when they are sorted out: the leaning side of a foot sticks out of its block, and a pin is cut. That is undone.
+void Reintersection::KeepToItsSide(KernelResult& result) const {
+  const int side = SideOf(changes);
+  if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return;
+  const bool grows = side > 0;
+  const TopoDS_Shape &larger = grows ? _Solid : result.shape, &smaller = grows ? result.shape : _Solid;
+  const TopoDS_Shape stray = Boolean(BooleanKind::Difference, larger, smaller).shape;
+  result.Then(Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray));
+}
+
 void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
   std::vector<TopoDS_Face> all;
   for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
     all.push_back(TopoDS::Face(face.Current()));
   result.Then(Untangle(all, crossed, _Solid, allGiveWay));
   result.Then(ToNormalForm(result.shape));
+  KeepToItsSide(result);
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.

@@ -16,6 +16,7 @@
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Quaternion.hxx>
 #include <limits>
 
 #include "CheckLimits.h"
@@ -271,6 +272,31 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
     return std::abs(gain.amount) <= most;  // nothing, when nothing moves
   };
   return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
+}
+
+int SideOf(const FaceChanges& changes) {
+  int side = 0;
+  for (const auto& [index, change] : changes.All()) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion())) return 0;
+    if (!IsFlat(face)) continue;
+    const double outwards = gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face)));
+    if (std::abs(outwards) < LengthTolerance) continue;
+    const int own = outwards > 0 ? 1 : -1;
+    if (side == -own) return 0;
+    side = own;
+  }
+  return side;
+}
+
+bool KeepsToSide(int side, const SolidChange& change) {
+  SolidLocator larger(side > 0 ? change.after : change.before);
+  TopTools_MapOfShape seen;
+  for (const TopoDS_Face& face : side > 0 ? change.exchanged.gone : change.exchanged.come)
+    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+      if (seen.Add(corner.Current()) && larger.Locate(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) > 0)
+        return false;
+  return true;
 }
 
 static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {

@@ -12,6 +12,11 @@ inline namespace kernel {
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
                       const FaceChanges& changes, bool runIntoOthers);
 
+// Whether all changed faces that are flat shift outwards (1) or inwards (-1); 0 for any other change.
+int SideOf(const FaceChanges& changes);
+// Whether a change to one side took nothing away (1), or added nothing (-1). Asks the corners of changed faces.
+bool KeepsToSide(int side, const SolidChange& change);
+
 // What is wrong, in words, with the outcome of a whole edit that moved faces and did more besides, such as taking
 // fillets off and putting them back: too much gained or lost, a flat face that is not where its way leads, new faces
 // that are not sound. Empty when nothing is.
