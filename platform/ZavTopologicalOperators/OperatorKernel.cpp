@@ -2,6 +2,7 @@
 
 #include <Standard_Failure.hxx>
 
+#include "WorkOnce.h"
 #include "ZavGeoFactoryKernel.h"
 #include "ZavTopOperator.h"
 
@@ -11,6 +12,7 @@ ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inpu
   if (!factory || inputs.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
   try {
     EditEffort::RefuseWhenSpent();
+    const WorkOnce once;
     const HopelessGaps::Loan known(factory->GetKernel().hopelessGaps);
     const KernelResult result = algorithm();
     if (result.shape.IsNull() || (result.shape.ShapeType() <= TopAbs_COMPSOLID && result.shape.NbChildren() == 0))

@@ -20,6 +20,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Shell.hxx>
 #include <algorithm>
 #include <gp_Hypr.hxx>
 #include <vector>
@@ -32,6 +33,7 @@
 #include "PointSearchKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkOnce.h"
 
 namespace {
 
@@ -222,6 +224,17 @@ TEST(Edges, AreSmoothConvexOrConcave) {
     EXPECT_NEAR(BendAt(graph, link), bend, 1e-6);
   }
   EXPECT_THROW(BendAt(EdgeAt(body, 50, 60, 40), FaceAt(body, 0, 30, 20), FaceAt(body, 100, 30, 20), 0), KernelFailure);
+}
+
+TEST(Edges, AreGatheredOnceForAnEditUnlessTheirShapeMayGrow) {
+  const WorkOnce edit;
+  const TopoDS_Shape body = Block();
+  EXPECT_EQ(&FaceGraph(body).Links(), &FaceGraph(body).Links());
+  TopoDS_Shell shell;
+  BRep_Builder().MakeShell(shell);
+  EXPECT_EQ(FaceGraph(shell).NbFaces(), 0);
+  BRep_Builder().Add(shell, FaceAt(body, 0, 30, 20));
+  EXPECT_EQ(FaceGraph(shell).NbFaces(), 1);
 }
 
 TEST(Edges, RunOnSmoothly) {

@@ -25,6 +25,7 @@
 #include "BordersKernel.h"
 #include "CheckLimits.h"
 #include "CollisionKernel.h"
+#include "FaceGraph.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
@@ -240,21 +241,30 @@ bool HasVoidOutside(const TopoDS_Shape& solid) {
   });
 }
 
-// The whole is measured only when the loss may be so great, or when no face stayed that could tell.
+// Measuring a whole solid takes longest, and even its box takes longer than the change, so each comes only when the
+// loss may be so great.
 bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   TopTools_MapOfOrientedShape old;
   for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
   TopExp_Explorer kept(after, TopAbs_FACE);
   while (kept.More() && !old.Contains(kept.Current())) kept.Next();
-  if (kept.More()) {
+  if (kept.More()) {  // else no face stayed that could tell
     const auto [gone, come] = FacesExchanged(before, after);
     if (gone.empty()) return false;
-    Bnd_Box box;
-    BRepBndLib::Add(before, box);
-    const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
     const gp_Pln near(PointAt(gone.front(), InnerParameter(gone.front())), gp::DZ());
-    if (GainBetween(gone, come, near).amount > -CheckLimits::LittleOfBox * extent.X() * extent.Y() * extent.Z())
-      return false;
+    const double gain = GainBetween(gone, come, near).amount;
+    if (gain >= 0) return false;
+    const auto isLittle = [&](const Bnd_Box& box) {
+      if (box.IsVoid()) return false;
+      const gp_XYZ extent = box.CornerMax().XYZ() - box.CornerMin().XYZ();
+      return gain > -CheckLimits::LittleOfBox * extent.X() * extent.Y() * extent.Z();
+    };
+    Bnd_Box corners, whole;
+    const FaceGraph graph(before);
+    for (const gp_Pnt& corner : graph.Points()) corners.Add(corner);
+    if (isLittle(corners)) return false;
+    BRepBndLib::Add(before, whole);
+    if (isLittle(whole)) return false;
   }
   return MeasureVolume(after).amount < 0;
 }

@@ -11,6 +11,7 @@
 
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 #include "ZavMathConstants.h"
 
 inline namespace kernel {
@@ -67,56 +68,69 @@ static void VisitEdges(const TopoDS_Shape& shape, const Visit& visit) {
       VisitEdges(child.Value(), visit);
 }
 
-FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
+FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
-    const int index = _Faces.Add(face.Current()) - 1;
-    if (index < NbFaces()) continue;  // inside a body of several cells a face is met from both sides
-    std::vector<int>& around = _Around.emplace_back();
+    const int index = faces.Add(face.Current()) - 1, known = static_cast<int>(around.size());
+    if (index < known) continue;  // inside a body of several cells a face is met from both sides
+    std::vector<int>& own = around.emplace_back();
     VisitEdges(face.Current(), [&](const TopoDS_Edge& current) {
       if (BRep_Tool::Degenerated(current)) return;
-      const int link = _Edges.Add(current) - 1;
-      if (link == static_cast<int>(_Links.size())) {
-        FaceGraph::Link& added = _Links.emplace_back();
+      const int link = edges.Add(current) - 1;
+      if (link == static_cast<int>(links.size())) {
+        Link& added = links.emplace_back();
         added.edge = current;
         added.first = index;
         for (TopoDS_Iterator vertex(current, false); vertex.More(); vertex.Next()) {
-          const int at = _Vertices.Add(vertex.Value()) - 1;
-          if (at == static_cast<int>(_AtVertex.size())) {
-            _AtVertex.emplace_back();
-            _Points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value())));
+          const int at = vertices.Add(vertex.Value()) - 1;
+          if (at == static_cast<int>(atVertex.size())) {
+            atVertex.emplace_back();
+            points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value())));
           }
-          if (_AtVertex[at].empty() || _AtVertex[at].back() != link) _AtVertex[at].push_back(link);
+          if (atVertex[at].empty() || atVertex[at].back() != link) atVertex[at].push_back(link);
           if (vertex.Value().Orientation() == TopAbs_FORWARD) added.start = at;
           if (vertex.Value().Orientation() == TopAbs_REVERSED) added.end = at;
         }
-      } else if (_Links[link].second < 0) {
-        _Links[link].second = index;
-        if (_Links[link].first == index) return;  // a seam is listed once
+      } else if (links[link].second < 0) {
+        links[link].second = index;
+        if (links[link].first == index) return;  // a seam is listed once
       } else {
-        _Links[link].crowded = true;
+        links[link].crowded = true;
       }
-      around.push_back(link);
+      own.push_back(link);
     });
   }
 }
 
+// The ways of an edit, and the checks after it, ask again and again how the same solids hang together. Other shapes may
+// still be under construction.
+FaceGraph::FaceGraph(const TopoDS_Shape& shape) {
+  if (shape.IsNull() || shape.ShapeType() != TopAbs_SOLID) {
+    _Cells = std::make_shared<Cells>(shape);
+    return;
+  }
+  const WorkTask task = WorkTask("FaceGraph") << shape;
+  auto cells = std::static_pointer_cast<Cells>(task.Kept());
+  if (!cells) task.Keep(cells = std::make_shared<Cells>(shape));
+  _Cells = cells;
+}
+
 const TopoDS_Face& FaceGraph::Face(int face) const {
-  return TopoDS::Face(_Faces(face + 1));
+  return TopoDS::Face(_Cells->faces(face + 1));
 }
 
 int FaceGraph::Across(int link, int face) const {
-  const Link& at = _Links[link];
+  const Link& at = Links()[link];
   return at.first == face ? at.second : at.first;
 }
 
 TopoDS_Edge FaceGraph::EdgeOn(int link, int face) const {
-  const Link& at = _Links[link];
+  const Link& at = Links()[link];
   return at.first == face ? at.edge : TopoDS::Edge(at.edge.Reversed());
 }
 
 std::vector<int> FaceGraph::LinksAt(const TopoDS_Vertex& vertex) const {
-  const int index = _Vertices.FindIndex(vertex);
-  return index ? _AtVertex[index - 1] : std::vector<int>();
+  const int index = _Cells->vertices.FindIndex(vertex);
+  return index ? _Cells->atVertex[index - 1] : std::vector<int>();
 }
 
 double BendAt(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second, double parameter) {

@@ -7,13 +7,15 @@
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Vertex.hxx>
 #include <gp_Pnt.hxx>
+#include <memory>
 
 #include "ResultKernel.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
 
-// Faces and edges of a shape with their neighbours, gathered once in linear time; indices count from 0.
+// Faces and edges of a shape with their neighbours, gathered once in linear time; indices count from 0. Copies share
+// them, and during an edit (see `WorkOnce`) so do all graphs of one solid.
 class FaceGraph {
  public:
   // An edge between two faces. Its vertices are numbered along its curve; both are one on a closed edge. On a free
@@ -28,22 +30,28 @@ class FaceGraph {
 
   explicit FaceGraph(const TopoDS_Shape& shape);
 
-  int NbFaces() const { return static_cast<int>(_Around.size()); }
+  int NbFaces() const { return static_cast<int>(_Cells->around.size()); }
   const TopoDS_Face& Face(int face) const;
-  int FindFace(const TopoDS_Shape& face) const { return _Faces.FindIndex(face) - 1; }  // -1 when it is not there
-  int FindLink(const TopoDS_Shape& edge) const { return _Edges.FindIndex(edge) - 1; }
-  const std::vector<Link>& Links() const { return _Links; }
-  const std::vector<int>& LinksOf(int face) const { return _Around[face]; }
+  int FindFace(const TopoDS_Shape& face) const { return _Cells->faces.FindIndex(face) - 1; }  // -1 when it is not there
+  int FindLink(const TopoDS_Shape& edge) const { return _Cells->edges.FindIndex(edge) - 1; }
+  const std::vector<Link>& Links() const { return _Cells->links; }
+  const std::vector<int>& LinksOf(int face) const { return _Cells->around[face]; }
   int Across(int link, int face) const;          // the face on the other side, -1 on a free border
   TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
   std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
-  const gp_Pnt& PointOf(int vertex) const { return _Points[vertex]; }  // by its number
+  const std::vector<gp_Pnt>& Points() const { return _Cells->points; }        // of all vertices
+  const gp_Pnt& PointOf(int vertex) const { return _Cells->points[vertex]; }  // by its number
 
  private:
-  TopTools_IndexedMapOfShape _Faces, _Edges, _Vertices;
-  std::vector<gp_Pnt> _Points;  // of the vertices
-  std::vector<Link> _Links;
-  std::vector<std::vector<int>> _Around, _AtVertex;
+  struct Cells {
+    explicit Cells(const TopoDS_Shape& shape);
+
+    TopTools_IndexedMapOfShape faces, edges, vertices;
+    std::vector<gp_Pnt> points;  // of the vertices
+    std::vector<Link> links;
+    std::vector<std::vector<int>> around, atVertex;
+  };
+  std::shared_ptr<const Cells> _Cells;
 };
 
 // The turn of the outward normal from one face to the other at a parameter of their common edge, in radians: positive
