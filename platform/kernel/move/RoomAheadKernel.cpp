@@ -80,8 +80,8 @@ std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt
   for (int link : _Graph.LinksOf(face)) {
     const int side = BehindRound(link, face);
     if (side < 0 || _Bevels.contains(side) || !IsFlat(_Graph.Face(side))) continue;
-    Wall wall{PointAt(_Graph.Face(side), InnerParameter(_Graph.Face(side))), {}, {}, 0, 0};
-    wall.normal = OutwardNormal(_Graph.Face(side), wall.point);
+    Wall wall{PointAt(_Graph.Face(side), gp_Pnt2d()), {}, {}, 0, 0};  // any on its plane will do
+    wall.normal = OutwardNormal(_Graph.Face(side), gp_Pnt2d());
     if ((gp_Vec(wall.point, inside) * wall.normal < 0) != comesOut) continue;
     if (comesOut) wall.normal.Reverse();
     wall.inwards = wall.normal - ahead * (wall.normal * ahead);
