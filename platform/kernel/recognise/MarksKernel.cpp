@@ -66,17 +66,19 @@ bool Fits(const Mark& a, const Mark& b) {
 }
 
 Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
+  std::vector<std::pair<TopoDS_Edge, CurveForm>> arcs;
   std::vector<TopoDS_Edge> others;
   for (const TopoDS_Edge& edge : edges)
-    if (FormOf(edge).kind != CurveKind::Circle) others.push_back(edge);
+    if (const CurveForm form = FormOf(edge); form.kind == CurveKind::Circle)
+      arcs.emplace_back(edge, form);
+    else
+      others.push_back(edge);
   Marks marks = CurvesOf(others);
   std::map<std::array<long long, 4>, std::vector<int>> circles;
-  for (const TopoDS_Edge& edge : edges) {
+  for (const auto& [edge, form] : arcs) {
     const BRepAdaptor_Curve curve(edge);
-    const gp_Pnt middle = MiddlePoint(edge);
+    const gp_Pnt middle = curve.Value(ParameterAt(edge, 0.5));
     const double length = GCPnts_AbscissaPoint::Length(curve);
-    const CurveForm form = FormOf(edge);
-    if (form.kind != CurveKind::Circle) continue;
     // Middle of an arc, weighted so that the arcs of a full circle cancel out.
     const gp_Pnt centre = form.frame.Location();
     const double half = length / (2 * form.radius);

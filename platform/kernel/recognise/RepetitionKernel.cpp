@@ -328,7 +328,8 @@ std::vector<std::vector<TopoDS_Face>> EndsOf(const FaceGraph& graph, const FormF
 
 // Without one end, which may lie anywhere; the other ends and the flat faces apart from it have to be the same.
 Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>& features, int feature,
-                         const std::vector<std::vector<TopoDS_Face>>& ends, size_t without) {
+                         const std::vector<int>& outline, const std::vector<std::vector<TopoDS_Face>>& ends,
+                         size_t without) {
   std::vector<TopoDS_Face> ground;
   for (size_t i = 0; i < ends.size(); ++i)
     if (i != without) ground.insert(ground.end(), ends[i].begin(), ends[i].end());
@@ -341,14 +342,14 @@ Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>&
     if (FormOf(own).kind == SurfaceKind::Plane && std::ranges::none_of(graph.LinksOf(graph.FindFace(own)), isAtEnd))
       ground.push_back(own);
   }
-  const std::vector<int> rest = OutlineWithout(graph, OutlineOf(graph, features[feature].faces), ends[without]);
-  return InstanceOf(graph, feature, rest, ground.empty() ? ends[without] : ground);
+  return InstanceOf(graph, feature, OutlineWithout(graph, outline, ends[without]),
+                    ground.empty() ? ends[without] : ground);
 }
 
 // Equal features whose mouths lie on a leaning side or on both sides of a step: they differ in how far their walls
 // reach up. Takes them in place of patterns of a part of them.
 void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& features,
-                      std::vector<Pattern>& patterns) {
+                      const std::vector<std::vector<int>>& outlines, std::vector<Pattern>& patterns) {
   std::vector<int> holder(graph.NbFaces(), -1);
   for (int i = 0; i < static_cast<int>(features.size()); ++i)
     for (const TopoDS_Face& face : features[i].faces) holder[graph.FindFace(face)] = i;
@@ -366,7 +367,7 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
     const auto ends = EndsOf(graph, features[i], standing[i]);
     if (ends.size() > MostEnds) continue;
     for (size_t end = 0; end < ends.size(); ++end) {
-      Instance instance = InstanceWithout(graph, features, i, ends, end);
+      Instance instance = InstanceWithout(graph, features, i, outlines[i], ends, end);
       if (!instance.marks.empty()) instances.push_back(std::move(instance));
     }
   }
@@ -407,17 +408,19 @@ void FindRingsOnFlats(std::vector<Instance> instances, const std::vector<FormFea
 }  // namespace
 
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
+  std::vector<std::vector<int>> outlines;
   std::vector<Instance> instances;
   for (int i = 0; i < static_cast<int>(features.size()); ++i) {
     std::vector<TopoDS_Face> ground = features[i].bases;
     ground.insert(ground.end(), features[i].exits.begin(), features[i].exits.end());
-    instances.push_back(InstanceOf(graph, i, OutlineOf(graph, features[i].faces), ground));
+    outlines.push_back(OutlineOf(graph, features[i].faces));
+    instances.push_back(InstanceOf(graph, i, outlines.back(), ground));
   }
   const std::vector<Team> teams = TeamsOf(instances, features);
   std::vector<Pattern> patterns;
   for (const Team& team : teams)
     if (team.size() > 1) MakePatterns(team, features, patterns);
-  if (teams.size() > 1) JoinAcrossLevels(graph, features, patterns);
+  if (teams.size() > 1) JoinAcrossLevels(graph, features, outlines, patterns);
   if (teams.size() > 1) FindRingsOnFlats(instances, features, patterns);
   return patterns;
 }
