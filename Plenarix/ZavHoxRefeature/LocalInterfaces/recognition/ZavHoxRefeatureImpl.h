@@ -9,6 +9,8 @@
 #include "ZavRefeatureOrder.h"
 #include "ZavRefeatureRecognition.h"
 
+class ZavRebuiltFeatureTree;
+
 // From a solid to its feature tree: a mesh of the solid, candidates for its features, the best sequence of them. Keeps
 // everything that the tree refers to.
 class ZavHoxRefeatureImpl : public ZavExtTopOperator {
@@ -40,7 +42,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
     QelFeatureSequence sequence;             // the best one
     std::shared_ptr<QelCADFeatureTree> model;
     std::unique_ptr<ZavFeatureTree> tree;
-    std::optional<double> difference;  // between the solid and what the tree makes, once somebody has asked
+    std::shared_ptr<const ZavRebuiltFeatureTree> rebuilt;  // what the tree makes, once somebody has asked
+    std::optional<double> difference;                      // between that and the solid
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
@@ -53,6 +56,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void FinishTree();
   QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
   void LeaveOut(const std::vector<int>& features);  // by their places in the tree
+  static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Outcome& outcome);
   double DifferenceOf(Outcome& outcome) const;
   void CheckCoverage();
   void NameFacesMade();

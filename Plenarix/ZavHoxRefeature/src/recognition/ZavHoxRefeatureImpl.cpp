@@ -199,6 +199,7 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
   outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
                                                          outcome.sequence.getSequenceFillets());
   outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
+  outcome.rebuilt.reset();
   outcome.difference.reset();
 }
 
@@ -241,9 +242,14 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   if (DifferenceOf(outcome) <= DifferenceOf(_Outcome)) _Outcome = std::move(outcome);
 }
 
+std::shared_ptr<const ZavRebuiltFeatureTree> ZavHoxRefeatureImpl::RebuiltFrom(Outcome& outcome) {
+  if (!outcome.rebuilt) outcome.rebuilt = std::make_shared<const ZavRebuiltFeatureTree>(*outcome.tree);
+  return outcome.rebuilt;
+}
+
 double ZavHoxRefeatureImpl::DifferenceOf(Outcome& outcome) const {
   const EditEffort effort(MostSecondsToBuild);
-  if (!outcome.difference) outcome.difference = ZavRebuiltFeatureTree(*outcome.tree).GetDifference(*_Body);
+  if (!outcome.difference) outcome.difference = RebuiltFrom(outcome)->GetDifference(*_Body);
   return *outcome.difference;
 }
 
@@ -316,18 +322,18 @@ void ZavHoxRefeatureImpl::FinishTree() {
   const EditEffort effort(MostSecondsToBuild);
   const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
   const QelFeatureSequence before = _Outcome.sequence;
-  auto rebuilt = std::make_unique<ZavRebuiltFeatureTree>(*_Outcome.tree);
+  auto rebuilt = RebuiltFrom(_Outcome);
   if (!std::is_sorted(order.places.begin(), order.places.end())) {
     SetSequence(_Outcome, InOrder(order));
-    auto other = order.isSure ? nullptr : std::make_unique<ZavRebuiltFeatureTree>(*_Outcome.tree);
+    const auto other = order.isSure ? nullptr : RebuiltFrom(_Outcome);
     if (other && other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::Same)
       SetSequence(_Outcome, before);
     else if (other)
-      rebuilt = std::move(other);
+      rebuilt = other;
   }
   if (!rebuilt->GetFailed().empty()) {
     LeaveOut(rebuilt->GetFailed());
-    rebuilt = std::make_unique<ZavRebuiltFeatureTree>(*_Outcome.tree);
+    rebuilt = RebuiltFrom(_Outcome);
   }
   _MakesSolid = rebuilt->IsSameAs(*_Body);
   if (_MakesSolid)
