@@ -218,6 +218,19 @@ TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 10 * 8 * 0.08, FaceCount(body)));
 }
 
+// The eye follows the side of its lever, and its rim gets longer with it: nothing is lost.
+TEST_F(RoundsBesideEdits, GetLongerAroundAnEyeThatFollows) {
+  const auto lever = [&](double side) {
+    const double middle = (side - 10) / 2, radius = (side + 10) / 2;
+    const ZavBody* eye = scene.Cylinder(0, middle, radius, 30);
+    return scene.Filleted(scene.Joined(eye, scene.Block({0, -10, 0}, {60, side, 10})),
+                          {{0, -10, 30}, {0, side, 30}}, 2);
+  };
+  const auto move = Move(lever(10), {30, 10, 5}, By(0, 1));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(lever(11)), FaceCount(lever(11))));
+  EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+}
+
 // All of a pocket moves, so that nothing of it has to be built again.
 TEST_F(RoundsBesideEdits, GoAlongWithTheirPocketAsTheyAre) {
   ZavBody* pocketed = scene.Cut(scene.Block(100, 60, 40), scene.Cylinder(50, 30, 10, 30, 20));

@@ -28,7 +28,8 @@ class EditJudge {
   std::string FindWhatIsWrong(const ZavBodyChange& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
-  Faces FindAltered(const Faces& ribbons, const Faces& swept, ZavPersistentBody& result) const;
+  Faces GetFollowing(const Faces& displaced) const;
+  Faces FindAltered(const Faces& ribbons, const Faces& edited, ZavPersistentBody& result) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const;

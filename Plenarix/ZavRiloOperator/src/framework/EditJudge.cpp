@@ -219,6 +219,8 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       if (ZavRiloBoneUtilities::LeadsRibbonsOn(*_Live, face)) between.Append(face);
     faults.displaced.Remove(between);
   }
+  const Faces following = GetFollowing(faults.displaced);
+  faults.displaced.Remove(following);
   if (_Op.CastSingleTransformFaceImpl() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
     faults.wrong = ZavNoWallIsLeft;
   if (AreFarOff(faults.gone, result) || IsBeyondReach(faults.gone))
@@ -229,7 +231,9 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
     if (_Op.GetShift(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
   faults.swept = GetSwept(faults.gone, result);
   AppendRibbonsWithoutSide(faults);
-  faults.altered = FindAltered(changed, faults.swept, result);
+  Faces edited = _Meant;
+  edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
+  faults.altered = FindAltered(changed, edited, result);
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
@@ -237,9 +241,21 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   }
 }
 
-// Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces
-// and what these have swept over, and one ribbon further, they may get longer or shorter.
-EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& swept, ZavPersistentBody& result) const {
+// Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
+// flat side of its arm.
+EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
+  Faces following;
+  for (Faces last = _Meant; !last.IsEmpty() && following.Size() < displaced.Size(); following.Append(last)) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, _Input.GetBody(), smooth);
+    last = smooth.Intersection(displaced.Difference(following));
+  }
+  return following;
+}
+
+// Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
+// what follows them and what they have swept over, and one ribbon further, they may get longer or shorter.
+EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edited, ZavPersistentBody& result) const {
   if (ribbons.IsEmpty()) return {};
   const auto areaOf = [](const Faces& faces) {
     double area = 0;
@@ -259,8 +275,6 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& swept
     beside.AppendIfAbsent(further);
     return beside;
   };
-  Faces edited = _Meant;
-  edited.AppendIfAbsent(swept);
   const Faces near = around(edited, _Input.GetBody()), editedThen = ImagesIn(result, _Meant, _Input);
   Faces nearThen;
   if (result.GetBody()->GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, result.GetBody());
