@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BOPAlgo_MakerVolume.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -22,6 +23,7 @@
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "HollowKernel.h"
@@ -155,6 +157,24 @@ TEST(Combine, ReachesOnlyWhatTheToolReaches) {
   const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, plate, Moved(Block(5, 5, 5), 18, 18, 2)).shape;
   EXPECT_EQ(CellsOf(hollow, TopAbs_SHELL).size(), 2u);
   EXPECT_NEAR(Volume(hollow), volume - 125, 0.001);
+}
+
+// A corner that coincides with another one gives way to a new one, on faces that are compared with nothing, too.
+TEST(Combine, FacesThatAreLeftOutOfASearchTakeNewCorners) {
+  BOPAlgo_MakerVolume maker;
+  const std::vector<TopoDS_Shape> faces = CellsOf(Block(10, 10, 10), TopAbs_FACE);
+  for (const TopoDS_Shape& face : faces) maker.AddArgument(face);
+  maker.AddArgument(BRepBuilderAPI_MakeVertex({0, 0, 0}).Shape());
+  const auto isLeftOut = [&](const TopoDS_Shape& cell) {
+    return cell.ShapeType() == TopAbs_FACE && !cell.IsSame(faces[0]);
+  };
+  CrossingSearch search([&](const TopoDS_Shape& a, const TopoDS_Shape& b) { return isLeftOut(a) || isLeftOut(b); });
+  search.SetArguments(maker.Arguments());
+  search.SetNonDestructive(true);
+  search.Perform();
+  maker.SetIntersect(true);
+  maker.PerformWithFiller(search);
+  EXPECT_NEAR(Volume(maker.Shape()), 1000, 1e-6);
 }
 
 TEST(Combine, SplitsASolidBySides) {

@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
@@ -11,9 +12,15 @@
 #include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
 #include <gp_Circ.hxx>
+#include <gp_Cylinder.hxx>
 #include <gp_Pln.hxx>
 
+#include "CombineKernel.h"
 #include "FacePatches.h"
+#include "KernelSolids.h"
+#include "PlaneSides.h"
+
+using namespace kernel_test;
 
 namespace {
 
@@ -46,6 +53,42 @@ TEST(FacePatches, HeedTheBordersOfAFace) {
     FacePatches ring(Ring({0, 0, 0}, gp::DY(), 10, thickness, false));
     EXPECT_EQ(around.IsApartFrom(ring), thickness < 10);
   }
+}
+
+// Below an arch that stands on a plate, or sinks into it.
+TEST(PlaneSides, TellWhetherFacesMeetOnlyWhereTheyAreJoined) {
+  const TopoDS_Face plate = BRepBuilderAPI_MakeFace(gp_Pln(), -50, 50, -50, 50);
+  const auto meetNowhereElse = [](const TopoDS_Face& a, const TopoDS_Face& b) {
+    PlaneSides sides;
+    EXPECT_EQ(sides.MeetInSharedCells(a, b), sides.MeetInSharedCells(b, a));
+    return sides.MeetInSharedCells(a, b);
+  };
+  struct Row {
+    double height;
+    double from,
+        to;  // a tube along the plate with a radius of 5: its ends are lines, the arc sags or rises between them
+    bool expected;
+  };
+  for (const Row& row : std::initializer_list<Row>{{1, 0, M_PI, true},
+                                                   {0, 0, M_PI, false},
+                                                   {1, M_PI, 2 * M_PI, false},
+                                                   {5.5, M_PI, 2 * M_PI, true},
+                                                   {4, M_PI, 2 * M_PI, false}}) {
+    SCOPED_TRACE(row.height);
+    const gp_Cylinder tube(gp_Ax3({0, 0, row.height}, gp::DX(), gp::DY()), 5);
+    EXPECT_EQ(meetNowhereElse(BRepBuilderAPI_MakeFace(tube, row.from, row.to, 0, 20), plate), row.expected);
+  }
+
+  // A step: its tread and riser are joined; the riser's plane runs through the top of the block beside it.
+  const TopoDS_Shape step =
+      Boolean(BooleanKind::Difference, Block(100, 60, 40), BRepPrimAPI_MakeBox({50, 0, 20}, {100, 30, 40}).Solid())
+          .shape;
+  const TopoDS_Face riser = FaceAt(step, 50, 15, 30), tread = FaceAt(step, 75, 15, 20), top = FaceAt(step, 25, 50, 40),
+                    side = FaceAt(step, 75, 30, 30);
+  EXPECT_TRUE(meetNowhereElse(riser, tread));
+  EXPECT_TRUE(meetNowhereElse(riser, side));
+  EXPECT_TRUE(meetNowhereElse(riser, top)) << "it lies below";
+  EXPECT_FALSE(meetNowhereElse(FaceAt(step, 75, 15, 0), FaceAt(Block(100, 60, 40), 75, 15, 0))) << "one on the other";
 }
 
 }  // namespace

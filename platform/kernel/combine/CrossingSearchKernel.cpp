@@ -54,6 +54,17 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
     BOPAlgo_PaveFiller::PerformFF(steps.Next());
   }
   SetSectionAttribute({});
+  HeedAllFaces();
+}
+
+// The builders pass over faces that no other one was compared with, though their borders may have been cut.
+void CrossingSearch::HeedAllFaces() {
+  for (int i = 0; i < myDS->NbSourceShapes(); i++)
+    if (myDS->Shape(i).ShapeType() == TopAbs_FACE && !myDS->HasFaceInfo(i)) {
+      myDS->ChangeFaceInfo(i);
+      myDS->UpdateFaceInfoOn(i);
+      myDS->UpdateFaceInfoIn(i);
+    }
 }
 
 }  // namespace kernel

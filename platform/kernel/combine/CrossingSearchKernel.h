@@ -14,6 +14,7 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
  private:
   void Init(const Message_ProgressRange& range) override;
   void PerformFF(const Message_ProgressRange& range) override;
+  void HeedAllFaces();
 
   const Pair _IsKnown;
 };

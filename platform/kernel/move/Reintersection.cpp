@@ -569,14 +569,17 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
   std::vector<TopoDS_Shape> gone;
-  const bool opens = MeasureVolume(result.shape).amount < MeasureVolume(_Solid).amount;  // else a hole is just lost
-  SolidLocator solid(_Solid);
   for (const auto& [face, change] : changes.All()) {
     const TopoDS_Face& old = changes.graph.Face(face);
     if (cells.Contains(old) || !result.history->Modified(old).IsEmpty()) return;
-    if (opens && LeadsOutside(solid, old, change.carry)) return;
     gone.push_back(old);
   }
+  const bool opens = MeasureVolume(result.shape).amount < MeasureVolume(_Solid).amount;  // else a hole is just lost
+  SolidLocator solid(_Solid);
+  const auto leadsOutside = [&](const auto& each) {
+    return LeadsOutside(solid, changes.graph.Face(each.first), each.second.carry);
+  };
+  if (opens && std::ranges::any_of(changes.All(), leadsOutside)) return;
   throw NothingLeft("The change leaves nothing of the face.", gone);
 }
 

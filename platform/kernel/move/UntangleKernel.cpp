@@ -29,6 +29,7 @@
 #include "MergeableFaces.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
+#include "PlaneSides.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -134,8 +135,11 @@ Sheetlike PatchOver(const TopoDS_Face& face, const std::vector<Margin>& margins)
 class Cells {
  public:
   Cells(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& before)
-      : _Crossings(
-            [this](const TopoDS_Shape& a, const TopoDS_Shape& b) { return _Old.Contains(a) && _Old.Contains(b); }) {
+      : _Crossings([this](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+          const bool areFaces = a.ShapeType() == TopAbs_FACE && b.ShapeType() == TopAbs_FACE;
+          return (_Old.Contains(a) && _Old.Contains(b)) ||
+                 (areFaces && _Sides.MeetInSharedCells(TopoDS::Face(a), TopoDS::Face(b)));
+        }) {
     TopExp::MapShapes(before, _Old);
     for (const Sheetlike& sheet : sheets) _Maker.AddArgument(sheet.patch);
     _Maker.SetIntersect(true);
@@ -199,6 +203,7 @@ class Cells {
   bool StaysInsideOut(const std::vector<bool>& material) const;
 
   TopTools_MapOfShape _Old;  // what a sound solid had before meets along common edges alone
+  PlaneSides _Sides;
   CrossingSearch _Crossings;
   BOPAlgo_MakerVolume _Maker;
   std::vector<TopoDS_Shape> _Cells;
