@@ -10,9 +10,11 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_Plane.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
@@ -31,6 +33,7 @@
 #include "KernelSolids.h"
 #include "OffsetSkinKernel.h"
 #include "ParallelRoomKernel.h"
+#include "PartKernel.h"
 #include "RuledSkinKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -175,6 +178,31 @@ TEST(Combine, FacesThatAreLeftOutOfASearchTakeNewCorners) {
   maker.SetIntersect(true);
   maker.PerformWithFiller(search);
   EXPECT_NEAR(Volume(maker.Shape()), 1000, 1e-6);
+}
+
+// The bosses were left out while a plane took the place of the top that they stand on.
+TEST(Combine, FarBossesStandOnAPlaneThatIsStoredAnew) {
+  TopoDS_Shape plate = Block(100, 20, 10);
+  for (const double x : {50., 60., 70., 80., 90.})
+    plate = Boolean(BooleanKind::Union, plate, Moved(Block(4, 4, 4), x, 8, 10)).shape;
+  const auto storeAnew = [](const SolidPart& part) -> std::optional<KernelResult> {
+    BRepTools_ReShape change;
+    const TopoDS_Face top = FaceAt(part.solid, 5, 10, 10);
+    const Handle(Geom_Surface) plane = new Geom_Plane(gp_Pln({3, 4, 10}, gp::DZ()));
+    TopoDS_Face next;
+    BRep_Builder().MakeFace(next, plane, VertexSize);
+    for (TopoDS_Iterator wire(top.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+      BRep_Builder().Add(next, wire.Value());
+    change.Replace(top.Oriented(TopAbs_FORWARD), next);
+    KernelResult result;
+    result.shape = change.Apply(part.solid);
+    result.history->AddModified(top, next);
+    return result;
+  };
+  const Bnd_Box region = BoxOf(Block(10, 20, 10));
+  const auto result = ChangeWithin(plate, FaceGraph(plate), region, storeAnew);
+  ASSERT_TRUE(result);
+  EXPECT_TRUE(IsSolid(result->shape, 20000 + 5 * 64, FaceCount(plate)));
 }
 
 TEST(Combine, SplitsASolidBySides) {

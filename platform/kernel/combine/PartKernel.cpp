@@ -2,6 +2,7 @@
 
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_Plane.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -12,6 +13,7 @@
 #include <set>
 
 #include "ShapeQueriesKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
@@ -33,6 +35,19 @@ Bnd_Box RoughBoxOf(const TopoDS_Shape& wire) {
 
 bool Encloses(const Bnd_Box& outer, const Bnd_Box& inner) {
   return !outer.IsOut(inner.CornerMin()) && !outer.IsOut(inner.CornerMax());
+}
+
+// Borders of a plane lie on any other one that takes its place; those of other surfaces know their own alone.
+bool HoldsSameBorders(const TopoDS_Face& face, const TopoDS_Face& old) {
+  TopLoc_Location place, oldPlace;
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place), before = BRep_Tool::Surface(old, oldPlace);
+  if (face.Orientation() != old.Orientation()) return false;
+  if (surface == before && place == oldPlace) return true;
+  const auto plane = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face));
+  const auto planeBefore = Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(old));
+  return !plane.IsNull() && !planeBefore.IsNull() && plane->Position().Direct() == planeBefore->Position().Direct() &&
+         plane->Position().Direction().IsEqual(planeBefore->Position().Direction(), SameDirection) &&
+         plane->Pln().Distance(planeBefore->Location()) < VertexSize;
 }
 
 class Part {
@@ -194,11 +209,7 @@ class Part {
   TopoDS_Face Completed(int index, const TopoDS_Face& face, const TopTools_MapOfShape& old) const {
     const std::vector<TopoDS_Shape> left = LeftHoles(index);
     if (left.empty()) return face;
-    TopLoc_Location place, oldPlace;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, place);
-    if (surface != BRep_Tool::Surface(_Graph.Face(index), oldPlace) || place != oldPlace ||
-        face.Orientation() != _Graph.Face(index).Orientation())
-      return {};
+    if (!HoldsSameBorders(face, _Graph.Face(index))) return {};
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       if (!old.Contains(edge.Current()) && !Encloses(_Region, BoxOf(edge.Current()))) return {};
     const BRep_Builder builder;

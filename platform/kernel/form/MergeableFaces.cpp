@@ -53,7 +53,8 @@ static double GapAllowed(const FaceGraph& solid, const std::vector<int>& faces) 
 // Whether two borders that follow each other do not meet in the parameters of the surface, only within the tolerance of
 // their corner.
 static bool HasGaps(const TopoDS_Face& face, double allowed) {
-  const double turn = BRepAdaptor_Surface(face).IsUPeriodic() ? BRepAdaptor_Surface(face).UPeriod() : 0;
+  const BRepAdaptor_Surface surface(face, false);
+  const double turn = surface.IsUPeriodic() ? surface.UPeriod() : 0;
   for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next()) {
     std::vector<std::array<gp_Pnt2d, 2>> ends;
     for (BRepTools_WireExplorer it(TopoDS::Wire(wire.Current()), face); it.More(); it.Next()) {
@@ -117,7 +118,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
   for (const TopoDS_Shape& solid : Lumps(shape)) {
     const FaceGraph graph(solid);
     const auto isRound = [&](int face) {
-      const BRepAdaptor_Surface surface(graph.Face(face));
+      const BRepAdaptor_Surface surface(graph.Face(face), false);
       return surface.IsUPeriodic() || surface.IsVPeriodic();
     };
     TopTools_MapOfShape borders;

@@ -33,6 +33,7 @@
 #include "NormalFormKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OutcomeKernel.h"
+#include "PartKernel.h"
 #include "Patience.h"
 #include "RemovalCheck.h"
 #include "SeamsAcrossKernel.h"
@@ -277,6 +278,23 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
   }
 }
 
+// What closes a gap lies around it: far bosses and pockets would only be looked at again for each of many gaps.
+std::optional<KernelResult> RemoveNearby(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  Bnd_Box region;
+  for (const TopoDS_Face& face : faces) region.Add(BoxOf(face));
+  region.Enlarge(std::sqrt(region.SquareExtent()));
+  bool wasTried = false;
+  const auto remove = [&](const SolidPart& part) {
+    std::vector<TopoDS_Face> own;
+    for (const TopoDS_Face& face : faces) own.push_back(part.faceOf(face));
+    const auto removed = RemoveByKernel(part.solid, own);
+    wasTried = !removed;
+    return removed;
+  };
+  const auto removed = ChangeWithin(solid, FaceGraph(solid), region, remove);
+  return removed || wasTried ? removed : RemoveByKernel(solid, faces);
+}
+
 // A rod that held two eyes together leaves them as two solids.
 bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   if (after.NbChildren() <= before.NbChildren()) return false;
@@ -322,7 +340,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       continue;
     }
     const bool isHopeless = group.isBlocked || EditEffort::Worked() > end || HasNoEnd(net, group);
-    const auto byKernel = [&] { return RemoveByKernel(steps.shape, now); };
+    const auto byKernel = [&] { return RemoveNearby(steps.shape, now); };
     const auto removed =
         isHopeless ? std::nullopt : HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel);
     if (removed) {
