@@ -155,6 +155,22 @@ TEST_F(EraseFaces, RoundsThatMeetInASharpCornerGoOneByOne) {
   EXPECT_TRUE(IsSolid(body, Volume(scene.Filleted(block, {{45, 70, 30}}, 3)), 7));
 }
 
+// A ball fills the corner of three equal rounds. Without one of them it goes, and the other two meet: none has to come
+// off, which a mark that touches them would prevent.
+TEST_F(EraseFaces, TheBallAtTheEndOfARoundGoesWithIt) {
+  const std::vector<EdgeAt> others{{20, 0, 10}, {20, 50, 10}, {0, 25, 10}, {40, 25, 10},
+                                   {0, 50, 5},  {40, 0, 5},   {40, 50, 5}};
+  std::vector<EdgeAt> all = others;
+  all.push_back({0, 0, 5});
+  const auto marked = [&](const std::vector<EdgeAt>& edges) {
+    return scene.Cut(scene.Filleted(scene.Block(40, 50, 10), edges, 2), scene.Cylinder(3, 46, 1, 1, 9.5));
+  };
+  ZavBody *body = marked(all), *wanted = marked(others);
+  const auto op = Erase(body, {{0.586, 0.586, 5}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
+}
+
 // They cross twice where they leave the side that both run into.
 TEST_F(EraseFaces, TwoRoundsMeetWhereALedgeKeptThemApart) {
   const auto above = [&](ZavBody* body) { return scene.Filleted(body, {{80, 40, 43}}, 3.4); };

@@ -303,6 +303,22 @@ static ZavListPtrZavFace WithWholeRibbons(const ZavLiveBody& live, ZavListPtrZav
   return faces;
 }
 
+// What fills the corner of an erased ribbon and two others, which meet in a mitre without it.
+static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
+  ZavListPtrZavFace ribbons, beside;
+  for (ZavFace* face : erased)
+    if (ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face))) ribbons.Append(face);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), live.GetBody(), beside);
+  for (ZavFace* face : beside.Difference(erased)) {
+    ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    const bool fillsCorner =
+        feature ? feature->GetAsJointFillet() != nullptr : ZavRiloBoneUtilities::IsPatch(live, face);
+    ZavListPtrZavFace around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
+    if (fillsCorner && around.Difference(erased).Size() == 2) corners.AppendIfAbsent(face);
+  }
+}
+
 // A ribbon that turned a corner over an erased one like it meets itself there: without the piece in between, its other
 // two grow. `corners` receives these pieces. False when a ribbon has to run elsewhere.
 static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
@@ -317,6 +333,7 @@ static bool FindCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased
     found = found && !turnsOnTheSpot && around.Intersection(own).Size() == 2;
     corners.AppendIfAbsent(piece);
   });
+  AppendFilledCorners(live, erased, corners);
   return found;
 }
 
