@@ -1225,6 +1225,13 @@ TEST(MoveFaces, HaveArrivedOrNotBeforeRoundsAreBack) {
   const TopoDS_Face right = FaceAt(before, 100, 30, 20);
   EXPECT_TRUE(HaveArrived({before, Block(101, 60, 40)}, {{right, Shift(1, 0, 0)}}));
   EXPECT_FALSE(HaveArrived({before, Block(100.5, 60, 40)}, {{right, Shift(1, 0, 0)}}));
+
+  // As near as anyone can tell.
+  const TopoDS_Shape drilled = Drilled(block, {{30, 30, 0}}, 5);
+  for (const double off : {0.9 * LengthTolerance, 10 * LengthTolerance}) {
+    const SolidChange change(drilled, Drilled(block, {{31, 30 + off, 0}}, 5));
+    EXPECT_EQ(HaveArrived(change, {{FaceAt(drilled, 35, 30, 20), Shift(1, 0, 0)}}), off < LengthTolerance) << off;
+  }
 }
 
 // The floor of a groove with leaning sides.

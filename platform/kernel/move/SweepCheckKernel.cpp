@@ -310,7 +310,10 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   for (const auto& [face, way] : sweeps) {
     if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
-      if (inBefore.Locate(there) < 0 && inAfter.Locate(there) != 0) return false;
+      const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
+      // Of a point on a face the locator sometimes says that it lies beside that.
+      if (inBefore.Locate(there) < 0 && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0)
+        return false;
       continue;
     }
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
