@@ -1,12 +1,19 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <cmath>
+#include <gp_Circ.hxx>
+#include <utility>
 
+#include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "MergeableFaces.h"
+#include "NormalFormKernel.h"
 #include "SewKernel.h"
 
 using namespace kernel_test;
@@ -67,6 +74,29 @@ TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
     EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.middle), 10 * std::sin(each.middle), 5})), each.isKept)
         << each.middle << ", " << each.turn;
   }
+}
+
+// Two slices of a quarter disc, whose round sides begin at different corners: the kernel alone leaves them apart, or
+// searches without end.
+TEST(MergeableFaces, PiecesOfACylinderMergeWhereverTheirSurfacesBegin) {
+  const auto slice = [](double beginning, bool isUpsideDown, double foot) {
+    const gp_Ax2 frame({0, 0, foot}, isUpsideDown ? -gp::DZ() : gp::DZ(),
+                       {std::cos(beginning), std::sin(beginning), 0});
+    gp_Pnt start(10, 0, foot), end(0, 10, foot);
+    if (isUpsideDown) std::swap(start, end);
+    BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(gp_Circ(frame, 10), start, end),
+                                   BRepBuilderAPI_MakeEdge(end, frame.Location()),
+                                   BRepBuilderAPI_MakeEdge(frame.Location(), start));
+    return ToNormalForm(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()).Face(), gp_Vec(0, 0, 5)).Shape())
+        .shape;
+  };
+  for (const double lower : {0., M_PI / 4, M_PI / 2})
+    for (const double upper : {0., 3 * M_PI / 2})
+      for (const bool isUpsideDown : {false, true}) {
+        const TopoDS_Shape both =
+            Boolean(BooleanKind::Union, slice(lower, false, 0), slice(upper, isUpsideDown, 5), true).shape;
+        EXPECT_TRUE(IsSolid(both, 250 * M_PI, 5)) << lower << ", " << upper << ", " << isUpsideDown;
+      }
 }
 
 // As where a round of a rim is as wide as the rim is bent.

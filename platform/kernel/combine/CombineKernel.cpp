@@ -18,6 +18,7 @@
 
 #include "BordersOnPlanes.h"
 #include "CellsKernel.h"
+#include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
@@ -92,17 +93,21 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
           return input.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known);
         }))
       kept.Add(edges.FindKey(i));
-  if (KeepWhatMakesNoFace(result.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
   InputGuard guard(result.shape);
-  ShapeUpgrade_UnifySameDomain unifier(result.shape, Standard_True, Standard_True, Standard_False);
-  unifier.KeepShapes(kept);
-  unifier.Build();
-  const Handle(BRepTools_History) history = unifier.History();
-  // Faces beside the merged ones may have got other edges, too.
-  const KernelResult merged =
-      guard.Separated(StepOf({result.shape}, unifier.Shape(),
-                             {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
-                              [&](const TopoDS_Shape& cell) { return history->Generated(cell); }}));
+  KernelResult merged = OnCommonSurfaces(result.shape, kept);
+  if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
+  try {
+    ShapeUpgrade_UnifySameDomain unifier(merged.shape, Standard_True, Standard_True, Standard_False);
+    unifier.KeepShapes(kept);
+    unifier.Build();
+    const Handle(BRepTools_History) history = unifier.History();
+    // Faces beside the merged ones may have got other edges, too.
+    merged.Then(guard.Separated(StepOf({merged.shape}, unifier.Shape(),
+                                       {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                                        [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
+  } catch (const Standard_Failure&) {  // as where pieces lie all around an axis
+    return;
+  }
   if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);  // better with its seams than broken
 }
 

@@ -113,21 +113,26 @@ static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& face
   });
 }
 
+std::vector<std::vector<int>> RoundPiecesToMerge(const FaceGraph& solid, const TopTools_MapOfShape& kept) {
+  const auto isRound = [&](int face) {
+    const BRepAdaptor_Surface surface(solid.Face(face), false);
+    return surface.IsUPeriodic() || surface.IsVPeriodic();
+  };
+  TopTools_MapOfShape borders;
+  for (const FaceGraph::Link& link : solid.Links())
+    if (link.second < 0 || kept.Contains(link.edge) || !isRound(link.first) || !isRound(link.second) ||
+        !OnSameSurface(solid.Face(link.first), solid.Face(link.second)))
+      borders.Add(link.edge);
+  std::vector<std::vector<int>> groups = PiecesOf(solid, borders);
+  std::erase_if(groups, [](const std::vector<int>& group) { return group.size() < 2; });
+  return groups;
+}
+
 bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, bool isCombined) {
   bool found = false;
   for (const TopoDS_Shape& solid : Lumps(shape)) {
     const FaceGraph graph(solid);
-    const auto isRound = [&](int face) {
-      const BRepAdaptor_Surface surface(graph.Face(face), false);
-      return surface.IsUPeriodic() || surface.IsVPeriodic();
-    };
-    TopTools_MapOfShape borders;
-    for (const FaceGraph::Link& link : graph.Links())
-      if (link.second < 0 || kept.Contains(link.edge) || !isRound(link.first) || !isRound(link.second) ||
-          !OnSameSurface(graph.Face(link.first), graph.Face(link.second)))
-        borders.Add(link.edge);
-    for (const std::vector<int>& group : PiecesOf(graph, borders)) {
-      if (group.size() < 2) continue;
+    for (const std::vector<int>& group : RoundPiecesToMerge(graph, kept)) {
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
       if (!makesNoFace && !MeetAtBeginning(graph, group) && !HavePoleOfTorus(graph, group) &&
