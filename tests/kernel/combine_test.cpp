@@ -116,6 +116,15 @@ TEST(Combine, LeavesNoCornersOnEdgesThatRunOn) {
   EXPECT_EQ(CellsOf(Boolean(BooleanKind::Union, block, above).shape, TopAbs_VERTEX).size(), 8u);
 }
 
+// A strip on a plate ends flush with its side, on a face of its own. The plate grows by twice its height around it.
+TEST(Combine, ASideThatGrowsAroundAFlushEndStaysOne) {
+  const auto slab = [](double height) { return BRepPrimAPI_MakeBox({0, 0, 2}, {10, 20, 2 + height}).Shape(); };
+  const auto strip = [](double height) { return BRepPrimAPI_MakeBox({4, 0, 2}, {7, 5, 2 + height}).Shape(); };
+  const TopoDS_Shape plate = Boolean(BooleanKind::Union, Block(10, 20, 2), strip(1), false).shape;
+  const TopoDS_Shape around = Boolean(BooleanKind::Difference, slab(2), strip(2), true).shape;
+  EXPECT_TRUE(IsSolid(Boolean(BooleanKind::Union, plate, around, true).shape, 400 + 15 + 370, FaceCount(plate)));
+}
+
 TEST(Combine, LeavesFarFacesTheSameObjects) {
   const TopoDS_Shape drilled =
       Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({20, 30, -1}, 5, 50)).shape;

@@ -14,7 +14,10 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <functional>
+#include <numeric>
 #include <optional>
+#include <utility>
 
 #include "BordersOnPlanes.h"
 #include "CellsKernel.h"
@@ -30,6 +33,7 @@
 #include "PartKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -72,6 +76,45 @@ bool PartsOneInput(const std::vector<Origin>& left, const std::vector<Origin>& r
   return sameInput;
 }
 
+// Two faces that an edge to keep parts cannot become one by way of a third, as where a side grows around the end of a
+// strip that lies flush with it: the third one joins the face with which it shares the longest border.
+void KeepBetweenParted(const FaceGraph& faces, TopTools_MapOfShape& kept) {
+  const auto onOneSurface = [&](const FaceGraph::Link& link) {
+    return link.second >= 0 && OnSameSurface(faces.Face(link.first), faces.Face(link.second));
+  };
+  std::vector<std::pair<double, const FaceGraph::Link*>> seams;
+  std::vector<bool> hasSeam(faces.NbFaces());
+  for (const FaceGraph::Link& link : faces.Links()) {
+    if (kept.Contains(link.edge) || !onOneSurface(link)) continue;
+    seams.emplace_back(MeasureLength(link.edge).amount, &link);
+    hasSeam[link.first] = hasSeam[link.second] = true;
+  }
+  std::vector<std::pair<int, int>> parted;
+  for (const FaceGraph::Link& link : faces.Links())
+    if (kept.Contains(link.edge) && link.second >= 0 && hasSeam[link.first] && hasSeam[link.second] &&
+        onOneSurface(link))
+      parted.emplace_back(link.first, link.second);
+
+  std::vector<int> joined(faces.NbFaces());
+  std::iota(joined.begin(), joined.end(), 0);
+  const auto faceOf = [&](int face) {
+    while (joined[face] != face) face = joined[face];
+    return face;
+  };
+  std::ranges::stable_sort(seams, std::greater(), [](const auto& seam) { return seam.first; });
+  for (const auto& [length, seam] : seams) {
+    const int a = faceOf(seam->first), b = faceOf(seam->second);
+    const bool arePart = std::ranges::any_of(parted, [&](const auto& pair) {
+      const int one = faceOf(pair.first), other = faceOf(pair.second);
+      return (one == a && other == b) || (one == b && other == a);
+    });
+    if (arePart)
+      kept.Add(seam->edge);
+    else
+      joined[a] = b;
+  }
+}
+
 // Merges what the operation left apart on common surfaces and curves, and nothing else.
 void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   const Origins origins = OriginsOf(inputs, result);
@@ -93,6 +136,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
           return input.Contains(edges.FindKey(i)) && std::all_of(edges(i).begin(), edges(i).end(), known);
         }))
       kept.Add(edges.FindKey(i));
+  KeepBetweenParted(FaceGraph(result.shape), kept);
   InputGuard guard(result.shape);
   KernelResult merged = OnCommonSurfaces(result.shape, kept);
   if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
