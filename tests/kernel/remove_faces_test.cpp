@@ -416,6 +416,19 @@ TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
   EXPECT_TRUE(filled.history->IsRemoved(FaceAt(drilled, 52.5, 30, 20)));
 }
 
+// Without the shoulder between them, a bar would run on into one plate and its sides would stand in its corners.
+TEST(RemoveFaces, NeighboursStayWhereTheyWere) {
+  const auto part = [](double from, double to, double inset) {
+    return BRepPrimAPI_MakeBox(gp_Pnt(from, inset, inset), gp_Pnt(to, 20 - inset, 12 - inset)).Solid();
+  };
+  FilletRibbon rounds{{}, 0.6};
+  const TopoDS_Shape plate = part(19, 25, 0);
+  for (const double y : {0, 20})
+    for (const double z : {0, 12}) rounds.edges.push_back(EdgeAt(plate, 22, y, z));
+  const TopoDS_Shape solid = Join({part(0, 6, 0), part(6, 19, 0.6), Fillet(plate, {rounds}).shape}).shape;
+  EXPECT_THROW(RemoveFaces(solid, {FaceAt(solid, 6, 0.3, 6)}), KernelFailure);
+}
+
 // Without its inner round the corner of a thin wall would stick out through the outer one.
 TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
   const auto roundBlock = [](double x, double y, double z, double radius) {

@@ -73,16 +73,23 @@ bool MeetsFarOut(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& rem
   return false;
 }
 
-// Whether a round neighbour left its place: it closes the gap with the far side of its surface.
+// Whether a neighbour left its place. A round one closes the gap with the far side of its surface then. A flat one may
+// give up its middle, but not all of it, unless it is a ledge that looks the other way now.
 bool LeavesItsPlace(const TopoDS_Shape& before, const KernelResult& outcome) {
   for (TopExp_Explorer it(before, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
     const TopTools_ListOfShape& images = outcome.history->Modified(face);
-    if (images.IsEmpty() || FormOf(face).kind == SurfaceKind::Plane) continue;
+    if (images.IsEmpty()) continue;
     const gp_Pnt inside = PointAt(face, InnerParameter(face));
-    if (std::none_of(images.begin(), images.end(),
-                     [&](const TopoDS_Shape& image) { return LocateInFace(TopoDS::Face(image), inside) <= 0; }))
-      return true;
+    const bool isFlat = FormOf(face).kind == SurfaceKind::Plane;
+    const auto isHere = [&](const TopoDS_Shape& image) {
+      const TopoDS_Face& now = TopoDS::Face(image);
+      if (LocateInFace(now, inside) <= 0) return true;
+      const gp_Pnt there = PointAt(now, InnerParameter(now));
+      return isFlat &&
+             (LocateInFace(face, there) <= 0 || OutwardNormal(now, there).Dot(OutwardNormal(face, inside)) < 0);
+    };
+    if (std::none_of(images.begin(), images.end(), isHere)) return true;
   }
   return false;
 }
