@@ -1,6 +1,8 @@
 #include "ZavWallAnalyzer.h"
 
+#include <BOPTools_BoxTree.hxx>
 #include <BRep_Tool.hxx>
+#include <Bnd_Tools.hxx>
 #include <IntCurvesFace_Intersector.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -68,6 +70,7 @@ struct ZavWallAnalyzer::Kernel {
   double size = 0;  // as far as a ray may have to go
   std::optional<double> thickness;
   TopoDS_Shape solid;
+  BOPTools_BoxTree boxes;  // of the sides
 
   explicit Kernel(const ZavBody& body) : solid(ZavShapeOf(body)) {
     ZavListPtrZavFace faces;
@@ -78,7 +81,9 @@ struct ZavWallAnalyzer::Kernel {
       if (at < 0) continue;
       places[face] = sides.size();
       sides.push_back({face, graph.Face(at), BoxOf(graph.Face(at)), {}, {}, {}});
+      boxes.Add(static_cast<int>(places[face]), Bnd_Tools::Bnd2BVH(sides.back().box));
     }
+    boxes.Build();
     size = std::sqrt(BoxOf(solid).SquareExtent());
   }
 
@@ -87,19 +92,38 @@ struct ZavWallAnalyzer::Kernel {
     return *side.form;
   }
 
-  // Where a line into the material comes out of it again.
-  std::optional<std::pair<size_t, double>> Across(const gp_Pnt& from, const gp_Dir& inwards) {
+  std::vector<int> SidesNear(const gp_Pnt& from, const gp_Pnt& to) {
+    Bnd_Box way;
+    way.Add(from), way.Add(to);
+    way.Enlarge(LengthTolerance);
+    BOPTools_BoxTreeSelector selector;
+    selector.SetBox(Bnd_Tools::Bnd2BVH(way));
+    selector.SetBVHSet(&boxes);
+    selector.Select();
+    std::vector<int> near(selector.Indices().begin(), selector.Indices().end());
+    std::ranges::sort(near);
+    return near;
+  }
+
+  // Where a line into the material comes out of it again, at most so far away.
+  std::optional<std::pair<size_t, double>> Across(const gp_Lin& line, double reach) {
     std::optional<std::pair<size_t, double>> nearest;
-    const gp_Lin line(from, inwards);
-    for (size_t i = 0; i < sides.size(); i++) {
-      Side& side = sides[i];
+    for (const int place : SidesNear(line.Location(), line.Location().Translated(reach * gp_Vec(line.Direction())))) {
+      Side& side = sides[place];
       if (side.box.IsOut(line)) continue;
       if (!side.ray) side.ray = std::make_unique<IntCurvesFace_Intersector>(side.shape, LengthTolerance);
-      side.ray->Perform(line, 2 * LengthTolerance, nearest ? nearest->second : size);
+      side.ray->Perform(line, 2 * LengthTolerance, nearest ? nearest->second : reach);
       for (int hit = 1; side.ray->IsDone() && hit <= side.ray->NbPnt(); hit++)
-        if (!nearest || side.ray->WParameter(hit) < nearest->second) nearest = {i, side.ray->WParameter(hit)};
+        if (!nearest || side.ray->WParameter(hit) < nearest->second) nearest = {place, side.ray->WParameter(hit)};
     }
     return nearest;
+  }
+
+  // Most walls are thin, so that few faces are asked.
+  std::optional<std::pair<size_t, double>> Across(const gp_Pnt& from, const gp_Dir& inwards) {
+    for (const double share : {1. / 256, 1. / 64, 1. / 16, 1. / 4})
+      if (const auto hit = Across(gp_Lin(from, inwards), share * size)) return hit;
+    return Across(gp_Lin(from, inwards), size);
   }
 
   // The middle of the face, and places halfway from there to its borders.
