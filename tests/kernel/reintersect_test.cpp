@@ -3,6 +3,7 @@
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -224,6 +225,22 @@ TEST(MoveFaces, AFloorInPiecesTurnsAsOne) {
   for (const double y : {5, 15, 25}) floor.push_back(FaceAt(solid, 15, y, 10));
   const TopoDS_Shape turned = MoveFaces(solid, floor, turn).shape;
   EXPECT_TRUE(IsSolid(turned, Volume(solid) + (300 * 10 + 100 * 20) * std::tan(ANGLE), FaceCount(solid)));
+}
+
+// Something else may touch an edge where it is divided, such as a pin beside the wall of a recess.
+TEST(MoveFaces, WhatDividesAnEdgeStaysWhenThatGetsLonger) {
+  TopTools_ListOfShape block, corner;
+  block.Append(Block(40, 30, 20));
+  corner.Append(BRepBuilderAPI_MakeVertex({0, 20, 0}).Vertex());
+  BRepAlgoAPI_Splitter divide;
+  divide.SetArguments(block);
+  divide.SetTools(corner);
+  divide.Build();
+  const TopoDS_Shape solid = CellsOf(divide.Shape(), TopAbs_SOLID).at(0);
+  ASSERT_EQ(CellsOf(solid, TopAbs_VERTEX).size(), 9);
+  const TopoDS_Shape longer = MoveFaces(solid, {FaceAt(solid, 20, 30, 10)}, Shift(0, 10, 0)).shape;
+  EXPECT_TRUE(IsSolid(longer, 32000, 6));
+  EXPECT_NEAR(BRep_Tool::Pnt(TopoDS::Vertex(CellAt(longer, {0, 20, 0}, TopAbs_VERTEX))).Y(), 20, 1e-9);
 }
 
 // A boss of two halves, on a plate: the seam between them runs over its top and down its sides, which stay on their

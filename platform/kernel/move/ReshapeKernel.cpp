@@ -372,13 +372,20 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
     return;
   }
   double distances[2];
-  gp_Vec shifts[2];
+  gp_Vec shifts[2], ways[2];
   for (int side : {0, 1}) {
     const std::vector<TopoDS_Vertex> ends = changes.EndsOf(links[side]);
     const TopoDS_Vertex& next = ends[ends[0].IsSame(vertex) ? 1 : 0];
     const Corner* corner = _Corners.Seek(next);
     distances[side] = old.Distance(BRep_Tool::Pnt(next));
     if (corner) shifts[side] = gp_Vec(BRep_Tool::Pnt(next), corner->point);
+    ways[side] = gp_Vec(old, BRep_Tool::Pnt(next)) + shifts[side];
+  }
+  // On an edge that only gets longer or shorter it stays, as something may touch that there.
+  const auto isMoved = [&](int link) { return changes.Of(Link(link).first) || changes.Of(Link(link).second); };
+  if (std::ranges::none_of(links, isMoved) && ways[0].Dot(ways[1]) < -LengthTolerance * LengthTolerance) {
+    _Corners.Bind(vertex, {old, vertex});
+    return;
   }
   const gp_Pnt guess =
       old.Translated((shifts[0] * distances[1] + shifts[1] * distances[0]) / (distances[0] + distances[1]));
