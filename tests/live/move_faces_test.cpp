@@ -237,12 +237,12 @@ TEST_F(MovedFaces, CopiesBecomeAPatternAlsoBesideCopiesOfAnInstance) {
   EXPECT_EQ(sizes, (std::vector<int>{2, 3}));
 }
 
-TEST_F(MovedFaces, ABossPushedThroughItsPlateLosesItsRoundsAndIsAPocket) {
+TEST_F(MovedFaces, ABossPushedThroughItsPlateIsAPocketWithItsRounds) {
   ZavBody* boss = scene.Filleted(scene.Block({40, 20, 10}, {50, 30, 15}),
                                  {{40, 20, 12}, {50, 20, 12}, {40, 30, 12}, {50, 30, 12}}, 4);
   auto op = Move(scene.Joined(scene.Block(100, 60, 10), boss), {{45, 25, 15}}, ZavMathTransformation({0, 0, -9}));
   ASSERT_EQ(op->Run(), 0);
-  EXPECT_TRUE(IsSolid(op->GetResult(), 60000 - 100 * 4, 11));
+  EXPECT_TRUE(IsSolid(op->GetResult(), 60000 - (100 - (4 - std::numbers::pi) * 4 * 4) * 4, 15));
 }
 
 TEST_F(MovedFaces, ACopiedHoleIsAPatternWithItsRoundedRim) {

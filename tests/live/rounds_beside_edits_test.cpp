@@ -358,4 +358,21 @@ TEST_F(RoundsBesideEdits, GoWithAWebThatItsFloorPasses) {
   EXPECT_EQ(sink->GetLastWarning()->GetKey(), "TopOpInWarningFacesWithoutRoom");
 }
 
+// The top of a board passes that of a pad, whose corners are then those of a pocket; or the other way round.
+TEST_F(RoundsBesideEdits, TurnWhereAFacePassesTheirBossOrPocket) {
+  const auto pad = [&](double from, double to) {
+    const ZavBody* block = scene.Block({40, 20, from}, {60, 40, to});
+    const double z = (from + to) / 2;
+    return scene.Filleted(block, {{40, 20, z}, {40, 40, z}, {60, 20, z}, {60, 40, z}}, 5);
+  };
+  const auto board = [&](double top) { return scene.Block(100, 60, top); };
+  const auto pass = [&](ZavBody* solid, double by, const ZavBody* expected) {
+    const auto move = Move(solid, {5, 5, 10}, Up(by));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected))) << by;
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  };
+  pass(scene.Joined(board(10), pad(10, 11)), 3, scene.Cut(board(13), pad(11, 13)));
+  pass(scene.Cut(board(10), pad(9, 10)), -3, scene.Joined(board(7), pad(7, 9)));
+}
+
 }  // namespace

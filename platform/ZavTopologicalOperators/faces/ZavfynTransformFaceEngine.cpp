@@ -386,8 +386,21 @@ bool ZavfynTransformFaceEngine::KeepsCells(ZavPersistentBody* body) const {
   return true;
 }
 
+// Whether a face runs on smoothly into two others, as a round between two walls does.
+static bool IsRoundBetweenSides(const ZavBody& body, ZavFace& face) {
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  ZavListPtrZavFace sides;
+  for (ZavCell* edge : edges)
+    if (ZavFace* side = body.GetAdjacentFace(&face, edge->GetAsEdge());
+        side && TopologicalBasic::IsSmoothEdge(nullptr, edge->GetAsEdge(), &face, &body))
+      sides.AppendIfAbsent(side);
+  return sides.Size() > 1;
+}
+
 // A face that passes the far end of a ribbon leaves the ribbon's surface behind, bent the wrong way: a thin horn beyond
-// the body's corner. Such ribbons have to come off first.
+// the body's corner. Such ribbons have to come off first. The rounds of a boss whose top it passes are no horns: they
+// become those of a pocket.
 bool ZavfynTransformFaceEngine::HasPassedRibbons(ZavPersistentBody* result) const {
   ZavPersistentBody* work = _Context.GetInputWorkPersistentBody();
   const ZavLiveBody* live = work->GetBody()->GetLiveBody();
@@ -406,7 +419,9 @@ bool ZavfynTransformFaceEngine::HasPassedRibbons(ZavPersistentBody* result) cons
     if (after.IsEmpty()) result->GetBody()->GetAllFaces(after);
     const bool isBack = std::any_of(after.begin(), after.end(), [&](ZavFace* each) {
       ZavListPtrZavCell origins;
-      if (work->GetBody()->Contains(each) || !each->GetSurface()->IsSameAs(face->GetSurface())) return false;
+      if (work->GetBody()->Contains(each) || !each->GetSurface()->IsSameAs(face->GetSurface()) ||
+          IsRoundBetweenSides(*result->GetBody(), *each))
+        return false;
       infra.GetCellImages(each, result, work, origins);
       return origins.IsEmpty();
     });
