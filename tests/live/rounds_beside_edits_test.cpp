@@ -223,8 +223,8 @@ TEST_F(RoundsBesideEdits, GetLongerAroundAnEyeThatFollows) {
   const auto lever = [&](double side) {
     const double middle = (side - 10) / 2, radius = (side + 10) / 2;
     const ZavBody* eye = scene.Cylinder(0, middle, radius, 30);
-    return scene.Filleted(scene.Joined(eye, scene.Block({0, -10, 0}, {60, side, 10})),
-                          {{0, -10, 30}, {0, side, 30}}, 2);
+    return scene.Filleted(scene.Joined(eye, scene.Block({0, -10, 0}, {60, side, 10})), {{0, -10, 30}, {0, side, 30}},
+                          2);
   };
   const auto move = Move(lever(10), {30, 10, 5}, By(0, 1));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(lever(11)), FaceCount(lever(11))));

@@ -639,14 +639,20 @@ void Reintersection::Rearrange(KernelResult& result) {
 }
 
 // Faces that shift inwards add nothing, and outwards take nothing away. Those that they meet on their way may do so
-// when they are sorted out: the leaning side of a foot sticks out of its block, and a pin is cut. That is undone.
+// when they are sorted out: the leaning side of a foot sticks out of its block, and a pin is cut. That is undone,
+// unless it is as small as a changed face, which would go with it.
 void Reintersection::KeepToItsSide(KernelResult& result) const {
   const int side = SideOf(changes);
   if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return;
   const bool grows = side > 0;
   const TopoDS_Shape &larger = grows ? _Solid : result.shape, &smaller = grows ? result.shape : _Solid;
   const TopoDS_Shape stray = Boolean(BooleanKind::Difference, larger, smaller).shape;
-  result.Then(Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray));
+  const KernelResult kept = Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray);
+  for (const auto& each : changes.All()) {
+    const auto now = ImagesOf(std::vector{changes.graph.Face(each.first)}, *result.history);
+    if (!now.empty() && ImagesOf(now, *kept.history).empty()) return;
+  }
+  result.Then(kept);
 }
 
 void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
