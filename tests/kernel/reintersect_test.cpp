@@ -260,6 +260,14 @@ TEST(MoveFaces, ASeamGoesAlongWithItsBoss) {
   }
 }
 
+TEST(MoveFaces, ASeamStaysOnThatOfTheNextWall) {
+  const TopoDS_Shape solid = BRepAlgoAPI_Fuse(Block(20, 20, 5), Block(20, 20, 5).Moved(Shift(0, 0, 5)));
+  const TopoDS_Shape moved =
+      MoveFaces(solid, {FaceAt(solid, 20, 10, 2), FaceAt(solid, 20, 10, 8)}, Shift(2, 0, 1)).shape;
+  EXPECT_TRUE(IsSolid(moved, 4400, FaceCount(solid)));
+  EXPECT_NEAR(MeasureArea(FaceAt(moved, 22, 10, 2)).amount, 100, 1e-6);
+}
+
 // A roof whose four sides rise at 45 degrees, over a rectangle with a corner at the origin.
 TopoDS_Shape Roof(double x, double y) {
   TopoDS_Shape roof = Block(x, y, x + y);

@@ -309,10 +309,13 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   // Round faces take their corners along; from the old place the other side might be nearer.
   gp_Pnt start = old;
   gp_Vec past;
+  const bool isHeld = std::ranges::any_of(links, [&](int link) {  // as by a seam of the next wall
+    return std::ranges::none_of(changes.SidesOf(link), [&](int face) { return changes.Of(face) != nullptr; });
+  });
   for (int link : links) {
     const FaceChange *first = changes.Of(Link(link).first), *second = changes.Of(Link(link).second);
-    if (first && second && first->motion && first->motion == second->motion && IsFreeSeam(link))
-      start = first->carry(old);  // where nothing else holds it
+    if (!isHeld && first && second && first->motion && first->motion == second->motion && IsFreeSeam(link))
+      start = first->carry(old);
   }
   for (int link : links)
     for (int face : changes.SidesOf(link))
