@@ -640,19 +640,20 @@ void Reintersection::Rearrange(KernelResult& result) {
 
 // Faces that shift inwards add nothing, and outwards take nothing away. Those that they meet on their way may do so
 // when they are sorted out: the leaning side of a foot sticks out of its block, and a pin is cut. That is undone,
-// unless it is as small as a changed face, which would go with it.
-void Reintersection::KeepToItsSide(KernelResult& result) const {
+// unless it is as small as a changed face, which would go with it. Tells whether it did something.
+bool Reintersection::KeepToItsSide(KernelResult& result) const {
   const int side = SideOf(changes);
-  if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return;
+  if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return false;
   const bool grows = side > 0;
   const TopoDS_Shape &larger = grows ? _Solid : result.shape, &smaller = grows ? result.shape : _Solid;
   const TopoDS_Shape stray = Boolean(BooleanKind::Difference, larger, smaller).shape;
   const KernelResult kept = Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray);
   for (const auto& each : changes.All()) {
     const auto now = ImagesOf(std::vector{changes.graph.Face(each.first)}, *result.history);
-    if (!now.empty() && ImagesOf(now, *kept.history).empty()) return;
+    if (!now.empty() && ImagesOf(now, *kept.history).empty()) return false;
   }
   result.Then(kept);
+  return true;
 }
 
 void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
@@ -661,7 +662,11 @@ void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace
     all.push_back(TopoDS::Face(face.Current()));
   result.Then(Untangle(all, crossed, _Solid, allGiveWay));
   result.Then(ToNormalForm(result.shape));
-  KeepToItsSide(result);
+  RefuseWhenWrong(result);
+  if (KeepToItsSide(result)) RefuseWhenWrong(result);  // last, as it takes whole solids
+}
+
+void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.

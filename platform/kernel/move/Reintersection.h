@@ -84,7 +84,8 @@ class Reintersection {
   void CloseWhereFacesPass();
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
-  void KeepToItsSide(KernelResult& result) const;
+  bool KeepToItsSide(KernelResult& result) const;
+  void RefuseWhenWrong(const KernelResult& result) const;
   void RefuseWhenGone(const KernelResult& result) const;
   bool FallsApart(const KernelResult& result) const;
   bool IsPlausible(const KernelResult& result) const {
