@@ -126,8 +126,9 @@ class BevelCut {
     SweptWedge wedge = _Slope ? WedgeAlong(*_Slope, IsRing(_Chain), _Length, Beyond)
                               : WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
     if (!IsRing(_Chain) && !(EndAt(false, wedge.whole, ends) && EndAt(true, wedge.whole, ends))) return {};
+    // Without merging: a bevel that it runs on into stays a face of its own.
     const KernelResult cut =
-        Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge.whole.shape);
+        Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge.whole.shape, false);
     const TopoDS_Shape shape = OnlySolidOf(cut.shape);
     if (shape.IsNull() || !ChangeIsSound(_Solid, shape) || !ShellsAreSound(shape)) return {};
     TopTools_IndexedMapOfShape left;
