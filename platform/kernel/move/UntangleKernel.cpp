@@ -455,7 +455,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<Cr
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
   for (int i = 1; i <= edges.Extent(); i++)
     for (const TopoDS_Shape& image : modified(edges(i))) kept.Add(image);
-  KeepWhatMakesNoFace(solid, kept);
+  KeepWhatMakesNoFace(solid, kept, true);
   unify.KeepShapes(kept);
   try {
     unify.Build();
