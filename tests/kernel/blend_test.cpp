@@ -466,6 +466,22 @@ TEST(Blend, ChamfersRunAroundRoundCorners) {
   }
 }
 
+// Below a wall at the end of its edge a bevel opens more of that, which stays one face; an older bevel that it runs on
+// into stays a face of its own.
+TEST(Blend, BevelsLeaveTheFacesAtTheirEndsWhole) {
+  const double width = 2;
+  const auto withBox = [](const TopoDS_Shape& solid, const gp_Pnt& from, const gp_Pnt& to) {
+    return Boolean(BooleanKind::Union, solid, BRepPrimAPI_MakeBox(from, to).Solid()).shape;
+  };
+  const TopoDS_Shape block = Block(30, 20, 10), older = Chamfer(block, {{{EdgeAt(block, 15, 0, 10)}, width}}).shape;
+  const TopoDS_Shape step = withBox(block, {20, 0, 5}, {30, 20, 15}), filled = withBox(older, {0, 0, 5}, {20, 5, 10});
+  for (const auto& [solid, faces] : {std::pair(step, 9), {filled, 8}}) {
+    const auto bevelled = BevelAlong(solid, FaceGraph(solid), EdgeAt(solid, 10, 0, 10), width);
+    ASSERT_TRUE(bevelled);
+    EXPECT_TRUE(IsSolid(bevelled->shape, Volume(solid) - 20 * width * width / 2, faces));
+  }
+}
+
 TEST(Blend, BevelsAroundAnInnerCornerAreConesThere) {
   const double radius = 3, width = 2;
   const TopoDS_Shape corner = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, -1), gp_Pnt(50, 50, 11)).Solid();

@@ -19,6 +19,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptWedgeKernel.h"
@@ -126,10 +127,8 @@ class BevelCut {
     SweptWedge wedge = _Slope ? WedgeAlong(*_Slope, IsRing(_Chain), _Length, Beyond)
                               : WedgeAlong(_Stretches, IsRing(_Chain), _Length, Beyond);
     if (!IsRing(_Chain) && !(EndAt(false, wedge.whole, ends) && EndAt(true, wedge.whole, ends))) return {};
-    // Without merging: a bevel that it runs on into stays a face of its own.
-    const KernelResult cut =
-        Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge.whole.shape, false);
-    const TopoDS_Shape shape = OnlySolidOf(cut.shape);
+    const KernelResult cut = CombinedWith(wedge.whole.shape);
+    const TopoDS_Shape& shape = cut.shape;
     if (shape.IsNull() || !ChangeIsSound(_Solid, shape) || !ShellsAreSound(shape)) return {};
     TopTools_IndexedMapOfShape left;
     TopExp::MapShapes(shape, TopAbs_FACE, left);
@@ -178,6 +177,23 @@ class BevelCut {
       wedge.Then(cut);
     }
     return true;
+  }
+
+  // What the wedge opens of a face at its end becomes one with that. Nothing else merges: a bevel that it runs on into
+  // stays a face of its own. Null when no single solid is left.
+  KernelResult CombinedWith(const TopoDS_Shape& wedge) const {
+    KernelResult cut = Boolean(_IsOuter ? BooleanKind::Difference : BooleanKind::Union, _Solid, wedge, false);
+    cut.shape = OnlySolidOf(cut.shape);
+    if (cut.shape.IsNull()) return cut;
+    TopTools_IndexedMapOfShape left;
+    TopExp::MapShapes(cut.shape, TopAbs_FACE, left);
+    std::vector<TopoDS_Shape> borders;
+    for (TopExp_Explorer face(wedge, TopAbs_FACE); face.More(); face.Next())
+      for (const TopoDS_Shape& opened : ImagesOf({face.Current()}, *cut.history))
+        if (left.Contains(opened) && ContinuesAnEnd(TopoDS::Face(opened)))
+          for (TopExp_Explorer edge(opened, TopAbs_EDGE); edge.More(); edge.Next()) borders.push_back(edge.Current());
+    if (!borders.empty()) cut.Then(Simplify(cut.shape, SameSurfaceGap, borders));
+    return cut;
   }
 
   // Where the wedge was cut, the face there goes on.
