@@ -1427,6 +1427,22 @@ TEST(MoveFaces, AFootDoesNotStickOutOfItsBlock) {
   EXPECT_TRUE(IsSolid(result, 40 * 40 * 10 + 20 * (10 * 30 + 5 * 40), 12));
 }
 
+// The round edge of a housing ends where it touches a lead: there is a crack between them with no angle at its ground.
+TEST(MoveFaces, KeepARoundTouchingTheWallThatItLiesOn) {
+  const auto solid = [](double height) {
+    const TopoDS_Shape housing = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), gp_Pnt(20, 20, height)).Solid();
+    BRepFilletAPI_MakeFillet edge(housing);
+    edge.Add(1, EdgeAt(housing, 20, 10, height));
+    const TopoDS_Shape lead = BRepPrimAPI_MakeBox(gp_Pnt(20, -5, 0), gp_Pnt(25, 25, 15)).Solid();
+    return ToNormalForm(BRepAlgoAPI_Fuse(edge.Shape(), lead)).shape;
+  };
+  const TopoDS_Shape low = solid(10);
+  for (const double by : {-2., 0.3, 2.}) {
+    const KernelResult result = MoveFaces(low, {FaceAt(low, 5, 10, 10)}, Shift(0, 0, by), true);
+    EXPECT_TRUE(IsSolid(result.shape, Volume(solid(10 + by)), FaceCount(low), 0.001)) << by;
+  }
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

@@ -108,6 +108,7 @@ class FaceChanges {
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
   bool IsFolded(int link);              // its faces touch, but lead back to the same side
+  bool StaysFolded(int link);           // and they still touch afterwards, wherever that is
   bool IsNearlySmooth(int link) const;  // faces of other systems may run on into each other no better
   void TakeAsSmooth(int link) { _Smooth.insert_or_assign(link, true); }
   // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made

@@ -135,7 +135,7 @@ bool Followers::Grow(int face, int link) {
   for (int other : _Changes.graph.LinksOf(face)) {
     if (_Changes.Link(other).second < 0) return false;  // it may have run on from what is missing there
     if (const FaceChange* beside = _Changes.Of(_Changes.graph.Across(other, face));
-        _Changes.IsNearlySmooth(other) && (!beside || beside->motion != leader->motion))
+        (_Changes.IsNearlySmooth(other) || _Changes.IsFolded(other)) && (!beside || beside->motion != leader->motion))
       return false;
   }
   const gp_Pnt2d at = _Changes.OldParameter(link, face, 0.5);

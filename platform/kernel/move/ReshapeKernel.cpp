@@ -184,6 +184,11 @@ bool Reshaping::IsFreeSeam(int link) {
          changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line));
 }
 
+// An edge along which its faces touch, on a curve that no intersection finds.
+bool Reshaping::IsLineOfContact(int link) {
+  return changes.IsSmooth(link) ? !IsFreeSeam(link) : changes.StaysFolded(link);
+}
+
 // A curved seam of a plane holds its ends only as long as the other faces meet on it.
 bool Reshaping::FreeBentSeams(const std::vector<int>& links) {
   const auto isFlat = [&](int face) { return changes.OldSheetOf(face).Type() == GeomAbs_Plane; };
@@ -289,7 +294,7 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
     isNew(Link(link).first), isNew(Link(link).second);
   };
   for (int link : links)
-    if (changes.IsSmooth(link) && !IsFreeSeam(link)) addGuide(link);
+    if (IsLineOfContact(link)) addGuide(link);
   if (meeting.guides.empty())
     if (const auto shallow = std::ranges::find_if(links, [&](int link) { return IsShallow(link); });
         shallow != links.end())
@@ -455,7 +460,7 @@ CurvePiece Reshaping::SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
-  const bool loose = IsFreeSeam(link), smooth = changes.IsSmooth(link) && !loose;
+  const bool loose = IsFreeSeam(link), smooth = IsLineOfContact(link);
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
   if (_BentSeams.contains(link)) return SimilarSeam(link, from, to);
   if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);

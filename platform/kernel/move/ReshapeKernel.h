@@ -40,6 +40,7 @@ class Reshaping {
   int FaceWithTip(const TopoDS_Vertex& corner);
   bool IsFixedTip(const TopoDS_Vertex& corner);
   bool IsFreeSeam(int link);
+  bool IsLineOfContact(int link);
   bool FreeBentSeams(const std::vector<int>& links);
   bool IsShallow(int link);
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
