@@ -1443,6 +1443,25 @@ TEST(MoveFaces, KeepARoundTouchingTheWallThatItLiesOn) {
   }
 }
 
+// A lead lies a hair's breadth below its housing, with a round where they hang together. None of the faces in the gap is
+// there any more when the housing gets past it.
+TEST(MoveFaces, CloseAGapBetweenRounds) {
+  const TopoDS_Shape lead = BRepPrimAPI_MakeBox(gp_Pnt(5, 5, 0), gp_Pnt(20, 15, 1.95)).Solid();
+  const auto housing = [](double bottom) {
+    return TopoDS_Shape(BRepPrimAPI_MakeBox(gp_Pnt(0, 0, bottom), gp_Pnt(20, 20, 10)).Solid());
+  };
+  const auto rootBeside = [](double from, double to, double axis) -> TopoDS_Shape {
+    const TopoDS_Shape root = BRepPrimAPI_MakeBox(gp_Pnt(from, 5, 1.95), gp_Pnt(to, 15, 2)).Solid();
+    return BRepAlgoAPI_Cut(root, BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(axis, 0, 2.95), gp::DY()), 1, 20).Solid());
+  };
+  TopoDS_Shape apart = housing(2);
+  for (const TopoDS_Shape& each : {rootBeside(5, 9, 9), rootBeside(16, 20, 16), lead})
+    apart = Boolean(BooleanKind::Union, apart, each).shape;
+  const TopoDS_Shape together = Boolean(BooleanKind::Union, housing(1.7), lead).shape;
+  const KernelResult result = MoveFaces(apart, {FaceAt(apart, 2, 2, 2)}, Shift(0, 0, -0.3));
+  EXPECT_TRUE(IsSolid(result.shape, Volume(together), FaceCount(together), 0.001));
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

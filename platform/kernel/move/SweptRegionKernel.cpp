@@ -18,6 +18,7 @@
 #include "PartedSolidKernel.h"
 #include "RoundEndsKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WallsSpaceKernel.h"
 
 inline namespace kernel {
 
@@ -306,9 +307,10 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
     const TopoDS_Face filled = FilledFace(changes, index, ends);
     const TopoDS_Face& face = changes.graph.Face(index);
     const gp_Vec way = change.motion->TranslationPart();
-    const std::optional<SweptPrism> prism =
-        filled.IsNull() ? CutFromOutside(changes, index, solid)
-                        : std::optional(PrismOver(solid, changes.graph, face, filled, ends, way));
+    std::optional<SweptPrism> prism = filled.IsNull()
+                                          ? CutFromOutside(changes, index, solid)
+                                          : std::optional(PrismOver(solid, changes.graph, face, filled, ends, way));
+    if (!prism) prism = SpaceBetweenWalls(changes, index);
     if (!prism) return {};
     prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);
   }
