@@ -5,7 +5,13 @@
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <Geom_BezierCurve.hxx>
 #include <functional>
 
 #include "BlendKernel.h"
@@ -271,6 +277,34 @@ TEST(BevelsBesideMovedFaces, MeetAtTheCornersOfABoss) {
     way.SetTranslation(gp_Vec(0, 2 - width, width - 2) / 2);
     ExpectSame(MoveFaces(before, {FaceAt(before, 30, 19, 11)}, way).shape, make(width),
                width > 2 ? "wider" : "narrower");
+  }
+}
+
+// Nobody can shape the patch that leads them round the corner anew: it goes along as it is, and the walls get longer.
+TEST(BevelsBesideMovedFaces, TakeFreeFormCornersAlong) {
+  const auto outline = [](double inset, double z) {
+    const auto at = [&](double x, double y) { return gp_Pnt(x, y, z); };
+    const double low = inset, high = 20 - inset, bent = 19.4 - inset;
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = at(high, 16), poles(2) = at(bent, bent), poles(3) = at(16, high);
+    BRepBuilderAPI_MakeWire wire;
+    const std::vector<gp_Pnt> corners = {poles(3), at(low, high), at(low, low), at(high, low), poles(1)};
+    for (size_t i = 1; i < corners.size(); i++) wire.Add(BRepBuilderAPI_MakeEdge(corners[i - 1], corners[i]));
+    wire.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    return wire.Wire();
+  };
+  const auto make = [&](double height) {
+    BRepOffsetAPI_ThruSections rim(true, true);
+    rim.AddWire(outline(0, height - 1)), rim.AddWire(outline(1, height));
+    const TopoDS_Shape plate = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline(0, 0)), gp_Vec(0, 0, height - 1));
+    return ToNormalForm(BRepAlgoAPI_Fuse(plate, rim.Shape())).shape;
+  };
+  const TopoDS_Shape before = make(5);
+  for (const double by : {-2., 0.1, 3.}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    ExpectSame(MoveFaces(before, {FaceAt(before, 10, 10, 5)}, way, true, BevelsOf(before)).shape, make(5 + by),
+               std::to_string(by).c_str());
   }
 }
 

@@ -132,9 +132,9 @@ bool ZavRiloBoneUtilities::LeadsRibbonsOn(const ZavLiveBody& live, ZavFace* face
   ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
   for (ZavFace* each : around)
     if (IsRibbon(live.GetDeclarativeManifold(each))) ribbons.Append(each);
-  return face->GetSurface()->GetCanonicalType() == 0 && !live.GetDeclarativeManifold(face) && ribbons.Size() > 1 &&
-         std::all_of(ribbons.begin(), ribbons.end(),
-                     [&](const ZavFace* ribbon) { return face->GetArea() < Small * ribbon->GetArea(); });
+  return face->GetSurface()->GetCanonicalType() == 0 && !live.GetDeclarativeManifold(face) &&
+         std::count_if(ribbons.begin(), ribbons.end(),
+                       [&](const ZavFace* ribbon) { return face->GetArea() < Small * ribbon->GetArea(); }) > 1;
 }
 
 // What is left of a patch that a later ribbon ran over: that leans on it then.

@@ -42,9 +42,15 @@ bool IsCorner(FaceChanges& changes, int face) {
   return beside.size() >= LEAST;
 }
 
+bool IsBetween(FaceChanges& changes, int face, const std::set<int>& bevels) {
+  std::set<int> beside;
+  for (int link : changes.graph.LinksOf(face)) beside.insert(changes.graph.Across(link, face));
+  return std::ranges::count_if(beside, [&](int other) { return bevels.contains(other); }) > 1;
+}
+
 }  // namespace
 
-bool TakeCompanionsAlong(FaceChanges& changes) {
+bool TakeCompanionsAlong(FaceChanges& changes, const std::set<int>& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
   if (!motion) return false;
   std::vector<int> group;
@@ -55,9 +61,18 @@ bool TakeCompanionsAlong(FaceChanges& changes) {
     for (int link : changes.graph.LinksOf(group[i])) {
       const int next = changes.graph.Across(link, group[i]);
       if (next < 0) return false;
-      if (!RunsOn(changes, link) || std::ranges::find(group, next) != group.end()) continue;
+      if (std::ranges::find(group, next) != group.end()) continue;
       const Sheet& sheet = changes.OldSheetOf(next);
+      const bool isSlanted = bevels.contains(next) || (IsFreeForm(changes, next) && IsBetween(changes, next, bevels));
       if (RunsAlong(sheet, *motion)) continue;
+      if (isSlanted) {
+        havePatches = havePatches || IsFreeForm(changes, next);
+        group.push_back(next);
+        continue;
+      }
+      // A bevel keeps its width only on walls along the way.
+      if (i >= moving && bevels.contains(group[i])) return false;
+      if (!RunsOn(changes, link)) continue;
       const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane && !IsFreeForm(changes, next);
       if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return false;
       havePatches = havePatches || IsFreeForm(changes, next);

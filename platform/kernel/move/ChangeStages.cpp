@@ -194,7 +194,13 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     };
     if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   }
-  const auto takeAlong = [](Reintersection& other) { return TakeCompanionsAlong(other.changes); };
+  const auto takeAlong = [](Reintersection& other) {
+    std::set<int> bevels;
+    for (const BevelToKeep& bevel : other.bevels)
+      if (bevel.growth[0] == 1 && bevel.growth[1] == 1)
+        for (const TopoDS_Face& face : bevel.faces) bevels.insert(other.FaceOf(face));
+    return TakeCompanionsAlong(other.changes, bevels);
+  };
   if (auto result = WithNeighbours("take along", takeAlong, solid, faces, stage, from, to)) return *result;
   const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
   const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
