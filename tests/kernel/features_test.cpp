@@ -464,6 +464,21 @@ TEST(Chamfers, AreNotTheSidesOfANut) {
   }
 }
 
+// Whoever breaks so blunt an edge does it by a little.
+TEST(Chamfers, AreNoSidesOfAnOutlineThatBendsTwice) {
+  for (const auto& [width, count] : {std::pair(12., 0u), {1., 1u}}) {
+    const double low = width * std::sin(std::numbers::pi / 12), reach = width * std::cos(std::numbers::pi / 12);
+    BRepBuilderAPI_MakePolygon outline;  // its third side leans by 15 degrees, the next one by 30
+    for (const gp_Pnt& corner : {gp_Pnt(0, 0, 0), gp_Pnt(30, 0, 0), gp_Pnt(30 + reach, low, 0),
+                                 gp_Pnt(30 + reach + std::sqrt(300.), low + 10, 0), gp_Pnt(0, 40, 0)})
+      outline.Add(corner);
+    outline.Close();
+    const TopoDS_Shape plate =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 2)).Shape();
+    EXPECT_EQ(ChamfersOf(plate).chamfers.size(), count) << width;
+  }
+}
+
 TEST(Drafts, HaveAnAngleAndANeutralFace) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const double angle = 5 * std::numbers::pi / 180;

@@ -270,6 +270,11 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   if (IsFloorOrTop(face, chamfer)) return {};
   if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
   if (allowsSmallRest) return chamfer;
+  // Where an outline bends twice, it has a side between: nobody breaks so blunt an edge, unless by a little.
+  constexpr double Blunt = 55 * Degree, Little = 5;
+  if (angles[0] + angles[1] < Blunt && !(ReachesFurther(first[0]->support, *first[0], Little * width) &&
+                                         ReachesFurther(first[1]->support, *first[1], Little * width)))
+    return {};
   // What takes away as much as it leaves is a shape of its own: the side of a nut, a wedge. Even chamfers may be
   // larger, and those of a square edge may run along a thin wall or leave little of a shaft's end.
   const auto leaves = [&](int side, double times) {
