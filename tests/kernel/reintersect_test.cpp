@@ -1305,6 +1305,25 @@ TEST(OffsetFaces, AddsMaterialOutwards) {
 }
 
 // The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.
+// Losing the whole boss is no more than its wall could have swept over, but that got wider.
+TEST(OffsetFaces, WhatGrowsLosesNothing) {
+  const TopoDS_Shape plate = Block(100, 60, 10);
+  const TopoDS_Shape boss = Boolean(BooleanKind::Union, plate, Cylinder({50, 30, 10}, 5, 5)).shape;
+  const std::vector<TopoDS_Face> wall = {FaceAt(boss, 50, 35, 12), FaceAt(boss, 50, 25, 12)};
+  const gp_Ax3 axis(gp_Pnt(50, 30, 10), gp::DZ());
+  FaceChange next;
+  next.support = {new Geom_CylindricalSurface(axis, 6), {}};
+  next.carry = [](const gp_Pnt& point) {
+    const gp_Pnt centre(50, 30, point.Z());
+    return centre.Translated(gp_Vec(centre, point) * 1.2);
+  };
+  FaceChanges changes(boss);
+  for (const TopoDS_Face& face : wall) changes.Set(changes.graph.FindFace(face), next);
+  const KernelResult wider = OffsetFaces(boss, wall, 1);
+  EXPECT_TRUE(SweepIsPlausible(boss, SolidChange(boss, wider.shape).exchanged, *wider.history, changes, false));
+  EXPECT_FALSE(SweepIsPlausible(boss, SolidChange(boss, plate).exchanged, {}, changes, false));
+}
+
 TEST(OffsetFaces, RoughCornersOfFourFacesOpen) {
   BRepOffsetAPI_ThruSections sides(true, true);
   for (const auto& [x, y, z] :

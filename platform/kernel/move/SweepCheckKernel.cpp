@@ -18,6 +18,7 @@
 #include <cmath>
 #include <gp_Quaternion.hxx>
 #include <limits>
+#include <utility>
 
 #include "CheckLimits.h"
 #include "CollisionKernel.h"
@@ -261,6 +262,7 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
   if (changes.All().empty()) return true;
   const gp_Pln from = PlaneNear(changes.graph.Face(changes.All().begin()->first));
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
+  if (SideOf(changes) * gain.amount < -gain.uncertain) return false;
   const auto isEnough = [&](double widest) {
     double most = gain.uncertain;
     for (const auto& [index, change] : changes.All()) {
@@ -274,15 +276,36 @@ bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, c
   return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
 }
 
+// Whether a face that gets another size shifts outwards (1) or inwards (-1) wherever it changes; 0 for both.
+static int SideOfNewSize(const TopoDS_Face& face, const FaceChange& change) {
+  int side = 0;
+  const auto agrees = [&](const gp_Pnt& point) {
+    const double outwards = gp_Vec(point, change.carry(point)).Dot(OutwardNormal(face, point));
+    if (std::abs(outwards) < LengthTolerance) return true;
+    const int own = outwards > 0 ? 1 : -1;
+    return std::exchange(side, own) != -own;
+  };
+  if (!agrees(PointAt(face, InnerParameter(face)))) return 0;
+  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+    if (!agrees(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return 0;
+  return side;
+}
+
 int SideOf(const FaceChanges& changes) {
   int side = 0;
   for (const auto& [index, change] : changes.All()) {
     const TopoDS_Face& face = changes.graph.Face(index);
-    if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion())) return 0;
-    if (!IsFlat(face)) continue;
-    const double outwards = gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face)));
-    if (std::abs(outwards) < LengthTolerance) continue;
-    const int own = outwards > 0 ? 1 : -1;
+    int own = 0;
+    if (change.motion) {
+      if (!change.motion->GetRotation().IsEqual(gp_Quaternion())) return 0;
+      if (!IsFlat(face)) continue;
+      const double outwards = gp_Vec(change.motion->TranslationPart()).Dot(OutwardNormal(face, InnerParameter(face)));
+      if (std::abs(outwards) < LengthTolerance) continue;
+      own = outwards > 0 ? 1 : -1;
+    } else {
+      own = SideOfNewSize(face, change);
+      if (own == 0) return 0;
+    }
     if (side == -own) return 0;
     side = own;
   }

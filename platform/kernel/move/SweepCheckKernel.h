@@ -12,7 +12,8 @@ inline namespace kernel {
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
                       const FaceChanges& changes, bool runIntoOthers);
 
-// Whether all changed faces that are flat shift outwards (1) or inwards (-1); 0 for any other change.
+// Whether all changed faces that are flat, or get another size, shift outwards (1) or inwards (-1); 0 for any other
+// change.
 int SideOf(const FaceChanges& changes);
 // Whether a change to one side took nothing away (1), or added nothing (-1). Asks the corners of changed faces.
 bool KeepsToSide(int side, const SolidChange& change);
