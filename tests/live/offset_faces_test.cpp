@@ -60,6 +60,15 @@ TEST_F(Offsets, KeepFilletsBesideTheFace) {
   EXPECT_NEAR(RadiusAt(result, {50, 1.46, 43.54}), 5, 1e-6);
 }
 
+// That is what was asked for, and nothing to warn of.
+TEST_F(Offsets, GiveRoundsAnotherRadius) {
+  ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 8);
+  const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, round,
+                                                     {FaceAt(round, {97.66, 2.34, 20})}, -1);
+  Expect(Run(op), 240000 - 81 * (1 - pi / 4) * 40, 7);
+  EXPECT_FALSE(op->GetLastWarning());
+}
+
 TEST_F(Offsets, OfOneHoleGoForAllOfItsPattern) {
   std::vector<Hole> holes;
   for (const double x : {20, 60, 100})

@@ -185,6 +185,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool HaveFacesArrived(const ZavBodyChange& change) const { return true; }
   // Of a result that has kept all features: whether they kept their size, where that can be told exactly.
   virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
+  // Whether rounds among the edited faces are to have their old size in the end.
+  virtual bool KeepsRadii() const { return true; }
   // Makes the box so large that it also holds where edited faces belong that run into others there and vanish.
   virtual void AddPlacesReached(ZavMathBox& reached) const {}
   // The way of an edited face that only shifts; nothing for others.

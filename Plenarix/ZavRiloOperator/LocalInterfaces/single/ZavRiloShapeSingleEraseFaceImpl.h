@@ -66,6 +66,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void TreatmentBeforeRemoveFeature() override;
   std::vector<EditWay> GetWays() const override;
   void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) override;
+  bool KeepsRadii() const override { return false; }
   std::any GetOutcome() const override;
   void SetOutcome(const std::any& outcome) override;
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }

@@ -237,7 +237,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
-    if (!_Op.CastSingleEraseFaceImpl() && !judge.HasItsSize(*ribbon)) faults.resized.Append(own);
+    if (_Op.KeepsRadii() && !judge.HasItsSize(*ribbon)) faults.resized.Append(own);
   }
 }
 
