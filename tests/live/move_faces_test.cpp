@@ -2,10 +2,12 @@
 
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <gp_Ax1.hxx>
 #include <numbers>
 
 #include "IsSolid.h"
@@ -890,6 +892,25 @@ TEST_F(MovedFaces, WhatPassesTheWholeSolidIsKnownAtOnce) {
 }
 
 // Beside its block nothing is left of the flange.
+// The floor of a hidden hollow rises through its lid. How wide the box around a turned wall is has no say in that.
+TEST_F(MovedFaces, AFloorRisesAlikeInATurnedSolid) {
+  BRepBuilderAPI_MakePolygon outline({10, 10, 5}, {50, 10, 5}, {10, 50, 5}, true);
+  const TopoDS_Shape hollow =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 0.5)).Shape();
+  const ZavBody* upright = scene.Cut(scene.Block(60, 60, 10), ZavBodyOf(scene.factory, hollow));
+  for (const double angle : {0., 1.1, 1.9}) {
+    SCOPED_TRACE(angle);
+    gp_Trsf turn;
+    turn.SetRotation(gp_Ax1({3, -7, 2}, gp_Dir(0.3, -0.8, 0.52)), angle);
+    ZavBody* body = ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*upright), turn).Shape());
+    const gp_Pnt floor = gp_Pnt(25, 25, 5).Transformed(turn);
+    const gp_Vec up = gp_Vec(0, 0, 6).Transformed(turn);
+    const auto rise = Move(body, {{floor.X(), floor.Y(), floor.Z()}}, By(up.X(), up.Y(), up.Z()));
+    ASSERT_EQ(rise->Run(), 0);
+    EXPECT_TRUE(IsSolid(rise->GetResult(), 36000 + 800, 10));
+  }
+}
+
 TEST_F(MovedFaces, AWideFlangeSinksIntoItsBlock) {
   ZavBody* flange = scene.Joined(scene.Block({10, 10, 0}, {50, 50, 30}), scene.Block({0, 0, 30}, {60, 60, 40}));
   ZavBody* tube = scene.Cut(flange, scene.Block({14, 14, -1}, {46, 46, 41}));

@@ -14,6 +14,7 @@
 #include <numbers>
 
 #include "CollisionKernel.h"
+#include "FaceAxes.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -86,13 +87,14 @@ std::vector<TopoDS_Face> InSolid(const SolidChange& change, const std::vector<To
 bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
   TopTools_MapOfShape own, borders, walls;
   Bnd_Box swept;
+  const TopLoc_Location axes(IntoAxesOf(cap.front()));
   gp_Trsf moved;
-  moved.SetTranslation(way);
+  moved.SetTranslation(way.Transformed(axes));
   for (const TopoDS_Face& face : cap) {
     own.Add(face);
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) borders.Add(edge.Current());
-    const Bnd_Box box = BoxOf(face);
+    const Bnd_Box box = BoxOf(face.Moved(axes));
     swept.Add(box);
     swept.Add(box.Transformed(moved));
   }
@@ -101,10 +103,11 @@ bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ca
       if (borders.Contains(edge.Current())) walls.Add(face.Current());
   for (TopTools_MapOfShape::Iterator wall(walls); wall.More(); wall.Next())
     if (!IsWall(TopoDS::Face(wall.Value()), way)) return false;
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next())
-    if (!own.Contains(it.Current()) && !walls.Contains(it.Current()) && !RoughBox(it.Current()).IsOut(swept) &&
-        Overlap(BoxOf(it.Current()), swept))
-      return false;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    if (own.Contains(it.Current()) || walls.Contains(it.Current())) continue;
+    const TopoDS_Shape turned = it.Current().Moved(axes);
+    if (!RoughBox(turned).IsOut(swept) && Overlap(BoxOf(turned), swept)) return false;
+  }
   return true;
 }
 

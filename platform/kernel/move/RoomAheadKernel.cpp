@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <set>
 
+#include "FaceAxes.h"
 #include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -29,6 +30,11 @@ struct Wall {
   double WidthAt(const gp_Pnt& place) const { return gp_Vec(point, place) * normal / inwards.Magnitude(); }
 };
 
+struct Space {
+  TopLoc_Location axes;
+  Bnd_Box box;
+};
+
 class RoomAhead {
  public:
   RoomAhead(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& move,
@@ -44,6 +50,7 @@ class RoomAhead {
   std::vector<Wall> WallsOf(int face, const gp_Vec& ahead, const gp_Pnt& inside) const;
   int BehindRound(int link, int face) const;
   std::pair<double, double> ExtentOf(const std::vector<int>& links, const gp_Vec& along) const;
+  std::vector<Space> SpacesOf(int face, const gp_Vec& way) const;
   bool IsFree(int face, const gp_Vec& way) const;
 
   const FaceGraph _Graph;
@@ -97,18 +104,38 @@ std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt
   return walls;
 }
 
+// The space that the face moves over, along its own axes and those of its first flat neighbours: most of what lies
+// around runs along one of them, so that its box is tight there.
+std::vector<Space> RoomAhead::SpacesOf(int face, const gp_Vec& way) const {
+  constexpr size_t Few = 4;
+  std::vector<int> sides{face};
+  for (int link : _Graph.LinksOf(face))
+    if (const int side = _Graph.Across(link, face); side >= 0 && sides.size() < Few && IsFlat(_Graph.Face(side)))
+      sides.push_back(side);
+  std::vector<Space> spaces;
+  for (int side : sides) {
+    const TopLoc_Location axes(IntoAxesOf(_Graph.Face(side)));
+    Bnd_Box box = BoxOf(_Graph.Face(face).Moved(axes));
+    gp_Trsf move;
+    move.SetTranslation(way.Transformed(axes));
+    box.Add(box.Transformed(move));
+    spaces.push_back({axes, box});
+  }
+  return spaces;
+}
+
 // Whether only what touches the face lies in the space that it moves into: else it might join that, or get out there.
 bool RoomAhead::IsFree(int face, const gp_Vec& way) const {
   std::set<int> near{face};
   for (TopExp_Explorer corner(_Graph.Face(face), TopAbs_VERTEX); corner.More(); corner.Next())
     for (int link : _Graph.LinksAt(TopoDS::Vertex(corner.Current())))
       near.insert({_Graph.Links()[link].first, _Graph.Links()[link].second});
-  Bnd_Box space = BoxOf(_Graph.Face(face));
-  gp_Trsf move;
-  move.SetTranslation(way);
-  space.Add(space.Transformed(move));
+  const std::vector<Space> spaces = SpacesOf(face, way);
   for (int other = 0; other < _Graph.NbFaces(); other++)
-    if (!near.contains(other) && !space.IsOut(BoxOf(_Graph.Face(other)))) return false;
+    if (!near.contains(other) && std::ranges::none_of(spaces, [&](const Space& space) {
+          return space.box.IsOut(BoxOf(_Graph.Face(other).Moved(space.axes)));
+        }))
+      return false;
   return true;
 }
 

@@ -6,15 +6,14 @@
 #include "RunInterruption.h"
 #include "ZavDeclarativeManifoldAgent.h"
 #include "ZavManifold.h"
+#include "ZavMathTransformation.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
-class ZavMathBox;
 class ZavBodyChange;
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
-class ZavMathTransformation;
 
 // Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
 int GetForceBestResultMode();
@@ -187,10 +186,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
   // Whether rounds among the edited faces are to have their old size in the end.
   virtual bool KeepsRadii() const { return true; }
-  // Makes the box so large that it also holds where edited faces belong that run into others there and vanish.
-  virtual void AddPlacesReached(ZavMathBox& reached) const {}
-  // The way of an edited face that only shifts; nothing for others.
-  virtual std::optional<ZavMathVector> GetShift(const ZavFace* face) const { return {}; }
+  // How an edited face moves as a whole; nothing for others.
+  virtual std::optional<ZavMathTransformation> GetWay(const ZavFace* face) const { return {}; }
+  std::optional<ZavMathVector> GetShift(const ZavFace* face) const;  // of one that does not turn
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.

@@ -53,8 +53,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   std::string FindFaultOfResult(const ZavBodyChange& change) const override;
   bool HaveFacesArrived(const ZavBodyChange& change) const override;
   std::string FindInexactness(const ZavBodyChange& change) const override;
-  void AddPlacesReached(ZavMathBox& reached) const override;
-  std::optional<ZavMathVector> GetShift(const ZavFace* face) const override;
+  std::optional<ZavMathTransformation> GetWay(const ZavFace* face) const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;

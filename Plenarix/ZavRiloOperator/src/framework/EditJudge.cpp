@@ -1,6 +1,7 @@
 #include "EditJudge.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -10,7 +11,6 @@
 #include "ZavCellLists.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
-#include "ZavMathBox.h"
 #include "ZavMathPlane.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRefusals.h"
@@ -320,16 +320,76 @@ EditJudge::Faces EditJudge::GetSidesAround(const ZavFace* face) const {
   return sides;
 }
 
+namespace {
+
+struct Extent {
+  double from = 0, to = 0;
+  double GetMiddle() const { return (from + to) / 2; }
+};
+
+// How far a face reaches along a direction, as seen from a point.
+Extent ExtentAlong(const ZavMathVector& direction, const ZavFace* face, const ZavMathPoint& point) {
+  Extent extent;
+  face->GetExtentAlong(direction, extent.from, extent.to);
+  const double start = direction.Dot(point - ZavMathPoint());
+  return {extent.from - start, extent.to - start};
+}
+
+// A box that lies as a face does, so that a turned solid gives the same answers.
+class RoomAround {
+ public:
+  explicit RoomAround(const ZavFace& face) {
+    ZavMathVector normal, along;
+    face.EvalNormal(face.GetInnerParam(), normal);
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({const_cast<ZavFace*>(&face)}, edges);
+    for (const ZavEdge* edge : edges) {
+      constexpr double Longer = 1 + 1e-6;
+      const ZavMathVector chord = edge->GetEndVertex()->GetPoint() - edge->GetStartVertex()->GetPoint();
+      const ZavMathVector level = chord - normal * normal.Dot(chord);
+      if (level.Norm() > along.Norm() * Longer) along = level;
+    }
+    along.Normalize();
+    _Sides = {{{normal}, {along}, {normal.Cross(along)}}};
+  }
+
+  void Add(const ZavFace& face, const ZavMathTransformation& way = {}) {
+    for (Side& side : _Sides) {
+      const ZavMathVector before = way.GetMatrix().GetTransposed() * side.direction;
+      const Extent extent = ExtentAlong(before.Normalized(), &face, {});
+      const double scale = before.Norm(), shift = side.direction.Dot(way.GetTranslation());
+      side.low = std::min(side.low, scale * extent.from + shift);
+      side.high = std::max(side.high, scale * extent.to + shift);
+    }
+  }
+  bool IsTouching(const ZavFace& face) const {
+    constexpr double Slack = 1e-6;
+    return std::all_of(_Sides.begin(), _Sides.end(), [&](const Side& side) {
+      const Extent extent = ExtentAlong(side.direction, &face, {});
+      return extent.from < side.high + Slack && extent.to > side.low - Slack;
+    });
+  }
+
+ private:
+  struct Side {
+    ZavMathVector direction;
+    double low = HUGE_VAL, high = -HUGE_VAL;
+  };
+  std::array<Side, 3> _Sides;
+};
+
+}  // namespace
+
 // Whether a flat face has gone through the whole wall behind it, so that nothing is left of that: neither the face, or
 // else none of the sides that it had there. The top of a boss that sinks into its block is in no wall.
 bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const {
-  const auto middle = [](const ZavFace* face) { return face->GetBoundingBox().GetBoxCenter(); };
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
     if (!way) return false;
     const Faces sides = GetSidesAround(moved);
-    const auto isBehind = [&](const ZavFace* side) { return way->Dot(middle(side) - middle(moved)) < 0; };
-    const auto hasGone = [&](ZavFace* side) { return isBehind(side) && gone.Contains(side); };
+    const auto hasGone = [&](ZavFace* side) {
+      return gone.Contains(side) && ExtentAlong(*way, side, moved->GetInnerPoint()).GetMiddle() < 0;
+    };
     if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
     const auto isWithin = [&](const ZavMathPoint& point) { return _Input.GetBody()->Locate(point) < 0; };
     const std::optional<ZavMathVector> shift = _Op.GetShift(moved);
@@ -376,9 +436,10 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   Faces edited = _Meant;
   edited.AppendIfAbsent(ImagesIn(result, _Meant, _Input));
   if (gone.IsEmpty() || edited.IsEmpty()) return false;
-  ZavMathBox reached = edited[1]->GetBoundingBox();
-  for (const ZavFace* face : edited) reached.AddInside(face->GetBoundingBox());
-  _Op.AddPlacesReached(reached);
+  RoomAround reached(*edited[1]);
+  for (const ZavFace* face : edited) reached.Add(*face);
+  for (const ZavFace* face : _Meant)  // some run into others where they belong, and vanish
+    if (const std::optional<ZavMathTransformation> way = _Op.GetWay(face)) reached.Add(*face, *way);
   Faces beside;
   if (_Op.CastSingleEraseFaceImpl())
     for (const ZavFace* face : _Meant) beside.AppendIfAbsent(GetSidesAround(face));
@@ -386,7 +447,7 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
     return std::all_of(form.begin(), form.end(), [&](const ZavFace* face) {
-      return !beside.Contains(face) && !reached.IsIntersecting(face->GetBoundingBox());
+      return !beside.Contains(face) && !reached.IsTouching(*face);
     });
   });
 }
@@ -401,14 +462,8 @@ bool EditJudge::IsBeyondReach(const Faces& gone) const {
   const ZavMathPoint from = moved->GetInnerPoint();
   const double way = normal->Dot(*shift), slack = 0.05 * std::abs(way);
   return std::any_of(gone.begin(), gone.end(), [&](const ZavFace* face) {
-    ZavListValZavMathPoint corners;
-    face->GetBoundingBox().GetCorners(corners);
-    const auto areAll = [&](const auto& isBeyond) {
-      return std::all_of(corners.begin(), corners.end(),
-                         [&](const ZavMathPoint& corner) { return isBeyond(normal->Dot(corner - from)); });
-    };
-    return areAll([&](double height) { return height > std::max(way, 0.) + slack; }) ||
-           areAll([&](double height) { return height < std::min(way, 0.) - slack; });
+    const Extent height = ExtentAlong(*normal, face, from);
+    return height.from > std::max(way, 0.) + slack || height.to < std::min(way, 0.) - slack;
   });
 }
 
@@ -469,12 +524,8 @@ bool EditJudge::IsBeyondPassedWall(const ZavFace* along, const EditFaults& fault
     return normal && std::any_of(faults.swept.begin(), faults.swept.end(), [&](const ZavFace* other) {
              constexpr double Opposite = -0.999;
              const std::optional<ZavMathVector> back = DirectionOf(other, *_Input.GetBody());
-             ZavListValZavMathPoint corners;
-             along->GetBoundingBox().GetCorners(corners);
              return back && normal->Dot(*back) < Opposite &&
-                    std::all_of(corners.begin(), corners.end(), [&](const ZavMathPoint& corner) {
-                      return normal->Dot(corner + *shift - other->GetSurface()->EvalPoint({0, 0})) < 0;
-                    });
+                    ExtentAlong(*normal, along, other->GetSurface()->EvalPoint({0, 0}) - *shift).to < 0;
            });
   });
 }

@@ -8,7 +8,6 @@
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
-#include "ZavMathBox.h"
 #include "ZavMoveChecker.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
@@ -429,21 +428,9 @@ std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBody
   return checker.FindFault();
 }
 
-void ZavRiloShapeSingleTransformFaceImpl::AddPlacesReached(ZavMathBox& reached) const {
-  for (const FaceList& list : _Context->GetFaceLists()) {
-    if (list.kind != FaceList::Transformation) continue;
-    for (const ZavFace* face : list.faces) {
-      ZavListValZavMathPoint corners;
-      face->GetBoundingBox().GetCorners(corners);
-      for (const ZavMathPoint& corner : corners) reached.AddInside(list.transformation * corner);
-    }
-  }
-}
-
-std::optional<ZavMathVector> ZavRiloShapeSingleTransformFaceImpl::GetShift(const ZavFace* face) const {
+std::optional<ZavMathTransformation> ZavRiloShapeSingleTransformFaceImpl::GetWay(const ZavFace* face) const {
   for (const FaceList& list : _Context->GetFaceLists())
-    if (list.kind == FaceList::Transformation && list.faces.Contains(face) && list.transformation.IsTranslation())
-      return list.transformation.GetTranslation();
+    if (list.kind == FaceList::Transformation && list.faces.Contains(face)) return list.transformation;
   return {};
 }
 
