@@ -33,6 +33,7 @@
 #include "PointSearchKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "VolumeKernel.h"
 #include "WorkOnce.h"
 
 namespace {
@@ -165,6 +166,9 @@ TEST(Measures, AreTheSameWithFacesThatWereMeasuredBefore) {
     EXPECT_NEAR(MeasureVolume(round.Reversed()).amount, -MeasureVolume(round).amount, 1e-6);
     EXPECT_LT(MeasureVolume(drilled.Moved(gp_Trsf())).centre.Distance({50, 30, 20}), 1e-6);
     EXPECT_LT(MeasureVolume(block).centre.Distance({50, 30, 20}), 1e-6);
+    EXPECT_NEAR(VolumeGained(FacesExchanged(block, round)), -(25 - 25 * Pi / 4) * 100, 1e-6);
+    EXPECT_NEAR(VolumeGained(FacesExchanged(round, block)), (25 - 25 * Pi / 4) * 100, 1e-6);
+    EXPECT_EQ(VolumeGained(FacesExchanged(round, round)), 0);
   }
 }
 

@@ -1,5 +1,7 @@
 #include "ZavBodyChange.h"
 
+#include "ShapeQueriesKernel.h"
+#include "VolumeKernel.h"
 #include "ZavBodyChangeKernel.h"
 #include "ZavBodyKernel.h"
 
@@ -9,4 +11,15 @@ ZavBodyChange::~ZavBodyChange() = default;
 const ZavBodyChange::Kernel& ZavBodyChange::GetKernel() const {
   if (!_Kernel) _Kernel = std::make_unique<const Kernel>(ZavShapeOf(_Before), ZavShapeOf(_After));
   return *_Kernel;
+}
+
+double ZavBodyChange::GetVolumeGained() const {
+  return VolumeGained(GetKernel().exchanged);
+}
+
+double ZavBodyChange::GetAreaGained() const {
+  double gained = 0;
+  for (const TopoDS_Face& face : GetKernel().exchanged.come) gained += MeasureArea(face).amount;
+  for (const TopoDS_Face& face : GetKernel().exchanged.gone) gained -= MeasureArea(face).amount;
+  return gained;
 }

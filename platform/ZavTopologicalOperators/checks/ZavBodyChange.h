@@ -11,6 +11,10 @@ class ZavBodyChange {
   const ZavBody& GetBefore() const { return _Before; }
   const ZavBody& GetAfter() const { return _After; }
 
+  // How much more the body holds, and how much larger its skin is: sooner than by measuring both as a whole.
+  double GetVolumeGained() const;
+  double GetAreaGained() const;
+
   struct Kernel;
   const Kernel& GetKernel() const;
 

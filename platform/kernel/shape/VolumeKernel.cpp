@@ -21,6 +21,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -226,7 +227,7 @@ struct Known {
   TopTools_MapOfShape origins;  // corners
 };
 struct KnownMeasures {
-  Known room, skin;
+  Known room, skin, exchanged;
 };
 thread_local KnownMeasures* Measures = nullptr;
 
@@ -267,6 +268,22 @@ GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {
     Add(sum, MomentsOf(TopoDS::Face(it.Current()), origin, ROOM, known), side == TopAbs_REVERSED ? -1 : 1);
   }
   return Properties(origin, sum);
+}
+
+double VolumeGained(const FacesOfTwo& exchanged) {
+  Known* const known = Measures ? &Measures->exchanged : nullptr;
+  std::optional<gp_Pnt> origin;  // one for all, as faces that return are known then
+  if (known && !known->origins.IsEmpty()) origin = BRep_Tool::Pnt(TopoDS::Vertex(*known->origins.cbegin()));
+  double gained = 0;
+  const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
+    for (const TopoDS_Face& face : faces) {
+      if (!origin) origin = OriginOn(face, known);
+      const double side = face.Orientation() == TopAbs_REVERSED ? -sign : sign;
+      gained += side * MomentsOf(face, *origin, ROOM, known)[0];
+    }
+  };
+  add(exchanged.gone, -1), add(exchanged.come, 1);
+  return gained;
 }
 
 GProp_GProps MeasuredSkin(const TopoDS_Shape& shape) {

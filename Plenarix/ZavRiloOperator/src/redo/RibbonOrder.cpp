@@ -9,6 +9,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
+#include "ZavBodyChange.h"
 #include "ZavError.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -285,15 +286,12 @@ RibbonPasses AroundRefused(const RibbonPasses& order, const ZavListPtrZavPersist
   return few;
 }
 
-// How far two bodies are apart, by what they hold and by their skins, each in the measure of the other.
-struct Size {
-  explicit Size(const ZavPersistentBody& body)
-      : volume(body.GetBody()->IsVolumic() ? body.GetBody()->GetVolume() : 0), area(body.GetBody()->GetArea()) {}
-  double DistanceTo(const Size& other, double length) const {
-    return std::abs(volume - other.volume) + length * std::abs(area - other.area);
-  }
-  double volume, area;
-};
+// How far two bodies are apart, by what they hold and by their skins, times a length.
+double DistanceBetween(const ZavPersistentBody& one, const ZavPersistentBody& other, double length) {
+  const ZavBodyChange change(*one.GetBody(), *other.GetBody());
+  const double volume = one.GetBody()->IsVolumic() ? change.GetVolumeGained() : 0;
+  return std::abs(volume) + length * std::abs(change.GetAreaGained());
+}
 
 // Where only one of two bodies has a corner.
 std::vector<ZavMathPoint> CornersThatDiffer(const ZavBody& one, const ZavBody& other, double tolerance) {
@@ -360,17 +358,17 @@ class OrderSearch {
         _Start(bared),
         _Neighbours(neighbours),
         _Best(passes),
-        _Groups(Split(passes, _Neighbours)),
-        _Wanted(initial) {
+        _Groups(Split(passes, _Neighbours)) {
     for (Follower* follower : FollowersIn(passes)) _Smallest = std::min(_Smallest, SizeOf(follower));
-    _Enough = std::max(1e-6 * std::abs(_Wanted.volume - Size(*bared).volume), 1e-3 * std::pow(_Smallest, 3));
+    _Enough = std::max(1e-6 * DistanceBetween(*bared, initial, 0), 1e-3 * std::pow(_Smallest, 3));
   }
 
-  void Run() {
+  void Run(bool doubtsRemoval) {
     RibbonPasses asTheyCameOff = _Best;
     SettleLoners(asTheyCameOff);
     Improves(Together(_Best));
     if (!IsFound()) SettleOthers(asTheyCameOff);
+    if (doubtsRemoval) _Tried.insert(_Neighbours.Compare(asTheyCameOff));  // it loses some, which is why
     if (!IsFound()) Improves(asTheyCameOff);
     const RibbonPasses joined = Join(asTheyCameOff, _Neighbours);
     if (_Miss > _Enough && joined.size() < _Best.size()) Improves(joined);
@@ -417,11 +415,11 @@ class OrderSearch {
     order = InStages(order, _Neighbours);
     if (LosesAgain(order)) return false;
     ZavPersistentBody* result = _Build(order, _Start);
-    double miss = Size(*result).DistanceTo(_Wanted, 0.1 * _Smallest);
+    double miss = DistanceBetween(*result, _Initial, 0.1 * _Smallest);
     auto otherCorners = CornersThatDiffer(*result->GetBody(), *_Initial.GetBody(), 1e-2 * _Smallest);
     std::erase_if(otherCorners, [&](const auto& corner) { return _Neighbours.IsAlone(corner, 1e-2 * _Smallest); });
     // Of a rough solid, or a large one, little can be measured; but its corners tell, too.
-    if (otherCorners.empty() && miss <= std::max(_Enough, 1e-6 * _Wanted.volume)) miss = std::min(miss, _Enough);
+    if (otherCorners.empty() && miss > _Enough && miss <= 1e-6 * _Initial.GetBody()->GetVolume()) miss = _Enough;
     Discard(result, _Start);
     int lost = 0;
     for (const RibbonPass& pass : order) lost += pass.lost.Size();
@@ -529,7 +527,6 @@ class OrderSearch {
   int _NbLost = std::numeric_limits<int>::max();
   double _Miss = 0;
 
-  const Size _Wanted;
   double _Smallest = std::numeric_limits<double>::max();
   double _Enough;  // ribbons that are built in another order differ in the corner between them alone
   std::set<std::vector<int>> _Tried;
@@ -539,15 +536,11 @@ class OrderSearch {
 }  // namespace
 
 void RibbonOrder::Find(RibbonPasses& passes) const {
-  if (ArrangeAsKnown(passes)) return;
-  Search(passes, false);
-  if (!_IsStopped()) Note(passes);
+  if (!ArrangeAsKnown(passes)) Search(passes, false);
 }
 
 bool RibbonOrder::FindOther(RibbonPasses& passes) const {
-  if (!Search(passes, true) || _IsStopped()) return false;
-  Note(passes);
-  return true;
+  return Search(passes, true) && !_IsStopped();
 }
 
 void RibbonOrder::Note(const RibbonPasses& passes) {
@@ -575,8 +568,9 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   std::unique_ptr<ZavError> warning = _Infra.GetLastWarning() ? _Infra.GetLastWarning()->Clone() : nullptr;
   const ZavListPtrZavCell cells = _Infra.GetLastWarningCells();
   OrderSearch search(_Build, _IsStopped, _Infra, neighbours, passes, *bodies->first, bodies->second);
-  search.Run();
+  search.Run(doubtsRemoval);
   passes = search.GetBest();
   _Infra.SetLastWarning(std::move(warning), cells);
+  if (!_IsStopped() && (search.IsFound() || !doubtsRemoval)) Note(passes);
   return search.IsFound();
 }
