@@ -63,6 +63,7 @@ class EditWays {
   void FollowOffsets();
   bool RemoveFurtherFeatures();
   bool WasBaredBefore(const ZavPersistentBody& bared);
+  void NoteReturn();
   void CreateBorderFaces();
   int Modify();
   bool HaveFacesArrived() const;
@@ -81,8 +82,8 @@ class EditWays {
   EditTry _Now;
   struct Bared {
     int faces, followers;
-    bool inOnePass;
-    ZavMathVector corners;  // the sum of their places
+    ZavMathVector corners;    // the sum of their places
+    bool mayReturnOtherwise;  // when they come off in one go, as their order was not tried out
   };
   std::vector<Bared> _BaredBefore;
   bool _HasLookedAhead = false;  // what is known beforehand holds for all ways

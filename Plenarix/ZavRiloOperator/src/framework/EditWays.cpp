@@ -287,15 +287,8 @@ int EditWays::RemoveFeatures() {
   return 0;
 }
 
-static bool CameOffInOnePass(const ZavRiloInfra::Followers& followers) {
-  return std::none_of(followers.begin(), followers.end(), [&](const ZavRiloContextualFeatureFollower* each) {
-    return each->GetInitialPersistentBodyWithContextualFeature() !=
-           followers[1]->GetInitialPersistentBodyWithContextualFeature();
-  });
-}
-
-// What came off before, by another way, leads to the same result again; but what came off one after the other returns
-// otherwise than in one go.
+// What came off before, by another way, leads to the same result again. But where features returned one pass after the
+// other, they may do better in one go.
 bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
   ZavListPtrZavFace faces;
   ZavListPtrZavVertex vertices;
@@ -303,16 +296,28 @@ bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
   bared.GetBody()->GetAllFaces(faces);
   bared.GetBody()->GetAllVertices(vertices);
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
-  Bared now{faces.Size(), followers.Size(), CameOffInOnePass(followers), {}};
+  Bared now{faces.Size(), followers.Size(), {}, false};
   for (const ZavVertex* vertex : vertices) now.corners += vertex->GetPoint() - ZavMathPoint();
   const auto isSame = [&](const Bared& before) {
     return before.faces == now.faces && before.followers == now.followers &&
-           (before.inOnePass || !IsOn(&EditWays::TakeFeaturesOffAtOnce)) &&
+           !(before.mayReturnOtherwise && IsOn(&EditWays::TakeFeaturesOffAtOnce)) &&
            (before.corners - now.corners).SquareNorm() < 1e-12;
   };
   if (std::any_of(_BaredBefore.begin(), _BaredBefore.end(), isSame)) return true;
   _BaredBefore.push_back(now);
   return false;
+}
+
+// The order of some was tried out: that is the same whoever took them off.
+void EditWays::NoteReturn() {
+  ZavRiloInfra::Followers followers;
+  _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
+  const auto cameOffAfterFirst = [&](const ZavRiloContextualFeatureFollower* each) {
+    return each->GetBuildRank() < 0 && each->GetInitialPersistentBodyWithContextualFeature() !=
+                                           followers[1]->GetInitialPersistentBodyWithContextualFeature();
+  };
+  if (!_BaredBefore.empty())
+    _BaredBefore.back().mayReturnOtherwise = std::any_of(followers.begin(), followers.end(), cameOffAfterFirst);
 }
 
 // False when the features cannot go: the result of the pass before is then the best there is.
@@ -473,6 +478,7 @@ int EditWays::ReturnFeatures() {
     const LocalBuild::SilentChecks silent(_Op.EditsZone() ? &_Op.GetLocalBuildServices() : nullptr);
     _Now.complete = _Op.GetLiveInfra().RedoFeature(_Now.edited, _Op.GetNumOperatorId(), inputs, {}, _Op.GetRunOptions(),
                                                    nullptr, &_Op.GetLiveContextWithCheck());
+    NoteReturn();
     if (_Op.EditsZone() && _Op.GetLiveInfra().GetLastWarning()) return 1;  // on the whole body features may come back
   }
   if (_Op.SomePatternToRedo()) _Op._Interruption.LeaveAt(7000008);
