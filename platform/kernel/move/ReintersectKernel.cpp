@@ -260,7 +260,8 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
   const FaceGroups planes = PlanesOf(faces, motion);
   const bool areApart = AreApart(solid, planes);
-  if (planes.size() > 1 && !onlyOrderly) try {  // sorting out all faces at once would take seconds
+  constexpr int Many = 100;  // to sort them all out at once would take seconds
+  if (!onlyOrderly && (areApart || (planes.size() > 1 && FaceGraph(solid).NbFaces() > Many))) try {
       return MoveFaces(solid, faces, motion, true, bevels);
     } catch (const KernelFailure&) {
     }
@@ -269,7 +270,9 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
-    if (auto result = MoveOneByOne(solid, planes, areApart, motion, onlyOrderly, bevels)) return *result;
+    if (auto result = MoveOneByOne(solid, planes, areApart, motion, true, bevels)) return *result;
+    if (!onlyOrderly)
+      if (auto result = MoveOneByOne(solid, planes, areApart, motion, false, bevels)) return *result;
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
