@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <cmath>
@@ -360,6 +361,24 @@ TEST_F(EraseFaces, NeighboursThatWouldCrossOthersLeaveNoHoleEither) {
   op->SetAllowDimensionChange(true);
   EXPECT_NE(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), nullptr);
+}
+
+// The ledge had kept the first round apart from the last one. Built one after the other, each would run on around the
+// corner and take a sharp edge along.
+TEST_F(EraseFaces, RoundsThatMeetForTheFirstTimeAreBuiltTogether) {
+  const std::vector<std::pair<double, ZavMathPoint>> edges = {
+      {3.8, {45, 77, 50}}, {2.45, {0, 0, 9}}, {2.45, {0, 77, 25}}, {3.8, {0, 60, 50}}, {1.5, {45, 42.5, 50}}};
+  const auto rounded = [&](const ZavBody* body, size_t count) {
+    BRepFilletAPI_MakeFillet rounds(ZavShapeOf(*body));
+    for (size_t i = 0; i < count; i++) rounds.Add(edges[i].first, ZavEdgeOf(*EdgeNear(body, edges[i].second)));
+    return ZavBodyOf(scene.factory, rounds.Shape());
+  };
+  ZavBody* block = scene.Block(90, 77, 50);
+  const ZavBody* ledge = scene.Cut(block, scene.Block({-1, -1, 17.4}, {91, 42.5, 51}));
+  const auto op = Erase(rounded(ledge, 5), {{45, 21, 17.4}, {45, 42.5, 34}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_FALSE(op->GetLastWarning());
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded(block, 4)), 11, 0.2));
 }
 
 TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {

@@ -379,14 +379,15 @@ class OrderSearch {
   }
 
   bool IsFound() const { return _NbLost == 0 && _Miss <= _Enough; }
-  // After the edit, those that touched no other may do so: they go with the others of their kind.
+  // After the edit, those that touched no other may do so: they go with the last ones of their kind. Those that come
+  // after them would run on around them, and take sharp edges along.
   RibbonPasses GetBest() const {
     RibbonPasses best = _Settled;
     best.insert(best.end(), _Best.begin(), _Best.end());
     for (const RibbonPass& loners : _Loners) {
-      const auto others = std::find_if(best.begin(), best.end(),
+      const auto others = std::find_if(best.rbegin(), best.rend(),
                                        [&](const RibbonPass& pass) { return pass.structure == loners.structure; });
-      if (others == best.end())
+      if (others == best.rend())
         best.push_back(loners);
       else
         others->followers.Append(loners.followers);
