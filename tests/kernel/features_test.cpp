@@ -240,7 +240,7 @@ TEST(Chamfers, TellBothLengths) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const TopoDS_Edge edge = EdgeAt(block, {50, 0, 40});
   const TopoDS_Face top = FaceAt(block, {50, 30, 40});
-  for (const double other : {5.0, 8.0}) {
+  for (const double other : {5.0, 8.0, 1.3397}) {  // the last leans by 15 degrees, rounded
     const TopoDS_Shape body = Chamfer(block, {{{edge}, 5, other, 0, {top}}}).shape;
     const Chamfers found = ChamfersOf(body);
     ASSERT_EQ(found.chamfers.size(), 1u);

@@ -31,23 +31,33 @@ static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vect
   });
 }
 
-// Free forms end where their faces do. What closes the gap has to reach further.
-static KernelResult RemoveForNow(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, bool namesAll) {
+// Free forms end where their faces do. What closes the gap has to reach further. `remove` takes a body and faces of it,
+// and lists those that stay.
+template <class Remove>
+static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                           std::vector<TopoDS_Face>& left, Remove remove) {
   KernelResult removed = WithSimpleForms(body, faces);
-  if (removed.shape.IsSame(body)) return RemoveFacesForNow(body, faces, namesAll);
+  if (removed.shape.IsSame(body)) return remove(body, faces, left);
   const BRepTools_History steps = *removed.history;
-  try {
-    removed.Then(RemoveFacesForNow(removed.shape, ImagesOf(faces, steps), namesAll));
-    return removed;
-  } catch (const KernelFailure& failure) {
-    if (NeighboursGetOtherSurfaces(body, faces, steps)) return RemoveFacesForNow(body, faces, namesAll);
-    // It would fail in the same way.
-    KernelFailure same(failure.what());
+  const auto given = [&](const auto& named) {
+    std::remove_cvref_t<decltype(named)> those;
     for (const TopoDS_Face& face : faces)
-      if (std::ranges::any_of(failure.culprits, [&](const auto& each) { return each.IsSame(ImageOf(face, steps)); }))
-        same.culprits.push_back(face);
-    throw same;
+      if (std::ranges::any_of(named, [&](const auto& each) { return each.IsSame(ImageOf(face, steps)); }))
+        those.push_back(face);
+    return those;
+  };
+  try {
+    removed.Then(remove(removed.shape, ImagesOf(faces, steps), left));
+    if (left.empty()) return removed;
+  } catch (KernelFailure& failure) {
+    if (!NeighboursGetOtherSurfaces(body, faces, steps)) {  // it would fail in the same way
+      failure.culprits = given(failure.culprits);
+      throw;
+    }
   }
+  if (NeighboursGetOtherSurfaces(body, faces, steps)) return remove(body, faces, left);
+  left = given(left);
+  return removed;
 }
 
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
@@ -61,9 +71,14 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
       stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
     return *removed;
   }
-  if (_ForNow && !_Partial) return RemoveForNow(body, faces, _NamesAll);
+  const bool isForNow = _ForNow && !_Partial;
+  const auto remove = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
+                          std::vector<TopoDS_Face>& stuck) {
+    return isForNow ? RemoveFacesForNow(from, those, _NamesAll) : RemoveFaces(from, those, _Partial ? &stuck : nullptr);
+  };
+  if (isForNow) return RemoveAmongSimpleForms(body, faces, left, remove);
   try {
-    KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
+    KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
     if (left.empty() || !_Deviation) return removed;
     std::vector<TopoDS_Face> now;
     for (const TopoDS_Face& face : left) now.push_back(TopoDS::Face(ImageOf(face, *removed.history)));

@@ -24,6 +24,12 @@ namespace {
 
 constexpr double Degree = ZavDegreeToRadian;
 
+// Whether a strip can lean so on a support. Both limits belong to it, however a file has rounded them.
+bool IsBendOfBevel(double bend) {
+  constexpr double Rounded = 0.01 * Degree;
+  return std::abs(bend) > 10 * Degree - Rounded && std::abs(bend) < 75 * Degree + Rounded;
+}
+
 struct Border {
   int link, support;  // -1: free, which an end may be
   gp_Pnt middle;
@@ -240,7 +246,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
     const double bend = border.bend;
-    if (std::abs(bend) < 10 * Degree || std::abs(bend) > 75 * Degree) return {};
+    if (!IsBendOfBevel(bend)) return {};
     if (first[side]) {
       // A border in several pieces still runs along one line.
       if (std::abs(bend - bends[side]) > Degree || std::abs(height(border) - height(*first[side])) > LengthTolerance)
@@ -493,7 +499,7 @@ std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, co
       for (TopoDS_Iterator vertex(_Graph.Links()[entry].edge); vertex.More(); vertex.Next())
         if (Touches({edge}, vertex.Value())) side = Touches(before.tracks[0], vertex.Value()) ? 0 : 1;
     const double bend = side < 0 ? 0 : BendAt(_Graph, link) * (before.convex ? 1 : -1);
-    if (bend < 10 * Degree || bend > 75 * Degree) {
+    if (bend < 0 || !IsBendOfBevel(bend)) {
       chamfer.ends.push_back(edge);
     } else {
       chamfer.tracks[side].push_back(edge);
@@ -719,7 +725,7 @@ bool ChamferRecogniser::IsOnStrip(int face, int strip, const gp_Vec& along) cons
 std::optional<std::pair<int, int>> ChamferRecogniser::FindChamferAhead(int face, int border) const {
   const int support = _Graph.Across(border, face);
   const double bend = support < 0 ? 0 : std::abs(BendAt(_Graph, border));
-  if (bend < 10 * Degree || bend > 75 * Degree) return {};
+  if (!IsBendOfBevel(bend)) return {};
   const TopoDS_Edge& edge = _Graph.Links()[border].edge;
   const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
   for (const int track : _Graph.LinksOf(support)) {

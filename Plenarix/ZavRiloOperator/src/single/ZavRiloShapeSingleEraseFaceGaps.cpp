@@ -1,7 +1,10 @@
 // Closing the gap that erased faces leave, and edges and vertices that go by themselves.
 
+#include <algorithm>
+
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavLiveBody.h"
 #include "ZavRiloShapeSingleEraseFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopFaceReplaceSurface.h"
@@ -62,6 +65,21 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGapOfInput() {
   ForgetFollowers(GetRibbonFollowers());
   SetInputPersistentBodyAfterRemove(input, nullptr);
   return closed;
+}
+
+// The bevels around the faces where nothing else is, as around the tip of a pin. They are its slopes, and close the gap.
+ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::GetSlopesOfTip() const {
+  const ZavBody* body = GetInputPersistentBody()->GetBody();
+  const ZavLiveBody* live = body->GetLiveBody();
+  const Faces faces = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, around);
+  around.Remove(faces);
+  const auto isBevel = [&](const ZavFace* face) {
+    const ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    return feature && feature->IsATypeOf(ZavTypeId_BoneChamfer);
+  };
+  return live && std::ranges::all_of(around, isBevel) ? around : Faces();
 }
 
 // A face in the middle of another one, behind a single round or a single edge.

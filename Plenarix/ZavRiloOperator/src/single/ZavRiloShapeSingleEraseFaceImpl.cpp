@@ -203,7 +203,9 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
       (fromNonManifoldLump && !nonManifoldFaces.IsEmpty())) {
     open = Represent(_FacesToErase, body);
   } else {
-    if (body != _OpenGap.body) {
+    if (ZavPersistentBody* closed = GetSlopesOfTip().IsEmpty() ? nullptr : CloseGapOfInput()) {
+      result = closed;
+    } else if (body != _OpenGap.body) {
       Closure closure = Closure::Done;
       result = CloseGap(body, open, closure);
       if (closure != Closure::Done) _OpenGap = {body, result, open, closure == Closure::Crossing};

@@ -380,6 +380,8 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, Ed
       CreatePersistentFacesList({piece}, identity);
       if (!Represent(identity, &result).IsEmpty()) faults.altered.AppendIfAbsent(piece);
     });
+  const Faces slopes = GetSlopesOfTip();  // may stay without the face that they ran along
+  faults.resized.Remove(slopes), faults.altered.Remove(slopes);
   faults.gone.RemoveAll();
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(FindGone(&result), groups);
