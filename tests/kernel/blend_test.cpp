@@ -12,7 +12,11 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
 #include <cmath>
 #include <tuple>
 
@@ -69,6 +73,21 @@ TEST(Blend, RoundsEdges) {
   for (const auto& it : cases) {
     EXPECT_TRUE(IsSolid(it.shape, it.volume, it.faces)) << it.name;
   }
+}
+
+// In some orders the builder ended the corner beside the edges of its rounds.
+TEST(Blend, UnequalRoundsMeetAlikeInAnyOrder) {
+  const TopoDS_Shape block = Block(43.9, 38.5, 37.3);
+  std::vector<FilletRibbon> ribbons = {{{EdgeAt(block, 43.9, 20, 37.3)}, 4.9},
+                                       {{EdgeAt(block, 20, 0, 37.3)}, 2.3},
+                                       {{EdgeAt(block, 43.9, 0, 20)}, 4.9}};
+  const TopoDS_Shape first = Fillet(block, ribbons).shape;
+  for (int turn : {1, 2}) {
+    std::rotate(ribbons.begin(), ribbons.begin() + 1, ribbons.end());
+    EXPECT_TRUE(IsSolid(Fillet(block, ribbons).shape, Volume(first), 10)) << turn;
+  }
+  for (TopExp_Explorer edge(first, TopAbs_EDGE); edge.More(); edge.Next())
+    EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Edge(edge.Current())), 1e-4);
 }
 
 // The kernel makes it a free form where a piece of the side is narrower than the round.

@@ -454,8 +454,10 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
       RefuseLostAtJoint(graph, ribbon);
     }
   Refusal refusal;
-  // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
+  // Where three rounds meet, the corner ends beside its edges if a narrow one comes between two wide ones.
   std::vector<FilletRibbon> sorted = ribbons;
+  std::ranges::stable_sort(sorted, {}, &FilletRibbon::radius);
+  // The kernel builds another corner, or none, when it gets inner and outer edges the other way round.
   const auto isInner = [&](const FilletRibbon& ribbon) {
     return KindOfEdge(graph, graph.FindLink(ribbon.edges[0])) == EdgeKind::Concave;
   };
