@@ -78,9 +78,8 @@ TEST(Blend, RoundsEdges) {
 // In some orders the builder ended the corner beside the edges of its rounds.
 TEST(Blend, UnequalRoundsMeetAlikeInAnyOrder) {
   const TopoDS_Shape block = Block(43.9, 38.5, 37.3);
-  std::vector<FilletRibbon> ribbons = {{{EdgeAt(block, 43.9, 20, 37.3)}, 4.9},
-                                       {{EdgeAt(block, 20, 0, 37.3)}, 2.3},
-                                       {{EdgeAt(block, 43.9, 0, 20)}, 4.9}};
+  std::vector<FilletRibbon> ribbons = {
+      {{EdgeAt(block, 43.9, 20, 37.3)}, 4.9}, {{EdgeAt(block, 20, 0, 37.3)}, 2.3}, {{EdgeAt(block, 43.9, 0, 20)}, 4.9}};
   const TopoDS_Shape first = Fillet(block, ribbons).shape;
   for (int turn : {1, 2}) {
     std::rotate(ribbons.begin(), ribbons.begin() + 1, ribbons.end());

@@ -234,9 +234,9 @@ TEST_F(EraseFaces, TheCornerOfABossGoesAboveTheRoundAtItsFoot) {
 // Its sides lean, and would meet far above the slopes.
 TEST_F(EraseFaces, ATipGrowsSharpBetweenItsSlopes) {
   const gp_Ax2 foot({0, 0, 0}, {0, 0, 1}, {1, 0, 0}), neck({2, 20, 2}, {0, 0, 1}, {1, 0, 0});
-  ZavBody* pin = scene.Joined(
-      ZavBodyOf(scene.factory, ToSolid(BRepPrimAPI_MakeWedge(foot, 10, 20, 10, 2, 2, 8, 8).Shape()).shape),
-      ZavBodyOf(scene.factory, ToSolid(BRepPrimAPI_MakeWedge(neck, 6, 2, 6, 1, 1, 5, 5).Shape()).shape));
+  ZavBody* pin =
+      scene.Joined(ZavBodyOf(scene.factory, ToSolid(BRepPrimAPI_MakeWedge(foot, 10, 20, 10, 2, 2, 8, 8).Shape()).shape),
+                   ZavBodyOf(scene.factory, ToSolid(BRepPrimAPI_MakeWedge(neck, 6, 2, 6, 1, 1, 5, 5).Shape()).shape));
   const auto op = Erase(pin, {{5, 22, 5}});
   ASSERT_EQ(op->Run(), 0);
   EXPECT_TRUE(IsSolid(op->GetResult(), 20 * (100 + 60 + 36) / 3. + 36 * 6 / 3., 9));

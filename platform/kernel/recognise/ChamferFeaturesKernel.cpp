@@ -24,12 +24,6 @@ namespace {
 
 constexpr double Degree = ZavDegreeToRadian;
 
-// Whether a strip can lean so on a support. Both limits belong to it, however a file has rounded them.
-bool IsBendOfBevel(double bend) {
-  constexpr double Rounded = 0.01 * Degree;
-  return std::abs(bend) > 10 * Degree - Rounded && std::abs(bend) < 75 * Degree + Rounded;
-}
-
 struct Border {
   int link, support;  // -1: free, which an end may be
   gp_Pnt middle;

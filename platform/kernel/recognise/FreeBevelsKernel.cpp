@@ -33,7 +33,7 @@ std::vector<Side> SidesOf(const FaceGraph& graph, int face) {
     if (support < 0 || support == face || graph.Links()[link].crowded) return {};
     const double bend = BendAt(graph, link);
     if (std::abs(bend) < SmoothAngle) continue;  // it goes on there
-    if (std::abs(bend) < 10 * Degree || std::abs(bend) > 75 * Degree) continue;
+    if (!IsBendOfBevel(bend)) continue;
     if (bend * bends < 0 || FormOf(graph.Face(support)).kind == SurfaceKind::Free) return {};
     bends = bend;
     const auto same = std::find_if(sides.begin(), sides.end(), [&](const Side& side) {
@@ -124,6 +124,11 @@ Bevel Describe(const FaceGraph& graph, int face, const Side (&sides)[2], const s
 }
 
 }  // namespace
+
+bool IsBendOfBevel(double bend) {
+  constexpr double Rounded = 0.01 * Degree;
+  return std::abs(bend) > 10 * Degree - Rounded && std::abs(bend) < 75 * Degree + Rounded;
+}
 
 std::optional<Bevel> FindFreeBevel(const FaceGraph& graph, int face) {
   const auto surface = GeomAdaptor_Surface(BRep_Tool::Surface(graph.Face(face))).GetType();

@@ -8,6 +8,9 @@
 
 inline namespace kernel {
 
+// Whether a strip can lean so on a support: by 10 to 75 degrees, however a file has rounded them.
+bool IsBendOfBevel(double bend);
+
 // The strip that a face is. Nothing unless it has the same widths everywhere, measured square to the edge where its
 // sides would meet, and runs straight from one side to the other: slopes, transitions and lofted faces do not.
 std::optional<Bevel> FindFreeBevel(const FaceGraph& graph, int face);

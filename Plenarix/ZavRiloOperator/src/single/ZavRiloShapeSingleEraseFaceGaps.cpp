@@ -67,7 +67,8 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGapOfInput() {
   return closed;
 }
 
-// The bevels around the faces where nothing else is, as around the tip of a pin. They are its slopes, and close the gap.
+// The bevels around the faces where nothing else is, as around the tip of a pin. They are its slopes, and close the
+// gap.
 ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::GetSlopesOfTip() const {
   const ZavBody* body = GetInputPersistentBody()->GetBody();
   const ZavLiveBody* live = body->GetLiveBody();
