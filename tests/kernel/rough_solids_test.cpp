@@ -150,12 +150,12 @@ TEST(RoughSolids, UnequalRoundsMeetInTheirMitre) {
              {{{EdgeAt(block, 20, 30, 20)}, 3}, {{EdgeAt(block, 40, 15, 20)}, 2}, {{EdgeAt(block, 40, 30, 10)}, 4}})
           .shape;
   const double mitred = 23834.473;  // the heights under the three rounds, added up over a fine grid
-  for (const int decimals : {13, 8})
+  for (const auto& [decimals, slack] : std::vector<std::pair<int, double>>{{13, 0.02}, {8, 0.02}, {7, 0.1}})
     for (int degrees = 7; degrees < 180; degrees += 17) {
       SCOPED_TRACE(degrees);
       const TopoDS_Shape rough = FromFile(round, degrees, decimals);
       const TopoDS_Face corner = FaceAt(rough, gp_Pnt(38.31, 28.31, 19.27).Transformed(Turned(degrees)));
-      EXPECT_TRUE(IsSolid(RemoveFaces(rough, {corner}).shape, mitred, 9, 0.02));
+      EXPECT_TRUE(IsSolid(RemoveFaces(rough, {corner}).shape, mitred, 9, slack));
     }
 }
 

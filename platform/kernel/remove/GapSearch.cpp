@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAPI_ExtremaCurveCurve.hxx>
 #include <GeomAdaptor_Surface.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -46,6 +47,16 @@ Handle(Geom_Curve) SurfaceLineBetween(const TopoDS_Edge& edge, const TopoDS_Face
     return std::max(std::abs(ends[1].Coord(axis) - at), std::abs(ends[2].Coord(axis) - at)) < 1e-9;
   };
   return stays(1) ? surface->UIso(ends[0].X()) : stays(2) ? surface->VIso(ends[0].Y()) : Handle(Geom_Curve)();
+}
+
+// Between two curves that run across each other, and may miss each other a little. Free forms are not looked at.
+std::optional<gp_Pnt> WherePassing(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & other) {
+  if (IsFree(one) || IsFree(other)) return {};
+  const GeomAPI_ExtremaCurveCurve nearest(one, other);
+  if (nearest.Extrema().IsParallel() || nearest.NbExtrema() == 0 || nearest.LowerDistance() > GapTolerance) return {};
+  gp_Pnt ends[2];
+  nearest.NearestPoints(ends[0], ends[1]);
+  return ends[0].Translated(gp_Vec(ends[0], ends[1]) / 2);
 }
 
 }  // namespace
@@ -448,6 +459,9 @@ const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle,
   if (!isLeftVague) addLeft();
   for (double t : _Rim.Crossings(right.curve, before)) add(right.curve->Value(t), isRightVague);
   if (isLeftVague) addLeft();
+  // Rounded by a file, both may just miss their faces, as the tracks of unequal rounds on one plane.
+  if (isLeftVague && isRightVague && meetings.empty())
+    if (const auto passing = WherePassing(left.curve, right.curve)) add(*passing, true);
   // A region that only touches the gap is closed where it does, unless its two edges are one line: then only when both
   // would go on along it, as where a shaft touches the walls beside it.
   if (AreOneLine(left, right) ? GoTheSameWay(left, right) : left.node == right.node)
