@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -16,6 +17,7 @@
 #include <Geom_Hyperbola.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <IntTools_Context.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -27,8 +29,10 @@
 
 #include "BlendKernel.h"
 #include "FaceGraph.h"
+#include "InsideKernel.h"
 #include "KernelSolids.h"
 #include "MeasuredOnce.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PointSearchKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -138,6 +142,27 @@ TEST(Places, AreInsideOutsideOrOnTheBorder) {
   EXPECT_EQ(LocateInSolid(drilled, {50, 30, 20}), 1);
   EXPECT_EQ(LocateInSolid(drilled, {0, 30, 20}), 0);
   EXPECT_EQ(LocateInFace(top, InnerParameter(top)), -1);
+}
+
+// Edits ask for such points again and again, and depend on which they get.
+TEST(Places, InsidePlainFacesAreThoseThatTheKernelFinds) {
+  const TopoDS_Shape drilled = ToNormalForm(Drilled()).shape;
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({7, 8, 9}, gp_Dir(1, 2, 3)), 0.7);
+  for (const TopoDS_Shape& solid : {drilled, drilled.Moved(turn), FilletedEdge(Block(), {50, 0, 40}, 5)}) {
+    int flat = 0;
+    for (const TopoDS_Face& face : FacesIn(solid)) {
+      gp_Pnt point;
+      gp_Pnt2d expected;
+      ASSERT_EQ(BOPTools_AlgoTools3D::PointInFace(face, point, expected, new IntTools_Context), 0);
+      const gp_Pnt2d found = InnerParameterBetweenLines(face).value_or(expected);
+      EXPECT_LT(found.Distance(expected), 1e-9);
+      flat += InnerParameterBetweenLines(face) && FormOf(face).kind == SurfaceKind::Plane;
+    }
+    EXPECT_EQ(flat, 6);
+  }
+  const TopoDS_Shape free = BRepBuilderAPI_NurbsConvert(Drilled()).Shape();
+  EXPECT_FALSE(InnerParameterBetweenLines(FacesIn(free).front()));
 }
 
 // Closed both ways, so that it begins and ends amid its points.

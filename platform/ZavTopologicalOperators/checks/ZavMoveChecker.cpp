@@ -33,8 +33,7 @@ std::string ZavMoveChecker::FindFault() const {
   const SolidChange& change = _Change.GetKernel();
   if (!replacements.empty() && _Moves.empty()) return FaultOfReplacement(change, replacements);
   if (std::string fault = FaultOfMove(change, SweepsOf(_Moves)); !fault.empty()) return fault;
-  if (IsInsideOut(ZavShapeOf(_Change.GetBefore()), ZavShapeOf(_Change.GetAfter())))
-    return "Nothing of the solid is left.";
+  if (IsInsideOut(change)) return "Nothing of the solid is left.";
   if (FoldsBack(change)) return "A face would fold back onto its neighbour.";
   return {};
 }

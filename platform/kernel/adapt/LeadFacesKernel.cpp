@@ -112,7 +112,7 @@ std::vector<SurfaceChange> SurfacesLedBy(const TopoDS_Shape& solid, const std::v
       return ProjectOnSurface(lead.face, point).distance < LengthTolerance;
     };
     if (std::all_of(lead.to.begin(), lead.to.end(), isOn)) continue;
-    const bool flat = BRepAdaptor_Surface(lead.face).GetType() == GeomAbs_Plane;
+    const bool flat = BRepAdaptor_Surface(lead.face, false).GetType() == GeomAbs_Plane;
     const std::optional<gp_Pln> plane = flat ? PlaneThrough(lead) : std::nullopt;
     std::vector<TopoDS_Shape> culprits = lead.cells;
     culprits.push_back(lead.face);

@@ -118,7 +118,9 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
 }
 
 void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
-  const auto isSimple = [](const TopoDS_Face& face) { return BRepAdaptor_Surface(face).GetType() <= GeomAbs_Cone; };
+  const auto isSimple = [](const TopoDS_Face& face) {
+    return BRepAdaptor_Surface(face, false).GetType() <= GeomAbs_Cone;
+  };
   for (const TopoDS_Edge& edge : ribbon.edges)
     for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
       const int link = graph.FindLink(next);

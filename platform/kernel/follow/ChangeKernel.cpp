@@ -12,6 +12,7 @@
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
+#include "GainKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallKernel.h"
 
@@ -128,6 +129,7 @@ gp_Pnt2d FaceChanges::OldParameter(int link, int face, double fraction) const {
   double first = 0, last = 0;
   const TopAbs_Orientation along = at.edge.Orientation();
   const TopoDS_Edge edge = TopoDS::Edge(at.edge.Oriented(face == at.first ? along : TopAbs::Reverse(along)));
+  if (IsFlat(graph.Face(face))) return ParameterOn(graph.Face(face), edge, ParameterAt(edge, fraction));
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, graph.Face(face), first, last);
   if (image.IsNull()) throw KernelFailure("An edge has no image on its face.", {edge});
   return image->Value(first + fraction * (last - first));

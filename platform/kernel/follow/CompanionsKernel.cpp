@@ -50,9 +50,9 @@ bool IsBetween(FaceChanges& changes, int face, const std::set<int>& bevels) {
 
 }  // namespace
 
-bool TakeCompanionsAlong(FaceChanges& changes, const std::set<int>& bevels) {
+std::vector<int> CompanionsOf(FaceChanges& changes, const std::set<int>& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
-  if (!motion) return false;
+  if (!motion) return {};
   std::vector<int> group;
   for (const auto& [face, change] : changes.All()) group.push_back(face);
   const size_t moving = group.size();
@@ -60,7 +60,7 @@ bool TakeCompanionsAlong(FaceChanges& changes, const std::set<int>& bevels) {
   for (size_t i = 0; i < group.size(); i++)
     for (int link : changes.graph.LinksOf(group[i])) {
       const int next = changes.graph.Across(link, group[i]);
-      if (next < 0) return false;
+      if (next < 0) return {};
       if (std::ranges::find(group, next) != group.end()) continue;
       const Sheet& sheet = changes.OldSheetOf(next);
       const bool isSlanted = bevels.contains(next) || (IsFreeForm(changes, next) && IsBetween(changes, next, bevels));
@@ -71,20 +71,24 @@ bool TakeCompanionsAlong(FaceChanges& changes, const std::set<int>& bevels) {
         continue;
       }
       // A bevel keeps its width only on walls along the way.
-      if (i >= moving && bevels.contains(group[i])) return false;
+      if (i >= moving && bevels.contains(group[i])) return {};
       if (!RunsOn(changes, link)) continue;
       const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane && !IsFreeForm(changes, next);
-      if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return false;
+      if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return {};
       havePatches = havePatches || IsFreeForm(changes, next);
       group.push_back(next);
     }
-  if (!havePatches) return false;
-  for (size_t i = moving; i < group.size(); i++) {
+  if (!havePatches) return {};
+  return {group.begin() + std::ptrdiff_t(moving), group.end()};
+}
+
+void TakeAlong(FaceChanges& changes, const std::vector<int>& companions) {
+  const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
+  for (const int face : companions) {
     const Handle(Geom_Surface) shifted =
-        Handle(Geom_Surface)::DownCast(changes.OldSheetOf(group[i]).Surface()->Transformed(*motion));
-    changes.Set(group[i], {{shifted, {}}, [motion](const gp_Pnt& p) { return p.Transformed(*motion); }, true, motion});
+        Handle(Geom_Surface)::DownCast(changes.OldSheetOf(face).Surface()->Transformed(*motion));
+    changes.Set(face, {{shifted, {}}, [motion](const gp_Pnt& p) { return p.Transformed(*motion); }, true, motion});
   }
-  return true;
 }
 
 }  // namespace kernel

@@ -16,7 +16,6 @@
 #include <ElSLib.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -241,15 +240,23 @@ bool HasVoidOutside(const TopoDS_Shape& solid) {
   });
 }
 
+// Whether the first face that stayed still looks to the same side.
+static bool HasKeptFace(const SolidChange& change) {
+  TopExp_Explorer kept(change.after, TopAbs_FACE), old(change.before, TopAbs_FACE);
+  for (const TopoDS_Face& come : change.exchanged.come) {
+    if (!kept.More() || !kept.Current().IsSame(come)) break;
+    kept.Next();
+  }
+  while (kept.More() && old.More() && !old.Current().IsSame(kept.Current())) old.Next();
+  return kept.More() && old.More() && old.Current().IsEqual(kept.Current());
+}
+
 // Measuring a whole solid takes longest, and even its box takes longer than the change, so each comes only when the
 // loss may be so great.
-bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  TopTools_MapOfOrientedShape old;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) old.Add(face.Current());
-  TopExp_Explorer kept(after, TopAbs_FACE);
-  while (kept.More() && !old.Contains(kept.Current())) kept.Next();
-  if (kept.More()) {  // else no face stayed that could tell
-    const auto [gone, come] = FacesExchanged(before, after);
+bool IsInsideOut(const SolidChange& change) {
+  const auto& [before, after, exchanged, oldBorders] = change;
+  const auto& [gone, come] = exchanged;
+  if (HasKeptFace(change)) {  // else none could tell
     if (gone.empty()) return false;
     const gp_Pln near(PointAt(gone.front(), InnerParameter(gone.front())), gp::DZ());
     const double gain = GainBetween(gone, come, near).amount;

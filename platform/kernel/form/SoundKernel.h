@@ -7,6 +7,7 @@
 inline namespace kernel {
 
 struct FacesOfTwo;
+struct SolidChange;
 
 // True when every face of `after` that `before` does not hold is sound and, on a closed shape, no edge is left open.
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after);
@@ -20,6 +21,6 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
 bool HasVoidOutside(const TopoDS_Shape& solid);
 
 // Whether a hollow grew through the walls around it: the solid lost more than it had.
-bool IsInsideOut(const TopoDS_Shape& before, const TopoDS_Shape& after);
+bool IsInsideOut(const SolidChange& change);
 
 }  // namespace kernel

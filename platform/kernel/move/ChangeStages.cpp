@@ -167,6 +167,15 @@ KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesT
   }
 }
 
+// Those that neither grow nor shrink.
+std::set<int> BevelsThatStay(const Reintersection& work) {
+  std::set<int> bevels;
+  for (const BevelToKeep& bevel : work.bevels)
+    if (bevel.growth[0] == 1 && bevel.growth[1] == 1)
+      for (const TopoDS_Face& face : bevel.faces) bevels.insert(work.FaceOf(face));
+  return bevels;
+}
+
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool isStep, bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
@@ -194,14 +203,14 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     };
     if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   }
-  const auto takeAlong = [](Reintersection& other) {
-    std::set<int> bevels;
-    for (const BevelToKeep& bevel : other.bevels)
-      if (bevel.growth[0] == 1 && bevel.growth[1] == 1)
-        for (const TopoDS_Face& face : bevel.faces) bevels.insert(other.FaceOf(face));
-    return TakeCompanionsAlong(other.changes, bevels);
-  };
-  if (auto result = WithNeighbours("take along", takeAlong, solid, faces, stage, from, to)) return *result;
+  if (const std::vector<int> companions = CompanionsOf(first->work.changes, BevelsThatStay(first->work));
+      !companions.empty()) {
+    const auto take = [&](Reintersection& other) {
+      TakeAlong(other.changes, companions);
+      return true;
+    };
+    if (auto result = WithNeighbours("take along", take, solid, faces, stage, from, to)) return *result;
+  }
   const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
   const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
   if (known && !known->work.IsRearranged()) {

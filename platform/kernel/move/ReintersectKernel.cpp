@@ -25,6 +25,8 @@ namespace {
 
 // Whether a motion leaves the surface where it was: a plane moved along itself.
 bool StaysInPlace(const TopoDS_Face& face, const Sheet& sheet, const gp_Trsf& motion) {
+  if (sheet.Type() == GeomAbs_Plane && motion.GetRotation().IsEqual(gp_Quaternion()))
+    return std::abs(gp_Vec(motion.TranslationPart()) * sheet.Adaptor().Plane().Axis().Direction()) <= SAME_PLACE;
   double u1, u2, v1, v2;
   BRepTools::UVBounds(face, u1, u2, v1, v2);
   for (int i = 0; i < 16; i++) {

@@ -23,6 +23,7 @@ namespace {
 
 // Lines and free curves that run on smoothly are one.
 Marks CurvesOf(const std::vector<TopoDS_Edge>& edges) {
+  if (edges.empty()) return {};
   Groups groups(edges.size());
   TopTools_IndexedDataMapOfShapeListOfShape atVertex;
   TopTools_DataMapOfShapeInteger places;
@@ -65,36 +66,44 @@ bool Fits(const Mark& a, const Mark& b) {
          std::abs(a.radius - b.radius) <= NearMark && (a.towards - b.towards).Magnitude() <= NearMark * (1 + a.length);
 }
 
+MarkedEdge::MarkedEdge(const TopoDS_Edge& edge) : edge(edge) {
+  const CurveForm form = FormOf(edge);
+  if (form.kind != CurveKind::Circle) return;
+  const BRepAdaptor_Curve curve(edge);
+  const gp_Pnt centre = form.frame.Location(), middle = curve.Value(ParameterAt(edge, 0.5));
+  const double length = GCPnts_AbscissaPoint::Length(curve), half = length / (2 * form.radius);
+  // Middle of an arc, weighted so that the arcs of a full circle cancel out.
+  arc = Mark{centre, gp_Vec(centre, middle) * (2 * std::sin(half)), length, form.radius};
+  axis = form.frame.Direction();
+}
+
 Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
-  std::vector<std::pair<TopoDS_Edge, CurveForm>> arcs;
+  const std::vector<MarkedEdge> marked(edges.begin(), edges.end());
+  std::vector<const MarkedEdge*> all;
+  for (const MarkedEdge& each : marked) all.push_back(&each);
+  return MarksOf(all);
+}
+
+Marks MarksOf(const std::vector<const MarkedEdge*>& edges) {
   std::vector<TopoDS_Edge> others;
-  for (const TopoDS_Edge& edge : edges)
-    if (const CurveForm form = FormOf(edge); form.kind == CurveKind::Circle)
-      arcs.emplace_back(edge, form);
-    else
-      others.push_back(edge);
+  for (const MarkedEdge* each : edges)
+    if (!each->arc) others.push_back(each->edge);
   Marks marks = CurvesOf(others);
   std::map<std::array<long long, 4>, std::vector<int>> circles;
-  for (const auto& [edge, form] : arcs) {
-    const BRepAdaptor_Curve curve(edge);
-    const gp_Pnt middle = curve.Value(ParameterAt(edge, 0.5));
-    const double length = GCPnts_AbscissaPoint::Length(curve);
-    // Middle of an arc, weighted so that the arcs of a full circle cancel out.
-    const gp_Pnt centre = form.frame.Location();
-    const double half = length / (2 * form.radius);
-    const gp_Vec towards = gp_Vec(centre, middle) * (2 * std::sin(half));
+  for (const MarkedEdge* each : edges) {
+    if (!each->arc) continue;
+    const auto& [centre, towards, length, radius] = *each->arc;
     const auto round = [](double value) {
       return std::llround(value / NearMark + 0.3);
     };  // plain numbers stay off the limits
-    std::vector<int>& same = circles[{round(centre.X()), round(centre.Y()), round(centre.Z()), round(form.radius)}];
-    const gp_Vec axis(form.frame.Direction());
-    const auto twin = std::find_if(same.begin(), same.end(), [&](int i) {
-      return marks[i].length + length <= 2 * ZavMathPI * form.radius + NearMark &&
-             std::abs(marks[i].towards * axis) <= NearMark * form.radius;
+    std::vector<int>& same = circles[{round(centre.X()), round(centre.Y()), round(centre.Z()), round(radius)}];
+    const auto twin = std::find_if(same.begin(), same.end(), [&, &length = length, &radius = radius](int i) {
+      return marks[i].length + length <= 2 * ZavMathPI * radius + NearMark &&
+             std::abs(marks[i].towards * gp_Vec(each->axis)) <= NearMark * radius;
     });
     if (twin == same.end()) {
       same.push_back(static_cast<int>(marks.size()));
-      marks.push_back({centre, towards, length, form.radius});
+      marks.push_back(*each->arc);
     } else {
       marks[*twin].towards += towards;
       marks[*twin].length += length;

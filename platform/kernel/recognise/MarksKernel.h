@@ -5,6 +5,7 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Trsf.hxx>
+#include <optional>
 #include <unordered_map>
 #include <vector>
 
@@ -57,6 +58,15 @@ class MarkMap {
 };
 
 Marks MarksOf(const std::vector<TopoDS_Edge>& edges);
+
+// What an edge adds to the marks of all lists that it is in.
+struct MarkedEdge {
+  explicit MarkedEdge(const TopoDS_Edge& edge);
+  TopoDS_Edge edge;
+  std::optional<Mark> arc;  // nothing when it is no arc
+  gp_Dir axis;              // of the arc
+};
+Marks MarksOf(const std::vector<const MarkedEdge*>& edges);
 
 // Whether all marks lie on others after a motion.
 bool Covers(const Marks& marks, const gp_Trsf& motion, const MarkMap& onto);

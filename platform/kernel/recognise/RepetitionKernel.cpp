@@ -17,8 +17,14 @@ inline namespace kernel {
 
 namespace {
 
-// Links around some faces and between them. Seams between faces on one surface lie where the surface happens to begin.
-std::vector<int> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+struct OutlineEdge {
+  int link;
+  MarkedEdge edge;
+};
+using Outline = std::vector<OutlineEdge>;
+
+// Edges around some faces and between them. Seams between faces on one surface lie where the surface happens to begin.
+Outline OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
   std::vector<int> links;
   for (const TopoDS_Face& face : faces) {
     const std::vector<int>& around = graph.LinksOf(graph.FindFace(face));
@@ -30,21 +36,31 @@ std::vector<int> OutlineOf(const FaceGraph& graph, const std::vector<TopoDS_Face
     const FaceGraph::Link& at = graph.Links()[link];
     return at.second >= 0 && OnSameSurface(graph.Face(at.first), graph.Face(at.second));
   });
-  return links;
+  Outline outline;
+  for (const int link : links) outline.push_back({link, MarkedEdge(graph.Links()[link].edge)});
+  return outline;
+}
+
+std::vector<const MarkedEdge*> AllOf(const Outline& outline) {
+  std::vector<const MarkedEdge*> edges;
+  for (const OutlineEdge& each : outline) edges.push_back(&each.edge);
+  return edges;
 }
 
 // What is the same wherever one end of a feature lies: not its border there, and not the walls that reach up to it.
-std::vector<int> OutlineWithout(const FaceGraph& graph, std::vector<int> outline, const std::vector<TopoDS_Face>& end) {
+std::vector<const MarkedEdge*> AllWithout(const FaceGraph& graph, const Outline& outline,
+                                          const std::vector<TopoDS_Face>& end) {
   std::set<int> faces, corners;
   for (const TopoDS_Face& face : end) faces.insert(graph.FindFace(face));
-  for (const int link : outline) {
-    const FaceGraph::Link& at = graph.Links()[link];
+  for (const OutlineEdge& each : outline) {
+    const FaceGraph::Link& at = graph.Links()[each.link];
     if (faces.contains(at.first) || faces.contains(at.second)) corners.insert({at.start, at.end});
   }
-  std::erase_if(outline, [&](int link) {
-    return corners.contains(graph.Links()[link].start) || corners.contains(graph.Links()[link].end);
-  });
-  return outline;
+  std::vector<const MarkedEdge*> edges;
+  for (const OutlineEdge& each : outline)
+    if (const FaceGraph::Link& at = graph.Links()[each.link]; !corners.contains(at.start) && !corners.contains(at.end))
+      edges.push_back(&each.edge);
+  return edges;
 }
 
 struct Instance {
@@ -55,10 +71,7 @@ struct Instance {
   double length = 0, spread = 0;
 };
 
-Instance InstanceOf(const FaceGraph& graph, int feature, const std::vector<int>& outline,
-                    std::vector<TopoDS_Face> ground) {
-  std::vector<TopoDS_Edge> edges;
-  for (const int link : outline) edges.push_back(graph.Links()[link].edge);
+Instance InstanceOf(int feature, const std::vector<const MarkedEdge*>& edges, std::vector<TopoDS_Face> ground) {
   Instance instance{feature, MarksOf(edges), std::move(ground), {}, 0, 0};
   gp_XYZ sum;
   for (const Mark& mark : instance.marks) {
@@ -328,8 +341,7 @@ std::vector<std::vector<TopoDS_Face>> EndsOf(const FaceGraph& graph, const FormF
 
 // Without one end, which may lie anywhere; the other ends and the flat faces apart from it have to be the same.
 Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>& features, int feature,
-                         const std::vector<int>& outline, const std::vector<std::vector<TopoDS_Face>>& ends,
-                         size_t without) {
+                         const Outline& outline, const std::vector<std::vector<TopoDS_Face>>& ends, size_t without) {
   std::vector<TopoDS_Face> ground;
   for (size_t i = 0; i < ends.size(); ++i)
     if (i != without) ground.insert(ground.end(), ends[i].begin(), ends[i].end());
@@ -342,14 +354,13 @@ Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>&
     if (FormOf(own).kind == SurfaceKind::Plane && std::ranges::none_of(graph.LinksOf(graph.FindFace(own)), isAtEnd))
       ground.push_back(own);
   }
-  return InstanceOf(graph, feature, OutlineWithout(graph, outline, ends[without]),
-                    ground.empty() ? ends[without] : ground);
+  return InstanceOf(feature, AllWithout(graph, outline, ends[without]), ground.empty() ? ends[without] : ground);
 }
 
 // Equal features whose mouths lie on a leaning side or on both sides of a step: they differ in how far their walls
 // reach up. Takes them in place of patterns of a part of them.
 void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& features,
-                      const std::vector<std::vector<int>>& outlines, std::vector<Pattern>& patterns) {
+                      const std::vector<Outline>& outlines, std::vector<Pattern>& patterns) {
   std::vector<int> holder(graph.NbFaces(), -1);
   for (int i = 0; i < static_cast<int>(features.size()); ++i)
     for (const TopoDS_Face& face : features[i].faces) holder[graph.FindFace(face)] = i;
@@ -408,13 +419,13 @@ void FindRingsOnFlats(std::vector<Instance> instances, const std::vector<FormFea
 }  // namespace
 
 std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector<FormFeature>& features) {
-  std::vector<std::vector<int>> outlines;
+  std::vector<Outline> outlines;
   std::vector<Instance> instances;
   for (int i = 0; i < static_cast<int>(features.size()); ++i) {
     std::vector<TopoDS_Face> ground = features[i].bases;
     ground.insert(ground.end(), features[i].exits.begin(), features[i].exits.end());
     outlines.push_back(OutlineOf(graph, features[i].faces));
-    instances.push_back(InstanceOf(graph, i, outlines.back(), ground));
+    instances.push_back(InstanceOf(i, AllOf(outlines.back()), ground));
   }
   const std::vector<Team> teams = TeamsOf(instances, features);
   std::vector<Pattern> patterns;

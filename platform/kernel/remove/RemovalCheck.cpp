@@ -113,7 +113,7 @@ bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& re
 }
 
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow) {
-  if (IsInsideOut(before, outcome.shape)) return false;
+  if (IsInsideOut({before, outcome.shape})) return false;
   return forNow ||
          (!HasVoidOutside(outcome.shape) && !LeavesItsPlace(before, outcome) && !CrossesItself(before, outcome.shape));
 }

@@ -34,8 +34,9 @@ std::vector<BRepAdaptor_Curve> CurvesOf(const TopoDS_Shape& shape) {
 bool IsPolyhedron(const TopoDS_Shape& shape) {
   const std::vector<TopoDS_Shape> faces = PartsOf(shape, TopAbs_FACE);
   const std::vector<BRepAdaptor_Curve> curves = CurvesOf(shape);
-  return std::all_of(faces.begin(), faces.end(),
-                     [](auto& face) { return BRepAdaptor_Surface(TopoDS::Face(face)).GetType() == GeomAbs_Plane; }) &&
+  return std::all_of(
+             faces.begin(), faces.end(),
+             [](auto& face) { return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() == GeomAbs_Plane; }) &&
          std::all_of(curves.begin(), curves.end(), [](auto& curve) { return curve.GetType() == GeomAbs_Line; });
 }
 
@@ -89,7 +90,8 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
 Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   Bnd_Box box;
   for (const TopoDS_Shape& vertex : PartsOf(shape, TopAbs_VERTEX)) box.Add(BRep_Tool::Pnt(TopoDS::Vertex(vertex)));
-  for (const BRepAdaptor_Curve& curve : CurvesOf(shape)) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
+  for (const BRepAdaptor_Curve& curve : CurvesOf(shape))
+    if (curve.GetType() != GeomAbs_Line) BndLib_Add3dCurve::AddOptimal(curve, 0, box);
   for (const TopoDS_Shape& face : PartsOf(shape, TopAbs_FACE)) AddInside(TopoDS::Face(face), box);
   return box;
 }

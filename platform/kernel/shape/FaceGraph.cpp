@@ -35,9 +35,27 @@ double Bend(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face
   return inwards.Dot(gp_Vec(n2)) > 0 ? -std::atan2(sine, cosine) : std::atan2(sine, cosine);
 }
 
+// Goes through the edges of a face as they run around it. An explorer would take several times as long to begin.
+class EdgesAround {
+ public:
+  explicit EdgesAround(const TopoDS_Face& face) : _Wire(face) { GoOn(); }
+  bool More() const { return _Edge.More(); }
+  void Next() {
+    _Edge.Next();
+    GoOn();
+  }
+  const TopoDS_Shape& Current() const { return _Edge.Value(); }
+
+ private:
+  void GoOn() {
+    for (; !_Edge.More() && _Wire.More(); _Wire.Next()) _Edge.Initialize(_Wire.Value());
+  }
+  TopoDS_Iterator _Wire, _Edge;
+};
+
 // The edge as it runs around the first face. Both faces are searched in step: the smaller one answers soon.
 TopoDS_Edge RunningAround(const TopoDS_Edge& edge, const TopoDS_Face& first, const TopoDS_Face& second) {
-  TopExp_Explorer one(first, TopAbs_EDGE), other(second, TopAbs_EDGE);
+  EdgesAround one(first), other(second);
   for (; one.More() || other.More(); one.More() ? one.Next() : void(), other.More() ? other.Next() : void()) {
     if (one.More() && one.Current().IsSame(edge)) return TopoDS::Edge(one.Current());
     if (other.More() && other.Current().IsSame(edge)) return TopoDS::Edge(other.Current().Reversed());
@@ -68,11 +86,22 @@ static void VisitEdges(const TopoDS_Shape& shape, const Visit& visit) {
       VisitEdges(child.Value(), visit);
 }
 
+// Edges between two faces count twice.
+static size_t NbSidesOf(const TopoDS_Shape& shape) {
+  if (shape.IsNull() || shape.ShapeType() == TopAbs_WIRE) return shape.IsNull() ? 0 : size_t(shape.NbChildren());
+  size_t sides = 0;
+  for (TopoDS_Iterator child(shape, false, false); child.More(); child.Next()) sides += NbSidesOf(child.Value());
+  return sides;
+}
+
 FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
+  constexpr size_t UsualEdgesAtVertex = 3;
+  links.reserve(NbSidesOf(shape) / 2 + 1);  // to copy them again and again takes long
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
     const int index = faces.Add(face.Current()) - 1, known = static_cast<int>(around.size());
     if (index < known) continue;  // inside a body of several cells a face is met from both sides
     std::vector<int>& own = around.emplace_back();
+    own.reserve(NbSidesOf(face.Current()));
     VisitEdges(face.Current(), [&](const TopoDS_Edge& current) {
       if (BRep_Tool::Degenerated(current)) return;
       const int link = edges.Add(current) - 1;
@@ -83,7 +112,7 @@ FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
         for (TopoDS_Iterator vertex(current, false); vertex.More(); vertex.Next()) {
           const int at = vertices.Add(vertex.Value()) - 1;
           if (at == static_cast<int>(atVertex.size())) {
-            atVertex.emplace_back();
+            atVertex.emplace_back().reserve(UsualEdgesAtVertex);
             points.push_back(BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value())));
           }
           if (atVertex[at].empty() || atVertex[at].back() != link) atVertex[at].push_back(link);

@@ -4,7 +4,8 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
-#include <Geom_Surface.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -104,6 +105,10 @@ bool IsUpright(const BRepAdaptor_Surface& surface, const gp_Dir& up) {
 }  // namespace
 
 bool IsFlat(const TopoDS_Face& face) {
+  TopLoc_Location location;
+  const Handle(Geom_Surface)& surface = BRep_Tool::Surface(face, location);
+  if (!surface->IsKind(STANDARD_TYPE(Geom_RectangularTrimmedSurface)))
+    return surface->DynamicType() == STANDARD_TYPE(Geom_Plane);
   return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
 }
 
@@ -205,8 +210,10 @@ FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after)
 static bool IsThread(const TopoDS_Face& face) {
   constexpr int MostEdges = 4;
   if (!IsFlat(face) || face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
-  const double length = std::sqrt(BoxOf(face).SquareExtent());
-  return std::abs(ShareOf(face, PlaneNear(face)).area) < Precision::Confusion() * length;
+  constexpr double Longest = 1e6;  // of all that is modelled
+  const double area = std::abs(ShareOf(face, PlaneNear(face)).area);
+  return area < Precision::Confusion() * Longest &&
+         area < Precision::Confusion() * std::sqrt(BoxOf(face).SquareExtent());
 }
 
 bool HasNewThreads(const FacesOfTwo& exchanged) {

@@ -2,7 +2,6 @@
 
 #include <BOPTools_AlgoTools3D.hxx>
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepClass_FaceClassifier.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepGProp.hxx>
@@ -22,7 +21,11 @@
 #include <optional>
 
 #include "FaceRange.h"
+#include "GainKernel.h"
+#include "InsideKernel.h"
 #include "PointSearchKernel.h"
+#include "SheetKernel.h"
+#include "SolidLocator.h"
 #include "VolumeKernel.h"
 #include "WorkTask.h"
 
@@ -144,8 +147,7 @@ static std::shared_ptr<AnalysedSurface> AnalysisOf(const TopoDS_Face& face) {
   constexpr size_t MOST = 16;
   TopLoc_Location location;
   const Handle(Geom_Surface) surface = BRep_Tool::Surface(face, location);
-  if (!location.IsIdentity() || surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
-    return std::make_shared<AnalysedSurface>(BRep_Tool::Surface(face));
+  if (!location.IsIdentity()) return std::make_shared<AnalysedSurface>(BRep_Tool::Surface(face));
   const WorkTask task = WorkTask("ProjectOnSurface") << surface;
   if (const auto known = std::static_pointer_cast<AnalysedSurface>(task.Kept())) return known;
   const auto analysed = std::make_shared<AnalysedSurface>(surface);
@@ -153,12 +155,21 @@ static std::shared_ptr<AnalysedSurface> AnalysisOf(const TopoDS_Face& face) {
   return analysed;
 }
 
+static gp_Pnt2d FootOnSurface(const TopoDS_Face& face, const gp_Pnt& point) {
+  TopLoc_Location location;
+  const Handle(Geom_Surface)& surface = BRep_Tool::Surface(face, location);
+  if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return *FootOnSimple(surface, location.IsIdentity() ? point : point.Transformed(location.Inverted()));
+  return AnalysisOf(face)->ParameterOf(point);
+}
+
 // The same in every turn of a round surface.
 gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt& near) {
-  return OutwardNormal(face, AnalysisOf(face)->ParameterOf(near));
+  return OutwardNormal(face, FootOnSurface(face, near));
 }
 
 gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
+  if (const auto inside = InnerParameterBetweenLines(face)) return *inside;
   gp_Pnt point;
   gp_Pnt2d parameter;
   if (BOPTools_AlgoTools3D::PointInFace(face, point, parameter, new IntTools_Context) == 0) return parameter;
@@ -179,6 +190,8 @@ double ParameterAt(const TopoDS_Edge& edge, double fraction) {
 }
 
 gp_Pnt2d ParameterOn(const TopoDS_Face& face, const TopoDS_Edge& edge, double parameter) {
+  // Most edges have no image on a plane, and the kernel would make one for a single point.
+  if (IsFlat(face)) return FootOnSurface(face, BRepAdaptor_Curve(edge).Value(parameter));
   double first, last;
   if (const Handle(Geom2d_Curve) curve = BRep_Tool::CurveOnSurface(edge, face, first, last); !curve.IsNull())
     return curve->Value(parameter);
@@ -227,9 +240,13 @@ int LocateInFace(const TopoDS_Face& face, const gp_Pnt2d& at, double tolerance) 
   return classifier.State() == TopAbs_IN ? -1 : classifier.State() == TopAbs_ON ? 0 : 1;
 }
 
+// An edit asks about many points of the same few solids. Other shapes may still be under construction.
 int LocateInSolid(const TopoDS_Shape& solid, const gp_Pnt& point, double tolerance) {
-  const BRepClass3d_SolidClassifier classifier(solid, point, tolerance);
-  return classifier.State() == TopAbs_IN ? -1 : classifier.State() == TopAbs_ON ? 0 : 1;
+  if (solid.ShapeType() != TopAbs_SOLID) return SolidLocator(solid).Locate(point, tolerance);
+  const WorkTask task = WorkTask("LocateInSolid") << solid;
+  auto locator = std::static_pointer_cast<SolidLocator>(task.Kept());
+  if (!locator) task.Keep(locator = std::make_shared<SolidLocator>(solid));
+  return locator->Locate(point, tolerance);
 }
 
 // Parallel edges that end beside each other can be too much for the kernel; there a vertex is nearest.
@@ -260,9 +277,8 @@ EdgeFoot ProjectOnEdge(const TopoDS_Edge& edge, const gp_Pnt& point) {
 }
 
 SurfaceFoot ProjectOnSurface(const TopoDS_Face& face, const gp_Pnt& point) {
-  const std::shared_ptr<AnalysedSurface> surface = AnalysisOf(face);
-  const gp_Pnt2d parameter = BringIntoRange(face, surface->ParameterOf(point));
-  const gp_Pnt on = surface->analysis->Value(parameter);
+  const gp_Pnt2d parameter = BringIntoRange(face, FootOnSurface(face, point));
+  const gp_Pnt on = PointAt(face, parameter);
   return {on.Distance(point), parameter, on};
 }
 

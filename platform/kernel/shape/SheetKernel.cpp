@@ -200,30 +200,39 @@ void Sheet::LookEverywhere(const gp_Pnt& point) const {
   task.Keep(_Everywhere, MOST);
 }
 
-Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
+std::optional<gp_Pnt2d> FootOnSimple(const GeomAdaptor_Surface& surface, const gp_Pnt& point) {
   double u = 0, v = 0;
-  switch (Type()) {
+  switch (surface.GetType()) {
     case GeomAbs_Plane:
-      ElSLib::Parameters(_Adaptor.Plane(), point, u, v);
+      ElSLib::Parameters(surface.Plane(), point, u, v);
       break;
     case GeomAbs_Cylinder:
-      ElSLib::Parameters(_Adaptor.Cylinder(), point, u, v);
+      ElSLib::Parameters(surface.Cylinder(), point, u, v);
       break;
     case GeomAbs_Cone:
-      ElSLib::Parameters(_Adaptor.Cone(), point, u, v);
+      ElSLib::Parameters(surface.Cone(), point, u, v);
       break;
     case GeomAbs_Sphere:
-      ElSLib::Parameters(_Adaptor.Sphere(), point, u, v);
+      ElSLib::Parameters(surface.Sphere(), point, u, v);
       break;
     case GeomAbs_Torus:
-      ElSLib::Parameters(_Adaptor.Torus(), point, u, v);
+      ElSLib::Parameters(surface.Torus(), point, u, v);
       break;
-    default: {
-      if (auto found = SearchInside(point, hint)) return *found;
-      LookEverywhere(point);
-      if (!_Everywhere->NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
-      _Everywhere->LowerDistanceParameters(u, v);
-    }
+    default:
+      return {};
+  }
+  return gp_Pnt2d(u, v);
+}
+
+Sheet::Foot Sheet::FootOf(const gp_Pnt& point, const gp_Pnt2d& hint) const {
+  double u = 0, v = 0;
+  if (const std::optional<gp_Pnt2d> simple = FootOnSimple(_Adaptor, point)) {
+    simple->Coord(u, v);
+  } else {
+    if (auto found = SearchInside(point, hint)) return *found;
+    LookEverywhere(point);
+    if (!_Everywhere->NbPoints()) throw KernelFailure("A point has no nearest place on a surface.");
+    _Everywhere->LowerDistanceParameters(u, v);
   }
   Foot foot;
   gp_Vec du, dv;

@@ -47,6 +47,9 @@ class Sheet {
   mutable std::shared_ptr<GeomAPI_ProjectPointOnSurf> _Everywhere;  // samples the whole surface when it is made
 };
 
+// The parameters of the nearest point on a plane, cylinder, cone, sphere or torus; nothing on other surfaces.
+std::optional<gp_Pnt2d> FootOnSimple(const GeomAdaptor_Surface& surface, const gp_Pnt& point);
+
 // A piece of a curve with its images on the surfaces it runs on.
 struct CurvePiece {
   Handle(Geom_Curve) curve;

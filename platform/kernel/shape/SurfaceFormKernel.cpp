@@ -4,6 +4,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
+#include <Geom_ElementarySurface.hxx>
 #include <Precision.hxx>
 #include <algorithm>
 #include <array>
@@ -267,7 +268,11 @@ bool SameSurface(const SurfaceForm& a, const SurfaceForm& b, double tolerance) {
 
 bool OnSameSurface(const TopoDS_Face& a, const TopoDS_Face& b, double tolerance) {
   TopLoc_Location first, second;
-  if (BRep_Tool::Surface(a, first) == BRep_Tool::Surface(b, second) && first == second) return true;
+  const Handle(Geom_Surface)& one = BRep_Tool::Surface(a, first), &other = BRep_Tool::Surface(b, second);
+  if (one == other && first == second) return true;
+  if (one->DynamicType() != other->DynamicType() && one->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) &&
+      other->IsKind(STANDARD_TYPE(Geom_ElementarySurface)))
+    return false;
   return SameSurface(FormOf(a, tolerance), FormOf(b, tolerance), tolerance);
 }
 

@@ -1,0 +1,12 @@
+#pragma once
+#include <TopoDS_Face.hxx>
+#include <gp_Pnt2d.hxx>
+#include <optional>
+
+inline namespace kernel {
+
+// Where the kernel, too, would look for a point inside a face, but much sooner: half of all the time of a small move
+// went there. Nothing where the border does not run in lines and arcs on the surface, or where its corners are close.
+std::optional<gp_Pnt2d> InnerParameterBetweenLines(const TopoDS_Face& face);
+
+}  // namespace kernel
