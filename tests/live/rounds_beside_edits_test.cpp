@@ -218,6 +218,18 @@ TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 10 * 8 * 0.08, FaceCount(body)));
 }
 
+// A lead sticks in the round edge of its housing, level with that. When the housing gets lower, its round swallows the
+// narrow strip that showed of the lead's end.
+TEST_F(RoundsBesideEdits, SwallowAStripThatTheyPass) {
+  const auto solid = [&](double bottom) {
+    const ZavBody* housing = Rounded(scene.Block({0, 0, bottom}, {20, 20, 10}), {{{20, 10, bottom}, 1}});
+    return scene.Joined(housing, scene.Block({19.09, 5, 0}, {25, 15, 5}));
+  };
+  const auto move = Move(solid(0), {5, 10, 0}, By(0, 0, -0.05));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(solid(-0.05)), FaceCount(solid(-0.05))));
+  EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+}
+
 // The eye follows the side of its lever, and its rim gets longer with it: nothing is lost.
 TEST_F(RoundsBesideEdits, GetLongerAroundAnEyeThatFollows) {
   const auto lever = [&](double side) {

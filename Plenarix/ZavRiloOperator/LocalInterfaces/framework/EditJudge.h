@@ -37,6 +37,7 @@ class EditJudge {
   bool AreFarOff(const Faces& gone, ZavPersistentBody& result) const;
   bool IsBeyondReach(const Faces& gone) const;
   Faces GetSwept(const Faces& gone, ZavPersistentBody& result) const;
+  Faces GetPassedByRounds(const Faces& gone, ZavPersistentBody& result) const;
   bool IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const;
   void AppendRibbonsWithoutSide(EditFaults& faults) const;
   Faces ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const;

@@ -223,13 +223,16 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   faults.displaced.Remove(following);
   if (_Op.CastSingleTransformFaceImpl() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
     faults.wrong = ZavNoWallIsLeft;
-  if (AreFarOff(faults.gone, result) || IsBeyondReach(faults.gone))
+  faults.swept = GetSwept(faults.gone, result);
+  const Faces passed = GetPassedByRounds(faults.gone.Difference(faults.swept), result),
+              others = faults.gone.Difference(passed);
+  if (AreFarOff(others, result) || IsBeyondReach(others))
     faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Meant, result);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   for (ZavFace* face : _Meant)
     if (_Op.GetShift(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
-  faults.swept = GetSwept(faults.gone, result);
+  faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
   Faces edited = _Meant;
   edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
@@ -514,6 +517,28 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& resul
     }
   }
   return swept;
+}
+
+// The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead below
+// it. What a round rests on is no such thing: without that there is no room for it.
+EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone, ZavPersistentBody& result) const {
+  Faces passed;
+  if (gone.IsEmpty()) return passed;
+  for (ZavFace* moved : _Meant) {
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+    if (!normal || !shift) continue;
+    const double way = normal->Dot(*shift);
+    const int emptied = way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
+    Faces rounds, beside, sides;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, _Input.GetBody(), rounds);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(rounds), _Input.GetBody(), beside);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, _Input.GetBody(), sides);
+    for (ZavFace* face : gone.Intersection(beside.Difference(sides)))
+      if (const ZavMathPoint inside = face->GetInnerPoint();
+          _Input.GetBody()->Locate(inside - *normal * way) == emptied && result.GetBody()->Locate(inside) == emptied)
+        passed.AppendIfAbsent(Faces{face});
+  }
+  return passed;
 }
 
 // Whether a face that goes along with one which has left the solid would come to lie beyond the other side of the wall
