@@ -194,8 +194,11 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
   for (const int link : _Graph.LinksOf(round)) {
     const int behind = _Graph.Across(link, round);
     if (behind < 0 || behind == face || link == border.link || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
-    const gp_Vec normal(OutwardNormal(_Graph.Face(behind), border.middle));
-    if (std::abs(normal * border.along) > 1e-3 || _Forms[behind].kind == form.kind) continue;
+    if (_Forms[behind].kind == form.kind) continue;
+    const TopoDS_Edge& end = _Graph.Links()[link].edge;
+    const gp_Pnt2d at = ParameterOn(_Graph.Face(behind), end, ProjectOnEdge(end, border.middle).parameter);
+    const gp_Vec normal(OutwardNormal(_Graph.Face(behind), at));
+    if (std::abs(normal * border.along) > 1e-3) continue;
     const double bend = own.Angle(normal) * (normal * away > 0 ? 1 : -1);
     border.support = behind;
     border.bend = bend;
