@@ -83,7 +83,7 @@ class EditWays {
   struct Bared {
     int faces, followers;
     ZavMathVector corners;    // the sum of their places
-    bool mayReturnOtherwise;  // when they come off in one go, as their order was not tried out
+    bool mayReturnOtherwise;  // when they come off in one go, each from an edge of its own
   };
   std::vector<Bared> _BaredBefore;
   bool _HasLookedAhead = false;  // what is known beforehand holds for all ways

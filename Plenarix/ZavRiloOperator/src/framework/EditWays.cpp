@@ -308,13 +308,12 @@ bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
   return false;
 }
 
-// The order of some was tried out: that is the same whoever took them off.
 void EditWays::NoteReturn() {
   ZavRiloInfra::Followers followers;
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
   const auto cameOffAfterFirst = [&](const ZavRiloContextualFeatureFollower* each) {
-    return each->GetBuildRank() < 0 && each->GetInitialPersistentBodyWithContextualFeature() !=
-                                           followers[1]->GetInitialPersistentBodyWithContextualFeature();
+    return each->GetInitialPersistentBodyWithContextualFeature() !=
+           followers[1]->GetInitialPersistentBodyWithContextualFeature();
   };
   if (!_BaredBefore.empty())
     _BaredBefore.back().mayReturnOtherwise = std::any_of(followers.begin(), followers.end(), cameOffAfterFirst);

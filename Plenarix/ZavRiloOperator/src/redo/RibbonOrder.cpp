@@ -537,11 +537,15 @@ class OrderSearch {
 }  // namespace
 
 void RibbonOrder::Find(RibbonPasses& passes) const {
-  if (!ArrangeAsKnown(passes)) Search(passes, false);
+  if (ArrangeAsKnown(passes)) return;
+  Search(passes, false);
+  if (!_IsStopped()) Note(passes);
 }
 
 bool RibbonOrder::FindOther(RibbonPasses& passes) const {
-  return Search(passes, true) && !_IsStopped();
+  if (!Search(passes, true) || _IsStopped()) return false;
+  Note(passes);
+  return true;
 }
 
 void RibbonOrder::Note(const RibbonPasses& passes) {
@@ -572,6 +576,5 @@ bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   search.Run(doubtsRemoval);
   passes = search.GetBest();
   _Infra.SetLastWarning(std::move(warning), cells);
-  if (!_IsStopped() && (search.IsFound() || !doubtsRemoval)) Note(passes);
   return search.IsFound();
 }
