@@ -7,6 +7,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepClass_FaceClassifier.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -29,6 +30,7 @@
 
 #include "BlendKernel.h"
 #include "FaceGraph.h"
+#include "FaceRange.h"
 #include "InsideKernel.h"
 #include "KernelSolids.h"
 #include "MeasuredOnce.h"
@@ -158,6 +160,10 @@ TEST(Places, InsidePlainFacesAreThoseThatTheKernelFinds) {
       const gp_Pnt2d found = InnerParameterBetweenLines(face).value_or(expected);
       EXPECT_LT(found.Distance(expected), 1e-9);
       flat += InnerParameterBetweenLines(face) && FormOf(face).kind == SurfaceKind::Plane;
+      for (const gp_Pnt2d& at : FaceRange(face).Spread(7)) {
+        const bool isInside = BRepClass_FaceClassifier(face, at, 1e-9).State() == TopAbs_IN;
+        EXPECT_EQ(IsBetweenLines(face, at).value_or(isInside), isInside);
+      }
     }
     EXPECT_EQ(flat, 6);
   }

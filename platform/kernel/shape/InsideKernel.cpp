@@ -130,4 +130,13 @@ std::optional<gp_Pnt2d> InnerParameterBetweenLines(const TopoDS_Face& face) {
   return gp_Pnt2d(u, IntTools_Tools::IntermediatePoint(first, second));
 }
 
+std::optional<bool> IsBetweenLines(const TopoDS_Face& face, const gp_Pnt2d& at) {
+  const std::optional<std::vector<Piece>> border = BorderOf(face);
+  const std::optional<std::vector<double>> crossings = border ? CrossingsAt(at.X(), *border) : std::nullopt;
+  if (!crossings || border->empty() || crossings->size() % 2 > 0) return {};
+  const auto isAt = [&](double v) { return std::abs(v - at.Y()) < CLOSE; };
+  if (std::ranges::any_of(*crossings, isAt)) return {};
+  return std::ranges::count_if(*crossings, [&](double v) { return v < at.Y(); }) % 2 > 0;
+}
+
 }  // namespace kernel

@@ -8,5 +8,7 @@ inline namespace kernel {
 // Where the kernel, too, would look for a point inside a face, but much sooner: half of all the time of a small move
 // went there. Nothing where the border does not run in lines and arcs on the surface, or where its corners are close.
 std::optional<gp_Pnt2d> InnerParameterBetweenLines(const TopoDS_Face& face);
+// Whether a point that is not on the border lies inside it. Nothing in the same cases.
+std::optional<bool> IsBetweenLines(const TopoDS_Face& face, const gp_Pnt2d& at);
 
 }  // namespace kernel

@@ -230,13 +230,23 @@ int LocateInFace(const TopoDS_Face& face, const gp_Pnt& point, double tolerance)
   return foot.distance > tolerance ? 1 : LocateInFace(face, foot.parameter, tolerance);
 }
 
+// Told from the whole line or circle that an edge is a part of: a face may have thousands of them.
+static bool MayReach(const TopoDS_Edge& edge, const gp_Pnt& point, double tolerance) {
+  const BRepAdaptor_Curve curve(edge);
+  if (curve.GetType() == GeomAbs_Line) return curve.Line().Distance(point) <= tolerance;
+  return curve.GetType() != GeomAbs_Circle || curve.Circle().Distance(point) <= tolerance;
+}
+
 int LocateInFace(const TopoDS_Face& face, const gp_Pnt2d& at, double tolerance) {
   const gp_Pnt point = PointAt(face, at);
-  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current())) &&
-        ProjectOnEdge(TopoDS::Edge(edge.Current()), point).distance <= tolerance)
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current()); !BRep_Tool::Degenerated(edge) &&
+                                                              MayReach(edge, point, tolerance) &&
+                                                              ProjectOnEdge(edge, point).distance <= tolerance)
       return 0;
-  const BRepClass_FaceClassifier classifier(face, BringIntoRange(face, at), 1e-9);
+  const gp_Pnt2d place = BringIntoRange(face, at);
+  if (const auto isInside = IsBetweenLines(face, place)) return *isInside ? -1 : 1;
+  const BRepClass_FaceClassifier classifier(face, place, 1e-9);
   return classifier.State() == TopAbs_IN ? -1 : classifier.State() == TopAbs_ON ? 0 : 1;
 }
 
