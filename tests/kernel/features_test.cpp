@@ -286,6 +286,15 @@ TEST(Chamfers, MayTakeMostOfASlot) {
   }
 }
 
+// Without the round at its floor there is enough of the wall.
+TEST(Chamfers, MayMeetTheRoundAtTheFloorOfAHole) {
+  const TopoDS_Shape hole =
+      Boolean(BooleanKind::Difference, Block(50, 50, 20), Cylinder({25, 25, 17.2}, 9.65, 5)).shape;
+  const TopoDS_Shape round = Filleted(hole, {{25, 34.65, 17.2}, {25, 15.35, 17.2}}, 1.6);
+  const std::vector<TopoDS_Edge> rim{EdgeAt(round, 25, 34.65, 20), EdgeAt(round, 25, 15.35, 20)};
+  EXPECT_EQ(ChamfersOf(Chamfer(round, {{rim, 1.1}}).shape).chamfers.size(), 1u);
+}
+
 // Close to a border a bevel leaves less than it takes.
 TEST(Chamfers, GoAllAroundAPocketBesideABorder) {
   const TopoDS_Shape pocket = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, 36), gp_Pnt(50, 57.5, 41)).Shape();

@@ -119,6 +119,7 @@ class ChamferRecogniser {
   bool StopsInside(const Border& end, const Bevel& strip) const;
   bool ReachesFurther(int support, const Border& from, double distance) const;
   double LengthBehind(int support, const Border& from, const gp_Vec& away) const;
+  double RoundedOff(int support, const Border& from, const gp_Vec& away, double length) const;
   void AddTips();
   void JoinChains();
   bool IsOnStrip(int face, int strip, const gp_Vec& along) const;
@@ -568,7 +569,7 @@ bool ChamferRecogniser::StopsInside(const Border& end, const Bevel& strip) const
 bool ChamferRecogniser::ReachesFurther(int support, const Border& from, double distance) const {
   const gp_Vec away = gp_Vec(OutwardNormal(_Graph.Face(support), from.middle)).Crossed(-from.along);
   const double enough = distance * (1 - 1e-6), own = LengthBehind(support, from, away);
-  if (own > enough) return true;
+  if (own > enough || own + RoundedOff(support, from, away, own) > enough) return true;
   if (_Forms[support].kind != SurfaceKind::Plane) return false;
   const bool isLand = own < enough / 3;  // between two bevels that have grown together
   for (int link : isLand ? std::vector<int>() : _Graph.LinksOf(support)) {
@@ -603,6 +604,19 @@ double ChamferRecogniser::LengthBehind(int support, const Border& from, const gp
       length = std::max(length, gp_Vec(from.middle, BRep_Tool::Pnt(TopoDS::Vertex(vertex.Value()))) * away);
   }
   return length;
+}
+
+// What a round at its far end has taken of a support: that of a square corner, as at the floor of a hole.
+double ChamferRecogniser::RoundedOff(int support, const Border& from, const gp_Vec& away, double length) const {
+  for (int link : _Graph.LinksOf(support)) {
+    const int round = _Graph.Across(link, support);
+    const gp_Vec across(from.middle, MiddlePoint(_Graph.Links()[link].edge));
+    if (round < 0 || across * away < length * (1 - 1e-6) || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
+    const SurfaceForm& form = _Forms[round];
+    if (form.kind == SurfaceKind::Torus) return form.minorRadius;
+    if (form.kind == SurfaceKind::Cylinder) return form.radius;
+  }
+  return 0;
 }
 
 // Above a round as wide as they are, two bevels run on into a cone up to its tip, which has just one track.
