@@ -59,7 +59,8 @@ struct Surrounded {
   std::vector<int> walls;   // one on each surface
 };
 
-// Nothing where something else moves beside them.
+// Nothing where something else moves beside them, or runs on smoothly: its surface touches the layer and does not bound
+// it.
 std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
   Surrounded found{{face}, {}};
   const auto faceOf = [&](int index) { return changes.graph.Face(index); };
@@ -68,7 +69,7 @@ std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
       const int beside = changes.graph.Across(link, found.pieces[i]);
       if (beside < 0) return {};
       const bool moves = changes.Of(beside) != nullptr;
-      if (moves && !OnSameSurface(faceOf(beside), faceOf(face))) return {};
+      if (moves ? !OnSameSurface(faceOf(beside), faceOf(face)) : changes.IsSmooth(link)) return {};
       std::vector<int>& all = moves ? found.pieces : found.walls;
       const auto isKnown = [&](int other) {
         return moves ? other == beside : OnSameSurface(faceOf(other), faceOf(beside));
@@ -81,7 +82,7 @@ std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
 }  // namespace
 
 std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
-  constexpr size_t MOST = 40;  // walls
+  constexpr size_t MOST = 20;  // walls: all of them are cut by each other
   const TopoDS_Face& face = changes.graph.Face(index);
   const gp_Trsf& motion = *changes.Of(index)->motion;
   const gp_Pnt inside = PointAt(face, InnerParameter(face));
