@@ -8,6 +8,7 @@
 class EditWays;
 class ZavDeclarativeManifold;
 class ZavRiloShapeSingleModifyFaceImpl;
+class ZavfynRemoveFeatureSettings;
 
 // A way to carry an edit of one domain out: runs the operator's current try from where it stands to a complete result.
 // 0 on success.
@@ -57,7 +58,9 @@ class EditWays {
   void SetBaredBody(ZavPersistentBody* body, const ZavHoxJournalList* journal);
 
  private:
-  int RunAllIterations();
+  // What a way wants to come off beyond what the operator does, and how.
+  using RemovalPlan = std::function<void(EditTry::Faces&, ZavfynRemoveFeatureSettings&)>;
+  int RunAllIterations(RemovalPlan plan = {});
   int RunOneIteration();
   int PrepareInputs();
   void FollowOffsets();
@@ -79,6 +82,7 @@ class EditWays {
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;
   EditWay _Way = nullptr;
+  RemovalPlan _RemovalPlan;
   EditTry _Now;
   struct Bared {
     int faces, followers;

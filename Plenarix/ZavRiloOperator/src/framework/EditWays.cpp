@@ -23,6 +23,7 @@
 
 using Further = EditTry::FurtherRemoval;
 using LocalBuild = ZavfynLocalBuildServices;
+using RemoveSettings = ZavfynRemoveFeatureSettings;
 
 // --- Ways -------------------------------------------------------------------------------------------------------
 
@@ -45,15 +46,18 @@ int EditWays::TakeFeaturesOff() {
 }
 
 int EditWays::TakeNearSideOff() {
-  return RunAllIterations();
+  return RunAllIterations([](EditTry::Faces&, RemoveSettings& settings) { settings.SetStopsAtWalls(true); });
 }
 
 int EditWays::TakeNeighboursOff() {
-  return RunAllIterations();
+  return RunAllIterations([this](EditTry::Faces& faces, RemoveSettings& settings) {
+    _Op.CreatePersistentFacesList(_Op.GetRibbonsBeside(), faces);
+    settings.SetKeepAllSelectedFeatures(false);
+  });
 }
 
 int EditWays::TakeFeaturesOffAtOnce() {
-  return RunAllIterations();
+  return RunAllIterations([](EditTry::Faces&, RemoveSettings& settings) { settings.SetInOnePass(true); });
 }
 
 // --- The current try --------------------------------------------------------------------------------------------
@@ -135,7 +139,8 @@ bool EditWays::Attempt(const std::function<bool()>& step) {
 
 // --- From the input to the result -------------------------------------------------------------------------------
 
-int EditWays::RunAllIterations() {
+int EditWays::RunAllIterations(RemovalPlan plan) {
+  _RemovalPlan = std::move(plan);
   int status = 0;
   do status = RunOneIteration();
   while (_Now.further == Further::Asked);
@@ -263,13 +268,8 @@ int EditWays::RemoveFeatures() {
     if (!_Op._Interruption.IsAskedAt(7000014)) {
       EditTry::Faces faces;
       _Op.ComputePersistentFacesForRemoveFeature(faces);
-      ZavfynRemoveFeatureSettings settings = _Op._RemoveFeatureSettings;
-      if (IsOn(&EditWays::TakeFeaturesOffAtOnce)) settings.SetInOnePass(true);
-      if (IsOn(&EditWays::TakeNearSideOff)) settings.SetStopsAtWalls(true);
-      if (IsOn(&EditWays::TakeNeighboursOff)) {
-        _Op.CreatePersistentFacesList(_Op.GetRibbonsBeside(), faces);
-        settings.SetKeepAllSelectedFeatures(false);
-      }
+      RemoveSettings settings = _Op._RemoveFeatureSettings;
+      if (_RemovalPlan) _RemovalPlan(faces, settings);
       bared = _Op.GetLiveInfra().RemoveFeature(from, faces, settings, &journal);
     }
     if (!bared) {
@@ -322,7 +322,7 @@ void EditWays::NoteReturn() {
 // False when the features cannot go: the result of the pass before is then the best there is.
 bool EditWays::RemoveFurtherFeatures() {
   ZavHoxJournalList journal(_Op.GetSoftwareConfiguration());
-  ZavfynRemoveFeatureSettings settings = _Op._RemoveFeatureSettings;
+  RemoveSettings settings = _Op._RemoveFeatureSettings;
   settings.SetKeepAllSelectedFeatures(false);
   ZavPersistentBody* bared = _Op.GetLiveInfra().RemoveFeature(_Now.bared, _Now.facesToRemove, settings, &journal);
   _Now.facesRemoved.AppendIfAbsent(_Now.facesToRemove);
