@@ -194,28 +194,6 @@ KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return core;
 }
 
-// The same, with holes and pockets closed for the time being: their walls are put around them afterwards.
-KernelResult CoreAroundHoles(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
-                             double beyond) {
-  std::vector<TopoDS_Face> holes, left;
-  for (const FormFeature& form : RecogniseForms(FaceGraph(solid))) {
-    const auto isOpening = [&](const TopoDS_Face& face) {
-      return std::ranges::any_of(openings, [&](const TopoDS_Face& opening) { return opening.IsSame(face); });
-    };
-    if ((form.kind == FormKind::Hole || form.kind == FormKind::Pocket) && std::ranges::none_of(form.faces, isOpening))
-      holes.insert(holes.end(), form.faces.begin(), form.faces.end());
-  }
-  if (holes.empty()) throw KernelFailure("There is no hole.");
-  KernelResult core = RemoveFaces(solid, holes, &left);
-  const TopoDS_Shape fillings = Boolean(BooleanKind::Difference, core.shape, solid).shape;
-  core.Then(Core(core.shape, ImagesOf(openings, *core.history), depth, beyond));
-  for (TopExp_Explorer filling(fillings, TopAbs_SOLID); filling.More(); filling.Next()) {
-    const TopoDS_Shape grown = OffsetFaces(filling.Current(), FacesIn(filling.Current()), depth).shape;
-    core.Then(Boolean(BooleanKind::Difference, core.shape, grown));
-  }
-  return core;
-}
-
 // The same, with everything taken away that lies within the depth of a wall, one after the other. Slow, but faces and
 // whole parts of the solid may vanish; rooms get round corners where the solid has inner ones.
 KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
@@ -254,11 +232,9 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   // Free forms that run through others can keep the kernel busy without end: then only where that is survived.
   const auto isFree = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Free; };
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
-  return {[=](double depth, double) { return ParallelCore(solid, openings, depth); },
-          [=](double depth, double beyond) { return Core(solid, openings, depth, beyond); },
+  return {[=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); },
           [=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
-          [=](double depth, double beyond) { return CoreAroundHoles(solid, openings, depth, beyond); },
-          [=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); },
+          [=](double depth, double) { return ParallelCore(solid, openings, depth); },
           [=](double depth, double) { return WornCore(solid, openings, depth); }};
 }
 
