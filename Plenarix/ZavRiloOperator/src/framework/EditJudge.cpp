@@ -223,8 +223,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   faults.displaced.Remove(following);
   if (_Op.CastSingleTransformFaceImpl() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
     faults.wrong = ZavNoWallIsLeft;
-  faults.swept = GetSwept(faults.gone, result);
-  const Faces passed = GetPassedByRounds(faults.gone.Difference(faults.swept), result),
+  const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone, result)), result),
               others = faults.gone.Difference(passed);
   if (AreFarOff(others, result) || IsBeyondReach(others))
     faults.wrong = "Something would vanish that the edit does not reach.";
@@ -232,6 +231,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   for (ZavFace* face : _Meant)
     if (_Op.GetShift(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
+  faults.swept = GetSwept(faults.gone, result);  // ribbons, too
   faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
   Faces edited = _Meant;
