@@ -2,11 +2,13 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <cmath>
 #include <numbers>
 
 #include "LeanedBody.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
@@ -181,6 +183,22 @@ TEST_F(Drafts, KeepTheRoundBetweenThemAsItIs) {
     EXPECT_NEAR(Volume(move->GetResult()), Volume(cornered(x, z)), 1e-3);
     EXPECT_NEAR(Area(move->GetResult()), Area(cornered(x, z)), 1e-3);
   }
+}
+
+// Where both sides lean, the rounds at the bottom miss each other by a hair in their corner.
+TEST_F(Drafts, LeaveUprightEdgesSharpAboveRounds) {
+  const auto rounded = [&](ZavBody* body) {
+    return scene.Filleted(body, {{52, 0, 0}, {52, 63.1, 0}, {0, 31, 0}, {103.8, 31, 0}}, 1.4);
+  };
+  const double inwards = 29.6 * std::tan(2 * ZavDegreeToRadian);
+  ZavBody* left = ZavBodyOf(
+      scene.factory,
+      BRepPrimAPI_MakeWedge(gp_Ax2({0, 0, 0}, gp::DX(), gp::DY()), 63.1, 29.6, 103.8, 0, inwards, 63.1, 103.8).Solid());
+  ZavBody* both = Lean(left, {FaceAt(left, {52, 0, 15})}, 1);
+  ZavBody* before = ZavBodyOf(scene.factory, ZavShapeOf(*rounded(left)));  // without its history
+  ZavBody* result = Lean(before, {FaceAt(before, {52, 0, 15})}, 1);
+  EXPECT_NEAR(Volume(result), Volume(rounded(both)), 0.01);
+  EXPECT_EQ(FaceCount(result), 10);
 }
 
 TEST_F(Drafts, KeepFilletsBesideTheFace) {

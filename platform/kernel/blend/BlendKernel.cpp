@@ -431,6 +431,18 @@ std::optional<KernelResult> FilletEasier(const TopoDS_Shape& solid, KernelResult
   }
 }
 
+// Whether edges are gone that nobody named: built alone, a round runs on over the end of another one and up the next
+// sharp edge.
+bool RoundsFurtherEdges(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons, const KernelResult& result) {
+  TopTools_MapOfShape named;
+  for (const FilletRibbon& ribbon : ribbons)
+    for (const TopoDS_Edge& edge : ribbon.edges)
+      for (const TopoDS_Edge& next : SmoothChain(graph, edge)) named.Add(next);
+  return std::ranges::any_of(graph.Links(), [&](const FaceGraph::Link& link) {
+    return !named.Contains(link.edge) && !result.history->Generated(link.edge).IsEmpty();
+  });
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -480,7 +492,8 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});
-    return FilletInOrder(solid, each);
+    const KernelResult result = FilletInOrder(solid, each);
+    if (!RoundsFurtherEdges(graph, ribbons, result)) return result;
   }
   throw KernelFailure("the edges cannot be rounded with this radius",
                       refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);

@@ -25,6 +25,7 @@
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SelfIntersectionKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -35,6 +36,15 @@ double DeviationOf(const TopoDS_Edge& edge) {
   double deviation = 0;
   ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
   return deviation;
+}
+
+// Whether an edge runs elsewhere than its images on the faces, and not just beside them: rounds that meet in a corner
+// of leaning sides miss each other by a hair.
+bool IsAstray(const TopoDS_Edge& edge) {
+  constexpr double Hair = 1e-2;  // of the length
+  const double tolerance = BRep_Tool::Tolerance(edge);
+  return tolerance >= LengthTolerance && tolerance > Hair * MeasureLength(edge).amount &&
+         DeviationOf(edge) >= LengthTolerance;
 }
 
 // Where two rounds end on a bevel, the builder may lead the arc between them the wrong way round its ellipse and call
@@ -55,10 +65,7 @@ void MendArcs(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
     // Others have an image only, as if they were the pole of a sphere.
     const bool isMissing = BRep_Tool::Degenerated(edge) && !TopExp::FirstVertex(edge).IsSame(TopExp::LastVertex(edge));
-    if (known.Contains(edge) ||
-        (!isMissing && (BRep_Tool::Degenerated(edge) || BRep_Tool::Tolerance(edge) < LengthTolerance ||
-                        DeviationOf(edge) < LengthTolerance)))
-      continue;
+    if (known.Contains(edge) || (!isMissing && (BRep_Tool::Degenerated(edge) || !IsAstray(edge)))) continue;
     BRep_Builder().Degenerated(edge, false);
     BRep_Builder().UpdateEdge(edge, Handle(Geom_Curve)(), Precision::Confusion());
     Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(Precision::Confusion());
