@@ -1462,8 +1462,8 @@ TEST(MoveFaces, KeepARoundTouchingTheWallThatItLiesOn) {
   }
 }
 
-// A lead lies a hair's breadth below its housing, with a round where they hang together. None of the faces in the gap is
-// there any more when the housing gets past it.
+// A lead lies a hair's breadth below its housing, with a round where they hang together. None of the faces in the gap
+// is there any more when the housing gets past it.
 TEST(MoveFaces, CloseAGapBetweenRounds) {
   const TopoDS_Shape lead = BRepPrimAPI_MakeBox(gp_Pnt(5, 5, 0), gp_Pnt(20, 15, 1.95)).Solid();
   const auto housing = [](double bottom) {

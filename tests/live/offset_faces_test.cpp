@@ -63,8 +63,8 @@ TEST_F(Offsets, KeepFilletsBesideTheFace) {
 // That is what was asked for, and nothing to warn of.
 TEST_F(Offsets, GiveRoundsAnotherRadius) {
   ZavBody* round = scene.Filleted(block, {{100, 0, 20}}, 8);
-  const auto op = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, round,
-                                                     {FaceAt(round, {97.66, 2.34, 20})}, -1);
+  const auto op =
+      ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, round, {FaceAt(round, {97.66, 2.34, 20})}, -1);
   Expect(Run(op), 240000 - 81 * (1 - pi / 4) * 40, 7);
   EXPECT_FALSE(op->GetLastWarning());
 }

@@ -13,6 +13,7 @@
 #include <TopoDS_Wire.hxx>
 #include <cmath>
 
+#include "FaceAxes.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBody.h"
 #include "ZavBodyKernel.h"
@@ -274,6 +275,10 @@ ZavMathPoint ZavFace::GetInnerPoint() const {
 bool ZavFace::EvalNormal(const ZavSurParam& at, ZavMathVector& normal) const {
   const ZavSurface* surface = GetSurface();
   return surface && surface->EvalNormal(at, normal);
+}
+
+ZavMathAxis ZavFace::GetAxes() const {
+  return FromKernel(AxesOf(ZavFaceOf(*this)));
 }
 
 // The shape of a cell never changes, and free-form faces take long to measure.

@@ -104,6 +104,8 @@ class ZavFace : public ZavCell {
   // Of the face as it is oriented itself; in a body ask ZavBody::GetOutwardNormal.
   bool EvalNormal(const ZavSurParam& at, ZavMathVector& normal) const;
   double GetArea() const;
+  // At the origin, along its longest side and its normal: what is measured along them is the same in a turned solid.
+  ZavMathAxis GetAxes() const;
 
   int GetNbLoops() const;
   // Loop 1 is the outer one; edges in running order.

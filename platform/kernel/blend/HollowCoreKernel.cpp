@@ -10,7 +10,6 @@
 #include "CombineKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
-#include "FormFeaturesKernel.h"
 #include "NormalFormKernel.h"
 #include "ParallelRoomKernel.h"
 #include "RefilletKernel.h"

@@ -103,9 +103,8 @@ std::optional<SweptPrism> SpaceBetweenWalls(FaceChanges& changes, int index) {
     if (parts.back().IsNull()) return {};
   }
   const auto liesOnFace = [&](const auto& level) {
-    return std::ranges::any_of(around->pieces, [&](int piece) {
-      return LocateInFace(changes.graph.Face(piece), level.second) < 0;
-    });
+    return std::ranges::any_of(around->pieces,
+                               [&](int piece) { return LocateInFace(changes.graph.Face(piece), level.second) < 0; });
   };
   std::vector<TopoDS_Shape> cells;
   for (TopExp_Explorer it(GeneralFuse(parts).shape, TopAbs_SOLID); it.More(); it.Next()) {

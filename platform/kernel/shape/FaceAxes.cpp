@@ -4,13 +4,12 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <gp_Ax3.hxx>
 
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
-gp_Trsf IntoAxesOf(const TopoDS_Face& face) {
+gp_Ax3 AxesOf(const TopoDS_Face& face) {
   const gp_Vec normal(OutwardNormal(face, InnerParameter(face)));
   gp_Vec along;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
@@ -21,8 +20,12 @@ gp_Trsf IntoAxesOf(const TopoDS_Face& face) {
     if (level.Magnitude() > along.Magnitude() * Longer) along = level;
   }
   const gp_Pnt origin;
+  return along.Magnitude() < gp::Resolution() ? gp_Ax3(origin, normal) : gp_Ax3(origin, normal, along);
+}
+
+gp_Trsf IntoAxesOf(const TopoDS_Face& face) {
   gp_Trsf axes;
-  axes.SetTransformation(along.Magnitude() < gp::Resolution() ? gp_Ax3(origin, normal) : gp_Ax3(origin, normal, along));
+  axes.SetTransformation(AxesOf(face));
   return axes;
 }
 

@@ -1,12 +1,14 @@
 #pragma once
 
 #include <TopoDS_Face.hxx>
+#include <gp_Ax3.hxx>
 #include <gp_Trsf.hxx>
 
 inline namespace kernel {
 
-// Turns a face so that its normal runs along z and its longest side along x. Boxes of what lies around it are as tight
-// then, however the solid lies.
+// At the origin, with the normal of a face as z and its longest side as x. Boxes along them are as tight, however the
+// solid lies.
+gp_Ax3 AxesOf(const TopoDS_Face& face);
 gp_Trsf IntoAxesOf(const TopoDS_Face& face);
 
 }  // namespace kernel

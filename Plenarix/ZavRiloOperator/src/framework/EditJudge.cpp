@@ -342,18 +342,8 @@ Extent ExtentAlong(const ZavMathVector& direction, const ZavFace* face, const Za
 class RoomAround {
  public:
   explicit RoomAround(const ZavFace& face) {
-    ZavMathVector normal, along;
-    face.EvalNormal(face.GetInnerParam(), normal);
-    ZavListPtrZavEdge edges;
-    ZavRiloShapeUtilities::GetEdgesFromFaces({const_cast<ZavFace*>(&face)}, edges);
-    for (const ZavEdge* edge : edges) {
-      constexpr double Longer = 1 + 1e-6;
-      const ZavMathVector chord = edge->GetEndVertex()->GetPoint() - edge->GetStartVertex()->GetPoint();
-      const ZavMathVector level = chord - normal * normal.Dot(chord);
-      if (level.Norm() > along.Norm() * Longer) along = level;
-    }
-    along.Normalize();
-    _Sides = {{{normal}, {along}, {normal.Cross(along)}}};
+    const ZavMathAxis axes = face.GetAxes();
+    _Sides = {{{axes.GetFirstDirection()}, {axes.GetSecondDirection()}, {axes.GetThirdDirection()}}};
   }
 
   void Add(const ZavFace& face, const ZavMathTransformation& way = {}) {
@@ -449,9 +439,8 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
-    return std::all_of(form.begin(), form.end(), [&](const ZavFace* face) {
-      return !beside.Contains(face) && !reached.IsTouching(*face);
-    });
+    return std::all_of(form.begin(), form.end(),
+                       [&](const ZavFace* face) { return !beside.Contains(face) && !reached.IsTouching(*face); });
   });
 }
 
@@ -519,8 +508,8 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& resul
   return swept;
 }
 
-// The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead below
-// it. What a round rests on is no such thing: without that there is no room for it.
+// The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead
+// below it. What a round rests on is no such thing: without that there is no room for it.
 EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone, ZavPersistentBody& result) const {
   Faces passed;
   if (gone.IsEmpty()) return passed;
