@@ -780,6 +780,7 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
     return scene.Chamfered(rib(top), {{50, 30 - half, top}, {50, 30 + half, top}}, 1);
   };
   const auto bitten = [&](double top) { return scene.Cut(rib(top), scene.Cylinder(80, 27, 4.5, 50, 10)); };
+  const auto studded = [&](double top) { return scene.Joined(rib(top), scene.Cylinder(50, 32, 1, 8, top)); };
   const auto covered = [&](double top) {  // by a roof: the walls have met long before
     ZavBody* roof = scene.Joined(scene.Block({0, 0, 10}, {10, 60, 46}), scene.Block({10, 0, 42}, {90, 60, 46}));
     return scene.Joined(rib(top), roof);
@@ -792,13 +793,10 @@ TEST_F(MovedFaces, NeedRoomBetweenLeaningWalls) {
   const struct {
     ZavBody *body, *wanted;
     double from, way;
-  } cases[] = {{rib(20), rib(35), 20, 15},
-               {rib(20), nullptr, 20, 20},
-               {bevelled(20), bevelled(28), 20, 8},
-               {bevelled(20), nullptr, 20, 20},
-               {bitten(20), nullptr, 20, 20},
-               {covered(20), nullptr, 20, 24},
-               {pocket(40, 30), pocket(40, 15), 30, -15},
+  } cases[] = {{rib(20), rib(35), 20, 15},          {rib(20), nullptr, 20, 20},
+               {bevelled(20), bevelled(28), 20, 8}, {bevelled(20), nullptr, 20, 20},
+               {bitten(20), nullptr, 20, 20},       {studded(20), nullptr, 20, 20},
+               {covered(20), nullptr, 20, 24},      {pocket(40, 30), pocket(40, 15), 30, -15},
                {pocket(40, 30), nullptr, 30, -20}};
   for (const auto& [body, wanted, from, way] : cases) {
     SCOPED_TRACE(std::to_string(from) + " by " + std::to_string(way));

@@ -1,16 +1,19 @@
 #include "RoomAheadKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <set>
 
-#include "FaceAxes.h"
+#include "CollisionKernel.h"
 #include "FaceGraph.h"
+#include "FacePatches.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "SolidLocator.h"
 
 inline namespace kernel {
 
@@ -30,11 +33,6 @@ struct Wall {
   double WidthAt(const gp_Pnt& place) const { return gp_Vec(point, place) * normal / inwards.Magnitude(); }
 };
 
-struct Space {
-  TopLoc_Location axes;
-  Bnd_Box box;
-};
-
 class RoomAhead {
  public:
   RoomAhead(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& move,
@@ -50,7 +48,6 @@ class RoomAhead {
   std::vector<Wall> WallsOf(int face, const gp_Vec& ahead, const gp_Pnt& inside) const;
   int BehindRound(int link, int face) const;
   std::pair<double, double> ExtentOf(const std::vector<int>& links, const gp_Vec& along) const;
-  std::vector<Space> SpacesOf(int face, const gp_Vec& way) const;
   bool IsFree(int face, const gp_Vec& way) const;
 
   const FaceGraph _Graph;
@@ -104,37 +101,37 @@ std::vector<Wall> RoomAhead::WallsOf(int face, const gp_Vec& ahead, const gp_Pnt
   return walls;
 }
 
-// The space that the face moves over, along its own axes and those of its first flat neighbours: most of what lies
-// around runs along one of them, so that its box is tight there.
-std::vector<Space> RoomAhead::SpacesOf(int face, const gp_Vec& way) const {
-  constexpr size_t Few = 4;
-  std::vector<int> sides{face};
-  for (int link : _Graph.LinksOf(face))
-    if (const int side = _Graph.Across(link, face); side >= 0 && sides.size() < Few && IsFlat(_Graph.Face(side)))
-      sides.push_back(side);
-  std::vector<Space> spaces;
-  for (int side : sides) {
-    const TopLoc_Location axes(IntoAxesOf(_Graph.Face(side)));
-    Bnd_Box box = BoxOf(_Graph.Face(face).Moved(axes));
-    gp_Trsf move;
-    move.SetTranslation(way.Transformed(axes));
-    box.Add(box.Transformed(move));
-    spaces.push_back({axes, box});
-  }
-  return spaces;
+// Whether no part of a face looks against a direction; false in doubt.
+bool LooksAlong(const TopoDS_Face& face, const gp_Dir& direction) {
+  const BRepAdaptor_Surface surface(face, false);
+  const auto isAround = [&](const gp_Ax1& axis) { return axis.Direction().IsParallel(direction, SameDirection); };
+  const bool looksAlike = surface.GetType() == GeomAbs_Plane ||
+                          (surface.GetType() == GeomAbs_Cylinder && isAround(surface.Cylinder().Axis())) ||
+                          (surface.GetType() == GeomAbs_Cone && isAround(surface.Cone().Axis()));
+  return looksAlike && OutwardNormal(face, InnerParameter(face)) * direction > -SameDirection;
 }
 
-// Whether only what touches the face lies in the space that it moves into: else it might join that, or get out there.
+// Whether a face lies beside a space, or looks along with the one that moves there: a boss that stands on that.
+bool IsPassed(const TopoDS_Face& face, const TopoDS_Shape& space, const gp_Dir& outwards) {
+  if (LooksAlong(face, outwards)) return true;
+  FacePatches patches(face);
+  for (TopExp_Explorer it(space, TopAbs_FACE); it.More(); it.Next())
+    if (FacePatches border(TopoDS::Face(it.Current())); !patches.IsApartFrom(border)) return false;
+  return SolidLocator(space).Locate(PointAt(face, InnerParameter(face))) > 0;
+}
+
+// Whether the face can neither join others on its way nor get out there. Those that touch it do not count.
 bool RoomAhead::IsFree(int face, const gp_Vec& way) const {
   std::set<int> near{face};
   for (TopExp_Explorer corner(_Graph.Face(face), TopAbs_VERTEX); corner.More(); corner.Next())
     for (int link : _Graph.LinksAt(TopoDS::Vertex(corner.Current())))
       near.insert({_Graph.Links()[link].first, _Graph.Links()[link].second});
-  const std::vector<Space> spaces = SpacesOf(face, way);
+  const TopoDS_Shape space = BRepPrimAPI_MakePrism(_Graph.Face(face), way);
+  const Bnd_Box box = BoxOf(space);
+  const gp_Dir outwards = OutwardNormal(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
   for (int other = 0; other < _Graph.NbFaces(); other++)
-    if (!near.contains(other) && std::ranges::none_of(spaces, [&](const Space& space) {
-          return space.box.IsOut(BoxOf(_Graph.Face(other).Moved(space.axes)));
-        }))
+    if (!near.contains(other) && !box.IsOut(RoughBox(_Graph.Face(other))) &&
+        !IsPassed(_Graph.Face(other), space, outwards))
       return false;
   return true;
 }
