@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepTools.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
@@ -89,6 +90,7 @@ TEST(PlaneSides, TellWhetherFacesMeetOnlyWhereTheyAreJoined) {
   EXPECT_TRUE(meetNowhereElse(riser, side));
   EXPECT_TRUE(meetNowhereElse(riser, top)) << "it lies below";
   EXPECT_FALSE(meetNowhereElse(FaceAt(step, 75, 15, 0), FaceAt(Block(100, 60, 40), 75, 15, 0))) << "one on the other";
+  EXPECT_FALSE(meetNowhereElse(tread, BRepBuilderAPI_MakeFace(BRepTools::OuterWire(tread)))) << "the same borders";
 }
 
 }  // namespace

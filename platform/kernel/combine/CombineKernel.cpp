@@ -23,6 +23,7 @@
 #include "CellsKernel.h"
 #include "CommonSurfaceKernel.h"
 #include "CompoundKernel.h"
+#include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
@@ -32,6 +33,7 @@
 #include "OutcomeKernel.h"
 #include "PartKernel.h"
 #include "Patience.h"
+#include "PlaneSides.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -228,8 +230,29 @@ bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, 
   return fits(gain.amount, gain.uncertain) || fits(MeasureVolume(outcome).amount - MeasureVolume(large).amount, 0);
 }
 
+// Faces that only share borders are not crossed with each other: there are many between a solid and what one of its
+// faces has swept over.
+class Crossings {
+ protected:
+  PlaneSides _Sides;
+  CrossingSearch _Search{[this](const auto& a, const auto& b) { return _Sides.MeetInSharedCells(a, b); }};
+};
+
+class BooleanOfTwo : Crossings, public BRepAlgoAPI_BooleanOperation {
+ public:
+  BooleanOfTwo() : BRepAlgoAPI_BooleanOperation(_Search) {}
+
+  void Build(const Message_ProgressRange& range) override {
+    Message_ProgressScope steps(range, nullptr, 2);
+    _Search.SetArguments(ListOf({Shape1(), Shape2()}));
+    _Search.SetNonDestructive(NonDestructive());
+    _Search.Perform(steps.Next());
+    BRepAlgoAPI_BooleanOperation::Build(steps.Next());
+  }
+};
+
 KernelResult CombinedWhole(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams) {
-  BRepAlgoAPI_BooleanOperation algorithm;
+  BooleanOfTwo algorithm;
   algorithm.SetOperation(kind == BooleanKind::Union        ? BOPAlgo_FUSE
                          : kind == BooleanKind::Difference ? BOPAlgo_CUT
                                                            : BOPAlgo_COMMON);

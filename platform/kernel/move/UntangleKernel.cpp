@@ -136,9 +136,7 @@ class Cells {
  public:
   Cells(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& before)
       : _Crossings([this](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-          const bool areFaces = a.ShapeType() == TopAbs_FACE && b.ShapeType() == TopAbs_FACE;
-          return (_Old.Contains(a) && _Old.Contains(b)) ||
-                 (areFaces && _Sides.MeetInSharedCells(TopoDS::Face(a), TopoDS::Face(b)));
+          return (_Old.Contains(a) && _Old.Contains(b)) || _Sides.MeetInSharedCells(a, b);
         }) {
     TopExp::MapShapes(before, _Old);
     for (const Sheetlike& sheet : sheets) _Maker.AddArgument(sheet.patch);

@@ -105,15 +105,16 @@ bool PlaneSides::LiesAside(const Outline& outline, const Outline& flat) {
     if (std::ranges::any_of(border.poles, [&](const gp_Pnt& pole) { return touches(pole, slack); })) return false;
     if (isAbove && isBelow) return false;
   }
-  return true;
+  return isAbove || isBelow;  // else one lies on the other
 }
 
-const PlaneSides::Outline& PlaneSides::Known(const TopoDS_Face& face) {
-  if (!_Outlines.IsBound(face)) _Outlines.Bind(face, OutlineOf(face));
+const PlaneSides::Outline& PlaneSides::Known(const TopoDS_Shape& face) {
+  if (!_Outlines.IsBound(face)) _Outlines.Bind(face, OutlineOf(TopoDS::Face(face)));
   return _Outlines.Find(face);
 }
 
-bool PlaneSides::MeetInSharedCells(const TopoDS_Face& a, const TopoDS_Face& b) {
+bool PlaneSides::MeetInSharedCells(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  if (a.ShapeType() != TopAbs_FACE || b.ShapeType() != TopAbs_FACE) return false;
   const Outline &first = Known(a), &second = Known(b);
   return LiesAside(first, second) || LiesAside(second, first);
 }

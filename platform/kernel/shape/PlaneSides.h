@@ -16,8 +16,8 @@ inline namespace kernel {
 // border, that nothing of the line counts.
 class PlaneSides {
  public:
-  // False also when borders and planes alone do not tell.
-  bool MeetInSharedCells(const TopoDS_Face& a, const TopoDS_Face& b);
+  // False also for other cells than faces, and when borders and planes alone do not tell.
+  bool MeetInSharedCells(const TopoDS_Shape& a, const TopoDS_Shape& b);
 
  private:
   struct Border {
@@ -37,7 +37,7 @@ class PlaneSides {
   static std::optional<Border> BorderOf(const TopoDS_Edge& edge);
   static Outline OutlineOf(const TopoDS_Face& face);
   static bool LiesAside(const Outline& outline, const Outline& flat);
-  const Outline& Known(const TopoDS_Face& face);
+  const Outline& Known(const TopoDS_Shape& face);
 
   NCollection_DataMap<TopoDS_Shape, Outline, TopTools_ShapeMapHasher> _Outlines;
 };
