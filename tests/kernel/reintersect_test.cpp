@@ -1481,6 +1481,18 @@ TEST(MoveFaces, CloseAGapBetweenRounds) {
   EXPECT_TRUE(IsSolid(result.shape, Volume(together), FaceCount(together), 0.001));
 }
 
+// The corners of a housing lean out over the leads on its sides. When its end gets past them, the leads stay whole.
+TEST(MoveFaces, LeaveWhatStandsBehindLeaningCorners) {
+  const TopoDS_Shape lead = BRepPrimAPI_MakeBox(gp_Pnt(20, 8, 2), gp_Pnt(24, 13, 5)).Solid();
+  const auto housing = [&](const std::vector<gp_Pnt>& outline) {
+    return Boolean(BooleanKind::Union, Leaning(outline, gp_Vec(0, 0, 10)), lead).shape;
+  };
+  const TopoDS_Shape whole = housing({{0, 0, 0}, {20, 0, 0}, {20, 15, 0}, {15, 20, 0}, {5, 20, 0}, {0, 15, 0}});
+  const TopoDS_Shape cut = housing({{0, 0, 0}, {20, 0, 0}, {20, 11, 0}, {0, 11, 0}});
+  EXPECT_TRUE(
+      IsSolid(MoveFaces(whole, {FaceAt(whole, 10, 20, 5)}, Shift(0, -9, 0)).shape, Volume(cut), FaceCount(cut)));
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

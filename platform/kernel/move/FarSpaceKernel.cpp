@@ -16,6 +16,8 @@ namespace {
 
 enum class Way { Inwards, Outwards };
 
+constexpr double LEAST = 1e-6;  // of the solid: what less of it is gained or lost does not count
+
 bool Moves(FaceChanges& changes, int index, Way way) {
   const FaceChange& change = *changes.Of(index);
   if (!change.motion || !change.motion->GetRotation().IsEqual(gp_Quaternion()) ||
@@ -99,6 +101,40 @@ std::vector<TopoDS_Shape> Nearby(FaceChanges& changes, const TopoDS_Shape& piece
   return way == Way::Inwards && !parts.empty() ? std::vector{piece} : parts;
 }
 
+// How all faces sink into the solid, square to themselves; none when they part.
+std::optional<gp_Vec> CommonDepth(FaceChanges& changes) {
+  std::optional<gp_Vec> common;
+  for (const auto& [index, change] : changes.All()) {
+    const gp_Vec normal(PlaneNear(changes.graph.Face(index)).Axis().Direction());
+    const gp_Vec depth = normal * normal.Dot(change.motion->TranslationPart());
+    if (common && (depth - *common).Magnitude() > LengthTolerance) return {};
+    common = depth;
+  }
+  return common;
+}
+
+// Whether not all of the space that was taken away held material.
+bool HadGaps(const TopoDS_Shape& swept, const TopoDS_Shape& solid, const TopoDS_Shape& after) {
+  const double whole = MeasureVolume(solid).amount, lost = whole - MeasureVolume(after).amount;
+  return MeasureVolume(swept).amount - lost > LEAST * whole;
+}
+
+// Where leaning neighbours end, the space between them goes on. What faces it from behind that gap, as the leads beside
+// a housing do, is ground of its own and stays where it is: all that lies below.
+std::vector<TopoDS_Shape> BehindGaps(const TopoDS_Shape& swept, const TopoDS_Shape& solid, const gp_Vec& depth) {
+  constexpr double FACING = 0.9;
+  std::vector<TopoDS_Shape> hidden;
+  SolidLocator space(swept);
+  const TopoDS_Shape gaps = Boolean(BooleanKind::Difference, swept, solid).shape;
+  for (TopExp_Explorer it(gaps, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& ground = TopoDS::Face(it.Current());
+    const gp_Pnt2d inside = InnerParameter(ground);
+    if (OutwardNormal(ground, inside).Dot(depth.Normalized()) > FACING && space.Locate(PointAt(ground, inside)) < 0)
+      hidden.push_back(BRepPrimAPI_MakePrism(ground, depth).Shape());
+  }
+  return hidden;
+}
+
 // What the solid has lost or gained.
 TopoDS_Shape Exchanged(const TopoDS_Shape& solid, const TopoDS_Shape& after, const TopoDS_Shape& swept, Way way) {
   const bool isLoss = way == Way::Inwards;
@@ -112,19 +148,22 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
                                       const TopoDS_Shape& swept) {
   const auto& all = changes.All();
   const std::optional<Way> way = CommonWay(changes);
-  if (!way || std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); }) ||
-      HaveStayedNearby(changes, solid, after, *way))
-    return {};
+  if (!way || std::ranges::none_of(all, [&](const auto& each) { return ChangesWidth(changes, each.first); })) return {};
   const bool isLoss = way == Way::Inwards;
-  const TopoDS_Shape exchanged = Exchanged(solid, after.shape, swept, *way);
-  std::vector<TopoDS_Shape> pieces;
+  const std::optional<gp_Vec> depth = CommonDepth(changes);
+  std::vector<TopoDS_Shape> hidden;
+  if (isLoss && depth && !swept.IsNull() && HadGaps(swept, solid, after.shape))
+    hidden = BehindGaps(swept, solid, *depth);
+  if (hidden.empty() && HaveStayedNearby(changes, solid, after, *way)) return {};
+  TopoDS_Shape exchanged = Exchanged(solid, after.shape, swept, *way);
   double far = MeasureVolume(exchanged).amount;
+  for (const TopoDS_Shape& each : hidden) exchanged = Boolean(BooleanKind::Difference, exchanged, each).shape;
+  std::vector<TopoDS_Shape> pieces;
   for (TopExp_Explorer it(exchanged, TopAbs_SOLID); it.More(); it.Next())
     for (const TopoDS_Shape& part : Nearby(changes, it.Current(), *way)) {
       pieces.push_back(part);
       far -= MeasureVolume(part).amount;
     }
-  constexpr double LEAST = 1e-6;  // of the solid
   if (far < LEAST * MeasureVolume(solid).amount || pieces.empty()) return {};
 
   SweptPrism nearby{{CompoundOf(pieces), isLoss ? BooleanKind::Difference : BooleanKind::Union}, {}, {}};
