@@ -433,6 +433,15 @@ TEST(Chamfers, AreNoFloorsOfSteepGrooves) {
   EXPECT_TRUE(ChamfersOf(Boolean(BooleanKind::Union, block, wedge(40, 1 + 8 / 3.)).shape).chamfers.empty());
 }
 
+// Else the pin gets longer when one of its sides moves.
+TEST(Chamfers, AreNotTheEndOfAPinBetweenItsSlopes) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 45), gp_Pnt(4, 0, 50), gp_Pnt(6, 0, 50));
+  for (const gp_Pnt& corner : {gp_Pnt(10, 0, 45), gp_Pnt(10, 0, 0)}) outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape pin = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 5, 0));
+  EXPECT_TRUE(ChamfersOf(pin).chamfers.empty());
+}
+
 // Large ones on a small block, whose walls are cut short.
 TEST(Chamfers, StayChamfersWhereWallsAreCut) {
   const TopoDS_Shape cube = Block(10, 10, 10), wall = Block(4.7, 40, 10.8);

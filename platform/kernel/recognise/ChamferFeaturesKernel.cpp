@@ -106,6 +106,7 @@ class ChamferRecogniser {
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
+  bool IsTipOfPin(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
   bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
@@ -271,7 +272,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   if (TrackLengthOf(chamfer) < 4 * width &&
       std::any_of(borders.begin(), borders.end(), [&](const Border& end) { return StopsInside(end, chamfer); }))
     return {};
-  if (IsFloorOrTop(face, chamfer)) return {};
+  if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer)) return {};
   if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
   if (allowsSmallRest) return chamfer;
   // Where an outline bends twice, it has a side between: nobody breaks so blunt an edge, unless by a little.
@@ -332,6 +333,24 @@ bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
   };
   return strip.angles[0] > Steep && strip.angles[1] > Steep && std::ranges::any_of(strip.supports[0], leadsThere) &&
          std::ranges::any_of(strip.supports[1], leadsThere);
+}
+
+// Whether steep supports lead to opposite sides that stand square to the strip: these slopes taper the end of a pin.
+bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
+  constexpr double Steep = 45.5 * Degree;
+  if (_Forms[face].kind != SurfaceKind::Plane || strip.angles[0] < Steep || strip.angles[1] < Steep) return false;
+  const auto normalOf = [&](int flat) { return gp_Vec(OutwardNormal(_Graph.Face(flat), gp_Pnt2d(0, 0))); };
+  const gp_Vec up = normalOf(face);
+  const auto hasSideBehind = [&](int side) {
+    const int support = _Graph.FindFace(strip.supports[side].front());
+    if (_Forms[support].kind != SurfaceKind::Plane) return false;
+    const gp_Vec slope = normalOf(support), outwards = (slope - slope * up * up).Normalized();
+    return std::ranges::any_of(_Graph.LinksOf(support), [&](int link) {
+      const int behind = _Graph.Across(link, support);
+      return behind >= 0 && _Forms[behind].kind == SurfaceKind::Plane && normalOf(behind).Angle(outwards) < Degree;
+    });
+  };
+  return hasSideBehind(0) && hasSideBehind(1);
 }
 
 // What slanted grooves leave of a flat side between them looks like a bevel. Most of that side does not.
