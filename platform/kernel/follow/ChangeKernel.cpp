@@ -266,9 +266,11 @@ bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::funct
   const gp_Pnt2d at = InnerParameter(face);
   const gp_Pnt inside = PointAt(face, at);
   if (gp_Vec(inside, carry(inside)).Dot(OutwardNormal(face, at)) >= 0 || staysInside(inside)) return false;
-  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
-    if (staysInside(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) return false;
-  return true;
+  TopTools_IndexedMapOfShape corners;
+  TopExp::MapShapes(face, TopAbs_VERTEX, corners);
+  return std::none_of(corners.cbegin(), corners.cend(), [&](const TopoDS_Shape& corner) {
+    return staysInside(BRep_Tool::Pnt(TopoDS::Vertex(corner)));
+  });
 }
 
 BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {
