@@ -52,6 +52,7 @@
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
+#include "UntangleKernel.h"
 
 using namespace kernel_test;
 
@@ -1557,6 +1558,15 @@ TEST(SweepsToKnifeEdge, WhereAWallRunsOnIntoARoundOnTheWay) {
     EXPECT_FALSE(sweeps(rounded, from, from + up * 15)) << "before the round begins";
     EXPECT_FALSE(sweeps(sharp, from, from + up * 18));
   }
+}
+
+TEST(LostSpace, IsWhatTheNewSolidDoesNotHoldAnyMore) {
+  const TopoDS_Shape before = Drilled(Block(100, 60, 40), {{25, 30, 0}, {75, 30, 0}}, 8);
+  const TopoDS_Shape lower = MoveFaces(before, {FaceAt(before, 50, 30, 40)}, Shift(0, 0, -10)).shape;
+  const TopoDS_Shape after = MoveFaces(lower, {FaceAt(lower, 100, 30, 10)}, Shift(5, 0, 0)).shape;
+  EXPECT_NEAR(Volume(LostSpace(before, after)), (100 * 60 - 2 * 64 * std::numbers::pi) * 10, 1e-3);
+  EXPECT_NEAR(Volume(LostSpace(after, before)), 5 * 60 * 30, 1e-3);
+  EXPECT_EQ(LostSpace(before, before).NbChildren(), 0);
 }
 
 TEST(ReplaceSurfaces, TheDirectionOfTheSurfaceDoesNotMatter) {

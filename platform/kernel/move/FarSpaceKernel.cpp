@@ -9,6 +9,7 @@
 #include "CompoundKernel.h"
 #include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
+#include "UntangleKernel.h"
 
 inline namespace kernel {
 
@@ -135,13 +136,6 @@ std::vector<TopoDS_Shape> BehindGaps(const TopoDS_Shape& swept, const TopoDS_Sha
   return hidden;
 }
 
-// What the solid has lost or gained.
-TopoDS_Shape Exchanged(const TopoDS_Shape& solid, const TopoDS_Shape& after, const TopoDS_Shape& swept, Way way) {
-  const bool isLoss = way == Way::Inwards;
-  if (swept.IsNull()) return Boolean(BooleanKind::Difference, isLoss ? solid : after, isLoss ? after : solid).shape;
-  return Boolean(isLoss ? BooleanKind::Intersection : BooleanKind::Difference, swept, solid).shape;
-}
-
 }  // namespace
 
 std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after,
@@ -155,7 +149,7 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
   if (isLoss && depth && !swept.IsNull() && HadGaps(swept, solid, after.shape))
     hidden = BehindGaps(swept, solid, *depth);
   if (hidden.empty() && HaveStayedNearby(changes, solid, after, *way)) return {};
-  TopoDS_Shape exchanged = Exchanged(solid, after.shape, swept, *way);
+  TopoDS_Shape exchanged = isLoss ? LostSpace(solid, after.shape) : LostSpace(after.shape, solid);
   double far = MeasureVolume(exchanged).amount;
   for (const TopoDS_Shape& each : hidden) exchanged = Boolean(BooleanKind::Difference, exchanged, each).shape;
   std::vector<TopoDS_Shape> pieces;

@@ -11,7 +11,7 @@ inline namespace kernel {
 // On their way outwards they may come out of a wall: the side of a six-sided hole filled the holes beside it, and more
 // outside of the plate than it had ever been wide. What lies beyond the wall gains as much as the face is wide.
 // Nothing when that is all. `swept` is the space that was added or taken away to get the result, where that is known:
-// without it, the whole solids are compared.
+// only that shows the gaps.
 std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after,
                                       const TopoDS_Shape& swept);
 

@@ -645,8 +645,7 @@ bool Reintersection::KeepToItsSide(KernelResult& result) const {
   const int side = SideOf(changes);
   if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return false;
   const bool grows = side > 0;
-  const TopoDS_Shape &larger = grows ? _Solid : result.shape, &smaller = grows ? result.shape : _Solid;
-  const TopoDS_Shape stray = Boolean(BooleanKind::Difference, larger, smaller).shape;
+  const TopoDS_Shape stray = grows ? LostSpace(_Solid, result.shape) : LostSpace(result.shape, _Solid);
   const KernelResult kept = Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray);
   for (const auto& each : changes.All()) {
     const auto now = ImagesOf(std::vector{changes.graph.Face(each.first)}, *result.history);

@@ -134,11 +134,11 @@ Sheetlike PatchOver(const TopoDS_Face& face, const std::vector<Margin>& margins)
 
 class Cells {
  public:
-  Cells(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& before)
-      : _Crossings([this](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-          return (_Old.Contains(a) && _Old.Contains(b)) || _Sides.MeetInSharedCells(a, b);
+  // `areKnown`: cells of a sound solid, which meet along common edges alone.
+  Cells(const std::vector<Sheetlike>& sheets, const CrossingSearch::Pair& areKnown)
+      : _Crossings([this, areKnown](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+          return areKnown(a, b) || _Sides.MeetInSharedCells(a, b);
         }) {
-    TopExp::MapShapes(before, _Old);
     for (const Sheetlike& sheet : sheets) _Maker.AddArgument(sheet.patch);
     _Maker.SetIntersect(true);
     _Maker.SetAvoidInternalShapes(true);
@@ -200,7 +200,6 @@ class Cells {
   bool IsInsideOut(const Wall& wall, const std::vector<bool>& material) const;
   bool StaysInsideOut(const std::vector<bool>& material) const;
 
-  TopTools_MapOfShape _Old;  // what a sound solid had before meets along common edges alone
   PlaneSides _Sides;
   CrossingSearch _Crossings;
   BOPAlgo_MakerVolume _Maker;
@@ -431,7 +430,9 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<Cr
   const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed, allGiveWay);
   TopTools_DataMapOfShapeShape patches;
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
-  Cells cells(sheets, before);
+  TopTools_MapOfShape old;
+  TopExp::MapShapes(before, old);
+  Cells cells(sheets, [&](const auto& a, const auto& b) { return old.Contains(a) && old.Contains(b); });
   const TopTools_ListOfShape boundary = cells.Boundary(allGiveWay);
   if (boundary.IsEmpty()) throw KernelFailure("The faces around the change enclose nothing.");
   const TopoDS_Shape solid = SolidsWithin(boundary);
@@ -487,6 +488,20 @@ WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<Crossed
 }
 
 }  // namespace
+
+TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  std::vector<Sheetlike> sheets;
+  TopTools_MapOfShape gone;
+  for (const TopoDS_Face& face : exchanged.gone) sheets.push_back({face, face, {}}), gone.Add(face);
+  for (const TopoDS_Face& face : exchanged.come) sheets.push_back({TopoDS::Face(face.Reversed()), face, {}});
+  if (sheets.empty()) return CompoundOf({});
+  const auto areOfOne = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return a.ShapeType() == TopAbs_FACE && b.ShapeType() == TopAbs_FACE && gone.Contains(a) == gone.Contains(b);
+  };
+  const TopTools_ListOfShape boundary = Cells(sheets, areOfOne).Boundary(true);
+  return boundary.IsEmpty() ? TopoDS_Shape(CompoundOf({})) : SolidsWithin(boundary);
+}
 
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                       const TopoDS_Shape& before, bool allGiveWay) {

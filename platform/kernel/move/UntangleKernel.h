@@ -34,4 +34,8 @@ struct CrossedFace {
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                       const TopoDS_Shape& before, bool allGiveWay = false);
 
+// What a solid has lost that became another one; what it has gained, when they are swapped. Costs what differs, while a
+// difference of bodies compares all their faces.
+TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after);
+
 }  // namespace kernel
