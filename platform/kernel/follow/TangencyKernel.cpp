@@ -16,6 +16,7 @@ inline namespace kernel {
 namespace {
 
 constexpr double FARTHEST = 4;  // times its misfit that a follower may go
+constexpr double ASTRAY = 1.5;  // times the first misfit; where faces find their places, it hardly ever grows
 constexpr size_t MOST_PATCHES = 40;
 constexpr size_t MANY = 30;   // connected followers, from which on their places are worked out in another way
 constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
@@ -523,6 +524,7 @@ bool Followers::Find() {
     for (const Row& row : rows) worst = std::max(worst, std::abs(row.misfit));
     if (step == 0) first = worst;
     if (worst < TOUCHES * 1e-2) return Finish(first);  // also without any smooth edge
+    if (worst > ASTRAY * first) return false;          // ever more faces would go ever farther
     const auto isSmall = [&](const Row& row) {
       return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link) + rough;
     };
