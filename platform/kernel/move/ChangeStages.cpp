@@ -55,6 +55,16 @@ std::optional<WorkTask> TaskOf(std::string_view name, const TopoDS_Shape& solid,
   return task;
 }
 
+// What came to nothing with all neighbours in the same places does so again, whatever was done to bring them there.
+bool WasInVain(Reintersection& work) {
+  return work.TaskOnSolid("in vain").Kept() != nullptr;
+}
+
+void NoteInVain(Reintersection& work) {
+  constexpr size_t MOST = 50;
+  work.TaskOnSolid("in vain").Keep(std::make_shared<bool>(true), MOST);
+}
+
 // A second try, with something more done to the free-form neighbours of the faces that change; `name` tells what.
 std::optional<KernelResult> WithNeighbours(std::string_view name, const std::function<bool(Reintersection&)>& prepare,
                                            const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
@@ -65,7 +75,11 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
   const std::optional<WorkTask> task = TaskOf(name, solid, faces, work.changes, from, to);
   if (!prepare(work)) return {};
   const auto attempt = [&] {
-    if (auto result = work.Orderly()) return *result;
+    work.PlaceNeighbours();
+    if (!WasInVain(work)) {
+      if (auto result = work.Orderly()) return *result;
+      NoteInVain(work);
+    }
     throw Refusal("The faces would run into others.", faces);
   };
   try {
@@ -79,21 +93,36 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
 // What each change begins with, whatever else it may do afterwards.
 struct FirstTry {
   explicit FirstTry(const TopoDS_Shape& solid) : work(solid) {}
-  void Run(const FacesToChange& faces);
 
   Reintersection work;
   std::optional<KernelResult> result;
   std::optional<KernelFailure> refusal;
 };
 
-void FirstTry::Run(const FacesToChange& faces) {
+// For who goes on from where it stands.
+std::shared_ptr<FirstTry> KnownTry(const WorkTask& task) {
+  const auto known = std::static_pointer_cast<FirstTry>(task.Kept());
+  return known && !known->work.IsRearranged() ? known : nullptr;
+}
+
+constexpr size_t MOST_TRIES = 16;  // that are kept
+
+// Answers with an earlier try where the neighbours come to the same places: ways that keep other bevels often do.
+std::shared_ptr<FirstTry> Run(const std::shared_ptr<FirstTry>& first, const FacesToChange& faces) {
+  std::optional<WorkTask> task;
   try {
-    result = work.Orderly();
+    first->work.PlaceNeighbours();
+    task = first->work.TaskOnSolid("first");
+    if (auto known = KnownTry(*task)) return known;
+    first->result = first->work.Orderly();
+    if (!first->result) NoteInVain(first->work);
   } catch (const KernelFailure& failure) {
-    refusal = failure;
+    first->refusal = failure;
   } catch (const Standard_Failure&) {
-    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
+    first->refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
   }
+  if (task) task->Keep(first, MOST_TRIES);
+  return first;
 }
 
 // Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
@@ -212,12 +241,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     if (auto result = WithNeighbours("take along", take, solid, faces, stage, from, to)) return *result;
   }
   const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
-  const auto known = std::static_pointer_cast<FirstTry>(task ? task->Kept() : nullptr);
-  if (known && !known->work.IsRearranged()) {
+  if (const auto known = task ? KnownTry(*task) : nullptr) {
     first = known;
   } else {
-    first->Run(faces);
-    if (task) task->Keep(first);
+    first = Run(first, faces);
+    if (task) task->Keep(first, MOST_TRIES);
   }
   if (first->result) {
     KernelResult result;  // callers add steps to it

@@ -302,6 +302,7 @@ WorkTask Reintersection::TaskAroundChanges(std::string_view name) {
   WorkTask task = TaskAround(name, changes, faces);
   for (const auto& [face, change] : changes.All()) {
     AddPlaceTo(task, changes, face);
+    task << change.keepsBorders << change.isRolled;
     if (change.motion) task << *change.motion;  // edges may go along
   }
   return task;
@@ -323,17 +324,23 @@ bool Reintersection::FindsPlace() {
   }
 }
 
-std::optional<KernelResult> Reintersection::Orderly() {
+void Reintersection::PlaceNeighbours() {
   LetNeighboursFollow(changes, bevels);
   _Gone = _Work.Reshape();
   if (IsOpen()) {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
-    if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
-    return _Work.Result();
+    return;
   }
   while (HoldNearlySmooth()) {  // one after the other, in a chain
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
+  }
+}
+
+std::optional<KernelResult> Reintersection::Orderly() {
+  if (IsOpen()) {
+    if (!_Gone.empty() || !_Work.LostCorners().empty() || RunsThroughItself()) return {};
+    return _Work.Result();
   }
   if (!FindsPlace()) return {};
   if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");

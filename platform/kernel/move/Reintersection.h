@@ -32,6 +32,8 @@ class Reintersection {
   }
   // Faces of open pieces of which nothing stays behind.
   std::set<int> WhollyMoved(const std::vector<TopoDS_Face>& moving) const;
+  // Lets the neighbours of the changed faces find their places: comes before all else.
+  void PlaceNeighbours();
   // The changed solid, when faces keep their neighbours or swap them at most.
   std::optional<KernelResult> Orderly();
   // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
@@ -55,6 +57,8 @@ class Reintersection {
   bool SlidesPastCorners();
   // What depends on the changed faces and those around them alone.
   WorkTask TaskAroundChanges(std::string_view name);
+  // What depends on the rest of the solid as well, however the neighbours have found their places.
+  WorkTask TaskOnSolid(std::string_view name) { return TaskAroundChanges(name) << _Solid << mayFallApart; }
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });

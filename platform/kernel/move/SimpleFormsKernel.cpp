@@ -105,13 +105,18 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
       if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       surfaces[other] = BRep_Tool::Surface(graph.Face(other));  // or it would follow
     }
-  try {
-    const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
-    MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
-    return ChangeIsSound(solid, simple.shape) ? simple : same;
-  } catch (const KernelFailure&) {
-    return same;
-  }
+  WorkTask task("MakeSimple");  // whichever faces and rings have led to these
+  task << solid;
+  for (const auto& [index, surface] : surfaces) task << index;
+  return task.Answer([&] {
+    try {
+      const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
+      MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
+      return ChangeIsSound(solid, simple.shape) ? simple : same;
+    } catch (const KernelFailure&) {
+      return same;
+    }
+  });
 }
 
 // An arc, from its start on, where a free curve is one; nothing for other curves.
