@@ -3,6 +3,7 @@
 #include <random>
 
 #include "NormalEquations.h"
+#include "WorkOnce.h"
 
 namespace {
 
@@ -43,6 +44,16 @@ TEST(NormalEquations, GiveTheLeastSquaresAlsoWhenTermsGetOtherValuesOrPlaces) {
   more.terms.emplace_back(int(more.wanted.size()), 3, 1), more.terms.emplace_back(int(more.wanted.size()), 175, -1);
   more.wanted.push_back(0.5);
   EXPECT_LT((equations.Solve(more.terms, more.wanted, 3 * POINTS) - more.Expected()).norm(), 1e-9);
+}
+
+TEST(NormalEquations, TakeTurnsInTheMemoryOfAnEdit) {
+  const WorkOnce edit;
+  NormalEquations first, second;
+  for (int seed : {1, 2, 3}) {
+    const Rows rows(seed), others(seed + 10);
+    EXPECT_LT((first.Solve(rows.terms, rows.wanted, 3 * POINTS) - rows.Expected()).norm(), 1e-9) << seed;
+    EXPECT_LT((second.Solve(others.terms, others.wanted, 3 * POINTS) - others.Expected()).norm(), 1e-9) << seed;
+  }
 }
 
 }  // namespace

@@ -4,8 +4,16 @@
 #include <utility>
 
 #include "ResultKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
+
+std::shared_ptr<NormalEquations::Room> NormalEquations::SharedRoom() {
+  const WorkTask task("NormalEquations");
+  auto room = std::static_pointer_cast<Room>(task.Kept());
+  if (!room) task.Keep(room = std::make_shared<Room>());
+  return room;
+}
 
 bool NormalEquations::AreArranged(const Terms& terms) const {
   const auto isSame = [](const Eigen::Triplet<double>& term, int column) { return term.col() == column; };
@@ -102,6 +110,9 @@ void NormalEquations::Arrange(const Terms& terms, int points) {
     _Groups[groupOf[first]].rows.push_back(row);
   }
   _Places.assign(points, 0);
+  size_t factors = 0;
+  for (Group& group : _Groups) group.factor = std::exchange(factors, factors + size_t(group.Size()) * group.Own());
+  _Factors = factors;
 }
 
 void NormalEquations::AddRows(Eigen::Ref<Eigen::MatrixXd> block, const Group& group, const Terms& terms,
@@ -123,6 +134,7 @@ void NormalEquations::AddRows(Eigen::Ref<Eigen::MatrixXd> block, const Group& gr
 
 // The groups before it have left theirs at the end, the last one last.
 void NormalEquations::AddRests(Eigen::Ref<Eigen::MatrixXd> block, const Group& group) {
+  std::vector<double>& rests = _Room->rests;
   std::vector<int> places;
   for (size_t i = group.before.size(); i-- > 0;) {
     const Group& before = _Groups[group.before[i]];
@@ -131,20 +143,20 @@ void NormalEquations::AddRests(Eigen::Ref<Eigen::MatrixXd> block, const Group& g
       for (int axis : {0, 1, 2}) places.push_back(_Places[before.points[other]] + axis);
     places.push_back(int(block.cols()) - 1);
     const size_t size = places.size();
-    const double* rest = _Rests.data() + _Rests.size() - size * size;
+    const double* rest = rests.data() + rests.size() - size * size;
     for (size_t column = 0; column < size; column++)
       for (size_t row = column; row < size; row++) block(places[row], places[column]) += rest[column * size + row];
-    _Rests.resize(_Rests.size() - size * size);
+    rests.resize(rests.size() - size * size);
   }
 }
 
 // Of each block only the lower half counts. What is wanted comes along as one more unknown, the last one.
 void NormalEquations::Eliminate(Group& group, const Terms& terms, const std::vector<double>& wanted) {
   for (int before : group.before) Eliminate(_Groups[before], terms, wanted);
-  const int size = 3 * int(group.points.size()) + 1, own = 3 * group.own, others = size - own;
+  const int size = group.Size(), own = group.Own(), others = size - own;
   for (size_t i = 0; i < group.points.size(); i++) _Places[group.points[i]] = 3 * int(i);
-  _Block.assign(size_t(size) * size, 0);
-  Eigen::Map<Eigen::MatrixXd> block(_Block.data(), size, size);
+  _Room->block.assign(size_t(size) * size, 0);
+  Matrix block(_Room->block.data(), size, size);
   AddRows(block, group, terms, wanted);
   AddRests(block, group);
   auto head = block.topLeftCorner(own, own);
@@ -152,29 +164,32 @@ void NormalEquations::Eliminate(Group& group, const Terms& terms, const std::vec
   const Eigen::LLT<Eigen::Ref<Eigen::MatrixXd>> root(head);
   if (root.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
   head.triangularView<Eigen::Lower>().transpose().solveInPlace<Eigen::OnTheRight>(below);
-  group.factor = block.leftCols(own);
-  _Rests.resize(_Rests.size() + size_t(others) * others);
-  Eigen::Map<Eigen::MatrixXd> rest(_Rests.data() + _Rests.size() - size_t(others) * others, others, others);
+  FactorOf(group) = block.leftCols(own);
+  std::vector<double>& rests = _Room->rests;
+  rests.resize(rests.size() + size_t(others) * others);
+  Matrix rest(rests.data() + rests.size() - size_t(others) * others, others, others);
   rest = block.bottomRightCorner(others, others);
   rest.selfadjointView<Eigen::Lower>().rankUpdate(below, -1);
 }
 
 Eigen::VectorXd NormalEquations::Solve(const Terms& terms, const std::vector<double>& wanted, int columns) {
   if (!AreArranged(terms)) Arrange(terms, columns / 3);
-  _Rests.clear();
+  _Room->rests.clear();
+  _Room->factors.resize(_Factors);
   for (Group& group : _Groups)
     if (group.own > 0 && int(group.points.size()) == group.own) Eliminate(group, terms, wanted);  // nothing follows it
   Eigen::VectorXd byRank(columns), solution(columns);
   for (size_t i = _Groups.size(); i-- > 0;) {
     const Group& group = _Groups[i];
     if (group.own == 0) continue;
-    const int own = 3 * group.own, others = 3 * int(group.points.size()) - own;
+    const int own = group.Own(), others = group.Size() - 1 - own;
+    const Matrix factor = FactorOf(group);
     Eigen::VectorXd known(others);
     for (int other = 0; other < others; other++)
       known(other) = byRank(3 * group.points[group.own + other / 3] + other % 3);
-    Eigen::VectorXd moves = group.factor.bottomRows(1).transpose();
-    moves -= group.factor.middleRows(own, others).transpose() * known;
-    group.factor.topRows(own).triangularView<Eigen::Lower>().transpose().solveInPlace(moves);
+    Eigen::VectorXd moves = factor.bottomRows(1).transpose();
+    moves -= factor.middleRows(own, others).transpose() * known;
+    factor.topRows(own).triangularView<Eigen::Lower>().transpose().solveInPlace(moves);
     for (int each = 0; each < own; each++) byRank(3 * group.points[each / 3] + each % 3) = moves(each);
   }
   for (int column = 0; column < columns; column++) solution(column) = byRank(3 * _Ranks[column / 3] + column % 3);
