@@ -433,6 +433,19 @@ TEST(Chamfers, AreNoFloorsOfSteepGrooves) {
   EXPECT_TRUE(ChamfersOf(Boolean(BooleanKind::Union, block, wedge(40, 1 + 8 / 3.)).shape).chamfers.empty());
 }
 
+// Pins stand flush with the side of a board and reach down past its bevel.
+TEST(Chamfers, RunOnBehindPins) {
+  const TopoDS_Shape board = Block(100, 60, 10);
+  TopoDS_Shape body = Chamfer(board, {{{EdgeAt(board, 50, 0, 0)}, 2}}).shape;
+  for (const double x : {20., 40., 60.}) {
+    const TopoDS_Shape pin = BRepPrimAPI_MakeBox(gp_Pnt(x, -3, -5), gp_Pnt(x + 4, 0, 8)).Solid();
+    body = Boolean(BooleanKind::Union, body, pin).shape;
+  }
+  const Chamfers found = ChamfersOf(body);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_NEAR(found.chamfers[0].lengths[0], 2, 1e-6);
+}
+
 // Else the pin gets longer when one of its sides moves.
 TEST(Chamfers, AreNotTheEndOfAPinBetweenItsSlopes) {
   BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 45), gp_Pnt(4, 0, 50), gp_Pnt(6, 0, 50));

@@ -45,6 +45,7 @@ struct Direction {
     if (radial.Magnitude() < 1e-9) return axis;
     return std::cos(form.halfAngle) * axis + std::sin(form.halfAngle) * radial.Normalized();
   }
+  double HeightOf(const gp_Pnt& point) const { return gp_Vec(form.frame.Location(), point) * At(point); }
 };
 
 double TrackLengthOf(const Bevel& strip) {
@@ -105,6 +106,8 @@ class ChamferRecogniser {
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
+  bool RunsOnBehind(const std::vector<const Border*>& hidden, const Border& free,
+                    const std::vector<TopoDS_Edge>& tracks, const Direction& direction) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   bool IsTipOfPin(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
@@ -217,8 +220,7 @@ static bool RunsInBows(const Bevel& strip, const Direction& across, double width
   return std::ranges::any_of(strip.tracks, [&](const std::vector<TopoDS_Edge>& track) {
     return std::ranges::any_of(track, [&](const TopoDS_Edge& edge) {
       const auto heightAt = [&](double fraction) {
-        const gp_Pnt point = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
-        return gp_Vec(across.form.frame.Location(), point) * across.At(point);
+        return across.HeightOf(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
       };
       const double middle = heightAt(0.5), most = UNEVEN * width + LengthTolerance;
       return std::abs(heightAt(0) - middle) > most || std::abs(heightAt(1) - middle) > most;
@@ -230,10 +232,10 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
                                                   const Direction& direction, bool allowsSmallRest) const {
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
-  const gp_Pnt origin = direction.form.frame.Location();
-  const auto height = [&](const Border& border) { return gp_Vec(origin, border.middle) * direction.At(border.middle); };
+  const auto height = [&](const Border& border) { return direction.HeightOf(border.middle); };
   const Border* first[2] = {nullptr, nullptr};
   double bends[2] = {0, 0};
+  std::vector<const Border*> hidden[2];
   for (const Border& border : borders) {
     const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
     const gp_Vec across = direction.At(border.middle);
@@ -245,7 +247,11 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
     const double bend = border.bend;
-    if (!IsBendOfBevel(bend)) return {};
+    if (!IsBendOfBevel(bend)) {
+      hidden[side].push_back(&border);
+      chamfer.ends.push_back(edge);
+      continue;
+    }
     if (first[side]) {
       // A border in several pieces still runs along one line.
       if (std::abs(bend - bends[side]) > Degree || std::abs(height(border) - height(*first[side])) > LengthTolerance)
@@ -259,6 +265,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   }
   if (!first[0] || !first[1] || bends[0] * bends[1] < 0) return {};
   chamfer.convex = bends[0] > 0;
+  for (int side : {0, 1})
+    if (!RunsOnBehind(hidden[side], *first[side], chamfer.tracks[side], direction)) return {};
 
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
   const double width = std::abs(height(*first[1]) - height(*first[0]));
@@ -308,6 +316,21 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       });
   if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
   return chamfer;
+}
+
+// Whether hidden parts of a border continue its free ones, and are the smaller part: something stands before the strip
+// there, as the pins along a board do.
+bool ChamferRecogniser::RunsOnBehind(const std::vector<const Border*>& hidden, const Border& free,
+                                     const std::vector<TopoDS_Edge>& tracks, const Direction& direction) const {
+  if (hidden.empty()) return true;
+  double rest = 0;
+  for (const TopoDS_Edge& track : tracks) rest += MeasureLength(track).amount;
+  for (const Border* border : hidden) {
+    const double off = direction.HeightOf(border->middle) - direction.HeightOf(free.middle);
+    if (border->bend * free.bend > 0 || std::abs(off) > LengthTolerance) return false;
+    rest -= MeasureLength(_Graph.Links()[border->link].edge).amount;
+  }
+  return rest > 0;
 }
 
 // Whether both supports lead steeply to sides that face as the strip does: it is the floor of a groove then, or the top
