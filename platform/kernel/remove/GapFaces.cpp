@@ -302,30 +302,55 @@ class GapFaces {
     return best;
   }
 
-  // Two bows may follow one curve to and fro, which the kernel's check takes seconds to see. Where they are all of the
-  // border, the face is pressed flat.
-  static bool RunOverEachOther(const std::vector<RunningEdges>& borders) {
-    std::vector<gp_Pnt> middles;
-    for (const RunningEdges& border : borders)
-      for (const TopoDS_Edge& edge : border) middles.push_back(MiddlePoint(edge));
-    for (auto one = middles.begin(); one != middles.end() && middles.size() > 2; ++one)
-      if (std::any_of(one + 1, middles.end(), [&](const gp_Pnt& other) { return one->IsEqual(other, VertexSize); }))
-        return true;
+  bool IsNew(const TopoDS_Edge& edge) const {
+    for (size_t i = 0; i < _Edges.size(); i++)
+      if (!_Edges[i].IsNull() && _Edges[i].IsSame(edge)) return !edge.IsSame(_Plan.bows[i].old);
     return false;
   }
 
-  // The tracks of rounds lie a little beside their faces, and farther off where they become longer. False: too far.
+  // Bows may follow one curve to and fro, one of them perhaps all of it and others a half each, which the kernel's
+  // check takes seconds to see. Where two are all of the border, the face is pressed flat.
+  bool RunOverEachOther(const std::vector<RunningEdges>& borders) const {
+    struct Run {
+      TopoDS_Edge edge;
+      gp_Pnt middle;
+      Bnd_Box box;
+      bool isNew = false;
+    };
+    std::vector<Run> runs;
+    for (const RunningEdges& border : borders)
+      for (const TopoDS_Edge& edge : border)
+        if (!BRep_Tool::Degenerated(edge)) runs.push_back({edge, MiddlePoint(edge), BoxOf(edge), IsNew(edge)});
+    const auto passes = [](const Run& one, const Run& other) {
+      return !other.box.IsOut(one.middle) && ProjectOnEdge(other.edge, one.middle).distance < VertexSize;
+    };
+    for (auto one = runs.begin(); one != runs.end() && runs.size() > 2; ++one)
+      for (auto other = one + 1; other != runs.end(); ++other)
+        if ((one->isNew || other->isNew) && (passes(*one, *other) || passes(*other, *one))) return true;
+    return false;
+  }
+
+  // The tracks of rounds lie a little beside their faces, and farther off where they become longer. False when they are
+  // no rougher than before, or too far off.
   bool AdmitNewEdges(const TopoDS_Face& face) const {
-    TopTools_MapOfShape own;
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) own.Add(edge.Current());
+    const auto roughnessOf = [](const TopoDS_Edge& edge) {
+      return BRep_Tool::Tolerance(edge) + BRep_Tool::Tolerance(TopExp::FirstVertex(edge)) +
+             BRep_Tool::Tolerance(TopExp::LastVertex(edge));
+    };
+    TopTools_MapOfShape seen;
+    bool any = false;
     try {
-      for (size_t i = 0; i < _Edges.size(); i++)
-        if (!_Edges[i].IsNull() && !_Edges[i].IsSame(_Plan.bows[i].old) && own.Contains(_Edges[i]))
-          AdmitDeviation(_Edges[i]);
+      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+        const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+        if (!seen.Add(edge) || !IsNew(edge)) continue;
+        const double before = roughnessOf(edge);
+        AdmitDeviation(edge);
+        any = any || roughnessOf(edge) > before;
+      }
     } catch (const KernelFailure&) {
       return false;
     }
-    return true;
+    return any;
   }
 
   // `turnsFace` becomes true when the other side of a flat face bounds the solid now: a wall that stood back under a
