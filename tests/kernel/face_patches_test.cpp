@@ -56,6 +56,23 @@ TEST(FacePatches, HeedTheBordersOfAFace) {
   }
 }
 
+// The walls of a thin shell, in few comparisons: else it is faster to search for a crossing.
+TEST(FacePatches, TellLongRoundWallsApartThatRunSideBySide) {
+  const auto tube = [](double radius) {
+    return BRepBuilderAPI_MakeFace(gp_Cylinder(gp::XOY(), radius), 0, M_PI / 2, 0, 100).Face();
+  };
+  const auto bend = [](double radius) {
+    const Handle(Geom_Surface) surface = new Geom_ToroidalSurface(gp_Ax3(gp::XOY()), 50, radius);
+    return BRepBuilderAPI_MakeFace(surface, 0, M_PI / 2, 0, M_PI / 2, 1e-7).Face();
+  };
+  const std::pair<TopoDS_Face, TopoDS_Face> walls[] = {{tube(10), tube(9.5)}, {bend(2.5), bend(1.9)}};
+  for (const auto& [outside, inside] : walls) {
+    FacePatches outer(outside), inner(inside);
+    EXPECT_TRUE(outer.IsApartFrom(inner));
+    EXPECT_TRUE(inner.IsApartFrom(outer));
+  }
+}
+
 // Below an arch that stands on a plate, or sinks into it.
 TEST(PlaneSides, TellWhetherFacesMeetOnlyWhereTheyAreJoined) {
   const TopoDS_Face plate = BRepBuilderAPI_MakeFace(gp_Pln(), -50, 50, -50, 50);

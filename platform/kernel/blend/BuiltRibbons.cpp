@@ -150,7 +150,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
       if (slim(i).IsOut(slim(k))) continue;
       for (const int face : {i, k})
         if (!patches[face - 1]) patches[face - 1] = std::make_unique<FacePatches>(TopoDS::Face(faces(face)));
-      const int few = isSimple(faces(i)) && isSimple(faces(k)) ? 200 : 2000;  // faster than to search for a crossing
+      const int few = isSimple(faces(i)) && isSimple(faces(k)) ? 500 : 2000;  // faster than to search for a crossing
       if (patches[i - 1]->IsApartFrom(*patches[k - 1], few)) continue;
       if (Cross(faces(i), faces(k)) && !CrossedBefore(before, *result.history, faces(i), faces(k))) return true;
     }

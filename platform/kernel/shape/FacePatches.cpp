@@ -9,6 +9,8 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
+#include <gp.hxx>
 
 inline namespace kernel {
 
@@ -23,25 +25,14 @@ std::vector<double> InnerKnots(const BRepAdaptor_Surface& surface, int side) {
   return {knots.begin() + 1, knots.begin() + pieces};
 }
 
-// Of a piece without knots. Between its points it reaches out a quarter as far as they lie off their chords.
-Bnd_Box BoxOfBend(const BRepAdaptor_Surface& surface, const double (&from)[2], const double (&to)[2]) {
-  constexpr int STEPS = 4;
-  gp_XYZ points[STEPS + 1][STEPS + 1];
-  Bnd_Box box;
-  double bulge = 0;
-  const auto heed = [&](const gp_XYZ& first, const gp_XYZ& middle, const gp_XYZ& last) {
-    bulge = std::max(bulge, (middle - (first + last) / 2).Modulus());
-  };
-  for (int i = 0; i <= STEPS; i++)
-    for (int k = 0; k <= STEPS; k++) {
-      const double u = from[0] + (to[0] - from[0]) * i / STEPS, v = from[1] + (to[1] - from[1]) * k / STEPS;
-      points[i][k] = surface.Value(u, v).XYZ();
-      box.Add(gp_Pnt(points[i][k]));
-      if (i > 1) heed(points[i - 2][k], points[i - 1][k], points[i][k]);
-      if (k > 1) heed(points[i][k - 2], points[i][k - 1], points[i][k]);
-    }
-  box.Enlarge(bulge + Precision::Confusion());
-  return box;
+// How far points reach along a direction.
+std::pair<double, double> RangeOf(const std::vector<gp_XYZ>& points, const gp_XYZ& direction) {
+  std::pair range(1e100, -1e100);
+  for (const gp_XYZ& point : points) {
+    const double height = point * direction;
+    range = {std::min(range.first, height), std::max(range.second, height)};
+  }
+  return range;
 }
 
 }  // namespace
@@ -64,13 +55,46 @@ double FacePatches::KnotIn(const Patch& patch, int side) const {
 int FacePatches::Add(const double (&from)[2], const double (&to)[2]) {
   Patch patch;
   for (const int side : {0, 1}) patch.from[side] = from[side], patch.to[side] = to[side];
-  const bool isSimple = _Surface.GetType() < GeomAbs_Torus;  // the kernel boxes these well
-  if (isSimple || KnotIn(patch, 0) > from[0] || KnotIn(patch, 1) > from[1])
+  if (KnotIn(patch, 0) > from[0] || KnotIn(patch, 1) > from[1])
     BndLib_AddSurface::Add(_Surface, from[0], to[0], from[1], to[1], Precision::Confusion(), patch.box);
   else
-    patch.box = BoxOfBend(_Surface, from, to);
+    Sample(patch);
   _Patches.push_back(patch);
   return int(_Patches.size()) - 1;
+}
+
+// Between its points a piece reaches out a quarter as far as they lie off their chords.
+void FacePatches::Sample(Patch& patch) const {
+  const int steps = _Surface.GetType() == GeomAbs_Plane ? 2 : 4;
+  patch.points.resize((steps + 1) * (steps + 1));
+  const auto at = [&](int i, int k) -> gp_XYZ& { return patch.points[i * (steps + 1) + k]; };
+  const auto heed = [&](const gp_XYZ& first, const gp_XYZ& middle, const gp_XYZ& last) {
+    patch.bulge = std::max(patch.bulge, (middle - (first + last) / 2).Modulus());
+  };
+  for (int i = 0; i <= steps; i++)
+    for (int k = 0; k <= steps; k++) {
+      at(i, k) = _Surface
+                     .Value(patch.from[0] + (patch.to[0] - patch.from[0]) * i / steps,
+                            patch.from[1] + (patch.to[1] - patch.from[1]) * k / steps)
+                     .XYZ();
+      patch.box.Add(gp_Pnt(at(i, k)));
+      if (i > 1) heed(at(i - 2, k), at(i - 1, k), at(i, k));
+      if (k > 1) heed(at(i, k - 2), at(i, k - 1), at(i, k));
+    }
+  patch.bulge += Precision::Confusion();
+  patch.box.Enlarge(patch.bulge);
+  patch.normal = (at(steps, steps) - at(0, 0)) ^ (at(0, steps) - at(steps, 0));
+  if (const double size = patch.normal.Modulus(); size > gp::Resolution()) patch.normal /= size;
+}
+
+// Seen along the normal of one of them: so walls that run side by side are told apart, however long they are.
+bool FacePatches::LieOnTwoSides(const Patch& one, const Patch& other) {
+  if (one.points.empty() || other.points.empty()) return false;
+  return std::ranges::any_of(std::array{one.normal, other.normal}, [&](const gp_XYZ& normal) {
+    const auto [low, high] = RangeOf(one.points, normal);
+    const auto [otherLow, otherHigh] = RangeOf(other.points, normal);
+    return std::max(low - otherHigh, otherLow - high) > one.bulge + other.bulge;
+  });
 }
 
 int FacePatches::HalvesOf(int index) {
@@ -155,6 +179,7 @@ bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& te
   const Bnd_Box &own = _Patches[patch].box, &its = other._Patches[otherPatch].box;
   if (own.IsOut(its)) return true;
   if (--tests < 0) return false;
+  if (LieOnTwoSides(_Patches[patch], other._Patches[otherPatch])) return true;
   if (heedsBorders && (IsOutside(patch) || other.IsOutside(otherPatch))) return true;
   if (own.SquareExtent() < its.SquareExtent()) return other.IsApart(otherPatch, *this, patch, tests, heedsBorders);
   const int halves = HalvesOf(patch);

@@ -22,6 +22,9 @@ class FacePatches {
   struct Patch {
     double from[2] = {}, to[2] = {};  // in the surface's parameters
     Bnd_Box box;
+    std::vector<gp_XYZ> points;                                  // all over it, unless it has knots
+    double bulge = 0;                                            // how far it reaches out between them
+    gp_XYZ normal;                                               // in its middle
     int halves = 0;                                              // the place of the first one, once it is divided
     int whole = -1;                                              // what it is a half of
     enum { Unknown, Crossed, Inside, Outside } place = Unknown;  // within the borders of the face
@@ -34,6 +37,8 @@ class FacePatches {
   };
   int Add(const double (&from)[2], const double (&to)[2]);
   double KnotIn(const Patch& patch, int side) const;
+  void Sample(Patch& patch) const;
+  static bool LieOnTwoSides(const Patch& one, const Patch& other);
   int HalvesOf(int patch);
   bool IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders);
   void FindBorders();
