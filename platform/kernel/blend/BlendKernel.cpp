@@ -187,14 +187,14 @@ KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result) {
 }
 
 // `blend` on the solid with short edges beside the ends of the ribbons.
-template <class Ribbon, class Blend>
+template <class Blend>
 std::optional<KernelResult> WithShortEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                          std::vector<Ribbon> ribbons, double reach, const Blend& blend) {
+                                          std::vector<ChamferRibbon> ribbons, double reach, const Blend& blend) {
   std::vector<TopoDS_Edge> edges;
-  for (const Ribbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
+  for (const ChamferRibbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
   ShortEnds ends = CutBesideEnds(solid, graph, edges, 1.25 * reach);
   if (ends.vertices.empty()) return {};
-  for (Ribbon& ribbon : ribbons) Follow(ribbon, *ends.cut.history);
+  for (ChamferRibbon& ribbon : ribbons) Follow(ribbon, *ends.cut.history);
   const auto result = blend(ends.cut.shape, FaceGraph(ends.cut.shape), ribbons);
   if (!result) return {};
   ends.cut.Then(*result);
@@ -267,16 +267,10 @@ bool AreOneContour(const FaceGraph& graph, const std::vector<FilletRibbon>& ribb
   });
 }
 
-// What the builder refuses, it often accepts with short edges beside the ends; and where the borders of ribbons of one
-// size would coincide, when one is the least bit smaller. With several at once it may then search for seconds.
+// Where the borders of ribbons of one size would coincide, the builder accepts one that is the least bit smaller. With
+// several at once it may then search for seconds.
 std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                               const std::vector<FilletRibbon>& ribbons, bool runsThroughOthers) {
-  if (runsThroughOthers) return TryFilletByWedges(solid, ribbons);
-  Refusal ignored;
-  const auto attempt = [&](const TopoDS_Shape& body, const FaceGraph& around, const std::vector<FilletRibbon>& now) {
-    return TryFillet(body, around, now, ignored, false);
-  };
-  if (auto result = WithShortEnds(solid, graph, ribbons, ReachOf(ribbons), attempt)) return result;
+                                               const std::vector<FilletRibbon>& ribbons) {
   if (auto result = TryFilletByWedges(solid, ribbons)) return result;
   if (!AreOneContour(graph, ribbons)) return {};
   std::vector<FilletRibbon> smaller = ribbons;
@@ -284,7 +278,8 @@ std::optional<KernelResult> TryFilletOtherwise(const TopoDS_Shape& solid, const 
     ribbon.radius *= ALittleLess;
     for (auto& [share, radius] : ribbon.radii) radius *= ALittleLess;
   }
-  return attempt(solid, graph, smaller);
+  Refusal ignored;
+  return TryFillet(solid, graph, smaller, ignored, false);
 }
 
 // A length that was rounded misses the corner which it should reach. The builder may then follow an edge that is not
@@ -418,13 +413,14 @@ std::vector<TopoDS_Edge> SeamsAtEnds(const FaceGraph& graph, const std::vector<F
   return seams;
 }
 
-// The rounds on a solid that was made easier for the builder. Nothing when it was not, or when it refuses them there.
+// The rounds on a solid that was made easier for the builder. Nothing when it was not, or when it refuses them there:
+// built one by one, each gets an easier solid of its own.
 std::optional<KernelResult> FilletEasier(const TopoDS_Shape& solid, KernelResult easier,
-                                         std::vector<FilletRibbon> ribbons, bool safe) {
+                                         std::vector<FilletRibbon> ribbons) {
   if (easier.shape.IsSame(solid)) return {};
   for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *easier.history);
   try {
-    easier.Then(Fillet(easier.shape, ribbons, safe));
+    easier.Then(Fillet(easier.shape, ribbons, false));
     return easier;
   } catch (const KernelFailure&) {
     return {};
@@ -485,10 +481,14 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     std::rotate(sorted.begin(), outer, sorted.end());
     if (const auto result = TryFillet(solid, graph, sorted, refusal)) return AsSimpleForms(solid, *result);
   }
-  // Splines that are planes or cylinders in truth confuse the builder; so do planes in pieces where a round ends.
-  if (auto result = FilletEasier(solid, WithSimpleForms(solid, SidesOf(graph, sorted)), sorted, safe)) return *result;
-  if (auto result = TryFilletOtherwise(solid, graph, sorted, refusal.runsThroughOthers)) return *result;
-  if (auto result = FilletEasier(solid, WithoutSeams(solid, SeamsAtEnds(graph, sorted)), sorted, safe)) return *result;
+  if (refusal.runsThroughOthers) {  // on an easier solid as well
+    if (const auto result = TryFilletByWedges(solid, sorted)) return *result;
+  } else {
+    // Splines that are planes or cylinders in truth confuse the builder; so do planes in pieces where a round ends.
+    if (auto result = FilletEasier(solid, WithSimpleForms(solid, SidesOf(graph, sorted)), sorted)) return *result;
+    if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
+    if (auto result = FilletEasier(solid, WithoutSeams(solid, SeamsAtEnds(graph, sorted)), sorted)) return *result;
+  }
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
     for (const FilletRibbon& ribbon : ribbons) each.push_back({ribbon});

@@ -4,7 +4,7 @@
 
 inline namespace kernel {
 
-// The kernel's builder of fillets and chamfers gives up on many corners at which long edges meet the end of a chain.
+// The kernel's builder of chamfers gives up on many corners at which long edges meet the end of a chain.
 // It copes when these are cut near the corner; not where a chain ends at a groove that is much shallower than its
 // round: then nothing is cut.
 struct ShortEnds {
