@@ -232,6 +232,7 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
     } catch (const KernelFailure&) {
     } catch (const Standard_Failure&) {
     }
+    if (result.shape.IsSame(solid)) break;  // a plane that cannot go first cannot go last either
   }
   return {};
 }
