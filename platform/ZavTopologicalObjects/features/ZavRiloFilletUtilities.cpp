@@ -71,8 +71,7 @@ double ZavRiloFilletUtilities::GetTargetRadius(const ZavBoneFillet* bone, int nu
   return value ? value->GetValue() : bone->GetRadius();
 }
 
-bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius) {
-  constexpr double Off = 0.03;
+bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius, double off) {
   const TopoDS_Face shape = ZavFaceOf(face);
   double u1, u2, v1, v2;
   BRepTools::UVBounds(shape, u1, u2, v1, v2);
@@ -80,7 +79,7 @@ bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius) {
     for (double v : {0.1, 0.5, 0.9}) {
       const SurfacePoint place = EvaluateFace(shape, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)});
       // Around the mouth of a hole that is narrower than its round, the other way bends more.
-      const auto isSection = [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) <= Off; };
+      const auto isSection = [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) <= off; };
       if (!isSection(place.curvature[0]) && !isSection(place.curvature[1])) return false;
     }
   return true;

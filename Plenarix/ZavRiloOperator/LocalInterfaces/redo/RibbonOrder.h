@@ -1,5 +1,6 @@
 #pragma once
 #include <functional>
+#include <optional>
 #include <vector>
 
 #include "ZavBoneFollowerPersistentFaceStructure.h"
@@ -27,9 +28,9 @@ class RibbonOrder {
   RibbonOrder(ZavRiloInfra& infra, Build build, std::function<bool()> isStopped)
       : _Infra(infra), _Build(std::move(build)), _IsStopped(std::move(isStopped)) {}
 
-  // The passes in the order in which they came off, and all ribbons in it, also those that will not return. Where they
-  // had to be tried, they tell what is lost even without the edit.
-  void Find(RibbonPasses& passes) const;
+  // The passes in the order in which they came off, and all ribbons in it, also those that will not return. True where
+  // they had to be tried: then they tell what is lost even without the edit.
+  bool Find(RibbonPasses& passes) const;
   // Edges whose ribbons cannot return in this order even without the edit: then it is no lack of room.
   ZavListPtrZavPersistentCell FindLost(RibbonPasses passes) const;
   // For these: ribbons that came off one after the other may have been built at once. False when no order gives the
@@ -37,7 +38,8 @@ class RibbonOrder {
   bool FindOther(RibbonPasses& passes) const;
 
  private:
-  bool Search(RibbonPasses& passes, bool doubtsRemoval) const;
+  // Whether an order gives the solid that they came from. Nothing when there is none to look for.
+  std::optional<bool> Search(RibbonPasses& passes, bool doubtsRemoval) const;
   static void Note(const RibbonPasses& passes);
 
   ZavRiloInfra& _Infra;

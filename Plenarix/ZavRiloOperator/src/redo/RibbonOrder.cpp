@@ -13,6 +13,7 @@
 #include "ZavError.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
 
@@ -409,6 +410,22 @@ class OrderSearch {
     return std::any_of(few.begin(), few.end(), [](const RibbonPass& pass) { return !pass.lost.IsEmpty(); });
   }
 
+  // Rounds with a free form that the builder has rolled roughly: where they end tells nothing about the order.
+  std::unordered_set<const Follower*> FindRough(const RibbonPasses& order, ZavPersistentBody* result) const {
+    constexpr double Rough = 5e-3;
+    std::unordered_set<const Follower*> rough;
+    for (Follower* each : FollowersIn(order)) {
+      ZavListPtrZavFace faces;
+      _Infra.GetListOfPersistentFacesRepresentation(each->GetAsBoneFollower()->GetFilletedPFaces(), result, faces);
+      const auto isRough = [radius = SizeOf(each)](const ZavFace* face) {
+        return face->GetSurface()->GetCanonicalType() == 0 && ZavRiloFilletUtilities::IsRolled(*face, radius) &&
+               !ZavRiloFilletUtilities::IsRolled(*face, radius, Rough);
+      };
+      if (!ChamferOf(each) && std::any_of(faces.begin(), faces.end(), isRough)) rough.insert(each);
+    }
+    return rough;
+  }
+
   // Keeps the order when it loses less or comes nearer.
   bool Improves(RibbonPasses order) {
     constexpr size_t MostTrials = 12;
@@ -419,8 +436,15 @@ class OrderSearch {
     double miss = DistanceBetween(*result, _Initial, 0.1 * _Smallest);
     auto otherCorners = CornersThatDiffer(*result->GetBody(), *_Initial.GetBody(), 1e-2 * _Smallest);
     std::erase_if(otherCorners, [&](const auto& corner) { return _Neighbours.IsAlone(corner, 1e-2 * _Smallest); });
+    const auto rough = FindRough(order, result);
+    std::erase_if(otherCorners, [&](const auto& corner) {
+      const auto ending = _Neighbours.At({corner}, 1e-2 * _Smallest);
+      return std::any_of(ending.begin(), ending.end(), [&](const Follower* each) { return rough.contains(each); });
+    });
     // Of a rough solid, or a large one, little can be measured; but its corners tell, too.
-    if (otherCorners.empty() && miss > _Enough && miss <= 1e-6 * _Initial.GetBody()->GetVolume()) miss = _Enough;
+    if (otherCorners.empty() && miss > _Enough &&
+        (!rough.empty() || miss <= 1e-6 * _Initial.GetBody()->GetVolume()))
+      miss = _Enough;
     Discard(result, _Start);
     int lost = 0;
     for (const RibbonPass& pass : order) lost += pass.lost.Size();
@@ -536,14 +560,16 @@ class OrderSearch {
 
 }  // namespace
 
-void RibbonOrder::Find(RibbonPasses& passes) const {
-  if (ArrangeAsKnown(passes)) return;
-  Search(passes, false);
-  if (!_IsStopped()) Note(passes);
+bool RibbonOrder::Find(RibbonPasses& passes) const {
+  if (ArrangeAsKnown(passes)) return false;
+  const bool wereTried = Search(passes, false).has_value();
+  if (_IsStopped()) return false;
+  Note(passes);
+  return wereTried;
 }
 
 bool RibbonOrder::FindOther(RibbonPasses& passes) const {
-  if (!Search(passes, true) || _IsStopped()) return false;
+  if (!Search(passes, true).value_or(false) || _IsStopped()) return false;
   Note(passes);
   return true;
 }
@@ -564,11 +590,11 @@ ZavListPtrZavPersistentCell RibbonOrder::FindLost(RibbonPasses passes) const {
   return lost;
 }
 
-bool RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
+std::optional<bool> RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval) const {
   const auto bodies = GetBodiesOf(FollowersIn(passes));
-  if (!bodies || FollowersIn(passes).Size() < 2) return false;
+  if (!bodies || FollowersIn(passes).Size() < 2) return {};
   const Neighbours neighbours(passes, *bodies->first);
-  if (!doubtsRemoval && !IsOrderOpen(Split(passes, neighbours), neighbours)) return false;
+  if (!doubtsRemoval && !IsOrderOpen(Split(passes, neighbours), neighbours)) return {};
 
   std::unique_ptr<ZavError> warning = _Infra.GetLastWarning() ? _Infra.GetLastWarning()->Clone() : nullptr;
   const ZavListPtrZavCell cells = _Infra.GetLastWarningCells();

@@ -342,9 +342,10 @@ bool ZavRiloRedoFeature::AreLostAnyway(const RibbonPasses& passes) {
 // What was erased has a say in the order, but does not return.
 RibbonPasses ZavRiloRedoFeature::GetPassesInOrder() {
   RibbonPasses passes = GetPasses();
-  GetOrder().Find(passes);
-  if (const ZavListPtrZavPersistentCell lost = AllLost(passes); !lost.IsEmpty())
-    _LostAnyway = lost, _HasNoRightOrder = true;
+  if (GetOrder().Find(passes)) {
+    _LostAnyway = AllLost(passes);
+    _HasNoRightOrder = !_LostAnyway->IsEmpty();
+  }
   RemoveErased(passes);
   return passes;
 }
