@@ -12,6 +12,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavRefusals.h"
+#include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetFollower.h"
 #include "ZavRiloOffsetUtilities.h"
@@ -308,15 +309,26 @@ bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
   return false;
 }
 
+// Features that were built together on edges of their own would lose the same ones again. But where all are there and
+// the result is not right, some may have been built one after the other.
 void EditWays::NoteReturn() {
+  if (_BaredBefore.empty()) return;
+  ZavRiloInfra& infra = _Op.GetLiveInfra();
   ZavRiloInfra::Followers followers;
-  _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
-  const auto cameOffAfterFirst = [&](const ZavRiloContextualFeatureFollower* each) {
-    return each->GetInitialPersistentBodyWithContextualFeature() !=
+  infra.GetAllFollowerList(_Op.GetNumOperatorId(), followers);
+  const auto cameOffWithFirst = [&](const ZavRiloContextualFeatureFollower* each) {
+    return each->GetInitialPersistentBodyWithContextualFeature() ==
            followers[1]->GetInitialPersistentBodyWithContextualFeature();
   };
-  if (!_BaredBefore.empty())
-    _BaredBefore.back().mayReturnOtherwise = std::any_of(followers.begin(), followers.end(), cameOffAfterFirst);
+  const auto returnedWithFirst = [&](ZavRiloContextualFeatureFollower* each) {
+    ZavListPtrZavEdge edges;
+    if (const ZavRiloBoneFollower* ribbon = each->GetAsBoneFollower())
+      infra.GetListOfPersistentEdgesRepresentation(ribbon->GetEdgesToFillet(), _Now.bared, edges);
+    return !edges.IsEmpty() && each->GetBuildRank() == followers[1]->GetBuildRank();
+  };
+  const auto all = [&](const auto& did) { return std::all_of(followers.begin(), followers.end(), did); };
+  _BaredBefore.back().mayReturnOtherwise =
+      !all(cameOffWithFirst) && !(infra.GetLastWarning() && all(returnedWithFirst));
 }
 
 // False when the features cannot go: the result of the pass before is then the best there is.
