@@ -9,6 +9,7 @@
 #include <GeomAdaptor_Curve.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
+#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -31,6 +32,7 @@ namespace {
 
 using Bow = GapPlan::Bow;
 using Link = GapPlan::Link;
+using Stretch = ClosedGap::Stretch;
 using Loop = GapRim::Loop;
 
 constexpr int NONE = GapPlan::NONE;
@@ -45,6 +47,19 @@ TopoDS_Face OnPlane(const TopoDS_Face& face) {
   TopoDS_Face flat;
   BRep_Builder().MakeFace(flat, new Geom_Plane(inside, normal), BRep_Tool::Tolerance(face));
   return TopoDS::Face(flat.Oriented(face.Orientation()));
+}
+
+bool Pierces(const Stretch& stretch, const TopoDS_Face& face) {
+  const bool isFree = IsFree(stretch.curve);  // the shorter, the faster
+  const Handle(Geom_Curve) curve =
+      isFree ? new Geom_TrimmedCurve(stretch.curve, stretch.from, stretch.to) : stretch.curve;
+  for (double t : CrossingsOf(curve, WholeSurfaceOf(face))) {
+    const bool inside = stretch.from < t && t < stretch.to &&
+                        LengthBetween(stretch.curve, stretch.from, t) > GapTolerance &&
+                        LengthBetween(stretch.curve, t, stretch.to) > GapTolerance;
+    if (inside && LocateInFace(face, stretch.curve->Value(t)) < 0) return true;
+  }
+  return false;
 }
 
 class GapFaces {
@@ -64,13 +79,12 @@ class GapFaces {
         closed.history->AddModified(_Rim.Face(member), face);
       }
     }
-    const std::vector<Stretch> stretches = NewStretches();
-    if (CrossEachOther(stretches, closed.faces)) {
+    closed.stretches = NewStretches();
+    if (CrossEachOther(closed.stretches, closed.faces)) {
       _Twists = true;
       return {};
     }
     Record(*closed.history);
-    closed.runsThroughOthers = PierceOthers(stretches);
     if (!DropFlattened(closed)) return {};
     return closed;
   }
@@ -430,14 +444,7 @@ class GapFaces {
         history.AddGenerated(_Rim.Face(removed), edge);
   }
 
-  // ---- Crossings with the rest of the solid
-
-  struct Stretch {  // a piece of curve that is new
-    Handle(Geom_Curve) curve;
-    double from = 0, to = 0;
-    Bnd_Box box;
-    int faces[2] = {NONE, NONE};
-  };
+  // ---- New edges
 
   std::vector<Stretch> NewStretches() const {
     std::vector<Stretch> stretches;
@@ -478,34 +485,6 @@ class GapFaces {
     return false;
   }
 
-  bool PierceOthers(const std::vector<Stretch>& stretches) const {
-    Bnd_Box all;
-    for (const Stretch& stretch : stretches) all.Add(stretch.box);
-    std::set<int> changed;
-    for (const Loop& loop : _Rim.Loops()) changed.insert(loop.face);
-    for (int face = 0; face < _Rim.NbFaces() && !all.IsVoid(); face++) {
-      if (_Rim.Face(face).IsNull() || _Rim.Removed().contains(face) || changed.contains(face)) continue;
-      const Bnd_Box& box = _Rim.BoxOf(face);
-      if (box.IsOut(all)) continue;
-      for (const Stretch& stretch : stretches)
-        if (!box.IsOut(stretch.box) && Pierces(stretch, _Rim.Face(face))) return true;
-    }
-    return false;
-  }
-
-  static bool Pierces(const Stretch& stretch, const TopoDS_Face& face) {
-    const bool isFree = IsFree(stretch.curve);  // the shorter, the faster
-    const Handle(Geom_Curve) curve =
-        isFree ? new Geom_TrimmedCurve(stretch.curve, stretch.from, stretch.to) : stretch.curve;
-    for (double t : CrossingsOf(curve, WholeSurfaceOf(face))) {
-      const bool inside = stretch.from < t && t < stretch.to &&
-                          LengthBetween(stretch.curve, stretch.from, t) > GapTolerance &&
-                          LengthBetween(stretch.curve, t, stretch.to) > GapTolerance;
-      if (inside && LocateInFace(face, stretch.curve->Value(t)) < 0) return true;
-    }
-    return false;
-  }
-
   const GapRim& _Rim;
   GapPlan _Plan;
   std::vector<int> _Absorbers;  // the bow that each bow became part of
@@ -517,6 +496,27 @@ class GapFaces {
 
 std::optional<ClosedGap> MakeGapFaces(const GapRim& rim, const GapPlan& plan, bool& twists) {
   return GapFaces(rim, plan, twists).Make();
+}
+
+bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, const ClosedGap& closed) {
+  Bnd_Box all;
+  for (const Stretch& stretch : closed.stretches) all.Add(stretch.box);
+  std::set<int> own(removed.begin(), removed.end());
+  for (const auto& [face, by] : closed.faces) own.insert(face);
+  for (int face = 0; face < net.NbFaces() && !all.IsVoid(); face++) {
+    if (net.Face(face).IsNull() || own.contains(face)) continue;
+    Bnd_Box box;
+    BRepBndLib::Add(net.Face(face), box, false);
+    if (box.IsOut(all)) continue;
+    try {
+      OCC_CATCH_SIGNALS
+      for (const Stretch& stretch : closed.stretches)
+        if (!box.IsOut(stretch.box) && Pierces(stretch, net.Face(face))) return true;
+    } catch (const Standard_Failure&) {
+      return true;  // what cannot be compared is not known to be sound
+    }
+  }
+  return false;
 }
 
 }  // namespace kernel

@@ -2,6 +2,8 @@
 // Closes the gap that faces leave when they go: the faces around it grow until they meet.
 
 #include <BRepTools_History.hxx>
+#include <Bnd_Box.hxx>
+#include <Geom_Curve.hxx>
 #include <optional>
 #include <utility>
 #include <vector>
@@ -11,15 +13,24 @@
 inline namespace kernel {
 
 struct ClosedGap {
+  struct Stretch {  // a piece of an edge where none was before
+    Handle(Geom_Curve) curve;
+    double from = 0, to = 0;
+    Bnd_Box box;
+    int faces[2] = {-1, -1};
+  };
   std::vector<std::pair<int, TopoDS_Face>> faces;  // what replaces each face around the gap; null: it was merged away
   Handle(BRepTools_History) history;
-  bool runsThroughOthers = false;  // a new edge pierces a face that has nothing to do with the gap
-  bool turnsFace = false;          // the other side of a face bounds the solid now
+  std::vector<Stretch> stretches;
+  bool turnsFace = false;  // the other side of a face bounds the solid now
 };
 
 // Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of
 // the net. Nothing when the faces around do not close the gap; the net is left alone. `twists`
 // becomes true when they would meet, but with borders that run across each other.
 std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& removed, bool* twists = nullptr);
+
+// Whether a new edge pierces a face that has nothing to do with the gap.
+bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, const ClosedGap& closed);
 
 }  // namespace kernel

@@ -131,12 +131,6 @@ const std::vector<double>& GapRim::Crossings(const Handle(Geom_Curve) & curve, i
   return found->second;
 }
 
-const Bnd_Box& GapRim::BoxOf(int face) const {
-  Bnd_Box& box = _Boxes[face];
-  if (box.IsVoid()) BRepBndLib::Add(_Net.Face(face), box, false);
-  return box;
-}
-
 const Handle(Geom_Surface) & GapRim::SurfaceOf(int face) const {
   Handle(Geom_Surface)& surface = _Surfaces[face];
   if (surface.IsNull()) surface = WholeSurfaceOf(_Net.Face(face));

@@ -43,9 +43,7 @@ class GapRim {
   const std::vector<Half>& Halves() const { return _Halves; }
   const std::vector<Loop>& Loops() const { return _Loops; }
   const std::set<int>& Removed() const { return _Removed; }
-  int NbFaces() const { return _Net.NbFaces(); }  // of the whole solid
   const TopoDS_Face& Face(int face) const { return _Net.Face(face); }
-  const Bnd_Box& BoxOf(int face) const;
   int Across(const TopoDS_Shape& edge, int face) const { return _Net.Across(edge, face); }
 
   const Handle(Geom_Surface) & SurfaceOf(int face) const;
@@ -72,7 +70,6 @@ class GapRim {
   std::vector<Cycle> _Cycles;
   mutable double _Width = -1;  // not measured yet
   mutable Bnd_Box _Region;
-  mutable std::map<int, Bnd_Box> _Boxes;
   mutable std::map<int, Handle(Geom_Surface)> _Surfaces;
   mutable std::map<std::pair<int, int>, std::vector<Handle(Geom_Curve)>> _Crossings;
   mutable std::map<std::pair<Handle(Geom_Curve), int>, std::vector<double>> _Piercings;

@@ -152,7 +152,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
       if (closed && IsCoveredAgain(net, group, *closed)) closed.reset();
-      group.isBlocked = closed && closed->runsThroughOthers && !forNow;
+      group.isBlocked = closed && !forNow && RunsThroughOthers(net, group.faces, *closed);
       if (!closed || group.isBlocked) {
         left.push_back(group);
         continue;
