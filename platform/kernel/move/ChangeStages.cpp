@@ -181,6 +181,8 @@ KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesT
     if (auto result = work.SweptInPrisms()) return *result;
   }
   if (refusal) throw *refusal;
+  // To sort out all faces takes as long for a small part of the way, and has never led on.
+  if (to - from < SHORTEST_STAGE) throw Refusal("The faces would run into others.", faces);
   try {
     return work.Rearranged();
   } catch (const EndlessCrossing&) {
