@@ -56,7 +56,8 @@ namespace {
 class Outlook {
  public:
   bool IsHopeless(EditWay way) const {
-    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) || (_HasNoEnd && way == &EditWays::StayInPlace);
+    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) || (_HasNoEnd && way == &EditWays::StayInPlace) ||
+           (_MustLeaveNeighbours && way == &EditWays::TakeNeighboursOff);
   }
   // No other way comes to anything else, whether the features are on the body or not.
   static bool IsSettled(EditWay way, const EditTry& tried) {
@@ -65,11 +66,12 @@ class Outlook {
   }
   void LearnFrom(EditWay way, const EditTry& tried);
   void LeaveFeatures() { _MustLeaveFeatures = true; }
+  void LeaveNeighbours() { _MustLeaveNeighbours = true; }
 
  private:
   bool IsHopelessWithoutMore(const EditTry& tried) const;
 
-  bool _MustLeaveFeatures = false;
+  bool _MustLeaveFeatures = false, _MustLeaveNeighbours = false;
   bool _HasNoEnd = false;  // sorting out all faces: nor has it with the features on the body, which are more faces
   std::unique_ptr<ZavError> _RefusedBefore;  // with features off
 };
@@ -141,6 +143,8 @@ int EditChoice::Run() {
     const bool isCertain = isSettled || (isConfirmed && !HaveRibbonsGone(tried));
     if (isConfirmed) outlook.LeaveFeatures();  // on the body they may be cut off rather than go
     outlook.LearnFrom(way, tried);
+    // Rounds beside a moved face were not in its way then; those beside an erased one may run on where it was.
+    if (tried.status == 0 && !tried.faults.lost.IsEmpty() && !_Op.CastSingleEraseFaceImpl()) outlook.LeaveNeighbours();
     if (!best || IsBetter(tried, *best) || (isSettled && best->status != 0)) best = std::move(tried), bestWay = way;
     if (isCertain) break;
   }
