@@ -21,7 +21,7 @@ using Bow = GapPlan::Bow;
 namespace {
 
 constexpr int NONE = GapPlan::NONE;
-constexpr int MAX_STEPS = 3000, MAX_OFFERS = 12;
+constexpr int MAX_STEPS = 600, MAX_OFFERS = 12;
 constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
 constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
 constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
@@ -410,6 +410,18 @@ bool GapSearch::GoTheSameWay(const Front& one, const Front& other) {
   return one.curve->DN(one.t, 1) * one.sense * (other.curve->DN(other.t, 1) * other.sense) >= 0;
 }
 
+namespace {
+
+size_t HashOf(std::initializer_list<int> numbers, const gp_Pnt& point) {
+  size_t hash = 0;
+  const auto add = [&](long number) { hash = (hash ^ size_t(number)) * 0x9E3779B97F4A7C15u, hash ^= hash >> 29; };
+  for (const int number : numbers) add(number);
+  for (const int axis : {1, 2, 3}) add(std::lround(point.Coord(axis) / GapTolerance));
+  return hash;
+}
+
+}  // namespace
+
 // Where region i can be closed, nearest first.
 const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle, int i) {
   const int n = int(cycle.regions.size());
@@ -606,6 +618,7 @@ bool GapSearch::Join(State& state, int i) const {
 
 bool GapSearch::Search(const std::vector<Cycle>& cycles) {
   _Steps = _Offers = 0;
+  _Explored.clear();
   for (int doubts : {0, 1, 2, 4, 100}) {  // an early mistake is found before all that follows from it has been tried
     State state;
     state.plan = _Start;
@@ -619,6 +632,7 @@ bool GapSearch::Search(const std::vector<Cycle>& cycles) {
 bool GapSearch::TakeUp(State& state, const std::vector<Cycle>& cycles, size_t next) {
   if (next == cycles.size()) return Offer(state.plan);
   static_cast<Cycle&>(state) = cycles[next];
+  state.closed += HashOf({int(next)}, {});
   if (!state.fronts.empty()) return Advance(state, cycles, next);
   // A whole loop goes: the face closes over a hole.
   return _Rim.Face(state.regions[0].face).NbChildren() > 1 && TakeUp(state, cycles, next + 1);
@@ -642,7 +656,10 @@ bool GapSearch::Offer(const GapPlan& plan) {
 
 bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, size_t current) {
   EditEffort::RefuseWhenSpent();
-  if (state.regions.size() < 2 || ++_Steps > MAX_STEPS) return false;
+  if (state.regions.size() < 2) return false;
+  const auto [known, isNew] = _Explored.try_emplace(state.closed, state.doubts);
+  if (!isNew && std::exchange(known->second, std::max(known->second, state.doubts)) >= state.doubts) return false;
+  if (++_Steps > MAX_STEPS) return false;
   if (state.regions.size() == 2) {
     State joined = state;
     return Join(joined, 1) && TakeUp(joined, cycles, current + 1);
@@ -665,11 +682,17 @@ bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, si
 bool GapSearch::Close(const State& state, int i, const Meeting& meeting, const std::vector<Cycle>& cycles,
                       size_t current) {
   State closer = state;
+  const int n = int(state.regions.size());
+  closer.closed += HashOf(
+      {state.regions[(i + n - 1) % n].face, state.regions[i].face, state.regions[(i + 1) % n].face, meeting.joins},
+      meeting.point);
   if (meeting.joins) return Join(closer, i) && Advance(closer, cycles, current);
   const std::vector<Front> fronts = Meet(closer, i, meeting.point);
   const size_t left = i > 0 ? i - 1 : closer.fronts.size() - 1;
-  for (const Front& front : fronts) {
-    closer.fronts[left] = front;
+  const size_t closed = closer.closed;
+  for (size_t choice = 0; choice < fronts.size(); choice++) {
+    closer.fronts[left] = fronts[choice];
+    closer.closed = closed + choice;
     if (Advance(closer, cycles, current)) return true;
   }
   return false;

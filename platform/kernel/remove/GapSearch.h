@@ -51,7 +51,8 @@ class GapSearch {
   };
   struct State : Cycle {
     GapPlan plan;
-    int doubts = 0;  // how often another choice than the likeliest may still be made
+    int doubts = 0;     // how often another choice than the likeliest may still be made
+    size_t closed = 0;  // what has been closed, and where, in whichever order
   };
 
   struct Meeting {  // where a region could be closed
@@ -102,6 +103,7 @@ class GapSearch {
   mutable std::map<std::pair<Handle(Geom_Curve), std::array<double, 4>>, std::optional<double>> _Places;
   mutable std::map<std::tuple<int, int, double, double, double>, bool> _Beyond;  // by front, side and point
   std::set<std::vector<std::array<long, 5>>> _Offered;                           // bows by their faces and middles
+  std::map<size_t, int> _Explored;  // what was closed when nothing followed, and the doubts that were left
   bool _FacesGrow = true;
   int _FrontIds = 0, _CutEnds = 0, _Cuts = 0, _Steps = 0, _Offers = 0;
 };
