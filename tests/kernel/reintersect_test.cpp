@@ -850,6 +850,25 @@ TEST(MoveFaces, AHingeGetsAFootWhereItsWallMovesBack) {
   EXPECT_TRUE(IsSolid(result, Volume(body) + gain, FaceCount(body) + 1));
 }
 
+// A head with rounded edges below stands on a shaft that reaches out under them. The bits of the shaft that can be seen
+// from above end where the rounds touch them: nothing bounds their way down.
+TEST(MoveFaces, ABitOfAShaftDoesNotTakeOthersAlong) {
+  const TopoDS_Shape block = Block(20, 20, 10);
+  std::vector<FilletRibbon> rounds(1);
+  rounds[0].radius = 1;
+  for (const gp_Pnt& at : {gp_Pnt(10, 0, 0), gp_Pnt(20, 10, 0), gp_Pnt(10, 20, 0), gp_Pnt(0, 10, 0)})
+    rounds[0].edges.push_back(EdgeAt(block, at.X(), at.Y(), at.Z()));
+  const TopoDS_Shape head = Fillet(block, rounds).shape;
+  const auto on = [&](double radius) {
+    return Boolean(BooleanKind::Union, head, Cylinder({radius, 10, -20}, radius, 20, gp::DZ())).shape;
+  };
+  const TopoDS_Shape one = on(8), four = on(10);
+  const TopoDS_Face bit = FaceAt(one, 0.5, 10, 0);
+  const TopoDS_Shape sunk = MoveFaces(one, {bit}, Shift(0, 0, -4)).shape;
+  EXPECT_TRUE(IsSolid(sunk, Volume(one) - 4 * MeasureArea(bit).amount, FaceCount(one) + 1));
+  EXPECT_THROW(MoveFaces(four, {FaceAt(four, 0.5, 10, 0)}, Shift(0, 0, -4)), KernelFailure);
+}
+
 // With leaning walls, these corners are parallels to free forms.
 TEST(MoveFaces, TheFloorOfAMouldedHousingMovesWithItsRounds) {
   const TopoDS_Shape block = BRepPrimAPI_MakeWedge(50, 20, 40, 1, 1, 49, 39).Solid();  // open at y = 0

@@ -31,8 +31,8 @@ bool IsTouched(const FaceGraph& graph, int face) {
   });
 }
 
-// What stands above the plane, with all that it needs to reach it again when that goes its way.
-KernelResult WithFeet(KernelResult forms, const gp_Pln& plane, const gp_Vec& way) {
+// What stands above the plane, with all of the solid that it needs to reach it again when that goes its way.
+KernelResult WithFeet(KernelResult forms, const TopoDS_Shape& solid, const gp_Pln& plane, const gp_Vec& way) {
   std::vector<TopoDS_Face> soles;
   for (TopExp_Explorer it(forms.shape, TopAbs_FACE); it.More(); it.Next())
     if (const TopoDS_Face& face = TopoDS::Face(it.Current()); IsFlat(face)) {
@@ -41,9 +41,24 @@ KernelResult WithFeet(KernelResult forms, const gp_Pln& plane, const gp_Vec& way
           sole.Axis().IsOpposite(plane.Axis(), Precision::Confusion()))
         soles.push_back(face);
     }
-  for (const TopoDS_Face& sole : soles)
-    forms.Then(Boolean(BooleanKind::Union, forms.shape, BRepPrimAPI_MakePrism(sole, way).Shape()));
+  for (const TopoDS_Face& sole : soles) {  // a part of it may reach out over nothing
+    const TopoDS_Shape foot = Boolean(BooleanKind::Intersection, BRepPrimAPI_MakePrism(sole, way).Shape(), solid).shape;
+    forms.Then(Boolean(BooleanKind::Union, forms.shape, foot));
+  }
   return forms;
+}
+
+// Whether others would go along: below the forms, all faces on one plane may have become one.
+bool AreOneWithOthers(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, const BRepTools_History& steps) {
+  TopTools_MapOfShape own, moving;
+  for (const TopoDS_Face& face : faces) own.Add(face);
+  for (const TopoDS_Face& image : ImagesOf(faces, steps)) moving.Add(image);
+  for (int other = 0; other < graph.NbFaces(); other++) {
+    if (own.Contains(graph.Face(other))) continue;
+    const auto images = ImagesOf(std::vector<TopoDS_Face>{graph.Face(other)}, steps);
+    if (std::ranges::any_of(images, [&](const TopoDS_Face& image) { return moving.Contains(image); })) return true;
+  }
+  return false;
 }
 
 }  // namespace
@@ -62,8 +77,9 @@ std::optional<KernelResult> MoveBelowForms(const TopoDS_Shape& solid, const std:
     const TopoDS_Shape above = SpaceAbove(plane, solid);
     KernelResult rest = Boolean(BooleanKind::Difference, solid, above);
     const BRepTools_History steps = *rest.history;
+    if (AreOneWithOthers(graph, faces, steps)) return {};
     rest.Then(MoveFaces(rest.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
-    KernelResult forms = WithFeet(Boolean(BooleanKind::Intersection, solid, above), plane, way);
+    KernelResult forms = WithFeet(Boolean(BooleanKind::Intersection, solid, above), solid, plane, way);
     const KernelResult both = Boolean(BooleanKind::Union, rest.shape, forms.shape);
     rest.Then(both), forms.Then(both);
     rest.history = HistoryOfBoth(solid, rest, forms);

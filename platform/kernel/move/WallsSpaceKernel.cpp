@@ -59,8 +59,13 @@ struct Surrounded {
   std::vector<int> walls;   // one on each surface
 };
 
-// Nothing where something else moves beside them, or runs on smoothly: its surface touches the layer and does not bound
-// it.
+// Whether the surface beside a link touches the plane of a face there, as that of a round does that runs on from it or
+// turns back over it: it does not bound the layer.
+bool Touches(FaceChanges& changes, int link) {
+  return changes.IsSmooth(link) || std::abs(BendAt(changes.graph, link)) > std::numbers::pi - SmoothAngle;
+}
+
+// Nothing where something else moves beside them, or a surface touches them.
 std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
   Surrounded found{{face}, {}};
   const auto faceOf = [&](int index) { return changes.graph.Face(index); };
@@ -69,7 +74,7 @@ std::optional<Surrounded> SurroundingsOf(FaceChanges& changes, int face) {
       const int beside = changes.graph.Across(link, found.pieces[i]);
       if (beside < 0) return {};
       const bool moves = changes.Of(beside) != nullptr;
-      if (moves ? !OnSameSurface(faceOf(beside), faceOf(face)) : changes.IsSmooth(link)) return {};
+      if (moves ? !OnSameSurface(faceOf(beside), faceOf(face)) : Touches(changes, link)) return {};
       std::vector<int>& all = moves ? found.pieces : found.walls;
       const auto isKnown = [&](int other) {
         return moves ? other == beside : OnSameSurface(faceOf(other), faceOf(beside));
