@@ -5,6 +5,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <gp_Quaternion.hxx>
+#include <ranges>
 
 #include "CompoundKernel.h"
 #include "SolidLocator.h"
@@ -122,8 +123,16 @@ bool HadGaps(const TopoDS_Shape& swept, const TopoDS_Shape& solid, const TopoDS_
 
 // Where leaning neighbours end, the space between them goes on. What faces it from behind that gap, as the leads beside
 // a housing do, is ground of its own and stays where it is: all that lies below.
-std::vector<TopoDS_Shape> BehindGaps(const TopoDS_Shape& swept, const TopoDS_Shape& solid, const gp_Vec& depth) {
+std::vector<TopoDS_Shape> BehindGaps(FaceChanges& changes, const TopoDS_Shape& swept, const TopoDS_Shape& solid,
+                                     const gp_Vec& depth) {
   constexpr double FACING = 0.9;
+  const Bnd_Box reach = BoxOf(swept);
+  const auto mayBeGround = [&](int index) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    return !changes.Of(index) && OutwardNormal(face, InnerParameter(face)).Dot(-depth.Normalized()) > FACING &&
+           !BoxOf(face).IsOut(reach);
+  };
+  if (std::ranges::none_of(std::views::iota(0, changes.graph.NbFaces()), mayBeGround)) return {};
   std::vector<TopoDS_Shape> hidden;
   SolidLocator space(swept);
   const TopoDS_Shape gaps = Boolean(BooleanKind::Difference, swept, solid).shape;
@@ -147,7 +156,7 @@ std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& 
   const std::optional<gp_Vec> depth = CommonDepth(changes);
   std::vector<TopoDS_Shape> hidden;
   if (isLoss && depth && !swept.IsNull() && HadGaps(swept, solid, after.shape))
-    hidden = BehindGaps(swept, solid, *depth);
+    hidden = BehindGaps(changes, swept, solid, *depth);
   if (hidden.empty() && HaveStayedNearby(changes, solid, after, *way)) return {};
   TopoDS_Shape exchanged = isLoss ? LostSpace(solid, after.shape) : LostSpace(after.shape, solid);
   double far = MeasureVolume(exchanged).amount;
