@@ -453,6 +453,15 @@ TEST(Chamfers, AreNotTheEndOfAPinBetweenItsSlopes) {
   outline.Close();
   const TopoDS_Shape pin = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 5, 0));
   EXPECT_TRUE(ChamfersOf(pin).chamfers.empty());
+
+  // A bevelled block of the same form: one side leans by 2 degrees.
+  BRepBuilderAPI_MakePolygon around(gp_Pnt(3, 0, 0), gp_Pnt(0, 0, 3), gp_Pnt(0, 0, 37), gp_Pnt(3, 0, 40));
+  for (const gp_Pnt& corner :
+       {gp_Pnt(75.6032, 0, 40), gp_Pnt(78.7079, 0, 37.00183), gp_Pnt(79.8953, 0, 2.99817), gp_Pnt(77, 0, 0)})
+    around.Add(corner);
+  around.Close();
+  const TopoDS_Shape bar = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(around.Wire()).Face(), gp_Vec(0, 60, 0));
+  EXPECT_EQ(ChamfersOf(bar).chamfers.size(), 4u);
 }
 
 // Large ones on a small block, whose walls are cut short.

@@ -358,7 +358,8 @@ bool ChamferRecogniser::IsFloorOrTop(int face, const Bevel& strip) const {
          std::ranges::any_of(strip.supports[1], leadsThere);
 }
 
-// Whether steep supports lead to opposite sides that stand square to the strip: these slopes taper the end of a pin.
+// Whether steep supports lead to opposite sides that stand square to the strip: these slopes taper the end of a pin. On
+// a block with all its edges bevelled, what stands so are other bevels, smaller than the sides between.
 bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
   constexpr double Steep = 45.5 * Degree;
   if (_Forms[face].kind != SurfaceKind::Plane || strip.angles[0] < Steep || strip.angles[1] < Steep) return false;
@@ -370,7 +371,8 @@ bool ChamferRecogniser::IsTipOfPin(int face, const Bevel& strip) const {
     const gp_Vec slope = normalOf(support), outwards = (slope - slope * up * up).Normalized();
     return std::ranges::any_of(_Graph.LinksOf(support), [&](int link) {
       const int behind = _Graph.Across(link, support);
-      return behind >= 0 && _Forms[behind].kind == SurfaceKind::Plane && normalOf(behind).Angle(outwards) < Degree;
+      return behind >= 0 && _Forms[behind].kind == SurfaceKind::Plane && normalOf(behind).Angle(outwards) < Degree &&
+             MeasureArea(_Graph.Face(behind)).amount > MeasureArea(_Graph.Face(support)).amount;
     });
   };
   return hasSideBehind(0) && hasSideBehind(1);
