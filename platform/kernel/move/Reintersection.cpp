@@ -17,6 +17,7 @@
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "SelfIntersectionKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -404,7 +405,8 @@ std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& 
   const std::optional<SweptPrism> nearby = SpaceNearby(changes, _Solid, result, swept);
   if (!nearby) return result;
   const std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space, nearby->next);
-  return rest && !FallsApart(*rest) && IsPlausible(*rest) ? rest : std::nullopt;
+  const bool isGood = rest && !FallsApart(*rest) && IsPlausible(*rest) && !IntersectsItself(rest->shape, _Solid);
+  return isGood ? rest : std::nullopt;
 }
 
 // Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
