@@ -268,9 +268,8 @@ bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::funct
   if (gp_Vec(inside, carry(inside)).Dot(OutwardNormal(face, at)) >= 0 || staysInside(inside)) return false;
   TopTools_IndexedMapOfShape corners;
   TopExp::MapShapes(face, TopAbs_VERTEX, corners);
-  return std::none_of(corners.cbegin(), corners.cend(), [&](const TopoDS_Shape& corner) {
-    return staysInside(BRep_Tool::Pnt(TopoDS::Vertex(corner)));
-  });
+  return std::none_of(corners.cbegin(), corners.cend(),
+                      [&](const TopoDS_Shape& corner) { return staysInside(BRep_Tool::Pnt(TopoDS::Vertex(corner))); });
 }
 
 BorderPlaces::BorderPlaces(FaceChanges& changes, int face) {

@@ -6,12 +6,11 @@
 inline namespace kernel {
 
 // Flat faces that get wider on their way inwards may take away what lies beyond a gap: a bevel that sinks through its
-// tooth reached the next ones, an end that sank past its bevelled corners those of the leads beside it. This is the loss
-// without that: what hangs on the faces, and what they run right into.
-// On their way outwards they may come out of a wall: the side of a six-sided hole filled the holes beside it, and more
-// outside of the plate than it had ever been wide. What lies beyond the wall gains as much as the face is wide.
-// Nothing when that is all. `swept` is the space that was added or taken away to get the result, where that is known:
-// only that shows the gaps.
+// tooth reached the next ones, an end that sank past its bevelled corners those of the leads beside it. This is the
+// loss without that: what hangs on the faces, and what they run right into. On their way outwards they may come out of
+// a wall: the side of a six-sided hole filled the holes beside it, and more outside of the plate than it had ever been
+// wide. What lies beyond the wall gains as much as the face is wide. Nothing when that is all. `swept` is the space
+// that was added or taken away to get the result, where that is known: only that shows the gaps.
 std::optional<SweptPrism> SpaceNearby(FaceChanges& changes, const TopoDS_Shape& solid, const KernelResult& after,
                                       const TopoDS_Shape& swept);
 

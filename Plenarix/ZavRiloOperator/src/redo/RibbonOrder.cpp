@@ -442,8 +442,7 @@ class OrderSearch {
       return std::any_of(ending.begin(), ending.end(), [&](const Follower* each) { return rough.contains(each); });
     });
     // Of a rough solid, or a large one, little can be measured; but its corners tell, too.
-    if (otherCorners.empty() && miss > _Enough &&
-        (!rough.empty() || miss <= 1e-6 * _Initial.GetBody()->GetVolume()))
+    if (otherCorners.empty() && miss > _Enough && (!rough.empty() || miss <= 1e-6 * _Initial.GetBody()->GetVolume()))
       miss = _Enough;
     Discard(result, _Start);
     int lost = 0;
