@@ -11,7 +11,6 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_OBB.hxx>
 #include <Precision.hxx>
-#include <ShapeAnalysis_Edge.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -21,6 +20,7 @@
 #include <memory>
 
 #include "CrashGuard.h"
+#include "DivideClosedKernel.h"
 #include "FacePatches.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -31,12 +31,6 @@
 inline namespace kernel {
 
 namespace {
-
-double DeviationOf(const TopoDS_Edge& edge) {
-  double deviation = 0;
-  ShapeAnalysis_Edge().CheckSameParameter(edge, deviation);
-  return deviation;
-}
 
 // Whether an edge runs elsewhere than its images on the faces, and not just beside them: rounds that meet in a corner
 // of leaning sides miss each other by a hair.

@@ -59,6 +59,14 @@ std::optional<gp_Pnt> WherePassing(const Handle(Geom_Curve) & one, const Handle(
   return ends[0].Translated(gp_Vec(ends[0], ends[1]) / 2);
 }
 
+size_t HashOf(std::initializer_list<int> numbers, const gp_Pnt& point) {
+  size_t hash = 0;
+  const auto add = [&](long number) { hash = (hash ^ size_t(number)) * 0x9E3779B97F4A7C15u, hash ^= hash >> 29; };
+  for (const int number : numbers) add(number);
+  for (const int axis : {1, 2, 3}) add(std::lround(point.Coord(axis) / GapTolerance));
+  return hash;
+}
+
 }  // namespace
 
 GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * rim.Width()) {
@@ -409,18 +417,6 @@ bool GapSearch::AreOneLine(const Front& one, const Front& other) const {
 bool GapSearch::GoTheSameWay(const Front& one, const Front& other) {
   return one.curve->DN(one.t, 1) * one.sense * (other.curve->DN(other.t, 1) * other.sense) >= 0;
 }
-
-namespace {
-
-size_t HashOf(std::initializer_list<int> numbers, const gp_Pnt& point) {
-  size_t hash = 0;
-  const auto add = [&](long number) { hash = (hash ^ size_t(number)) * 0x9E3779B97F4A7C15u, hash ^= hash >> 29; };
-  for (const int number : numbers) add(number);
-  for (const int axis : {1, 2, 3}) add(std::lround(point.Coord(axis) / GapTolerance));
-  return hash;
-}
-
-}  // namespace
 
 // Where region i can be closed, nearest first.
 const std::vector<GapSearch::Meeting>& GapSearch::MeetingsOf(const Cycle& cycle, int i) {
