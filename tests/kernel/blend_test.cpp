@@ -568,6 +568,15 @@ TEST(Blend, ChamfersWhoseLengthWasRoundedReachTheCorner) {
   EXPECT_TRUE(IsSolid(Chamfer(block, {{{EdgeAt(block, 0, 0, 15)}, 9.9999995}}).shape, 4500, 6, 1e-6));
 }
 
+// The builder crashed where the corner of a slot lies on the border of the new face.
+TEST(Blend, EndsJustAboveASlot) {
+  const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(35, 10, -1), gp_Pnt(41, 20, 15)).Shape();
+  const TopoDS_Shape slotted = Boolean(BooleanKind::Difference, Block(40, 30, 20), slot).shape;
+  const TopoDS_Edge edge = EdgeAt(slotted, 40, 15, 20);
+  EXPECT_TRUE(IsSolid(Fillet(slotted, {{{edge}, 5}}).shape, Volume(slotted) - (1 - M_PI / 4) * 750, 12, 1e-6));
+  EXPECT_TRUE(IsSolid(Chamfer(slotted, {{{edge}, 5}}).shape, Volume(slotted) - 375, 12, 1e-6));
+}
+
 TEST(Blend, OuterAndInnerChamfersMeetFlat) {
   const TopoDS_Shape hole = BRepPrimAPI_MakeBox(gp_Pnt(30, 20, 25), gp_Pnt(70, 45, 41)).Solid();
   const TopoDS_Shape pocket = Boolean(BooleanKind::Difference, Block(100, 60, 40), hole).shape;

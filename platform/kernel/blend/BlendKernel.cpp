@@ -164,6 +164,7 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
                                       bool mayLengthen = true) {
   const double reach = ReachOf(ribbons);
   refusal.runsThroughOthers = false;
+  if (std::ranges::any_of(ribbons, [&](const FilletRibbon& ribbon) { return EndsInCorner(graph, ribbon); })) return {};
   const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     if (refusal.runsThroughOthers) return {};  // those are there on the whole solid, too
     InputGuard guard(part.solid);
@@ -214,6 +215,7 @@ bool RunsOnAlone(const FaceGraph& graph, const TopoDS_Edge& edge) {
 
 std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGraph& graph,
                                        const std::vector<ChamferRibbon>& ribbons, double reach, bool evenWithLedge) {
+  if (std::ranges::any_of(ribbons, [&](const ChamferRibbon& ribbon) { return EndsInCorner(graph, ribbon); })) return {};
   const auto work = [&](const SolidPart& part, bool) -> std::optional<KernelResult> {
     try {
       OCC_CATCH_SIGNALS

@@ -7,6 +7,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <map>
 #include <optional>
 
@@ -72,6 +73,26 @@ bool IsBeyond(const FaceGraph& graph, int face, const gp_Pnt& point, double radi
   return true;
 }
 
+// Whether the faces beside an edge have a corner as far from it as `reachAt` says, but beside its ends.
+bool HasCornerAt(const FaceGraph& graph, int link, const std::function<double(double share)>& reachAt) {
+  constexpr double HAIR = 5e-9, END = 1e-6;
+  const FaceGraph::Link& own = graph.Links()[link];
+  double from = 0, to = 0;
+  BRep_Tool::Range(own.edge, from, to);
+  Bnd_Box near = BoxOf(own.edge);
+  near.Enlarge(2 * reachAt(0.5));
+  const auto isThere = [&](int vertex) {
+    if (near.IsOut(graph.PointOf(vertex))) return false;
+    const EdgeFoot foot = ProjectOnEdge(own.edge, graph.PointOf(vertex));
+    const double share = (foot.parameter - from) / (to - from);
+    return share > END && share < 1 - END && std::abs(foot.distance - reachAt(share)) < HAIR;
+  };
+  for (const int side : {own.first, own.second})
+    for (const int border : graph.LinksOf(side))
+      if (isThere(graph.Links()[border].start) || isThere(graph.Links()[border].end)) return true;
+  return false;
+}
+
 }  // namespace
 
 void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
@@ -131,6 +152,29 @@ void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
           TurnsOnTheSpot(graph, link, second, first, ribbon.radius))
         throw KernelFailure("a free-form edge is bent at the radius of its round", {next});
     }
+}
+
+bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  if (!ribbon.radii.empty()) return false;
+  return std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
+    return std::ranges::any_of(SmoothChain(graph, edge), [&](const TopoDS_Edge& next) {
+      const int link = graph.FindLink(next);
+      return HasCornerAt(graph, link, [&](double share) {
+        return ribbon.radius * std::tan(std::abs(BendAt(graph, link, share)) / 2);
+      });
+    });
+  });
+}
+
+bool EndsInCorner(const FaceGraph& graph, const ChamferRibbon& ribbon) {
+  const auto endsAt = [&](const TopoDS_Edge& edge, double length) {
+    return length > 0 && HasCornerAt(graph, graph.FindLink(edge), [&](double) { return length; });
+  };
+  return std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
+    return std::ranges::any_of(SmoothChain(graph, edge), [&](const TopoDS_Edge& next) {
+      return endsAt(next, ribbon.length) || endsAt(next, ribbon.otherLength);
+    });
+  });
 }
 
 }  // namespace kernel

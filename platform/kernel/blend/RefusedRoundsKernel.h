@@ -1,5 +1,5 @@
 #pragma once
-// Rounds for which the kernel's builder would search without end, or follow edges that are not there.
+// Rounds and bevels for which the kernel's builder would search without end, or follow edges that are not there.
 
 #include "BlendKernel.h"
 #include "FaceGraph.h"
@@ -13,5 +13,10 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon);
 // Around a corner that is rounded at 3, a round of 3 is a piece of a sphere. The builder knows that of planes,
 // cylinders and cones; on other surfaces it searches without end for a place where the way of the ball has a length.
 void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon);
+
+// Whether the round or bevel would end just in a corner of a side, as above a slot that is cut up to there. The builder
+// takes such a corner for the start of either edge that meets there, and one of the two ends the process.
+bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon);
+bool EndsInCorner(const FaceGraph& graph, const ChamferRibbon& ribbon);
 
 }  // namespace kernel
