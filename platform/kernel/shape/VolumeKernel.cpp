@@ -55,7 +55,7 @@ struct Quantity {
   double exact;  // of what the whole border encloses
   bool hasGaps;  // where faces end a little beside their common edge: what they hide grows with the way to the origin
 };
-constexpr Quantity ROOM = {ConeOf, 1e-9, true}, SKIN = {SkinOf, 1e-7, false};
+constexpr Quantity ROOM = {ConeOf, 1e-8, true}, SKIN = {SkinOf, 1e-7, false};
 
 void Add(Moments& to, const Moments& what, double weight) {
   for (size_t i = 0; i < to.size(); i++) to[i] += weight * what[i];
@@ -97,10 +97,12 @@ class FaceMoments {
     _AcrossU = knotsU.size() <= knotsV.size();
     _Knots = _AcrossU ? knotsU : knotsV;
     _Start = _AcrossU ? (u[0] + u[1]) / 2 : (v[0] + v[1]) / 2;
+    _IsFlat = _Surface.GetType() == GeomAbs_Plane;
   }
 
   Moments Sum() const {
-    Moments sum{};
+    std::vector<Stretch> border;
+    Moments beside{};
     for (TopExp_Explorer it(_Face, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
       if (edge.Orientation() != TopAbs_FORWARD && edge.Orientation() != TopAbs_REVERSED) continue;
@@ -108,29 +110,51 @@ class FaceMoments {
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, _Face, first, last);
       if (image.IsNull()) continue;
       const double sign = edge.Orientation() == TopAbs_REVERSED ? -1 : 1;
-      Add(sum, Along(image, first, last), sign);
+      AddStretches(border, image, first, last, sign);
       if (_Quantity.hasGaps && BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() && !BRep_Tool::Degenerated(edge))
-        Add(sum, UpTo(edge, image, first, last), sign);
+        Add(beside, UpTo(edge, image, first, last), sign);
     }
+    double largest = 1e-12;
+    for (const Stretch& each : border) largest = std::max(largest, Largest(each.roughly));
+    const double tolerance = _Quantity.exact * largest;
+    Moments sum{};
+    for (const Stretch& each : border)
+      Add(sum, each.isExact ? each.roughly : Refined(each.curve, each.first, each.last, each.roughly, tolerance, DEPTH),
+          each.sign);
+    if (_IsFlat && _Quantity.ofPiece == ConeOf) sum = ConesOn(sum);
+    Add(sum, beside, 1);
     return sum;
   }
 
  private:
   static constexpr int DEPTH = 7;
 
-  Moments Along(const Handle(Geom2d_Curve) & image, double first, double last) const {
+  // Of the border, between its kinks.
+  struct Stretch {
+    Geom2dAdaptor_Curve curve;
+    double first, last, sign;
+    Moments roughly;
+    bool isExact;
+  };
+
+  void AddStretches(std::vector<Stretch>& border, const Handle(Geom2d_Curve) & image, double first, double last,
+                    double sign) const {
     const Geom2dAdaptor_Curve curve(image, first, last);
+    const bool isExact = _IsFlat && curve.GetType() == GeomAbs_Line;
     TColStd_Array1OfReal ends(1, curve.NbIntervals(GeomAbs_C2) + 1);
     curve.Intervals(ends, GeomAbs_C2);
-    std::vector<Moments> pieces;
-    Moments sum{};
     for (int i = ends.Lower(); i < ends.Upper(); i++)
-      Add(sum, pieces.emplace_back(Between(curve, ends(i), ends(i + 1))), 1);
-    const double tolerance = _Quantity.exact * std::max(Largest(sum), 1e-12);
-    Moments exact{};
-    for (int i = ends.Lower(); i < ends.Upper(); i++)
-      Add(exact, Refined(curve, ends(i), ends(i + 1), pieces[i - ends.Lower()], tolerance, DEPTH), 1);
-    return exact;
+      border.push_back({curve, ends(i), ends(i + 1), sign, Between(curve, ends(i), ends(i + 1)), isExact});
+  }
+
+  // All cones over a flat face are equally high.
+  Moments ConesOn(const Moments& skin) const {
+    const gp_Pln plane = _Surface.Plane();
+    const double height =
+        gp_Vec(_Origin, plane.Location()).Dot(plane.XAxis().Direction().Crossed(plane.YAxis().Direction()));
+    Moments cones = skin;
+    for (size_t i = 0; i < cones.size(); i++) cones[i] *= height / (i == 0 ? 3 : i < 4 ? 4 : 5);
+    return cones;
   }
 
   Moments UpTo(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, double first, double last) const {
@@ -177,6 +201,7 @@ class FaceMoments {
   // From the start to a point of the border, piece by piece between the knots.
   Moments Across(const gp_Pnt2d& end) const {
     const double to = _AcrossU ? end.X() : end.Y(), along = _AcrossU ? end.Y() : end.X();
+    if (_IsFlat) return AcrossPlane(to, along);
     Moments sum{};
     double from = std::min(_Start, to);
     const double until = std::max(_Start, to), sign = to < _Start ? -1 : 1;
@@ -189,6 +214,27 @@ class FaceMoments {
     for (const double knot : _Knots)
       if (knot > from && knot < until) addUpTo(knot);
     addUpTo(until);
+    return sum;
+  }
+
+  // A line's squares are those of its middle, and a twelfth of its own.
+  Moments AcrossPlane(double to, double along) const {
+    const gp_Pln plane = _Surface.Plane();
+    const double width = to - _Start, middle = _Start + width / 2;
+    const gp_Pnt at = _AcrossU ? _Surface.Value(middle, along) : _Surface.Value(along, middle);
+    const gp_Vec place(_Origin, at), line = width * gp_Vec((_AcrossU ? plane.XAxis() : plane.YAxis()).Direction());
+    const double x = place.X(), y = place.Y(), z = place.Z(), dx = line.X(), dy = line.Y(), dz = line.Z();
+    Moments sum = {1,
+                   x,
+                   y,
+                   z,
+                   x * x + dx * dx / 12,
+                   y * y + dy * dy / 12,
+                   z * z + dz * dz / 12,
+                   x * y + dx * dy / 12,
+                   x * z + dx * dz / 12,
+                   y * z + dy * dz / 12};
+    for (double& each : sum) each *= width;
     return sum;
   }
 
@@ -206,6 +252,7 @@ class FaceMoments {
   bool _AcrossU = true;
   std::vector<double> _Knots;
   double _Start = 0;
+  bool _IsFlat = false;
 };
 
 class Properties : public GProp_GProps {

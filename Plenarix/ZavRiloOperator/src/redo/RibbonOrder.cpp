@@ -433,6 +433,9 @@ class OrderSearch {
     order = InStages(order, _Neighbours);
     if (LosesAgain(order)) return false;
     ZavPersistentBody* result = _Build(order, _Start);
+    int lost = 0;
+    for (const RibbonPass& pass : order) lost += pass.lost.Size(), _Refused.AppendIfAbsent(pass.refused);
+    if (lost > _NbLost) return Discard(result, _Start), false;
     double miss = DistanceBetween(*result, _Initial, 0.1 * _Smallest);
     auto otherCorners = CornersThatDiffer(*result->GetBody(), *_Initial.GetBody(), 1e-2 * _Smallest);
     std::erase_if(otherCorners, [&](const auto& corner) { return _Neighbours.IsAlone(corner, 1e-2 * _Smallest); });
@@ -445,10 +448,7 @@ class OrderSearch {
     if (otherCorners.empty() && miss > _Enough && (!rough.empty() || miss <= 1e-6 * _Initial.GetBody()->GetVolume()))
       miss = _Enough;
     Discard(result, _Start);
-    int lost = 0;
-    for (const RibbonPass& pass : order) lost += pass.lost.Size();
-    for (const RibbonPass& pass : order) _Refused.AppendIfAbsent(pass.refused);
-    if (lost > _NbLost || (lost == _NbLost && miss >= 0.99 * _Miss)) return false;
+    if (lost == _NbLost && miss >= 0.99 * _Miss) return false;
     _Miss = miss, _NbLost = lost;
     if (lost == 0) _AtWrongCorners = _Neighbours.At(otherCorners, 1e-2 * _Smallest);
     _Best = std::move(order);
