@@ -9,7 +9,6 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
 #include <BRep_Tool.hxx>
-#include <Bnd_OBB.hxx>
 #include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -122,7 +121,6 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
   std::vector<Bnd_Box> boxes;
   for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes.emplace_back(), Standard_False);
-  std::vector<Bnd_OBB> slimBoxes(boxes.size());  // of those whose boxes meet
   std::vector<std::unique_ptr<FacePatches>> patches(boxes.size());
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;
@@ -136,12 +134,6 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
     for (int k = 1; k <= faces.Extent(); k++) {
       const bool isCompared = k <= i && !old.Contains(faces(k));
       if (isCompared || boxes[k - 1].IsOut(boxes[i - 1]) || touches(faces(k))) continue;
-      const auto slim = [&](int face) -> const Bnd_OBB& {
-        Bnd_OBB& box = slimBoxes[face - 1];
-        if (box.IsVoid()) BRepBndLib::AddOBB(faces(face), box, false, false, true);
-        return box;
-      };
-      if (slim(i).IsOut(slim(k))) continue;
       for (const int face : {i, k})
         if (!patches[face - 1]) patches[face - 1] = std::make_unique<FacePatches>(TopoDS::Face(faces(face)));
       const int few = isSimple(faces(i)) && isSimple(faces(k)) ? 500 : 2000;  // faster than to search for a crossing

@@ -56,7 +56,7 @@ namespace {
 class Outlook {
  public:
   bool IsHopeless(EditWay way) const {
-    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) || (_HasNoEnd && way == &EditWays::StayInPlace) ||
+    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) || (_NeedNotStay && way == &EditWays::StayInPlace) ||
            (_MustLeaveNeighbours && way == &EditWays::TakeNeighboursOff);
   }
   // No other way comes to anything else, whether the features are on the body or not.
@@ -72,14 +72,19 @@ class Outlook {
   bool IsHopelessWithoutMore(const EditTry& tried) const;
 
   bool _MustLeaveFeatures = false, _MustLeaveNeighbours = false;
-  bool _HasNoEnd = false;  // sorting out all faces: nor has it with the features on the body, which are more faces
+  bool _NeedNotStay = false;                 // or cannot
   std::unique_ptr<ZavError> _RefusedBefore;  // with features off
 };
 
 void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
   if (EditWays::LeavesFeatures(way)) return;
   _MustLeaveFeatures |= IsHopelessWithoutMore(tried);
-  _HasNoEnd |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide);
+  // Sorting out all faces has no end with the features on the body either, which are more faces. And where all of these
+  // are there, if at another width, none has to be spared.
+  EditFaults others = tried.faults;
+  others.resized.RemoveAll(), others.altered.RemoveAll();
+  _NeedNotStay |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide) ||
+                  (tried.status == 0 && others.AreNone());
   if (tried.status != 0 && tried.error) _RefusedBefore = tried.error->Clone();
 }
 
