@@ -110,6 +110,31 @@ TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
   EXPECT_TRUE(IsSolid(Run(*erase), Volume(rounded(3.1)), 11));
 }
 
+// A ledge, slot or pocket that is less deep than the bevel leaves one face of it, with a border in steps.
+TEST_F(BevelsBesideEditedFaces, FollowWhereSomethingShallowIsCutIntoThem) {
+  struct Cut {
+    ZavMathPoint from, to;
+  };
+  const auto plate = [&](double length, const Cut& cut) {
+    return scene.Cut(scene.Chamfered(scene.Block(length, 60, 40), {{length, 30, 40}}, 4),
+                     scene.Block(cut.from, cut.to));
+  };
+  const Cut ledge{{-1, -1, 38}, {200, 25, 41}}, slot{{-1, 20, 38}, {200, 30, 41}}, pocket{{80, 20, 38}, {200, 30, 41}};
+  for (const Cut& cut : {ledge, slot, pocket}) {
+    ZavBody* body = plate(100, cut);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {100, 40, 9})}, By(3, 0));
+    const ZavBody* wanted = plate(103, cut);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+  }
+  // It would get wider where one half of the top rises.
+  ZavBody* body = plate(100, slot);
+  const auto rise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 45, 40})}, Up(1));
+  rise->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(rise->Run(), 0);
+}
+
 // It runs down the round at its end, and further: where the floor rises, its round meets that one.
 TEST_F(BevelsBesideEditedFaces, RunAroundASlotWhoseFloorRises) {
   const auto slotted = [&](double floor) {

@@ -233,9 +233,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
   const auto height = [&](const Border& border) { return direction.HeightOf(border.middle); };
-  const Border* first[2] = {nullptr, nullptr};
-  double bends[2] = {0, 0};
-  std::vector<const Border*> hidden[2];
+  std::vector<const Border*> beside[2], hidden[2];
   for (const Border& border : borders) {
     const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
     const gp_Vec across = direction.At(border.middle);
@@ -246,24 +244,30 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     const gp_Vec inwards = gp_Vec(OutwardNormal(_Graph.Face(face), border.middle)).Crossed(border.along);
     if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
-    const double bend = border.bend;
-    if (!IsBendOfBevel(bend)) {
-      hidden[side].push_back(&border);
-      chamfer.ends.push_back(edge);
-      continue;
-    }
-    if (first[side]) {
-      // A border in several pieces still runs along one line.
-      if (std::abs(bend - bends[side]) > Degree || std::abs(height(border) - height(*first[side])) > LengthTolerance)
-        return {};
-    } else {
-      first[side] = &border;
-      bends[side] = bend;
-    }
-    chamfer.tracks[side].push_back(edge);
-    AddOnce(chamfer.supports[side], _Graph.Face(border.support));
+    const bool isFree = IsBendOfBevel(border.bend);
+    (isFree ? beside : hidden)[side].push_back(&border);
+    if (!isFree) chamfer.ends.push_back(edge);
   }
-  if (!first[0] || !first[1] || bends[0] * bends[1] < 0) return {};
+  if (beside[0].empty() || beside[1].empty()) return {};
+  const Border* first[2] = {nullptr, nullptr};
+  for (int side : {0, 1}) {
+    // A border in several pieces runs along one line. Further in lies the floor of what was cut into the strip.
+    const auto depth = [&](const Border* border) { return (side ? -1 : 1) * height(*border); };
+    const double outermost = depth(*std::ranges::min_element(beside[side], {}, depth));
+    for (const Border* border : beside[side]) {
+      const TopoDS_Edge& edge = _Graph.Links()[border->link].edge;
+      if (std::abs(border->bend - beside[side].front()->bend) > Degree) return {};
+      if (depth(border) > outermost + LengthTolerance) {
+        chamfer.ends.push_back(edge);
+        continue;
+      }
+      if (!first[side]) first[side] = border;
+      chamfer.tracks[side].push_back(edge);
+      AddOnce(chamfer.supports[side], _Graph.Face(border->support));
+    }
+  }
+  const double bends[2] = {first[0]->bend, first[1]->bend};
+  if (bends[0] * bends[1] < 0) return {};
   chamfer.convex = bends[0] > 0;
   for (int side : {0, 1})
     if (!RunsOnBehind(hidden[side], *first[side], chamfer.tracks[side], direction)) return {};

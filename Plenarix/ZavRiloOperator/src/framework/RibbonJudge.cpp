@@ -360,13 +360,19 @@ bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) co
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
     const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
-    if (first.Size() != 1 || second.Size() != 1) return false;
-    const auto hasOther = [&](const Faces& side, const Faces& other) {
-      const std::optional<double> before = ReachOn(side, other, {piece}),
-                                  after = ReachOn(ImagesOf(side), ImagesOf(other), ImagesOf({piece}));
-      return before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+    const Faces now = ImagesOf({piece});  // more than one where its sides have parted
+    const auto hasOther = [&](ZavFace* side, ZavFace* other) {
+      const std::optional<double> before = ReachOn({side}, {other}, {piece});
+      return before && !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* image) {
+               const std::optional<double> after = ReachOn(ImagesOf({side}), ImagesOf({other}), {image});
+               return after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+             });
     };
-    return hasOther(first, second) && hasOther(second, first);  // some keep an angle and one width
+    return std::any_of(first.begin(), first.end(), [&](ZavFace* side) {
+      return std::any_of(second.begin(), second.end(), [&](ZavFace* other) {
+        return hasOther(side, other) && hasOther(other, side);  // some keep an angle and one width
+      });
+    });
   });
 }
 
