@@ -184,6 +184,16 @@ TEST_F(EraseFaces, TwoRoundsMeetWhereALedgeKeptThemApart) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(scene.Cut(above(block), scene.Cut(block, beside(block)))), 8));
 }
 
+// The larger round also stands where the other one would reach it first, if it went on beyond the top.
+TEST_F(EraseFaces, UnequalRoundsMeetInTheCornerThatALedgeTook) {
+  ZavBody* block = scene.Block(51, 50, 21);
+  ZavBody* offBack = scene.Cut(block, scene.Filleted(block, {{25.5, 50, 21}}, 4.7));
+  ZavBody* rounded = scene.Cut(scene.Filleted(block, {{0, 25, 21}}, 5.4), offBack);
+  const auto op = Erase(scene.Cut(rounded, scene.Block({-1, 44, -1}, {26, 51, 22})), {{10, 44, 5}, {26, 48, 5}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded), 8));
+}
+
 // The rounds at its floor and its rim have left nothing of the wall between them, which must not come back.
 TEST_F(EraseFaces, APressedDimpleGoesAsAWhole) {
   const auto arc = [](const gp_Pnt& center, const gp_Dir& axis, double radius, const gp_Pnt& from, const gp_Pnt& to) {

@@ -73,9 +73,12 @@ GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * ri
   for (const GapRim::Cycle& stretches : rim.Cycles()) {
     Cycle cycle;
     for (const GapRim::Stretch& stretch : stretches) cycle.regions.push_back({stretch});
-    for (size_t i = 0; i < stretches.size() && stretches[0].leave != NONE; i++)
-      cycle.fronts.push_back(
-          SideFront(stretches[i].leave, stretches[i].face, stretches[(i + 1) % stretches.size()].face));
+    for (size_t i = 0; i < stretches.size() && stretches[0].leave != NONE; i++) {
+      const size_t next = (i + 1) % stretches.size();
+      cycle.fronts.push_back(SideFront(stretches[i].leave, stretches[i].face, stretches[next].face));
+      cycle.regions[i].sides[1] = cycle.regions[next].sides[0] = int(_SideFronts.size());
+      _SideFronts.push_back(cycle.fronts.back());
+    }
     _Cycles.push_back(cycle);
   }
 }
@@ -282,6 +285,7 @@ void GapSearch::Open(Cycle& cycle, std::pair<int, int> at) {
     return;
   }
   Region before = whole;
+  before.sides[1] = whole.sides[0] = NONE;
   before.leave = end;
   before.run.resize(at.second + 1);
   whole.arrive = end;
@@ -339,18 +343,27 @@ std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int s
   return own.Crossed(front.curve->DN(t, 1) * (side == 0 ? -front.sense : front.sense)).Normalized();
 }
 
-// Whether the neighbours of region i would have to run on beyond smooth edges on their far sides to close it.
+// Whether region i or its neighbours would have to run on beyond smooth edges on their other sides to close it, be
+// these still growing or not.
 bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const {
-  const int n = int(cycle.regions.size());
+  const int n = int(cycle.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
   const auto isBeyond = [&](const Front& front, int side) {
-    if (front.side == NONE) return false;
     const auto [known, isNew] = _Beyond.try_emplace({front.id, side, point.X(), point.Y(), point.Z()});
     if (!isNew) return known->second;
     const auto t = PlaceOn(front.curve, point, _Farthest);
     const auto inwards = t ? InwardsFrom(front, *t, side) : std::nullopt;
     return known->second = inwards && gp_Vec(front.curve->Value(*t), point).Dot(*inwards) < -GapTolerance;
   };
-  return n > 3 && (isBeyond(cycle.fronts[(i + n - 2) % n], 1) || isBeyond(cycle.fronts[(i + 1) % n], 0));
+  const auto meetsHere = [&](const Front& front) {
+    return front.id == cycle.fronts[l].id || front.id == cycle.fronts[i].id ||
+           (n == 3 && front.id == cycle.fronts[r].id);
+  };
+  return std::ranges::any_of(std::array{l, i, r}, [&](int region) {
+    return std::ranges::any_of(std::array{0, 1}, [&](int end) {
+      const int side = cycle.regions[region].sides[end];
+      return side != NONE && !meetsHere(_SideFronts[side]) && isBeyond(_SideFronts[side], 1 - end);
+    });
+  });
 }
 
 // How far the curve of a front lies off the middle between the old borders of its two faces, near its start, as a share
@@ -602,6 +615,7 @@ bool GapSearch::Join(State& state, int i) const {
   const Region& other = state.regions[r];
   if (kept.face != other.face) plan.merged.push_back({kept.face, other.face});
   kept.leave = other.leave;
+  kept.sides[1] = other.sides[1];
   kept.tail = other.tail;
   kept.run.insert(kept.run.end(), other.run.begin(), other.run.end());
   state.fronts[l] = state.fronts[r];

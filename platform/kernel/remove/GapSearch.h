@@ -32,6 +32,7 @@ class GapSearch {
 
   struct Region : GapRim::Stretch {
     std::vector<GapPlan::Piece> head = {}, tail = {};  // new border so far: after `arrive`, before `leave`
+    int sides[2] = {NONE, NONE};                       // the side edges that it had there, in `_SideFronts`
   };
 
   struct Front {
@@ -97,6 +98,7 @@ class GapSearch {
   double _Farthest;  // no new corner lies farther from the old borders of its faces
   GapPlan _Start;
   std::vector<Cycle> _Cycles;
+  std::vector<Front> _SideFronts;
   std::function<bool(const GapPlan&)> _Accept;
   std::map<std::pair<int, int>, std::vector<Meeting>> _Meetings;  // by the fronts on both sides
   // Many plans lead through the same corners. By curve, point and distance.
