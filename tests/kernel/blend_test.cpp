@@ -293,6 +293,26 @@ TEST(Blend, TwoRoundsMakeARoundEnd) {
   for (const TopoDS_Shape& face : CellsOf(oblong, TopAbs_FACE)) EXPECT_GT(MeasureArea(face).amount, 1);
 }
 
+// The builder makes one border of the outline and a pit that reaches it in a corner, and no one could walk around that.
+TEST(Blend, RoundsBesideAPitThatReachesTheOutline) {
+  const auto outlineOf = [](const std::vector<gp_Pnt>& corners) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& corner : corners) outline.Add(corner);
+    outline.Close();
+    return outline.Wire();
+  };
+  const TopoDS_Wire notched =
+      outlineOf({{0, 0, 0}, {40, 0, 0}, {40, 40, 0}, {0, 40, 0}, {0, 30, 0}, {20, 20, 0}, {0, 10, 0}});
+  BRepOffsetAPI_ThruSections pit(true, true);
+  pit.AddWire(outlineOf({{20, 20, 10}, {21, 15, 10}, {38, 2, 10}, {38, 38, 10}, {21, 25, 10}}));
+  pit.AddWire(outlineOf({{24, 20, 5}, {25, 17, 5}, {36, 4, 5}, {36, 36, 5}, {25, 23, 5}}));
+  const TopoDS_Shape block = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(notched).Face(), gp_Vec(0, 0, 10));
+  const TopoDS_Shape solid = OnlySolidOf(BRepAlgoAPI_Cut(block, pit.Shape()));
+  const FilletRibbon outer{{EdgeAt(solid, 40, 40, 5)}, 3}, inner{{EdgeAt(solid, 37, 37, 7.5)}, 1};
+  const double volume = Volume(Fillet(solid, {outer}).shape) + Volume(Fillet(solid, {inner}).shape) - Volume(solid);
+  EXPECT_TRUE(IsSolid(Fillet(solid, {outer, inner}).shape, volume, FaceCount(solid) + 2));
+}
+
 TEST(Blend, DoesNotRunThroughAThinWall) {
   const TopoDS_Shape block = Block(100, 60, 40);
   for (const double bottom : {-1.0, 1.0}) {  // a tray upside down, and a closed cavity

@@ -23,6 +23,7 @@
 #include "FacePatches.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "PinchedFacesKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
@@ -180,6 +181,7 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     if (shape.IsNull()) return;
     MendArcs(body, shape);
     result = StepOf({body}, shape, ImagesOf(maker));
+    result.Then(WithTouchingBordersParted(shape, body));
   };
   const auto isSound = [&] {
     if (result.shape.IsNull() || !ChangeIsSound(body, result.shape)) return false;

@@ -1,5 +1,6 @@
 #include "PinchedFacesKernel.h"
 
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -10,7 +11,9 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numbers>
 
 #include "BordersKernel.h"
@@ -56,23 +59,35 @@ int NextOf(const Side& side, const std::vector<Side>& sides) {
   return next;
 }
 
+TopoDS_Wire WireOf(const std::vector<const Side*>& sides) {
+  TopoDS_Wire wire;
+  const BRep_Builder builder;
+  builder.MakeWire(wire);
+  for (const Side* side : sides) builder.Add(wire, side->edge);
+  wire.Closed(true);
+  return wire;
+}
+
 // The border in pieces that pass each corner once; empty when it does not close.
 std::vector<TopoDS_Wire> LoopsOf(std::vector<Side>& sides) {
   std::vector<TopoDS_Wire> loops;
-  const BRep_Builder builder;
   for (Side& start : sides) {
     if (start.isTaken || BRep_Tool::Degenerated(start.edge)) continue;
-    TopoDS_Wire& loop = loops.emplace_back();
-    builder.MakeWire(loop);
-    for (Side* at = &start; !at->isTaken;) {
+    std::vector<const Side*> way;
+    for (Side* at = &start;;) {
       at->isTaken = true;
-      builder.Add(loop, at->edge);
+      way.push_back(at);
       const int next = NextOf(*at, sides);
-      if (at->end.IsSame(start.start) && (next < 0 || !BRep_Tool::Degenerated(sides[next].edge))) break;
+      if (next < 0 || !BRep_Tool::Degenerated(sides[next].edge)) {
+        const auto passed = std::ranges::find_if(
+            way, [&](const Side* each) { return !BRep_Tool::Degenerated(each->edge) && each->start.IsSame(at->end); });
+        if (passed != way.end()) loops.push_back(WireOf({passed, way.end()}));
+        way.erase(passed, way.end());
+        if (way.empty()) break;
+      }
       if (next < 0) return {};
       at = &sides[next];
     }
-    loop.Closed(true);
   }
   return loops;
 }
@@ -97,16 +112,16 @@ bool HasAllImages(const TopoDS_Face& forward) {
   return true;
 }
 
-// Empty when the face is in one part.
-std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
-  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
-  std::vector<TopoDS_Wire> outlines, holes;
+// All borders of a face, which pass each corner once. Empty when they did so before, or do not close.
+std::vector<TopoDS_Wire> PartedBorders(const TopoDS_Face& forward) {
   bool isPinched = false;
-  for (TopoDS_Iterator it(forward); it.More(); it.Next())
-    isPinched = isPinched || (it.Value().ShapeType() == TopAbs_WIRE && IsPinched(TopoDS::Wire(it.Value())));
-  if (!isPinched || !HasAllImages(forward)) return {};
   for (TopoDS_Iterator it(forward); it.More(); it.Next()) {
     if (it.Value().ShapeType() != TopAbs_WIRE) return {};
+    isPinched = isPinched || IsPinched(TopoDS::Wire(it.Value()));
+  }
+  if (!isPinched || !HasAllImages(forward)) return {};
+  std::vector<TopoDS_Wire> borders;
+  for (TopoDS_Iterator it(forward); it.More(); it.Next()) {
     const TopoDS_Wire& wire = TopoDS::Wire(it.Value());
     std::vector<TopoDS_Wire> loops = {wire};
     if (IsPinched(wire)) {
@@ -116,8 +131,17 @@ std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
       loops = LoopsOf(sides);
       if (loops.empty()) return {};
     }
-    for (const TopoDS_Wire& loop : loops) (Border(forward, loop).Area() > 0 ? outlines : holes).push_back(loop);
+    borders.insert(borders.end(), loops.begin(), loops.end());
   }
+  return borders;
+}
+
+// Empty when the face is in one part.
+std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
+  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  std::vector<TopoDS_Wire> outlines, holes;
+  for (const TopoDS_Wire& border : PartedBorders(forward))
+    (Border(forward, border).Area() > 0 ? outlines : holes).push_back(border);
   if (outlines.size() < 2) return {};
   std::vector<TopoDS_Shape> parts;
   for (const TopoDS_Wire& outline : outlines) {
@@ -133,24 +157,42 @@ std::vector<TopoDS_Shape> PartsOf(const TopoDS_Face& face) {
 
 }  // namespace
 
-KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
+// Faces of `before` stay as they are, and those for which no pieces are given.
+static KernelResult Exchanged(const TopoDS_Shape& shape, const TopoDS_Shape& before,
+                              const std::function<std::vector<TopoDS_Shape>(const TopoDS_Face&)>& piecesOf) {
   TopTools_IndexedMapOfShape known;
   TopExp::MapShapes(before, TopAbs_FACE, known);
   const Handle(BRepTools_ReShape) exchanged = new BRepTools_ReShape;
   bool found = false;
-  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
-    TopLoc_Location place;
-    if (known.Contains(face) || BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
-    const std::vector<TopoDS_Shape> parts = PartsOf(face);
-    if (parts.empty()) continue;
-    exchanged->Replace(face, CompoundOf(parts));
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next()) {
+    if (known.Contains(face.Current())) continue;
+    const std::vector<TopoDS_Shape> pieces = piecesOf(TopoDS::Face(face.Current()));
+    if (pieces.empty()) continue;
+    exchanged->Replace(face.Current(), pieces.size() == 1 ? pieces.front() : CompoundOf(pieces));
     found = true;
   }
   if (found) return StepOf(shape, *exchanged);
   KernelResult same;
   same.shape = shape;
   return same;
+}
+
+KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
+  return Exchanged(shape, before, [](const TopoDS_Face& face) {
+    TopLoc_Location place;
+    const bool isFlat = BRep_Tool::Surface(face, place)->IsKind(STANDARD_TYPE(Geom_Plane));
+    return isFlat ? std::vector<TopoDS_Shape>() : PartsOf(face);
+  });
+}
+
+KernelResult WithTouchingBordersParted(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
+  return Exchanged(shape, before, [](const TopoDS_Face& face) -> std::vector<TopoDS_Shape> {
+    const std::vector<TopoDS_Wire> borders = PartedBorders(TopoDS::Face(face.Oriented(TopAbs_FORWARD)));
+    if (borders.empty() || BRepCheck_Analyzer(face).IsValid()) return {};
+    TopoDS_Shape parted = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (const TopoDS_Wire& border : borders) BRep_Builder().Add(parted, border);
+    return {parted.Oriented(face.Orientation())};
+  });
 }
 
 }  // namespace kernel

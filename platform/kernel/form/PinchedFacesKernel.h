@@ -7,4 +7,8 @@ inline namespace kernel {
 // face for each part. Faces of `before` stay as they are.
 KernelResult WithoutPinchedFaces(const TopoDS_Shape& shape, const TopoDS_Shape& before);
 
+// Where a hole reaches the outline in a corner, builders of rounds make one border of both, which nobody can walk
+// around. Each gets its own again. Faces of `before` stay as they are.
+KernelResult WithTouchingBordersParted(const TopoDS_Shape& shape, const TopoDS_Shape& before);
+
 }  // namespace kernel

@@ -101,15 +101,12 @@ static bool HasFault(const Handle(BRepCheck_Result) & check, const TopoDS_Shape&
   return fails(shape) || fails(context);
 }
 
-// Whether two borders have a corner in common, as where a hole touches the outline.
+// Whether borders pass a corner twice, as where a hole touches the outline.
 static bool BordersTouch(const TopoDS_Face& face) {
-  TopTools_MapOfShape corners;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    TopTools_MapOfShape own;
-    for (TopExp_Explorer corner(wire.Value(), TopAbs_VERTEX); corner.More(); corner.Next()) own.Add(corner.Current());
-    for (TopTools_MapOfShape::Iterator corner(own); corner.More(); corner.Next())
-      if (!corners.Add(corner.Value())) return true;
-  }
+  TopTools_MapOfShape starts;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next())
+    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
+      if (!starts.Add(TopExp::FirstVertex(TopoDS::Edge(edge.Value()), true))) return true;
   return false;
 }
 
