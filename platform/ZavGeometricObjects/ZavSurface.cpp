@@ -87,12 +87,15 @@ ZavSurface* ZavSurface::GetBasicSurface() {
 // Whether points all over the one surface lie on the other.
 static bool LiesOn(const Handle(Geom_Surface) & surface, const Handle(Geom_Surface) & on) {
   constexpr int Steps = 4;
+  constexpr double Reach = 100;  // of swept surfaces, which have no end
   const auto spline = Handle(Geom_BSplineSurface)::DownCast(on);
   std::optional<PointSearch> search;
   std::optional<ShapeAnalysis_Surface> projection;
   spline.IsNull() ? void(projection.emplace(on)) : void(search.emplace(spline));
   double u1, u2, v1, v2;
   surface->Bounds(u1, u2, v1, v2);
+  for (double* end : {&u1, &u2, &v1, &v2})
+    if (Precision::IsInfinite(*end)) *end = std::clamp(*end, -Reach, Reach);
   for (int i = 0; i <= Steps; ++i)
     for (int j = 0; j <= Steps; ++j) {
       const gp_Pnt point = surface->Value(u1 + (u2 - u1) * i / Steps, v1 + (v2 - v1) * j / Steps);
@@ -117,7 +120,7 @@ bool ZavSurface::IsSameAs(const ZavSurface* other, const ZavMathTransformation& 
     return SameSurface(moved, others);
   }
   const auto image = Handle(Geom_Surface)::DownCast(_Kernel->surface->Transformed(move));
-  return LiesOn(image, other->_Kernel->surface) && LiesOn(other->_Kernel->surface, image);
+  return LiesOn(image, other->_Kernel->surface) || LiesOn(other->_Kernel->surface, image);  // one may be longer
 }
 
 int ZavSurface::GetCanonicalType() const {

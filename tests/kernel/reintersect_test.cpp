@@ -415,6 +415,32 @@ TEST(MoveFaces, SplineNeighboursAreMadeLonger) {
   EXPECT_NEAR(Volume(longer), 6000 + 200, 10);  // the wall runs on as it ended
 }
 
+// The kernel's booleans lose faces that reach beyond the end of their surface: nothing would come off.
+TEST(MoveFaces, WhatGotLongerCanBeCut) {
+  TColgp_Array1OfPnt poles(1, 4);
+  poles(1) = {0, 0, 0}, poles(2) = {10, 6, 0}, poles(3) = {20, -6, 0}, poles(4) = {30, 0, 0};
+  TColStd_Array1OfReal weights(1, 4);
+  weights(1) = weights(4) = 1, weights(2) = weights(3) = 1.2;
+  for (const bool isRational : {false, true}) {
+    const Handle(Geom_Curve) wave = isRational ? new Geom_BezierCurve(poles, weights) : new Geom_BezierCurve(poles);
+    BRepBuilderAPI_MakeWire outline;
+    outline.Add(BRepBuilderAPI_MakeEdge(wave));
+    for (const auto& [from, to] : {std::pair{gp_Pnt(30, 0, 0), gp_Pnt(30, 20, 0)},
+                                   {gp_Pnt(30, 20, 0), gp_Pnt(0, 20, 0)},
+                                   {gp_Pnt(0, 20, 0), gp_Pnt(0, 0, 0)}})
+      outline.Add(BRepBuilderAPI_MakeEdge(from, to));
+    const TopoDS_Shape swept = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10));
+    for (const TopoDS_Shape& given : {swept, BRepBuilderAPI_NurbsConvert(swept).Shape()}) {
+      const TopoDS_Shape bar = ToSolid(given).shape;
+      const TopoDS_Shape higher = MoveFaces(bar, {FaceAt(bar, 15, 10, 10)}, Shift(0, 0, 3)).shape;
+      const TopoDS_Shape longer = MoveFaces(higher, {FaceAt(higher, 30, 10, 5)}, Shift(1, 0, 0)).shape;
+      const TopoDS_Shape lower = BRepAlgoAPI_Cut(longer, Block(50, 50, 50).Moved(Shift(-1, -20, 12)));
+      EXPECT_TRUE(IsValid(lower));
+      EXPECT_NEAR(Volume(lower), Volume(longer) * 12 / 13, 1e-3);
+    }
+  }
+}
+
 // A loft has its flat walls as free forms that end at the top. They lean as they did, up to where they meet.
 TEST(MoveFaces, FlatWallsStoredAsFreeFormsKeepTheirSlope) {
   BRepOffsetAPI_ThruSections loft(true, true);

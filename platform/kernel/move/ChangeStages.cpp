@@ -10,6 +10,7 @@
 #include "PolesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
+#include "SurfaceReachKernel.h"
 #include "UntangleKernel.h"
 #include "WorkTask.h"
 
@@ -266,7 +267,9 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,
                             bool onlyOrderly) {
   try {
-    return InStages(solid, faces, stage, 0, length, false, onlyOrderly);
+    KernelResult result = InStages(solid, faces, stage, 0, length, false, onlyOrderly);
+    result.Then(WithSurfacesThatReach(result.shape, solid));
+    return result;
   } catch (const Standard_Failure&) {
     throw Refusal("The surfaces around the change cannot be intersected.", faces);
   }

@@ -36,16 +36,16 @@
 
 inline namespace kernel {
 
-namespace {
-
-constexpr double CROSSING_TOLERANCE = 1e-7;
-constexpr double SAME_POINT = 1e-5;
-
 Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve) {
   while (const Handle(Geom_TrimmedCurve) trimmed = Handle(Geom_TrimmedCurve)::DownCast(curve))
     curve = trimmed->BasisCurve();
   return curve;
 }
+
+namespace {
+
+constexpr double CROSSING_TOLERANCE = 1e-7;
+constexpr double SAME_POINT = 1e-5;
 
 double NearestParameter(const Handle(Geom_Curve) & curve, const gp_Pnt& point) {
   const GeomAdaptor_Curve adaptor(curve);

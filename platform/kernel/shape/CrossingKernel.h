@@ -15,6 +15,7 @@ inline namespace kernel {
 // What a face or an edge lies on, without the limits that a trimmed surface or curve puts on it.
 Handle(Geom_Surface) WholeSurfaceOf(const TopoDS_Face& face);
 Handle(Geom_Curve) WholeCurveOf(const TopoDS_Edge& edge);
+Handle(Geom_Curve) Untrimmed(Handle(Geom_Curve) curve);
 // The line or circle that a free-form edge is, with other parameters than its own; null when it is neither.
 Handle(Geom_Curve) SimpleCurveOf(const TopoDS_Edge& edge);
 bool IsFree(const Handle(Geom_Curve) & curve);  // neither a line nor a conic
