@@ -930,6 +930,16 @@ TEST(MoveFaces, AGroovedTopMovesInPieces) {
 }
 
 // The kernel stores the round between a flat side and a bent one as a free form.
+// The top between the tabs passed for a round beside theirs: part of it went along with both.
+TEST(MoveFaces, ATopStoredAsAFreeFormIsNoRoundBesideItsTabs) {
+  TopoDS_Shape solid = BRepBuilderAPI_NurbsConvert(Block(10, 30, 10)).Shape();
+  for (const double y : {5., 20.})
+    solid = BRepAlgoAPI_Fuse(solid, BRepPrimAPI_MakeBox({10, y, 5}, {15, y + 5, 10}).Solid());
+  solid = ToSolid(solid).shape;
+  const KernelResult risen = MoveFaces(solid, {FaceAt(solid, 13, 7, 10)}, Shift(0, 0, 3));
+  EXPECT_TRUE(IsSolid(risen.shape, 3250 + 350 * 3, FaceCount(solid)));
+}
+
 TEST(MoveFaces, RoundsStoredAsFreeFormsKeepTheirRadius) {
   constexpr double Radius = 3;
   TColgp_Array1OfPnt poles(1, 3);

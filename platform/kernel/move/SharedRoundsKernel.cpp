@@ -1,6 +1,5 @@
 #include "SharedRoundsKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -26,7 +25,7 @@ inline namespace kernel {
 namespace {
 
 bool IsFlat(const TopoDS_Face& face) {
-  return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+  return FormOf(face).kind == SurfaceKind::Plane;  // also if it is stored as a spline
 }
 
 // Other faces on the plane of the given ones that share a round with them, or with each other.
