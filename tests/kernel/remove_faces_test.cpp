@@ -406,6 +406,14 @@ TEST(RemoveFaces, EdgesBesideTheirFacesStillCloseTheGap) {
   EXPECT_TRUE(CloseGap(all, {all.FindFace(RoundFaces(round)[0])}));
 }
 
+// Beside it the walls are far narrower than the round, and yet they meet in front of it.
+TEST(RemoveFaces, ARoundBetweenLowWallsGoes) {
+  const TopoDS_Shape sheet = Block(100, 60, 0.1);
+  const TopoDS_Shape round = Fillet(sheet, {{{EdgeAt(sheet, 100, 0, 0.05)}, 20}}).shape;
+  const FaceNet net(round);
+  EXPECT_TRUE(CloseGap(net, {net.FindFace(RoundFaces(round)[0])}));
+}
+
 // The other two sides have nothing left between them.
 TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
   const TopoDS_Shape block = Block(100, 60, 40);
@@ -414,6 +422,20 @@ TEST(RemoveFaces, AThreeSidedHoleGoesWithOneOfItsSides) {
   const KernelResult filled = RemoveFaces(drilled, {FaceAt(drilled, 45, 20, 20)});
   EXPECT_TRUE(IsSolid(filled.shape, 240000, 6, 0.001));
   EXPECT_TRUE(filled.history->IsRemoved(FaceAt(drilled, 52.5, 30, 20)));
+}
+
+// The sides of a rib have nothing left between them either. The edge that it had parted is one again.
+TEST(RemoveFaces, ARibGoesWithItsSlope) {
+  const TopoDS_Shape bracket = Prism({{0, 0, 0}, {80, 0, 0}, {80, 20, 0}, {20, 20, 0}, {20, 80, 0}, {0, 80, 0}}, 50);
+  const TopoDS_Shape rib = Prism({{20, 20, 20}, {50, 20, 20}, {20, 50, 20}}, 10);
+  const TopoDS_Shape ribbed = Boolean(BooleanKind::Union, bracket, rib).shape;
+  const TopoDS_Face slope = FaceAt(ribbed, 35, 35, 25);
+  const FaceNet net(ribbed);
+  EXPECT_TRUE(CloseGap(net, {net.FindFace(slope)}));
+  const KernelResult plain = RemoveFaces(ribbed, {slope});
+  EXPECT_TRUE(IsSolid(plain.shape, 140000, 8, 0.001));
+  EXPECT_EQ(CellsOf(plain.shape, TopAbs_EDGE).size(), 18u);
+  EXPECT_TRUE(plain.history->IsRemoved(FaceAt(ribbed, 25, 25, 30)));
 }
 
 // Without the shoulder between them, a bar would run on into one plate and its sides would stand in its corners.

@@ -12,6 +12,7 @@
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -72,6 +73,14 @@ class GapFaces {
     ClosedGap closed;
     closed.history = new BRepTools_History;
     for (const std::set<int>& members : Groups()) {
+      if (HaveVanished(members)) {
+        for (int member : members) {
+          closed.faces.push_back({member, {}});
+          closed.history->Remove(_Rim.Face(member));
+        }
+        closed.losesFace = true;
+        continue;
+      }
       const TopoDS_Face face = MakeFace(members, closed.turnsFace);
       if (face.IsNull()) return {};
       for (int member : members) {
@@ -86,6 +95,7 @@ class GapFaces {
     }
     Record(*closed.history);
     if (!DropFlattened(closed)) return {};
+    if (closed.losesFace) FindPartedEdges(closed, _Rim);
     return closed;
   }
 
@@ -119,6 +129,19 @@ class GapFaces {
         if (!left.Contains(vertex.Current())) closed.history->Remove(vertex.Current());
     }
     return true;
+  }
+
+  static void FindPartedEdges(ClosedGap& closed, const GapRim& rim) {
+    TopTools_IndexedDataMapOfShapeListOfShape edges;
+    TopTools_IndexedMapOfShape corners;
+    for (const auto& [index, face] : closed.faces)
+      if (face.IsNull())
+        TopExp::MapShapes(rim.Face(index), TopAbs_VERTEX, corners);
+      else
+        TopExp::MapShapesAndUniqueAncestors(face, TopAbs_VERTEX, TopAbs_EDGE, edges);
+    for (int i = 1; i <= corners.Extent(); i++)
+      if (const TopTools_ListOfShape* beside = edges.Seek(corners(i)); beside && beside->Extent() == 2)
+        closed.parted.push_back(corners(i));
   }
 
   // ---- Edges
@@ -294,6 +317,13 @@ class GapFaces {
   }
 
   // ---- Faces
+
+  // Whether the gap has taken all of them, as the sides of a rib under its slope.
+  bool HaveVanished(const std::set<int>& members) const {
+    const auto hasOneBorder = [&](int member) { return _Rim.Face(member).NbChildren() == 1; };
+    const auto borders = Borders(members);
+    return borders && borders->empty() && std::ranges::all_of(members, hasOneBorder);
+  }
 
   // Surface parameters near a point, as the face's old border has them.
   gp_Pnt2d OldParameter(int face, const gp_Pnt& point) const {

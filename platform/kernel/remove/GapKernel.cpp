@@ -23,19 +23,20 @@ bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
   return GapGainIsPlausible(removed, gone, come);
 }
 
-// Rather a plan that leaves all faces looking where they did.
+// Rather a plan that leaves all faces looking where they did, and at least leaves them.
 std::optional<ClosedGap> Close(const GapRim& rim, bool* twists) {
-  std::optional<ClosedGap> closed, turning;
+  std::optional<ClosedGap> closed, turning, losing;
   bool any = false;
   GapSearch(rim).Run([&](const GapPlan& plan) {
     closed = MakeGapFaces(rim, plan, any);
     if (closed && !IsPlausible(rim, *closed)) closed.reset();
-    if (!closed || !closed->turnsFace) return closed.has_value();
-    if (!turning) turning = closed;
+    if (!closed || (!closed->turnsFace && !closed->losesFace)) return closed.has_value();
+    std::optional<ClosedGap>& second = closed->losesFace ? losing : turning;
+    if (!second) second = closed;
     closed.reset();
     return false;
   });
-  if (!closed) closed = turning;
+  if (!closed) closed = turning ? turning : losing;
   if (twists) *twists = any && !closed;
   return closed;
 }

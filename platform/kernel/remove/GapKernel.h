@@ -19,10 +19,12 @@ struct ClosedGap {
     Bnd_Box box;
     int faces[2] = {-1, -1};
   };
-  std::vector<std::pair<int, TopoDS_Face>> faces;  // what replaces each face around the gap; null: it was merged away
+  std::vector<std::pair<int, TopoDS_Face>> faces;  // what replaces each face around the gap; null: it is gone
   Handle(BRepTools_History) history;
   std::vector<Stretch> stretches;
-  bool turnsFace = false;  // the other side of a face bounds the solid now
+  bool turnsFace = false;            // the other side of a face bounds the solid now
+  bool losesFace = false;            // nothing is left between the neighbours of a face, as of the sides of a rib
+  std::vector<TopoDS_Shape> parted;  // its corners that now lie within an edge
 };
 
 // Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of

@@ -1,6 +1,7 @@
 #include "GapSearch.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <GeomAPI_ExtremaCurveCurve.hxx>
 #include <GeomAdaptor_Surface.hxx>
@@ -12,6 +13,7 @@
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "FaceRange.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -67,9 +69,20 @@ size_t HashOf(std::initializer_list<int> numbers, const gp_Pnt& point) {
   return hash;
 }
 
+// A round between low walls is a strip that runs around their corner: it is as broad as it reaches around.
+double BreadthOf(const GapRim& rim) {
+  double breadth = rim.Width();
+  for (const int removed : rim.Removed())
+    if (const BRepAdaptor_Surface surface(rim.Face(removed), false); surface.GetType() == GeomAbs_Cylinder) {
+      const FaceRange range(rim.Face(removed));
+      breadth = std::max(breadth, surface.Cylinder().Radius() * (range.u2 - range.u1));
+    }
+  return breadth;
+}
+
 }  // namespace
 
-GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * rim.Width()) {
+GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * BreadthOf(rim)) {
   for (const GapRim::Cycle& stretches : rim.Cycles()) {
     Cycle cycle;
     for (const GapRim::Stretch& stretch : stretches) cycle.regions.push_back({stretch});

@@ -38,6 +38,7 @@
 #include "RemovalCheck.h"
 #include "SeamsAcrossKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
@@ -136,9 +137,10 @@ std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& g
 }
 
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
-// stays true while only flat faces have changed: those are in normal form.
+// stays true while only flat faces have changed: those are in normal form. `parted` are the corners that gaps have left
+// within edges. Without it, none may be left there: what comes off could not return.
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
-                            bool& tidy) {
+                            bool& tidy, std::vector<TopoDS_Shape>* parted = nullptr) {
   groups = WithoutInnerBorders(net, groups, history);
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
@@ -151,7 +153,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
-      if (closed && IsCoveredAgain(net, group, *closed)) closed.reset();
+      if (closed && (IsCoveredAgain(net, group, *closed) || (!parted && !closed->parted.empty()))) closed.reset();
       group.isBlocked = closed && !forNow && RunsThroughOthers(net, group.faces, *closed);
       if (!closed || group.isBlocked) {
         left.push_back(group);
@@ -165,6 +167,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       }
       for (const auto& [face, by] : closed->faces) net.Exchange(face, by);
       history.Merge(closed->history);
+      if (parted) parted->insert(parted->end(), closed->parted.begin(), closed->parted.end());
       progress = true;
     }
     groups = left;
@@ -322,9 +325,12 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   KernelResult steps;
   const std::vector<Group> groups = GroupsOf(net, waiting);
   bool tidy = true;
-  const std::vector<Group> hard = CloseAll(net, groups, forNow, *steps.history, tidy);
+  std::vector<TopoDS_Shape> parted;
+  const std::vector<Group> hard =
+      CloseAll(net, groups, forNow, *steps.history, tidy, forNow || left ? nullptr : &parted);
   steps.shape = net.Solid();
   if (FellApart(solid, steps.shape)) throw KernelFailure("the solid would fall apart", {faces.begin(), faces.end()});
+  if (!parted.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, parted));
   std::vector<TopoDS_Shape> stuck;
   const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
   for (const Group& group : hard) {
