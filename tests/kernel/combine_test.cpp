@@ -125,6 +125,14 @@ TEST(Combine, ASideThatGrowsAroundAFlushEndStaysOne) {
   EXPECT_TRUE(IsSolid(Boolean(BooleanKind::Union, plate, around, true).shape, 400 + 15 + 370, FaceCount(plate)));
 }
 
+// As two cross products give the side of a solid that is turned in space.
+TEST(Combine, SidesWithNextToTheSameDirectionAreOne) {
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({100, 30, 0}, gp_Dir(1, 2, 3)), 5e-12);
+  const TopoDS_Shape longer = Moved(Block(10, 60, 40), 100, 0, 0).Moved(turn);
+  EXPECT_EQ(FaceCount(Boolean(BooleanKind::Union, Block(100, 60, 40), longer).shape), 6);
+}
+
 TEST(Combine, LeavesFarFacesTheSameObjects) {
   const TopoDS_Shape drilled =
       Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({20, 30, -1}, 5, 50)).shape;

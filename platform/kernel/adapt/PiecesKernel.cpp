@@ -1,7 +1,6 @@
 #include "PiecesKernel.h"
 
 #include <BRep_Tool.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -14,6 +13,7 @@
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SurfaceMerger.h"
 
 inline namespace kernel {
 
@@ -45,7 +45,7 @@ std::vector<TopoDS_Edge> SeamsOf(const FaceGraph& graph, const std::vector<TopoD
 KernelResult MergeAcross(const TopoDS_Shape& solid, const TopTools_MapOfShape& open, bool faces,
                          const PieceTolerance& within) {
   InputGuard guard(solid);
-  ShapeUpgrade_UnifySameDomain unify(solid, true, faces, false);
+  SurfaceMerger unify(solid, faces);
   unify.SetLinearTolerance(within.distance);
   unify.SetAngularTolerance(within.angle);
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})

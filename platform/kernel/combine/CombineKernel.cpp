@@ -6,7 +6,6 @@
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -36,6 +35,7 @@
 #include "PlaneSides.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 
 inline namespace kernel {
 
@@ -143,7 +143,7 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   KernelResult merged = OnCommonSurfaces(result.shape, kept);
   if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
   try {
-    ShapeUpgrade_UnifySameDomain unifier(merged.shape, Standard_True, Standard_True, Standard_False);
+    SurfaceMerger unifier(merged.shape);
     unifier.KeepShapes(kept);
     unifier.Build();
     const Handle(BRepTools_History) history = unifier.History();

@@ -1,7 +1,6 @@
 #include "SimplifyKernel.h"
 
 #include <BRepBuilderAPI_Copy.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -12,6 +11,7 @@
 #include "InputGuard.h"
 #include "OutcomeKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 
 inline namespace kernel {
 
@@ -19,8 +19,7 @@ namespace {
 
 Handle(ShapeUpgrade_UnifySameDomain)
     Merged(const TopoDS_Shape& shape, double tolerance, const std::vector<TopoDS_Shape>& across) {
-  const Handle(ShapeUpgrade_UnifySameDomain) unifier =
-      new ShapeUpgrade_UnifySameDomain(shape, Standard_True, Standard_True, Standard_False);
+  const Handle(ShapeUpgrade_UnifySameDomain) unifier = new SurfaceMerger(shape);
   unifier->SetLinearTolerance(tolerance);
   TopTools_IndexedMapOfShape going;
   for (const TopoDS_Shape& cell : across) TopExp::MapShapes(cell, going);

@@ -11,7 +11,6 @@
 #include <ShapeUpgrade_FaceDivide.hxx>
 #include <ShapeUpgrade_ShapeDivideAngle.hxx>
 #include <ShapeUpgrade_SplitSurfaceAngle.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TColStd_HSequenceOfReal.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -37,6 +36,7 @@
 #include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 
 inline namespace kernel {
 
@@ -151,7 +151,7 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
     for (TopExp_Explorer it(shape, type); it.More(); it.Next())
       if (!open.Contains(it.Current())) kept.Add(it.Current());
   KeepWhatMakesNoFace(shape, kept);
-  ShapeUpgrade_UnifySameDomain unify(shape, true, true, false);
+  SurfaceMerger unify(shape);
   unify.KeepShapes(kept);
   unify.Build();
   KernelResult result;

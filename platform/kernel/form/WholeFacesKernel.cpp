@@ -6,7 +6,6 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -20,6 +19,7 @@
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 
 inline namespace kernel {
 
@@ -80,7 +80,7 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original) {
       if (!open.Contains(it.Current())) kept.Add(it.Current());
   KeepWhatMakesNoFace(solid, kept);
   try {
-    ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
+    SurfaceMerger unify(solid);
     unify.KeepShapes(kept);
     unify.Build();
     const TopoDS_Shape whole = unify.Shape();

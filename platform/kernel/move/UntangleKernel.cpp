@@ -8,7 +8,6 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -33,6 +32,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 #include "SweepCheckKernel.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
@@ -448,7 +448,7 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<Cr
 
   // Patches have left their traces on other faces. Where two given faces met, they still do.
   InputGuard guard(solid);
-  ShapeUpgrade_UnifySameDomain unify(solid, true, true, false);
+  SurfaceMerger unify(solid);
   TopTools_IndexedMapOfShape edges;
   TopTools_MapOfShape kept;
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);

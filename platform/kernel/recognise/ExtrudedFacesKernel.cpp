@@ -6,7 +6,6 @@
 #include <GeomProjLib.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_TrimmedCurve.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -15,6 +14,7 @@
 
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 #include "SweptFeaturesKernel.h"
 #include "WiresKernel.h"
 
@@ -114,7 +114,7 @@ KernelResult LineOfFaces(const std::vector<TopoDS_Face>& faces, const gp_Pln& pl
   std::vector<TopoDS_Shape> lines;
   for (const TopoDS_Face& face : faces) lines.push_back(LineOf(face, plane));
   const KernelResult wire = JoinWires(lines, 2 * LengthTolerance);
-  ShapeUpgrade_UnifySameDomain merger(wire.shape, true, false);
+  SurfaceMerger merger(wire.shape, false);
   merger.Build();
   return {merger.Shape()};
 }

@@ -11,7 +11,6 @@
 #include <HLRAlgo_Projector.hxx>
 #include <HLRBRep_Algo.hxx>
 #include <HLRBRep_HLRToShape.hxx>
-#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
@@ -24,6 +23,7 @@
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceMerger.h"
 
 inline namespace kernel {
 
@@ -95,7 +95,7 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
     if (!rays.Cross(sight, -farAway, farAway).empty()) covered.push_back(cell);
   }
   if (covered.empty()) return {};
-  ShapeUpgrade_UnifySameDomain merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);
+  SurfaceMerger merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);
   merger.Build();
   std::vector<TopoDS_Face> shadow;
   for (TopExp_Explorer it(merger.Shape(), TopAbs_FACE); it.More(); it.Next())
