@@ -11,6 +11,7 @@
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
@@ -27,6 +28,7 @@
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "KernelSolids.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -595,6 +597,23 @@ TEST(Blend, EndsJustAboveASlot) {
   const TopoDS_Edge edge = EdgeAt(slotted, 40, 15, 20);
   EXPECT_TRUE(IsSolid(Fillet(slotted, {{{edge}, 5}}).shape, Volume(slotted) - (1 - M_PI / 4) * 750, 12, 1e-6));
   EXPECT_TRUE(IsSolid(Chamfer(slotted, {{{edge}, 5}}).shape, Volume(slotted) - 375, 12, 1e-6));
+}
+
+// Such a bevel asked for itself until the stack was full, and the builder ran around touching pockets for ever.
+TEST(Blend, RefusesSeamsAndBordersThatTouch) {
+  const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(22, 13, 15), gp_Pnt(40, 24, 35)).Shape();
+  const TopoDS_Shape seamed = ToSolid(BRepAlgoAPI_Fuse(Block(40, 30, 20), post).Shape()).shape;
+  EXPECT_THROW(Chamfer(seamed, {{{EdgeAt(seamed, 40, 13, 17.5)}, 1}}), KernelFailure);
+
+  TopoDS_Shape pockets = Block(40, 30, 20);
+  for (const double x : {12, 22}) {
+    const gp_Ax2 axis(gp_Pnt(x, 15, 13), gp::DZ());
+    pockets = BRepAlgoAPI_Cut(pockets, BRepPrimAPI_MakeCylinder(axis, 5, 10).Shape()).Shape();
+  }
+  pockets = ToSolid(pockets).shape;
+  const TopoDS_Edge border = EdgeAt(pockets, 7, 15, 13);
+  EXPECT_THROW(Fillet(pockets, {{{border}, 1}}), KernelFailure);
+  EXPECT_THROW(Chamfer(pockets, {{{border}, 1}}), KernelFailure);
 }
 
 TEST(Blend, OuterAndInnerChamfersMeetFlat) {

@@ -9,6 +9,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <map>
 #include <optional>
 #include <set>
 
@@ -41,13 +42,35 @@ inline namespace kernel {
 
 namespace {
 
+// Where the borders of two pockets touch, the builder would follow them without end.
+bool ComesByTwice(const FaceGraph& graph, const TopoDS_Edge& edge) {
+  std::map<int, int> ends;  // by corner
+  for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(next)];
+    ends[link.start]++, ends[link.end]++;
+  }
+  return std::ranges::any_of(ends, [](const auto& corner) { return corner.second > 2; });
+}
+
 void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
   if (edges.empty()) throw KernelFailure("no edge to work on");
   for (const TopoDS_Edge& edge : edges) {
     const int link = edge.IsNull() ? -1 : graph.FindLink(edge);
     if (link < 0 || graph.Links()[link].second < 0 || graph.Links()[link].crowded)
       throw KernelFailure("the edge does not lie between two faces of the solid", {edge});
+    if (ComesByTwice(graph, edge)) throw KernelFailure("the edge runs on through one corner twice", {edge});
   }
+}
+
+// Seams between faces that run on smoothly have no corner. A sharp edge may go on from one, but not the other way round.
+void LeaveOutSeams(const FaceGraph& graph, std::vector<ChamferRibbon>& ribbons) {
+  const auto isSeam = [&](const TopoDS_Edge& edge) {
+    return KindOfEdge(graph, graph.FindLink(edge)) == EdgeKind::Smooth;
+  };
+  const TopoDS_Edge any = ribbons[0].edges[0];
+  for (ChamferRibbon& ribbon : ribbons) std::erase_if(ribbon.edges, isSeam);
+  std::erase_if(ribbons, [](const ChamferRibbon& ribbon) { return ribbon.edges.empty(); });
+  if (ribbons.empty()) throw KernelFailure("the faces beside the edge run on smoothly", {any});
 }
 
 // Edges that an earlier edge of the same call reached by smooth continuation are on its contour already.
@@ -526,6 +549,7 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
       if (*length > 0) *length = UpToCorner(*length, ribbon.edges, graph);
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
+  LeaveOutSeams(graph, ribbons);
   if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
   if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
     return BlendParts<ChamferRibbon>(parts, ribbons, Chamfer);
