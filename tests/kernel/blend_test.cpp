@@ -171,10 +171,12 @@ TEST(Blend, RoundsOfARibEndOnTheRoundAtItsFoot) {
   gp_Trsf lean;
   lean.SetRotation(gp_Ax1({0, 0, 2}, gp::DY()), 0.05);
   for (const TopoDS_Shape& cup : {sharp, MoveFaces(sharp, {FaceAt(sharp, 0, 0, 2)}, lean).shape}) {
+    const WorkOnce edit;  // the borders are known from one round to the next
     const TopoDS_Shape solid = Fillet(cup, {{{EdgeAt(cup, -11.5, 0, 2)}, 1}}).shape;
     std::vector<TopoDS_Edge> edges;
     for (const gp_Pnt& at : {gp_Pnt(9.8, 2, 5), {9.8, -2, 5}, {9.8, 0, 8.45}, {10.5, 2.3, 8.45}, {10.5, -2.3, 8.45}})
       edges.push_back(EdgeAt(solid, at));
+    EXPECT_TRUE(IsValid(Fillet(solid, {{{edges[0]}, 0.8}}).shape));
     const TopoDS_Shape rounded = Fillet(solid, {{edges, 0.8}}).shape;
     EXPECT_TRUE(IsValid(rounded));
     EXPECT_EQ(FaceCount(rounded), FaceCount(solid) + 7);

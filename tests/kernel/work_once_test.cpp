@@ -4,6 +4,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 
 #include "BlendKernel.h"
+#include "CombineKernel.h"
 #include "EditEffort.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
@@ -66,6 +67,23 @@ TEST_F(WorkOnceTest, RemembersRefusalsButNotThoseForLackOfTime) {
       EXPECT_EQ(refusal.culprits.size(), 1u);
     }
   EXPECT_EQ(runs, 2);
+}
+
+// What it has cost in vain is taken off the time for the next one.
+TEST_F(WorkOnceTest, FacesAreNotSortedOutAgainAndAgain) {
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(100, 60, 10), Cylinder({30, 30, 5}, 8, 20)).shape;
+  const std::vector<TopoDS_Face> boss = {FaceAt(body, 30, 38, 20), FaceAt(body, 30, 22, 20), FaceAt(body, 30, 30, 25)};
+  gp_Trsf beyondTheBorder;
+  beyondTheBorder.SetTranslation({65, 0, 0});
+  for (const double seconds : {0., 10.}) {
+    const WorkOnce edit;
+    WorkTask("SortingTime").Keep(std::make_shared<double>(seconds));
+    const auto move = [&] { return MoveFaces(body, boss, beyondTheBorder); };
+    if (seconds > 0)
+      EXPECT_THROW(move(), KernelFailure);
+    else
+      EXPECT_NO_THROW(move());
+  }
 }
 
 TEST_F(WorkOnceTest, MayRememberRefusalsAlone) {

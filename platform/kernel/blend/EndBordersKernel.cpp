@@ -17,10 +17,12 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <memory>
 #include <numbers>
 
 #include "NormalFormKernel.h"
 #include "SheetKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -89,26 +91,57 @@ class LongerBorder {
       _Beyond.push_back(length / std::max(_Old.DN(end, 1).Magnitude(), Precision::Confusion()));
   }
 
-  void Write() const {
+  // False when it does not go on.
+  bool Write() const {
+    const std::shared_ptr<const Longer> longer = Known();
+    if (longer->curve.IsNull()) return false;
+    Handle(BRep_TEdge)::DownCast(_Edge.TShape())->ChangeCurves().Clear();
+    const double tolerance = BRep_Tool::Tolerance(_Edge);
+    BRep_Builder().UpdateEdge(_Edge, Handle(Geom_Curve)::DownCast(longer->curve->Copy()), tolerance);
+    for (const int side : {0, 1})
+      if (_Sheets[side].Type() != GeomAbs_Plane)
+        BRep_Builder().UpdateEdge(_Edge, Handle(Geom2d_Curve)::DownCast(longer->images[side]->Copy()),
+                                  _Sheets[side].Surface(), {}, tolerance);
+    BRep_Builder().Range(_Edge, longer->first, longer->last);
+    AdmitDeviation(_Edge);
+    return true;
+  }
+
+ private:
+  struct Longer {
+    Handle(Geom_Curve) curve;
+    Handle(Geom2d_Curve) images[2];
+    double first = 0, last = 0;
+  };
+
+  // Each round that ends there asks for it, and so do all orders of them.
+  std::shared_ptr<const Longer> Known() const {
+    constexpr size_t Many = 100;
+    WorkTask task("LongerBorder");
+    task << _Edge << _Sheets[0].Surface() << _Sheets[1].Surface() << _Beyond << _Old.FirstParameter()
+         << _Old.LastParameter();
+    if (const std::shared_ptr<void> known = task.Kept()) return std::static_pointer_cast<const Longer>(known);
+    const auto longer = std::make_shared<Longer>();
+    try {
+      *longer = Find();
+    } catch (const KernelFailure&) {  // it stays as it is
+    }
+    task.Keep(longer, Many);
+    return longer;
+  }
+
+  Longer Find() const {
     const double from = _Old.FirstParameter() - _Beyond[0], to = _Old.LastParameter() + _Beyond[1];
     const CurvePiece whole = CurveThrough([&](double share) { return At(from + share * (to - from)); });
     const double first = NearestParameter(whole, _Old.Value(_Old.FirstParameter())),
                  last = NearestParameter(whole, _Old.Value(_Old.LastParameter()));
     for (const auto& [now, before] : {std::pair(first, _Old.FirstParameter()), std::pair(last, _Old.LastParameter())})
       if (whole.curve->Value(now).Distance(_Old.Value(before)) > std::max(BRep_Tool::Tolerance(_Edge), CLOSE))
-        throw KernelFailure("No spline follows the border.", {_Edge});
-    std::vector<Handle(Geom2d_Curve)> images;
-    for (const int side : {0, 1}) images.push_back(ImageOn(_Sheets[side], whole, HintAt(side, Middle())));
-    Handle(BRep_TEdge)::DownCast(_Edge.TShape())->ChangeCurves().Clear();
-    BRep_Builder().UpdateEdge(_Edge, whole.curve, BRep_Tool::Tolerance(_Edge));
-    for (const int side : {0, 1})
-      if (_Sheets[side].Type() != GeomAbs_Plane)
-        BRep_Builder().UpdateEdge(_Edge, images[side], _Sheets[side].Surface(), {}, BRep_Tool::Tolerance(_Edge));
-    BRep_Builder().Range(_Edge, first, last);
-    AdmitDeviation(_Edge);
+        return {};
+    const auto imageOn = [&](int side) { return ImageOn(_Sheets[side], whole, HintAt(side, Middle())); };
+    return {whole.curve, {imageOn(0), imageOn(1)}, first, last};
   }
 
- private:
   double Middle() const { return (_Old.FirstParameter() + _Old.LastParameter()) / 2; }
   gp_Pnt2d HintAt(int side, double t) const { return _Images[side]->Value(t); }
   gp_Pnt At(double t) const {
@@ -187,8 +220,7 @@ bool LengthenSplines(const FaceGraph& graph, const std::vector<int>& borders, do
         BRepAdaptor_Curve(border.edge).GetType() != GeomAbs_BSplineCurve)
       continue;
     try {
-      LongerBorder(graph, link, length).Write();
-      any = true;
+      any |= LongerBorder(graph, link, length).Write();
     } catch (const KernelFailure&) {  // it stays as it is
     }
   }
