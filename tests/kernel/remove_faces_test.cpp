@@ -438,6 +438,18 @@ TEST(RemoveFaces, ARibGoesWithItsSlope) {
   EXPECT_TRUE(plain.history->IsRemoved(FaceAt(ribbed, 25, 25, 30)));
 }
 
+// Below its end the edge goes on as an arc: built on the sharp edge again, the round would run on along that.
+TEST(RemoveFaces, ARoundThatEndsOnALedgeStaysForNow) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const TopoDS_Shape sharp = Fillet(block, {{{EdgeAt(block, 50, 0, 0)}, 20}}).shape;
+  const TopoDS_Shape corner = BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 20), gp_Pnt(5, 5, 40)).Solid();
+  const TopoDS_Shape waste = Boolean(BooleanKind::Difference, corner, Cylinder({5, 5, 10}, 5, 40)).shape;
+  const TopoDS_Shape round = Boolean(BooleanKind::Difference, sharp, waste).shape;
+  const TopoDS_Face side = FaceAt(round, 5 - std::sqrt(12.5), 5 - std::sqrt(12.5), 30);
+  EXPECT_THROW(RemoveFacesForNow(round, {side}), KernelFailure);
+  EXPECT_TRUE(IsSolid(RemoveFaces(round, {side}).shape, Volume(sharp), FaceCount(sharp), 0.001));
+}
+
 // Without the shoulder between them, a bar would run on into one plate and its sides would stand in its corners.
 TEST(RemoveFaces, NeighboursStayWhereTheyWere) {
   const auto part = [](double from, double to, double inset) {

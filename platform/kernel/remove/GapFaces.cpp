@@ -95,7 +95,7 @@ class GapFaces {
     }
     Record(*closed.history);
     if (!DropFlattened(closed)) return {};
-    if (closed.losesFace) FindPartedEdges(closed, _Rim);
+    if (closed.losesFace) LookAtLostCorners(closed);
     return closed;
   }
 
@@ -131,17 +131,35 @@ class GapFaces {
     return true;
   }
 
-  static void FindPartedEdges(ClosedGap& closed, const GapRim& rim) {
+  // Whether edges go on at the corners of lost faces: those of removed ones, or any as one.
+  void LookAtLostCorners(ClosedGap& closed) const {
+    TopTools_MapOfShape come;
+    for (const int removed : _Rim.Removed())
+      for (const TopoDS_Shape& edge : closed.history->Generated(_Rim.Face(removed))) come.Add(edge);
     TopTools_IndexedDataMapOfShapeListOfShape edges;
     TopTools_IndexedMapOfShape corners;
     for (const auto& [index, face] : closed.faces)
       if (face.IsNull())
-        TopExp::MapShapes(rim.Face(index), TopAbs_VERTEX, corners);
+        TopExp::MapShapes(_Rim.Face(index), TopAbs_VERTEX, corners);
       else
         TopExp::MapShapesAndUniqueAncestors(face, TopAbs_VERTEX, TopAbs_EDGE, edges);
-    for (int i = 1; i <= corners.Extent(); i++)
-      if (const TopTools_ListOfShape* beside = edges.Seek(corners(i)); beside && beside->Extent() == 2)
-        closed.parted.push_back(corners(i));
+    const auto awayFrom = [](const TopoDS_Shape& corner, const TopoDS_Shape& edge) {
+      const TopoDS_Edge along = TopoDS::Edge(edge.Oriented(TopAbs_FORWARD));
+      const bool atEnd = TopExp::LastVertex(along).IsSame(corner);
+      const gp_Dir direction = TangentAt(along, ParameterAt(along, atEnd ? 1 : 0));
+      return atEnd ? direction.Reversed() : direction;
+    };
+    for (int i = 1; i <= corners.Extent(); i++) {
+      const TopoDS_Shape& corner = corners(i);
+      const TopTools_ListOfShape* beside = edges.Seek(corner);
+      if (!beside) continue;
+      if (beside->Extent() == 2) closed.parted.push_back(corner);
+      for (const TopoDS_Shape& edge : *beside)
+        for (const TopoDS_Shape& other : *beside)
+          if (come.Contains(edge) && !edge.IsSame(other) &&
+              awayFrom(corner, edge).IsOpposite(awayFrom(corner, other), SmoothAngle))
+            closed.endsMidway = true;
+    }
   }
 
   // ---- Edges

@@ -25,6 +25,7 @@ struct ClosedGap {
   bool turnsFace = false;            // the other side of a face bounds the solid now
   bool losesFace = false;            // nothing is left between the neighbours of a face, as of the sides of a rib
   std::vector<TopoDS_Shape> parted;  // its corners that now lie within an edge
+  bool endsMidway = false;  // an edge goes on beyond such a face: what was removed ended there, and could not return
 };
 
 // Keeps surfaces, lines and conics exact and touches only the faces around the gap. `removed` are connected faces of

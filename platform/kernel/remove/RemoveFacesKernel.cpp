@@ -153,7 +153,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
-      if (closed && (IsCoveredAgain(net, group, *closed) || (!parted && !closed->parted.empty()))) closed.reset();
+      if (closed && (IsCoveredAgain(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
       group.isBlocked = closed && !forNow && RunsThroughOthers(net, group.faces, *closed);
       if (!closed || group.isBlocked) {
         left.push_back(group);
