@@ -62,7 +62,8 @@ void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
   }
 }
 
-// Seams between faces that run on smoothly have no corner. A sharp edge may go on from one, but not the other way round.
+// Seams between faces that run on smoothly have no corner. A sharp edge may go on from one, but not the other way
+// round.
 void LeaveOutSeams(const FaceGraph& graph, std::vector<ChamferRibbon>& ribbons) {
   const auto isSeam = [&](const TopoDS_Edge& edge) {
     return KindOfEdge(graph, graph.FindLink(edge)) == EdgeKind::Smooth;
@@ -264,9 +265,24 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
 
 constexpr double ALittleLess = 1 - 2e-6;
 
+// Whether two of the edges meet beside one face. Once one of them is round, the other one runs on along it.
+bool TwoMeet(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  std::vector<int> links;
+  for (const TopoDS_Shape& edge : EdgesOf(ribbons)) links.push_back(graph.FindLink(edge));
+  const auto meet = [&](int one, int other) {
+    const FaceGraph::Link &a = graph.Links()[one], &b = graph.Links()[other];
+    const bool haveCorner = a.start == b.start || a.start == b.end || a.end == b.start || a.end == b.end;
+    const bool haveFace = a.first == b.first || a.first == b.second || a.second == b.first || a.second == b.second;
+    return one != other && haveCorner && haveFace && KindOfEdge(graph, one) == KindOfEdge(graph, other);
+  };
+  return std::ranges::any_of(
+      links, [&](int one) { return std::ranges::any_of(links, [&](int other) { return meet(one, other); }); });
+}
+
 // Rounds of straight edges, one after the other. Two that meet in the middle of the face between them make one round
 // end.
 std::optional<KernelResult> TryFilletByWedges(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons) {
+  if (TwoMeet(FaceGraph(solid), ribbons)) return {};
   KernelResult steps;
   steps.shape = solid;
   for (const FilletRibbon& ribbon : ribbons) {
