@@ -89,6 +89,18 @@ static bool MeetAtBeginning(const FaceGraph& solid, const std::vector<int>& face
   return std::ranges::any_of(faces, beginsElsewhere) && std::ranges::any_of(faces, holdsBeginning);
 }
 
+// So it does where their axes are not quite parallel, however little. Flat faces may lean by that much.
+static bool LeanToEachOther(const FaceGraph& solid, const std::vector<int>& faces) {
+  const auto surfaceOf = [&](int face) {
+    return Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
+  };
+  const Handle(Geom_ElementarySurface) first = surfaceOf(faces.front());
+  return !first.IsNull() && std::ranges::any_of(faces, [&](int face) {
+    const Handle(Geom_ElementarySurface) own = surfaceOf(face);
+    return !own.IsNull() && !own->Axis().Direction().IsParallel(first->Axis().Direction(), Precision::Angular());
+  });
+}
+
 // So it does with some whose beginnings lie at odd angles to each other, wherever they meet.
 static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& faces) {
   const auto frameOf = [&](int face) {
@@ -135,7 +147,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
     for (const std::vector<int>& group : RoundPiecesToMerge(graph, kept)) {
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
-      if (!makesNoFace && !MeetAtBeginning(graph, group) && !HavePoleOfTorus(graph, group) &&
+      if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) && !HavePoleOfTorus(graph, group) &&
           !(isCombined && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
