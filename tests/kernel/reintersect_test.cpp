@@ -460,6 +460,25 @@ TEST(MoveFaces, FlatWallsStoredAsFreeFormsKeepTheirSlope) {
   EXPECT_THROW(MoveFaces(stump, top, Shift(0, 0, 12)), KernelFailure);
 }
 
+// Their surfaces end at the top, and booleans lose what lies beyond: what was there already was added again.
+TEST(MoveFaces, LeaningFreeFormsGrowIntoWhatHangsOverThem) {
+  for (const double bow : {0., 1.}) {  // else they are flat
+    BRepOffsetAPI_ThruSections loft(true, bow == 0);
+    for (const auto& [height, half] : {std::pair{0., 20.}, {5., 15 + bow}, {10., 10.}})
+      loft.AddWire(BRepBuilderAPI_MakePolygon({-half, -half, height}, {half, -half, height}, {half, half, height},
+                                              {-half, half, height}, true));
+    const TopoDS_Shape post = BRepPrimAPI_MakeBox({-5, -25, 0}, {5, -18, 20}).Solid(),
+                       arm = BRepPrimAPI_MakeBox({-5, -25, 12}, {5, 0, 15}).Solid();
+    const auto risen = [&](const TopoDS_Shape& solid) {
+      return MoveFaces(solid, {FaceAt(solid, 7, 7, 10)}, Shift(0, 0, 4)).shape;
+    };
+    const TopoDS_Shape stump = ToSolid(loft.Shape()).shape,
+                       held = ToSolid(BRepAlgoAPI_Fuse(BRepAlgoAPI_Fuse(stump, post), arm)).shape;
+    const TopoDS_Shape whole = BRepAlgoAPI_Fuse(BRepAlgoAPI_Fuse(risen(stump), post), arm);
+    EXPECT_TRUE(IsSolid(risen(held), Volume(whole), FaceCount(held))) << bow;
+  }
+}
+
 // The straight side of a plate runs into a round corner at an angle of 1.4 degrees. Outwards it would leave that
 // behind.
 TEST(MoveFaces, AnAlmostSmoothNeighbourFollows) {

@@ -4,6 +4,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <gp_Quaternion.hxx>
 #include <numbers>
@@ -12,6 +13,7 @@
 #include "BevelsKernel.h"
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
+#include "CompoundKernel.h"
 #include "EditEffort.h"
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
@@ -21,6 +23,7 @@
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SurfaceReachKernel.h"
 #include "SurroundingsKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
@@ -416,8 +419,16 @@ std::optional<KernelResult> Reintersection::Swept() {
   if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
-    const SweptSpace space = SweptRegion(_Work);
-    const auto result = WithSpace(_Solid, space, _Work.Next());
+    SweptSpace space = SweptRegion(_Work);
+    // The walls that the region goes on with may end where the solid does, and booleans lose what lies beyond.
+    KernelResult steps = WithSurfacesThatReach(CompoundOf({_Solid, space.region}), _Solid);
+    const TopoDS_Shape both = steps.shape;
+    TopoDS_Iterator part(both);
+    steps.shape = part.Value();
+    part.Next();
+    space.region = part.Value();
+    auto result = WithSpace(steps.shape, space, _Work.Next());
+    if (result) steps.Then(*result), result = steps;
     if (result && IsPlausible(*result)) return WithoutFarSpace(*result, space.region);
     if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
   } catch (const Hopeless&) {
