@@ -23,6 +23,7 @@
 #include "ZavMathBox.h"
 #include "ZavMathLine.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
 namespace {
@@ -148,6 +149,21 @@ TEST_F(RoundsBesideEdits, AreCutByANotchThatGetsDeeper) {
   };
   const auto move = Move(notched(37), {45, 20, 37}, By(0, 0, -5));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(notched(32)), FaceCount(notched(32))));
+}
+
+// The kernel cannot build them again around something that is cut less deep than they are wide.
+TEST_F(RoundsBesideEdits, FollowAShaftThatGetsThicker) {
+  const auto shaft = [&](double radius) {
+    ZavBody* rounded = scene.Filleted(scene.Cylinder(0, 0, radius, 30), {{0, radius, 30}, {0, -radius, 30}}, 4);
+    return scene.Cut(rounded, scene.Block({0, -3, 28}, {99, 3, 31}));
+  };
+  ZavBody* body = shaft(15);
+  for (const double by : {1., -2.}) {
+    const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body,
+                                                           {FaceAt(body, {0, 15, 9}), FaceAt(body, {0, -15, 9})});
+    offset->SetThicknessValue(by);
+    EXPECT_NEAR(Volume(Run(*offset)), Volume(shaft(15 + by)), 0.01);
+  }
 }
 
 // The corner where unequal rounds meet is a free form. It is not as long as the way that it goes.

@@ -16,7 +16,7 @@ inline namespace kernel {
 namespace {
 
 constexpr double FARTHEST = 4;  // times its misfit that a follower may go
-constexpr double ASTRAY = 1.5;  // times the first misfit; where faces find their places, it hardly ever grows
+constexpr double ASTRAY = 2.2;  // times the first misfit; the halves of a rim set out from each other, to twice that
 constexpr size_t MOST_PATCHES = 40;
 constexpr size_t MANY = 30;   // connected followers, from which on their places are worked out in another way
 constexpr size_t MOST = 200;  // connected followers; beyond it the whole solid would be on the move
