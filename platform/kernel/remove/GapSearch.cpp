@@ -5,6 +5,7 @@
 #include <BRep_Tool.hxx>
 #include <GeomAPI_ExtremaCurveCurve.hxx>
 #include <GeomAdaptor_Surface.hxx>
+#include <Geom_Plane.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -356,8 +357,8 @@ std::optional<gp_Vec> GapSearch::InwardsFrom(const Front& front, double t, int s
   return own.Crossed(front.curve->DN(t, 1) * (side == 0 ? -front.sense : front.sense)).Normalized();
 }
 
-// Whether region i or its neighbours would have to run on beyond smooth edges on their other sides to close it, be
-// these still growing or not.
+// Whether region i or its neighbours would have to run on beyond smooth edges on their other sides to close it. A flat
+// one may do so where the round there has ended.
 bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) const {
   const int n = int(cycle.regions.size()), l = (i + n - 1) % n, r = (i + 1) % n;
   const auto isBeyond = [&](const Front& front, int side) {
@@ -371,10 +372,14 @@ bool GapSearch::IsBeyondTangent(const Cycle& cycle, int i, const gp_Pnt& point) 
     return front.id == cycle.fronts[l].id || front.id == cycle.fronts[i].id ||
            (n == 3 && front.id == cycle.fronts[r].id);
   };
+  const auto bounds = [&](const Front& front, int region) {
+    return !meetsHere(front) && (std::ranges::any_of(cycle.fronts, [&](auto& each) { return each.id == front.id; }) ||
+                                 !_Rim.SurfaceOf(cycle.regions[region].face)->IsKind(STANDARD_TYPE(Geom_Plane)));
+  };
   return std::ranges::any_of(std::array{l, i, r}, [&](int region) {
     return std::ranges::any_of(std::array{0, 1}, [&](int end) {
       const int side = cycle.regions[region].sides[end];
-      return side != NONE && !meetsHere(_SideFronts[side]) && isBeyond(_SideFronts[side], 1 - end);
+      return side != NONE && bounds(_SideFronts[side], region) && isBeyond(_SideFronts[side], 1 - end);
     });
   });
 }
