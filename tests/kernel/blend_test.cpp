@@ -357,6 +357,12 @@ TEST(Blend, ARefusalIsAnAnswer) {
   const std::vector<TopoDS_Edge> edges = {EdgeAt(bracket, 60, 30, 20), EdgeAt(bracket, 50, 0, 0),
                                           EdgeAt(bracket, 60, 0, 30), EdgeAt(bracket, 60, 60, 30)};
   EXPECT_THROW(Fillet(bracket, {{edges, 3}}), KernelFailure);
+
+  // What the builder makes of the first round has a border that cannot go on.
+  const TopoDS_Shape rib = BRepPrimAPI_MakeBox(gp_Pnt(12, 19, 7), gp_Pnt(21, 32, 10)).Shape();
+  const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(23, 7, 15), gp::DY()), 2, 50).Shape();
+  const TopoDS_Shape ribbed = ToSolid(BRepAlgoAPI_Cut(BRepAlgoAPI_Fuse(Block(40, 30, 20), rib), hole).Shape()).shape;
+  EXPECT_THROW(Fillet(ribbed, {{{EdgeAt(ribbed, 25, 30, 15)}, 5}, {{EdgeAt(ribbed, 21, 32, 8.5)}, 5}}), KernelFailure);
 }
 
 // A chain that the builder gives up on, or whose gap it would cover with a vertex of radius 10: a round of equal size

@@ -125,6 +125,7 @@ class LongerBorder {
     try {
       *longer = Find();
     } catch (const KernelFailure&) {  // it stays as it is
+    } catch (const Standard_Failure&) {
     }
     task.Keep(longer, Many);
     return longer;
