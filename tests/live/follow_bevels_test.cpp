@@ -127,12 +127,16 @@ TEST_F(BevelsBesideEditedFaces, FollowWhereSomethingShallowIsCutIntoThem) {
     const ZavBody* wanted = plate(103, cut);
     EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
   }
-  // It would get wider where one half of the top rises.
-  ZavBody* body = plate(100, slot);
-  const auto rise =
-      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {50, 45, 40})}, Up(1));
-  rise->SetDRepBehavior(&scene.behavior);
-  EXPECT_NE(rise->Run(), 0);
+  // It would get wider where one half of the top rises, whichever that is.
+  ZavBody* pin = scene.Joined(scene.Cylinder(0, 0, 15, 36), scene.Cone(0, 0, 15, 11, 4, 36));
+  for (const auto& [body, half] :
+       {std::pair(plate(100, slot), ZavMathPoint{50, 45, 40}),
+        std::pair(scene.Cut(pin, scene.Block({-99, -3, 38}, {99, 3, 41})), ZavMathPoint{0, -8, 40})}) {
+    const auto rise =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, half)}, Up(1));
+    rise->SetDRepBehavior(&scene.behavior);
+    EXPECT_NE(rise->Run(), 0);
+  }
 }
 
 // It runs down the round at its end, and further: where the floor rises, its round meets that one.

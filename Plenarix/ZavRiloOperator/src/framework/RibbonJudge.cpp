@@ -361,10 +361,14 @@ bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) co
     ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
     const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
     const Faces now = ImagesOf({piece});  // more than one where its sides have parted
+    const auto reachOn = [](const Faces& side, const Faces& other, const Faces& bevel, const ZavBody* body) {
+      return AreConical(bevel) ? WidthOn(side, other, bevel, body) : ReachOn(side, other, bevel);
+    };
     const auto hasOther = [&](ZavFace* side, ZavFace* other) {
-      const std::optional<double> before = ReachOn({side}, {other}, {piece});
+      const std::optional<double> before = reachOn({side}, {other}, {piece}, _Input.GetBody());
       return before && !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* image) {
-               const std::optional<double> after = ReachOn(ImagesOf({side}), ImagesOf({other}), {image});
+               const std::optional<double> after =
+                   reachOn(ImagesOf({side}), ImagesOf({other}), {image}, _Result.GetBody());
                return after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
              });
     };
