@@ -4,12 +4,15 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
 #include <map>
 #include <optional>
+#include <utility>
+#include <vector>
 
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -17,6 +20,17 @@
 inline namespace kernel {
 
 namespace {
+
+// The edges to round with all that they run on to smoothly, each of them once.
+std::vector<std::vector<TopoDS_Edge>> ChainsOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
+  std::vector<std::vector<TopoDS_Edge>> chains;
+  TopTools_MapOfShape seen;
+  for (const TopoDS_Edge& edge : edges) {
+    if (seen.Contains(edge)) continue;
+    for (const TopoDS_Edge& next : chains.emplace_back(SmoothChain(graph, edge))) seen.Add(next);
+  }
+  return chains;
+}
 
 // Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.
 std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
@@ -114,11 +128,15 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
   };
   const auto isTooNarrow = [&](const End& end) { return isTooNarrowAt(end, end.share); };
   // Holes beside the edge are passed, and so is a border that the ball just touches.
+  std::map<std::pair<int, int>, bool> rims;  // by edge and side
   const auto isRim = [&](const End& end) {
-    return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double share) { return isTooNarrowAt(end, share); });
+    const auto [known, isNew] = rims.try_emplace({end.link, end.side});
+    if (isNew)
+      known->second =
+          std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double share) { return isTooNarrowAt(end, share); });
+    return known->second;
   };
-  for (const TopoDS_Edge& edge : ribbon.edges) {
-    const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
+  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges)) {
     if (chain.size() < 2) continue;
     std::map<int, std::vector<End>> known;  // by corner
     for (const TopoDS_Edge& next : chain) {
@@ -142,8 +160,8 @@ void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
   const auto isSimple = [](const TopoDS_Face& face) {
     return BRepAdaptor_Surface(face, false).GetType() <= GeomAbs_Cone;
   };
-  for (const TopoDS_Edge& edge : ribbon.edges)
-    for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, ribbon.edges))
+    for (const TopoDS_Edge& next : chain) {
       const int link = graph.FindLink(next);
       const TopoDS_Face &first = graph.Face(graph.Links()[link].first),
                         &second = graph.Face(graph.Links()[link].second);
@@ -156,8 +174,8 @@ void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
 
 bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon) {
   if (!ribbon.radii.empty()) return false;
-  return std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
-    return std::ranges::any_of(SmoothChain(graph, edge), [&](const TopoDS_Edge& next) {
+  return std::ranges::any_of(ChainsOf(graph, ribbon.edges), [&](const std::vector<TopoDS_Edge>& chain) {
+    return std::ranges::any_of(chain, [&](const TopoDS_Edge& next) {
       const int link = graph.FindLink(next);
       return HasCornerAt(graph, link, [&](double share) {
         return ribbon.radius * std::tan(std::abs(BendAt(graph, link, share)) / 2);
@@ -170,8 +188,8 @@ bool EndsInCorner(const FaceGraph& graph, const ChamferRibbon& ribbon) {
   const auto endsAt = [&](const TopoDS_Edge& edge, double length) {
     return length > 0 && HasCornerAt(graph, graph.FindLink(edge), [&](double) { return length; });
   };
-  return std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
-    return std::ranges::any_of(SmoothChain(graph, edge), [&](const TopoDS_Edge& next) {
+  return std::ranges::any_of(ChainsOf(graph, ribbon.edges), [&](const std::vector<TopoDS_Edge>& chain) {
+    return std::ranges::any_of(chain, [&](const TopoDS_Edge& next) {
       return endsAt(next, ribbon.length) || endsAt(next, ribbon.otherLength);
     });
   });
