@@ -56,7 +56,8 @@ namespace {
 class Outlook {
  public:
   bool IsHopeless(EditWay way) const {
-    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) || (_NeedNotStay && way == &EditWays::StayInPlace) ||
+    return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) ||
+           ((_NeedNotStay || (_WasWrong && !_HasResult)) && way == &EditWays::StayInPlace) ||
            (_MustLeaveNeighbours && way == &EditWays::TakeNeighboursOff);
   }
   // No other way comes to anything else, whether the features are on the body or not.
@@ -72,8 +73,9 @@ class Outlook {
   bool IsHopelessWithoutMore(const EditTry& tried) const;
 
   bool _MustLeaveFeatures = false, _MustLeaveNeighbours = false;
-  bool _NeedNotStay = false;                 // or cannot
-  std::unique_ptr<ZavError> _RefusedBefore;  // with features off
+  bool _NeedNotStay = false;                   // or cannot
+  bool _HasResult = false, _WasWrong = false;  // with features off
+  std::unique_ptr<ZavError> _RefusedBefore;    // with features off
 };
 
 void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
@@ -85,6 +87,10 @@ void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
   others.resized.RemoveAll(), others.altered.RemoveAll();
   _NeedNotStay |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide) ||
                   (tried.status == 0 && others.AreNone());
+  // What got there only to be wrong would run through the same with the features on the body. But these may keep a size
+  // then that they could not get back.
+  _HasResult |= tried.status == 0;
+  _WasWrong |= tried.faults.IsWrong() && tried.faults.resized.IsEmpty();
   if (tried.status != 0 && tried.error) _RefusedBefore = tried.error->Clone();
 }
 
