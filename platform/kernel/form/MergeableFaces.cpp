@@ -147,8 +147,8 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
     for (const std::vector<int>& group : RoundPiecesToMerge(graph, kept)) {
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
-      if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) && !HavePoleOfTorus(graph, group) &&
-          !(isCombined && BeginAtOddAngles(graph, group)) &&
+      if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) &&
+          !HavePoleOfTorus(graph, group) && !(isCombined && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
       found |= makesNoFace;
