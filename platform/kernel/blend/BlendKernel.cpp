@@ -43,9 +43,9 @@ inline namespace kernel {
 namespace {
 
 // Where the borders of two pockets touch, the builder would follow them without end.
-bool ComesByTwice(const FaceGraph& graph, const TopoDS_Edge& edge) {
+bool ComesByTwice(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain) {
   std::map<int, int> ends;  // by corner
-  for (const TopoDS_Edge& next : SmoothChain(graph, edge)) {
+  for (const TopoDS_Edge& next : chain) {
     const FaceGraph::Link& link = graph.Links()[graph.FindLink(next)];
     ends[link.start]++, ends[link.end]++;
   }
@@ -58,8 +58,9 @@ void CheckEdges(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
     const int link = edge.IsNull() ? -1 : graph.FindLink(edge);
     if (link < 0 || graph.Links()[link].second < 0 || graph.Links()[link].crowded)
       throw KernelFailure("the edge does not lie between two faces of the solid", {edge});
-    if (ComesByTwice(graph, edge)) throw KernelFailure("the edge runs on through one corner twice", {edge});
   }
+  for (const std::vector<TopoDS_Edge>& chain : ChainsOf(graph, edges))
+    if (ComesByTwice(graph, chain)) throw KernelFailure("the edge runs on through one corner twice", {chain.front()});
 }
 
 // Seams between faces that run on smoothly have no corner. A sharp edge may go on from one, but not the other way

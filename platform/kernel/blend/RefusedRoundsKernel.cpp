@@ -19,9 +19,6 @@
 
 inline namespace kernel {
 
-namespace {
-
-// The edges to round with all that they run on to smoothly, each of them once.
 std::vector<std::vector<TopoDS_Edge>> ChainsOf(const FaceGraph& graph, const std::vector<TopoDS_Edge>& edges) {
   std::vector<std::vector<TopoDS_Edge>> chains;
   TopTools_MapOfShape seen;
@@ -31,6 +28,8 @@ std::vector<std::vector<TopoDS_Edge>> ChainsOf(const FaceGraph& graph, const std
   }
   return chains;
 }
+
+namespace {
 
 // Where a ball that rolls along an edge touches the face, up to its curvature. Nothing where the faces run on smoothly.
 std::optional<gp_Pnt> ContactAt(const FaceGraph& graph, int link, double share, const TopoDS_Face& face,
