@@ -492,12 +492,13 @@ WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<Crossed
 TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const FacesOfTwo exchanged = FacesExchanged(before, after);
   std::vector<Sheetlike> sheets;
-  TopTools_MapOfShape gone;
-  for (const TopoDS_Face& face : exchanged.gone) sheets.push_back({face, face, {}}), gone.Add(face);
-  for (const TopoDS_Face& face : exchanged.come) sheets.push_back({TopoDS::Face(face.Reversed()), face, {}});
+  TopTools_MapOfShape gone, come;
+  for (const TopoDS_Face& face : exchanged.gone) sheets.push_back({face, face, {}}), TopExp::MapShapes(face, gone);
+  for (const TopoDS_Face& face : exchanged.come)
+    sheets.push_back({TopoDS::Face(face.Reversed()), face, {}}), TopExp::MapShapes(face, come);
   if (sheets.empty()) return CompoundOf({});
   const auto areOfOne = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-    return a.ShapeType() == TopAbs_FACE && b.ShapeType() == TopAbs_FACE && gone.Contains(a) == gone.Contains(b);
+    return (gone.Contains(a) && gone.Contains(b)) || (come.Contains(a) && come.Contains(b));
   };
   const TopTools_ListOfShape boundary = Cells(sheets, areOfOne).Boundary(true);
   return boundary.IsEmpty() ? TopoDS_Shape(CompoundOf({})) : SolidsWithin(boundary);

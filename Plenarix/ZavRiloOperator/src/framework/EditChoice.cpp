@@ -114,9 +114,32 @@ bool EditChoice::HaveRibbonsGone(const EditTry& tried) const {
          });
 }
 
-// Each way leaves time for the next one.
-void EditChoice::Run(EditWay way, bool isLast) const {
+namespace {
+
+// Once there is a result, no further way begins when those since then have taken half as long again.
+class FurtherTime {
+ public:
+  void NoteResult() {
+    if (!_Result) _Result = EditEffort::Worked();
+  }
+  bool HasResult() const { return _Result.has_value(); }
+  bool IsUp() const {
+    constexpr double Least = 0.4;  // seconds: what nobody minds
+    return _Result && EditEffort::Worked() - *_Result > std::max(Least, (*_Result - _Start) / 2);
+  }
+
+ private:
+  const double _Start = EditEffort::Worked();
+  std::optional<double> _Result;
+};
+
+}  // namespace
+
+// Each way leaves time for the next one. Where features that stay on the body better a result, they soon do.
+void EditChoice::Run(EditWay way, bool isLast, bool hasResult) const {
+  constexpr double Soon = 0.3;  // seconds
   const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
+  const EditEffort own(hasResult && way == &EditWays::StayInPlace ? Soon : EditEffort::Enough);
   _Ways.Run(way);
 }
 
@@ -132,12 +155,13 @@ int EditChoice::Run() {
   const std::vector<EditWay> ways = GetWays();
   _Ways.ForgetFormerTries();
   Outlook outlook;
+  FurtherTime time;
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
   for (const EditWay way : ways) {
-    if (best && EditEffort::IsSpent()) break;
+    if (best && (EditEffort::IsSpent() || time.IsUp())) break;
     if (outlook.IsHopeless(way)) continue;
-    Run(way, way == ways.back());
+    Run(way, way == ways.back(), time.HasResult());
     EditTry& now = _Ways.Now();
     if (_Op.GetInterruptionRequested()) return Answer();
     if (now.faults.IsWrong()) {  // as was known beforehand
@@ -149,6 +173,7 @@ int EditChoice::Run() {
     if (ways.size() == 1) break;
 
     EditTry tried = _Ways.Take();
+    if (tried.status == 0) time.NoteResult();
     const bool isSettled = Outlook::IsSettled(way, tried);
     const bool isConfirmed = best && Agree(tried, *best);
     const bool isCertain = isSettled || (isConfirmed && !HaveRibbonsGone(tried));
