@@ -358,6 +358,25 @@ TEST_F(Defeature, LetteringGoesAndPinsStay) {
     ZavBody* pins = Joined(Joined(Joined(block, bar(20, 20, 3 + longer, 3)), bar(27, 20, 3, 3)), bar(32, 20, 3, 3));
     ExpectResult(*Create(pins), Volume(pins), FaceCount(pins));
   }
+
+  // Bent ones are wide, not high.
+  ZavBody* bent = block;
+  for (const double x : {20, 30, 40}) {
+    ZavBody* pin = Joined(Block({x, 20, 20}, {x + 0.5, 21, 23}), Block({x, 20, 22}, {x + 0.5, 24, 23}));
+    bent = Joined(bent, Chamfered(pin, {EdgeAt{x + 0.25, 24, 23}}, x / 100));
+  }
+  ExpectResult(*Create(bent), Volume(bent), FaceCount(bent));
+}
+
+// Its sides never meet. Cut down to the level of the solid, or sheared off by another pad, it would lack its end, too.
+TEST_F(Defeature, ALowPadKeepsItsRoundEnd) {
+  AskForAllFillets();
+  ZavBody* body = Block(2, 4, 1);
+  for (const double y : {0.3, 0.8}) {
+    ZavBody* pad = Joined(Block({-0.05, y - 0.1, 0.9}, {0.2, y + 0.1, 1.05}), Cylinder(0.2, y, 0.1, 0.15, 0.9));
+    body = Joined(body, pad);
+    ExpectResult(*Create(body), Volume(body), FaceCount(body));
+  }
 }
 
 TEST_F(Defeature, DraftsArePutUpright) {

@@ -47,6 +47,12 @@ bool IsConvex(const std::vector<TopoDS_Edge>& contour, const gp_Dir& across) {
   return true;
 }
 
+// A bent pin is wide instead: most of its faces run along what it sticks out of.
+bool StandsOnBase(const FormFeature& form, const Extrusion& shape) {
+  const gp_Dir across = OutwardNormal(form.bases[0], MiddlePoint(form.contour[0]));
+  return std::abs(across.Dot(shape.direction)) > 0.5;
+}
+
 // What stands in a form, one in the other, as long as each takes back the height of the one around it. Nothing when
 // something else does: then the form holds it.
 std::optional<std::vector<int>> FormsWithin(const std::vector<FormFeature>& forms, int around, const Extrusion& shape) {
@@ -69,7 +75,7 @@ std::vector<Character> CharactersOf(const std::vector<FormFeature>& forms) {
   for (int i = 0; i < int(forms.size()); i++) {
     if (forms[i].bases.size() != 1 || !forms[i].exits.empty()) continue;
     const std::optional<Extrusion> shape = ExtrusionOf(forms[i]);
-    if (!shape || shape->depth < LengthTolerance) continue;
+    if (!shape || shape->depth < LengthTolerance || !StandsOnBase(forms[i], *shape)) continue;
     const auto all = FormsWithin(forms, i, *shape);
     if (!all) continue;
     for (size_t k = 1; k < all->size(); k++) isInner[(*all)[k]] = true;

@@ -61,6 +61,29 @@ std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, cons
   return area * radius * (std::tan(turn / 2) - turn / 2) / turn;
 }
 
+// The half round end of a pad or a slot, between flat sides that stay: they can run on, but not go back. 1 where it
+// bulges, -1 where it is hollow, 0 for any other face.
+int EndBetweenSides(const TopoDS_Face& face, const Neighbours& around, const TopTools_MapOfShape& removed) {
+  std::vector<std::pair<gp_Pnt, gp_Dir>> sides;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const TopTools_ListOfShape& beside = around.FindFromKey(edge);
+    if (BRep_Tool::Degenerated(edge) || !IsSmooth(edge, beside)) continue;
+    const TopoDS_Face& side = TopoDS::Face(beside.First().IsSame(face) ? beside.Last() : beside.First());
+    if (removed.Contains(side) || !IsFlat(side)) continue;
+    const gp_Pnt point = MiddlePoint(edge);
+    const gp_Dir normal = OutwardNormal(side, point);
+    for (const auto& [other, opposite] : sides) {
+      if (!normal.IsOpposite(opposite, SmoothAngle)) continue;
+      const gp_Pnt2d inside = InnerParameter(face);
+      const gp_Vec out(gp_Pnt((point.XYZ() + other.XYZ()) / 2), PointAt(face, inside));
+      return out.Dot(gp_Vec(OutwardNormal(face, inside))) > 0 ? 1 : -1;
+    }
+    sides.emplace_back(point, normal);
+  }
+  return 0;
+}
+
 }  // namespace
 
 bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& gone,
@@ -74,6 +97,10 @@ bool GapGainIsPlausible(const std::vector<TopoDS_Face>& removed, const std::vect
   for (const TopoDS_Face& face : gone) TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
   TopTools_MapOfShape all;
   for (const TopoDS_Face& face : removed) all.Add(face);
+  if (std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
+        return EndBetweenSides(face, neighbours, all) * gain.amount < -gain.uncertain;
+      }))
+    return false;
   Bnd_Box others;  // walls of pockets and the like: there is no more room than around them all
   double room = 0, width = 0;
   for (const TopoDS_Face& face : removed) {

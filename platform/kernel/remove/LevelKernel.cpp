@@ -30,6 +30,20 @@ bool NearlyContinues(const FaceGraph& graph, int face, const TopoDS_Face& other,
          OutwardNormal(graph.Face(face), inner).Dot(OutwardNormal(other, points.front())) > 0.5;
 }
 
+// Whether other walls lead from one level to the other, as around a low pad that loses one end.
+bool GoesOnBeside(const FaceGraph& graph, const std::set<int>& removed, int face, int leader) {
+  const auto leadsOver = [&](int link) {
+    const int wall = graph.Across(link, face);
+    if (wall < 0 || wall == leader || removed.contains(wall)) return false;
+    const std::set<EdgeKind> opposite{EdgeKind::Convex, EdgeKind::Concave};
+    return std::ranges::any_of(graph.LinksOf(wall), [&](int other) {
+      return graph.Across(other, wall) == leader &&
+             std::set{KindOfEdge(graph, link), KindOfEdge(graph, other)} == opposite;
+    });
+  };
+  return std::ranges::any_of(graph.LinksOf(face), leadsOver);
+}
+
 std::vector<SurfaceChange> LevelBeside(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
                                        double deviation) {
   std::set<int> removed, beside;
@@ -49,7 +63,7 @@ std::vector<SurfaceChange> LevelBeside(const FaceGraph& graph, const std::vector
     });
     if (leader == leaders.end())
       leaders.push_back(face);
-    else if (!OnSameSurface(graph.Face(face), graph.Face(*leader)))
+    else if (!OnSameSurface(graph.Face(face), graph.Face(*leader)) && !GoesOnBeside(graph, removed, face, *leader))
       changes.push_back({graph.Face(face), BRep_Tool::Surface(graph.Face(*leader))});
   }
   return changes;
