@@ -497,8 +497,10 @@ TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   for (const TopoDS_Face& face : exchanged.come)
     sheets.push_back({TopoDS::Face(face.Reversed()), face, {}}), TopExp::MapShapes(face, come);
   if (sheets.empty()) return CompoundOf({});
+  // What both have may meet the new cells of either.
   const auto areOfOne = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-    return (gone.Contains(a) && gone.Contains(b)) || (come.Contains(a) && come.Contains(b));
+    const bool isOld = gone.Contains(a), isNew = come.Contains(a);
+    return isOld != isNew && gone.Contains(b) == isOld && come.Contains(b) == isNew;
   };
   const TopTools_ListOfShape boundary = Cells(sheets, areOfOne).Boundary(true);
   return boundary.IsEmpty() ? TopoDS_Shape(CompoundOf({})) : SolidsWithin(boundary);
