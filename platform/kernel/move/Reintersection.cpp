@@ -568,6 +568,8 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (SweepsOverOthers(changes)) return {};
   const std::vector<WorkTask> moves = MovesOf(changes);
   if (std::ranges::any_of(moves, [](const WorkTask& move) { return move.Kept() != nullptr; })) return {};
+  constexpr double Soon = 0.3;  // seconds: what leads on at all takes some hundredths of one
+  const EditEffort effort(Soon);
   try {
     KernelResult result = Rearranged();
     const int count = changes.graph.NbFaces();
