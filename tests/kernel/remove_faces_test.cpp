@@ -270,7 +270,10 @@ TEST(RemoveFaces, AShaftClosesOverItsGrooves) {
         if (isFlat && std::abs(OutwardNormal(face, InnerParameter(face)).Z()) < 0.5) grooves.push_back(face);
       }
       ASSERT_EQ(int(grooves.size()), 3 * count);
-      EXPECT_TRUE(IsSolid(RemoveFaces(shaft, grooves).shape, M_PI * 400 * 30, 4));
+      std::vector<TopoDS_Face> left;
+      for (std::vector<TopoDS_Face>* standing : {static_cast<std::vector<TopoDS_Face>*>(nullptr), &left})
+        EXPECT_TRUE(IsSolid(RemoveFaces(shaft, grooves, standing).shape, M_PI * 400 * 30, 4));
+      EXPECT_TRUE(left.empty());
     }
 }
 

@@ -16,6 +16,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <exception>
 #include <map>
 #include <optional>
 #include <set>
@@ -456,22 +457,52 @@ KernelResult CloseRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   return result;
 }
 
+// Closes what stays of a ring once the other faces are gone.
+KernelResult WithLastGapClosed(const TopoDS_Shape& solid, const KernelResult& removed,
+                               const std::vector<TopoDS_Face>& standing) {
+  const std::vector<TopoDS_Face> last = ImagesOf(standing, *removed.history);
+  if (last.empty() || RingAround(removed.shape, last).widest < HALF_ROUND) throw CrossingOf(standing);
+  KernelResult result;
+  result.Then(removed);
+  result.Then(CloseRing(removed.shape, last));
+  if (!RemovalIsSound(solid, result, false)) throw CrossingOf(standing);
+  return result;
+}
+
 KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool isOnePiece) {
   KernelResult result;
   result.shape = solid;
   std::vector<TopoDS_Face> last = faces;
   if (!isOnePiece) result = Remove(solid, faces, &last, false);
-  last = ImagesOf(last, *result.history);
-  if (last.empty() || RingAround(result.shape, last).widest < HALF_ROUND) throw CrossingOf(faces);
-  result.Then(CloseRing(result.shape, last));
-  if (!RemovalIsSound(solid, result, false)) throw CrossingOf(faces);
-  return result;
+  return WithLastGapClosed(solid, result, last);
+}
+
+KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                   std::vector<TopoDS_Face>& left) {
+  KernelResult removed;
+  removed.shape = solid;
+  std::exception_ptr reason;
+  try {
+    removed = RemoveWhatCanGo(solid, faces, left, EditEffort::Worked() + PATIENCE_FOR_ALL);
+  } catch (const KernelFailure&) {
+    reason = std::current_exception();
+    left = faces;
+  }
+  if (left.empty()) return removed;
+  try {
+    const KernelResult all = WithLastGapClosed(solid, removed, left);
+    left.clear();
+    return all;
+  } catch (const KernelFailure&) {
+    if (reason) std::rethrow_exception(reason);
+    return removed;
+  }
 }
 
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow, bool namesAll = true) {
   if (!IsSkin(body) || faces.empty()) {
-    if (left && !forNow) return RemoveWhatCanGo(body, faces, *left, EditEffort::Worked() + PATIENCE_FOR_ALL);
+    if (left && !forNow) return RemoveAsFarAsPossible(body, faces, *left);
     try {
       const KernelResult removed = Remove(body, faces, left, forNow, namesAll);
       if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
