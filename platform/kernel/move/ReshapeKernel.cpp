@@ -22,6 +22,7 @@
 #include <numbers>
 
 #include "ContactKernel.h"
+#include "EditEffort.h"
 #include "NormalFormKernel.h"
 
 inline namespace kernel {
@@ -704,6 +705,7 @@ std::vector<int> Reshaping::Reshape() {
   std::vector<int> gone;
   for (int link : links) {
     InsertFaces(link, _Rebuilt);
+    EditEffort::RefuseWhenSpent();  // edges of rough free forms take a second each
     if (_Next.IsBound(Link(link).edge) || MakeEdge(link)) continue;
     gone.push_back(link);
     InsertFaces(link, crossed);
