@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -296,6 +297,37 @@ TEST_F(BevelsBesideEditedFaces, GoWithTheBossThatSinksIntoItsBlock) {
     ASSERT_EQ(sink->Run(), 0) << sink->GetLastErrorText();
     EXPECT_TRUE(IsSolid(sink->GetResult(), Volume(scene.Cut(block, scene.Block({20, 10, 13}, {28, 30, 30}))), 11));
   }
+}
+
+// A pad with leaning sides on a plate: its back is bevelled, then one end all around, then its foot is rounded.
+class BevelsAboveARoundFoot : public BevelsBesideEditedFaces {
+ protected:
+  ZavBody* Pad(double length, double back) {
+    ZavBody* pad = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(length, 10, 16, 0, 2, length, 14).Solid());
+    pad = scene.Joined(scene.Block({-9, -6, -9}, {42, 0, 25}), pad);
+    std::vector<EdgeAt> end{{length, 5, 1}, {length, 5, 15}, {length, 10, 8}};
+    if (back > 0) {
+      pad = scene.Chamfered(pad, {{12, 10, 2}, {12, 10, 14}}, back);
+      end.insert(end.end(), {{length, 9.3, 2.6}, {length, 9.3, 13.4}});
+    }
+    return scene.Filleted(
+        scene.Chamfered(pad, end, 0.8),
+        {{12, 0, 0}, {12, 0, 16}, {0, 0, 8}, {length, 0, 8}, {length - 0.4, 0, 0.4}, {length - 0.4, 0, 15.6}}, 1.2);
+  }
+};
+
+TEST_F(BevelsAboveARoundFoot, ReturnBeforeItWhenOthersGo) {
+  ZavBody* body = Pad(25, 1.5);
+  const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body,
+                                                    {FaceAt(body, {12, 9.3, 2.6}), FaceAt(body, {12, 9.3, 13.4})});
+  EXPECT_TRUE(IsSolid(Run(*erase), Volume(Pad(25, 0)), 20, 0.001));
+}
+
+TEST_F(BevelsAboveARoundFoot, CarryItAlongWithTheirEnd) {
+  ZavBody* body = Pad(25, 1.5);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {25, 5, 8})}, By(3, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(Pad(28, 1.5)), 24, 0.001));
 }
 
 }  // namespace

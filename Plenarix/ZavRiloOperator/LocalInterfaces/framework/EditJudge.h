@@ -29,6 +29,7 @@ class EditJudge {
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
   Faces GetFollowing(const Faces& displaced) const;
+  Faces GetBesideCarried(const Faces& ribbons, const Faces& edited, ZavPersistentBody& result) const;
   Faces FindAltered(const Faces& ribbons, const Faces& edited, ZavPersistentBody& result) const;
   void FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const;
   Faces GetFacesWithRibbons() const;

@@ -256,6 +256,28 @@ EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
   return following;
 }
 
+// What lies beside ribbons that the edited faces carry along, directly or by others: with the end of a pad go its
+// bevels, and with these the pieces of the round at its foot.
+EditJudge::Faces EditJudge::GetBesideCarried(const Faces& ribbons, const Faces& edited,
+                                             ZavPersistentBody& result) const {
+  const auto isCarried = [&](ZavFace* ribbon) {
+    const Faces images = ImagesIn(result, {ribbon}, _Input);
+    return !images.IsEmpty() && std::all_of(images.begin(), images.end(), [&](const ZavFace* image) {
+             return !image->GetSurface()->IsSameAs(ribbon->GetSurface());
+           });
+  };
+  Faces beside;
+  for (Faces last = edited; !last.IsEmpty();) {
+    Faces next, carried;
+    ZavRiloShapeUtilities::GetConnectedFaces(last, _Input.GetBody(), next);
+    for (ZavFace* face : next.Intersection(ribbons).Difference(beside))
+      if (isCarried(face)) carried.Append(face);
+    beside.AppendIfAbsent(next);
+    last = carried;
+  }
+  return beside;
+}
+
 // Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
 // what follows them and what they have swept over, and one ribbon further, they may get longer or shorter.
 EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edited, ZavPersistentBody& result) const {
@@ -278,7 +300,9 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
     beside.AppendIfAbsent(further);
     return beside;
   };
-  const Faces near = around(edited, _Input.GetBody()), editedThen = ImagesIn(result, _Meant, _Input);
+  Faces near = around(edited, _Input.GetBody());
+  near.AppendIfAbsent(GetBesideCarried(ribbons, edited, result));
+  const Faces editedThen = ImagesIn(result, _Meant, _Input);
   Faces nearThen;
   if (result.GetBody()->GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, result.GetBody());
   // Erased faces leave a corner in their place, which reaches further: a bevel around it may get to the next round.

@@ -14,10 +14,12 @@ ZavRiloRedoSpecificFeature::ZavRiloRedoSpecificFeature(const ZavTopData& data, Z
   if (structure) structure->GetListOfContextualFollower(numOperatorId, _Followers);
 }
 
+// Ribbons of another kind may have come off before those of this one.
 ZavPersistentBody& ZavRiloRedoSpecificFeature::GetInitialBodyWithAllFeatures() const {
   ZavPersistentBody* initial = nullptr;
-  for (const Structure* structure : {static_cast<const Structure*>(_Structure),
-                                     static_cast<const Structure*>(&GetLiveInfra().GetFollowerStructures().erased)}) {
+  const ZavRiloFollowerStructures& structures = GetLiveInfra().GetFollowerStructures();
+  for (const Structure* structure : std::initializer_list<const Structure*>{
+           _Structure, &structures.fillet, &structures.chamfer, &structures.erased}) {
     ZavPersistentBody* first =
         structure ? structure->GetInitialBodyWithAllFeaturesForOperator(GetNumOperatorId()) : nullptr;
     if (first && (!initial || first->GetTag() < initial->GetTag())) initial = first;

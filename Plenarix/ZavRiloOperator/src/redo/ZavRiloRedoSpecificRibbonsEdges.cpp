@@ -36,7 +36,8 @@ Faces WholeSurfaces(const Faces& faces, const ZavPersistentBody& body) {
   return whole;
 }
 
-// What became of faces. Ribbons that came off and are back have their names from the body before, if there is one.
+// What became of faces. Ribbons that came off and are back have their names from the body that still had them all, if
+// there is one.
 Faces FollowFaces(const Faces& faces, ZavPersistentBody& from, ZavPersistentBody& to, ZavPersistentBody* initial) {
   Faces now, before;
   ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, &from, &to, now);
@@ -72,14 +73,13 @@ Edges MapEdgesToBody(const Edges& edges, ZavPersistentBody& from, ZavPersistentB
 
 // A ribbon that ran along the whole border between its sides does so again; others stay with the edges that they had.
 Edges GetEdgesToFilletFromBothSupports(const ZavRiloBoneFollower& follower, ZavPersistentBody& bared,
-                                       ZavPersistentBody& body) {
+                                       ZavPersistentBody& body, ZavPersistentBody& initial) {
   ZavPersistentCellInfra& infra = *follower.GetPersistentInfra();
   Edges before, now;
   infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &bared, before);
   if (before.IsEmpty()) return {};
   const Edges border = MapEdgesToBody(before, bared, bared);
-  if (border.IsSameSet(before))
-    return MapEdgesToBody(before, bared, body, follower.GetInitialPersistentBodyWithContextualFeature());
+  if (border.IsSameSet(before)) return MapEdgesToBody(before, bared, body, &initial);
   infra.GetListOfPersistentEdgesRepresentation(follower.GetEdgesToFillet(), &body, now);
   const bool isPartOfBorder = before.Difference(border).IsEmpty();
   const ZavBoneFillet* bone = follower.GetBoneManifold()->GetAsBoneFillet();
@@ -370,6 +370,7 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
     ZavPersistentBody& body, const BoneFollowers& followers) const {
   RibbonPlaces places;
   const Edges ofOthers = GetEdgesOfOthers(body);
+  ZavPersistentBody& initial = GetInitialBodyWithAllFeatures();
   for (ZavRiloBoneFollower* follower : followers) {
     ZavPersistentBody* bared = follower->GetInitialPersistentBodyWithoutContextualFeature();
     if (!bared || !bared->GetBody()) ZAV_THROW(InvalidInternalData);
@@ -382,7 +383,7 @@ ZavRiloRedoSpecificRibbons::RibbonPlaces ZavRiloRedoSpecificRibbons::GetEdgesToF
         continue;
       }
     }
-    Edges edges = GetEdgesToFilletFromBothSupports(*follower, *bared, body), free;
+    Edges edges = GetEdgesToFilletFromBothSupports(*follower, *bared, body, initial), free;
     Utilities::GetFreeBorderEdges(edges, body.GetBody(), free);
     edges.Remove(free);
     edges.AppendIfAbsent(
