@@ -8,9 +8,11 @@
 #include <cmath>
 
 #include "IsSolid.h"
+#include "RecognisedScene.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavLiveBody.h"
+#include "ZavManifoldEditor.h"
 #include "ZavMathConstants.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
@@ -45,7 +47,7 @@ class BevelsBesideEditedFaces : public testing::Test {
       return bevel && std::abs(bevel->GetDefinition().firstValue - width) < 1e-6;
     }));
   }
-  Scene scene;
+  RecognisedScene scene;
 };
 
 TEST_F(BevelsBesideEditedFaces, FollowEditAfterEdit) {
@@ -302,7 +304,7 @@ TEST_F(BevelsBesideEditedFaces, GoWithTheBossThatSinksIntoItsBlock) {
 // A pad with leaning sides on a plate: its back is bevelled, then one end all around, then its foot is rounded.
 class BevelsAboveARoundFoot : public BevelsBesideEditedFaces {
  protected:
-  ZavBody* Pad(double length, double back) {
+  ZavBody* Pad(double length, double back, double ends = 0.8) {
     ZavBody* pad = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(length, 10, 16, 0, 2, length, 14).Solid());
     pad = scene.Joined(scene.Block({-9, -6, -9}, {42, 0, 25}), pad);
     std::vector<EdgeAt> end{{length, 5, 1}, {length, 5, 15}, {length, 10, 8}};
@@ -311,7 +313,7 @@ class BevelsAboveARoundFoot : public BevelsBesideEditedFaces {
       end.insert(end.end(), {{length, 9.3, 2.6}, {length, 9.3, 13.4}});
     }
     return scene.Filleted(
-        scene.Chamfered(pad, end, 0.8),
+        scene.Chamfered(pad, end, ends),
         {{12, 0, 0}, {12, 0, 16}, {0, 0, 8}, {length, 0, 8}, {length - 0.4, 0, 0.4}, {length - 0.4, 0, 15.6}}, 1.2);
   }
 };
@@ -328,6 +330,31 @@ TEST_F(BevelsAboveARoundFoot, CarryItAlongWithTheirEnd) {
   const auto move =
       ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {25, 5, 8})}, By(3, 0));
   EXPECT_TRUE(IsSolid(Run(*move), Volume(Pad(28, 1.5)), 24, 0.001));
+}
+
+// Where it takes more than one way to get there, none may forget what was asked for.
+TEST_F(BevelsAboveARoundFoot, AllGetTheirNewWidthOrNone) {
+  for (const double back : {1.1, 1.5}) {
+    SCOPED_TRACE(back);
+    ZavBody* body = scene.Recognised(Pad(25, back, 0.7));
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, body);
+    ZavListPtrZavCellManifold bevels;
+    for (const ZavMathPoint& place : std::vector<ZavMathPoint>{
+             {24.65, 5, 1.4}, {24.65, 5, 14.6}, {24.65, 9.65, 8}, {24.65, 9, 2.9}, {24.65, 9, 13.1}})
+      bevels.AppendIfAbsent(body->GetLiveBody()->GetCellManifold(FaceAt(body, place)));
+    editor->RetrieveManifoldUpdaters(bevels);
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* parameter : parameters)
+      if (parameter->GetAsValue() && (parameter->GetKey() == ZavManifoldParameter::ChamferFirst ||
+                                      parameter->GetKey() == ZavManifoldParameter::ChamferSecond))
+        parameter->GetAsValue()->SetValue(0.875);
+    editor->SetDRepBehavior(&scene.behavior);
+    const int status = editor->Run();
+    if (back < 1.2 && status != 0) continue;  // a refusal is sound, too
+    ASSERT_EQ(status, 0) << editor->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(editor->GetResult(), Volume(Pad(25, back, 0.875)), 24, 0.001));
+  }
 }
 
 }  // namespace

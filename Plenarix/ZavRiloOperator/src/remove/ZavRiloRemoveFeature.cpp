@@ -381,10 +381,11 @@ void ZavRiloRemoveFeature::UpdateParameterSecondaryDMs(ZavPersistentBody* from, 
   Features declarations;
   for (const ZavManifoldParameter* parameter : parameters)
     if (parameter->GetDeclaration()) declarations.AppendIfAbsent(parameter->GetDeclaration());
+  const ZavLiveBody& live = *from->GetBody()->GetLiveBody();
   for (ZavDeclarativeManifold* declaration : declarations) {
-    ZavDeclarativeManifold* now = spec->GetParameterSecondaryDM(declaration);
-    if (!now) now = declaration;
-    if (!from->GetBody()->GetLiveBody()->Contains(now)) continue;  // came off on the way
+    // An image may be left from an earlier way, which this one begins anew.
+    ZavDeclarativeManifold* now = live.Contains(declaration) ? declaration : spec->GetParameterSecondaryDM(declaration);
+    if (!now || !live.Contains(now)) continue;  // came off on the way
     for (ZavDeclarativeManifold* image : ZavPersistentUtilities::FollowDeclarativeManifoldsList({now}, from, to)) {
       if (image == declaration) continue;
       _SecondaryDMs.emplace_back(declaration, spec->GetParameterSecondaryDM(declaration));
