@@ -277,6 +277,17 @@ TEST(RemoveFaces, AShaftClosesOverItsGrooves) {
     }
 }
 
+// No single face lies between the bore and the top, and a hole across the bore parts its halves on both sides.
+TEST(RemoveFaces, ACounterboreGoesFromABoreThatAnotherOneCrosses) {
+  TopoDS_Shape crossed = Block(60, 40, 40);
+  for (const TopoDS_Shape& bore : {Cylinder({30, 20, 5}, 5, 40), Cylinder({-1, 20, 20}, 3, 62, gp::DX())})
+    crossed = Boolean(BooleanKind::Difference, crossed, bore).shape;
+  const TopoDS_Shape stepped = Boolean(BooleanKind::Difference, crossed, Cylinder({30, 20, 36}, 9, 10)).shape;
+  const std::vector<TopoDS_Face> counterbore{FaceAt(stepped, 30, 29, 38), FaceAt(stepped, 30, 11, 38),
+                                             FaceAt(stepped, 30, 27, 36)};
+  EXPECT_TRUE(IsSolid(RemoveFaces(stepped, counterbore).shape, Volume(crossed), FaceCount(crossed)));
+}
+
 // Behind the groove the shaft goes on in one piece, before it in two halves.
 TEST(RemoveFaces, AShaftClosesOverAGrooveBetweenRibsWhereItsHalvesMeet) {
   TopoDS_Shape ribbed = Cylinder({0, 0, 0}, 20, 30);

@@ -100,12 +100,13 @@ GapSearch::GapSearch(const GapRim& rim) : _Rim(rim), _Farthest(2 * FARTHEST * Br
 bool GapSearch::Run(const std::function<bool(const GapPlan&)>& accept) {
   if (_Cycles.empty()) return false;
   _Accept = accept;
-  const std::vector<Cycle> joined = Joined();
+  std::vector<Cycle> joined = Joined();
   for (bool grow : {true, false}) {
     _FacesGrow = grow;
     if (Search(joined) || (_Cuts > 0 && Search(_Cycles))) return true;
   }
-  return false;
+  _FacesGrow = true;
+  return Bridge(joined) && Search(joined);
 }
 
 // ---- Side edges
@@ -233,6 +234,32 @@ std::vector<GapSearch::Cycle> GapSearch::Joined() {
         }
     }
   return cycles;
+}
+
+// Cuts rings open that more than one removed face lies across, as a counterbore and its floor, where their borders are
+// nearest to each other.
+bool GapSearch::Bridge(std::vector<Cycle>& cycles) {
+  using Place = std::pair<std::pair<int, int>, gp_Pnt>;
+  const auto placesOf = [&](const Cycle& cycle) {
+    std::vector<Place> places;
+    for (size_t i = 0; i < cycle.regions.size(); i++)
+      for (size_t k = 0; k < cycle.regions[i].run.size(); k++)
+        places.push_back({{int(i), int(k)}, MiddlePoint(_Rim.Halves()[cycle.regions[i].run[k]].edge)});
+    return places;
+  };
+  bool any = false;
+  for (size_t a = 0; a < cycles.size(); a++)
+    for (size_t b = a + 1; b < cycles.size(); b++) {
+      const Place *atA = nullptr, *atB = nullptr;
+      const std::vector<Place> placesA = placesOf(cycles[a]), placesB = placesOf(cycles[b]);
+      for (const Place& one : placesA)
+        for (const Place& other : placesB)
+          if (!atA || one.second.Distance(other.second) < atA->second.Distance(atB->second)) atA = &one, atB = &other;
+      if (!atA || !Cut(cycles[a], atA->first, cycles[b], atB->first)) continue;
+      cycles.erase(cycles.begin() + b--);
+      any = true;
+    }
+  return any;
 }
 
 // The region, and the position in its run, where the cycle passes longest along a removed face.

@@ -70,6 +70,7 @@ class GapSearch {
   std::vector<Front> FrontsNear(int left, int right, const gp_Pnt& point, double distance);
 
   std::vector<Cycle> Joined();
+  bool Bridge(std::vector<Cycle>& cycles);
   std::optional<std::pair<int, int>> Place(const Cycle& cycle, int removed) const;
   bool Cut(Cycle& a, std::pair<int, int> atA, Cycle& b, std::pair<int, int> atB);
   void Open(Cycle& cycle, std::pair<int, int> at);
