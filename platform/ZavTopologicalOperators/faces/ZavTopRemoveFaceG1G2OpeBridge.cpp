@@ -14,18 +14,19 @@
 #include "SwallowedWallKernel.h"
 #include "WallBetweenRoundsKernel.h"
 
-// Whether any face beside these is on another surface after some steps.
+// Whether any face that touches these is on another surface after some steps.
 static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                        const BRepTools_History& steps) {
   const FaceGraph graph(body);
   std::set<int> removed, around;
   for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
   if (removed.contains(-1)) return true;
-  for (const int face : removed)
-    for (const int link : graph.LinksOf(face))
-      if (const int other = graph.Across(link, face); !removed.contains(other)) around.insert(other);
+  for (const TopoDS_Face& face : faces)
+    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+      for (const int link : graph.LinksAt(TopoDS::Vertex(corner.Current())))
+        around.insert({graph.Links()[link].first, graph.Links()[link].second});
   return std::ranges::any_of(around, [&](int index) {
-    if (index < 0) return false;
+    if (index < 0 || removed.contains(index)) return false;
     const TopoDS_Shape image = ImageOf(graph.Face(index), steps);
     return image.IsNull() || BRep_Tool::Surface(TopoDS::Face(image)) != BRep_Tool::Surface(graph.Face(index));
   });
@@ -37,27 +38,12 @@ template <class Remove>
 static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                            std::vector<TopoDS_Face>& left, Remove remove) {
   KernelResult removed = WithSimpleForms(body, faces);
-  if (removed.shape.IsSame(body)) return remove(body, faces, left);
-  const BRepTools_History steps = *removed.history;
-  const auto given = [&](const auto& named) {
-    std::remove_cvref_t<decltype(named)> those;
-    for (const TopoDS_Face& face : faces)
-      if (std::ranges::any_of(named, [&](const auto& each) { return each.IsSame(ImageOf(face, steps)); }))
-        those.push_back(face);
-    return those;
-  };
-  try {
-    removed.Then(remove(removed.shape, ImagesOf(faces, steps), left));
-    if (left.empty()) return removed;
-  } catch (KernelFailure& failure) {
-    if (!NeighboursGetOtherSurfaces(body, faces, steps)) {  // it would fail in the same way
-      failure.culprits = given(failure.culprits);
-      throw;
+  if (!removed.shape.IsSame(body) && NeighboursGetOtherSurfaces(body, faces, *removed.history)) try {
+      removed.Then(remove(removed.shape, ImagesOf(faces, *removed.history), left));
+      if (left.empty()) return removed;
+    } catch (const KernelFailure&) {  // it may work as it is
     }
-  }
-  if (NeighboursGetOtherSurfaces(body, faces, steps)) return remove(body, faces, left);
-  left = given(left);
-  return removed;
+  return remove(body, faces, left);
 }
 
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
