@@ -4,7 +4,10 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_RectangularTrimmedSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -13,6 +16,7 @@
 
 #include "FaceGraph.h"
 #include "NormalFormKernel.h"
+#include "ReintersectKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCloseOperator.h"
@@ -159,6 +163,23 @@ TEST_F(BodyOperators, RemoveFacesAndNameThoseThatCannotGo) {
   ZavListPtrZavFace left;
   refused->GetNotRemovedFaces(left);
   EXPECT_THAT(left, ElementsAre(side));
+}
+
+// Free forms beside a gap may be described anew, so that they reach further.
+TEST_F(BodyOperators, AHoleLeavesFreeFormsFurtherOffAsTheyAre) {
+  const double inside = 8 - 8 / std::numbers::sqrt2;
+  const ZavMathPoint onRound(inside, inside, 20);
+  const ZavBody* plain = scene.Cut(scene.Filleted(block, {{0, 0, 20}}, 8), scene.Cylinder(50, 30, 5, 60));
+  const TopoDS_Face& round = ZavFaceOf(*FaceAt(plain, onRound));
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(round, u1, u2, v1, v2);
+  const Handle(Geom_Surface) piece = new Geom_RectangularTrimmedSurface(BRep_Tool::Surface(round), u1, u2, v1, v2);
+  ZavBody* drilled = ZavBodyOf(
+      scene.factory, ReplaceSurfaces(ZavShapeOf(*plain), {{round, GeomConvert::SurfaceToBSplineSurface(piece)}}).shape);
+  const ZavBody* result = ResultOf(ZavCreateTopRemoveFaceG1G2OpeBridge(
+      &scene.factory, &scene.topData, drilled, {FaceAt(drilled, {50, 35, 20}), FaceAt(drilled, {50, 25, 20})}));
+  EXPECT_NEAR(Volume(result), Volume(plain) + 40 * 25 * std::numbers::pi, 0.1);
+  EXPECT_EQ(FaceAt(result, onRound), FaceAt(drilled, onRound));
 }
 
 TEST_F(BodyOperators, GiveFacesAnotherPlace) {
