@@ -12,7 +12,7 @@ class EditChoice {
  private:
   std::vector<EditWay> GetWays() const;
   int Answer() const;
-  void Run(EditWay way, bool isLast, bool hasResult) const;
+  void Run(EditWay way, bool isLast) const;
   void Judge(EditTry& now, bool hasOthers) const;  // other ways to compare it with
   void Refuse(EditTry& now) const;                 // for its faults
   bool HaveRibbonsGone(const EditTry& tried) const;

@@ -58,7 +58,12 @@ class Outlook {
   bool IsHopeless(EditWay way) const {
     return (_MustLeaveFeatures && !EditWays::LeavesFeatures(way)) ||
            ((_NeedNotStay || (_WasWrong && !_HasResult)) && way == &EditWays::StayInPlace) ||
-           (_MustLeaveNeighbours && way == &EditWays::TakeNeighboursOff);
+           (_MustLeaveNeighbours && way == &EditWays::TakeNeighboursOff) || HasTriedLongEnough();
+  }
+  // Where features that stay on the body better a result, they soon do.
+  double GetTimeFor(EditWay way) const {
+    constexpr double Soon = 0.3;  // seconds
+    return _FirstResult < HUGE_VAL && way == &EditWays::StayInPlace ? Soon : EditEffort::Enough;
   }
   // No other way comes to anything else, whether the features are on the body or not.
   static bool IsSettled(EditWay way, const EditTry& tried) {
@@ -70,8 +75,11 @@ class Outlook {
   void LeaveNeighbours() { _MustLeaveNeighbours = true; }
 
  private:
+  bool HasTriedLongEnough() const;
   bool IsHopelessWithoutMore(const EditTry& tried) const;
 
+  const double _Start = EditEffort::Worked();
+  double _FirstResult = HUGE_VAL;  // when it was there
   bool _MustLeaveFeatures = false, _MustLeaveNeighbours = false;
   bool _NeedNotStay = false;                   // or cannot
   bool _HasResult = false, _WasWrong = false;  // with features off
@@ -79,6 +87,7 @@ class Outlook {
 };
 
 void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
+  if (tried.status == 0) _FirstResult = std::min(_FirstResult, EditEffort::Worked());
   if (EditWays::LeavesFeatures(way)) return;
   _MustLeaveFeatures |= IsHopelessWithoutMore(tried);
   // Sorting out all faces has no end with the features on the body either, which are more faces. And where all of these
@@ -92,6 +101,12 @@ void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
   _HasResult |= tried.status == 0;
   _WasWrong |= tried.faults.IsWrong() && tried.faults.resized.IsEmpty();
   if (tried.status != 0 && tried.error) _RefusedBefore = tried.error->Clone();
+}
+
+// Once there is a result, no further way begins when those since then have taken half as long again.
+bool Outlook::HasTriedLongEnough() const {
+  constexpr double Least = 0.4;  // seconds: what nobody minds
+  return EditEffort::Worked() - _FirstResult > std::max(Least, (_FirstResult - _Start) / 2);
 }
 
 // Where features cannot come off and return, it helps little to take more of them; nor where the edit itself could not
@@ -114,32 +129,9 @@ bool EditChoice::HaveRibbonsGone(const EditTry& tried) const {
          });
 }
 
-namespace {
-
-// Once there is a result, no further way begins when those since then have taken half as long again.
-class FurtherTime {
- public:
-  void NoteResult() {
-    if (!_Result) _Result = EditEffort::Worked();
-  }
-  bool HasResult() const { return _Result.has_value(); }
-  bool IsUp() const {
-    constexpr double Least = 0.4;  // seconds: what nobody minds
-    return _Result && EditEffort::Worked() - *_Result > std::max(Least, (*_Result - _Start) / 2);
-  }
-
- private:
-  const double _Start = EditEffort::Worked();
-  std::optional<double> _Result;
-};
-
-}  // namespace
-
-// Each way leaves time for the next one. Where features that stay on the body better a result, they soon do.
-void EditChoice::Run(EditWay way, bool isLast, bool hasResult) const {
-  constexpr double Soon = 0.3;  // seconds
+// Each way leaves time for the next one.
+void EditChoice::Run(EditWay way, bool isLast) const {
   const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
-  const EditEffort own(hasResult && way == &EditWays::StayInPlace ? Soon : EditEffort::Enough);
   _Ways.Run(way);
 }
 
@@ -155,13 +147,15 @@ int EditChoice::Run() {
   const std::vector<EditWay> ways = GetWays();
   _Ways.ForgetFormerTries();
   Outlook outlook;
-  FurtherTime time;
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
   for (const EditWay way : ways) {
-    if (best && (EditEffort::IsSpent() || time.IsUp())) break;
+    if (best && EditEffort::IsSpent()) break;
     if (outlook.IsHopeless(way)) continue;
-    Run(way, way == ways.back(), time.HasResult());
+    {
+      const EditEffort own(outlook.GetTimeFor(way));
+      Run(way, way == ways.back());
+    }
     EditTry& now = _Ways.Now();
     if (_Op.GetInterruptionRequested()) return Answer();
     if (now.faults.IsWrong()) {  // as was known beforehand
@@ -173,7 +167,6 @@ int EditChoice::Run() {
     if (ways.size() == 1) break;
 
     EditTry tried = _Ways.Take();
-    if (tried.status == 0) time.NoteResult();
     const bool isSettled = Outlook::IsSettled(way, tried);
     const bool isConfirmed = best && Agree(tried, *best);
     const bool isCertain = isSettled || (isConfirmed && !HaveRibbonsGone(tried));
