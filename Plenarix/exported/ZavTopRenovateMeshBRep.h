@@ -30,14 +30,16 @@ enum ZavRmbAdjustMode : int {
   ZavRmbAdjustMode_UprightToo = 4,  // the same
 };
 
-// Cleans a solid that was converted from a mesh: planes, cylinders, cones, balls and tori are there, but in pieces and a
-// little off. Pieces of one surface become one face, also around openings, and round faces touch their neighbours again;
-// where a fillet runs on too far, the short edges at its end go. Surfaces under triangles are not looked for. Open skins
-// are cleaned, too. The input stays as it is, and the journal names what became of each of its faces.
+// Cleans a solid that was converted from a mesh: planes, cylinders, cones, balls and tori are there, but in pieces and
+// a little off. Pieces of one surface become one face, also around openings, and round faces touch their neighbours
+// again; where a fillet runs on too far, the short edges at its end go. Triangles on one plane become one face, too,
+// also when their corners were rounded or measured; round surfaces under triangles are not looked for. Open skins are
+// cleaned, too. The input stays as it is, and the journal names what became of each of its faces.
 //
-// The result is sound, and encloses what the input does, but for what its pieces lay apart. Whatever cannot be cleaned
-// so is refused: Run throws a platform error that says why, mostly "TopOpIntBadTopology" with the faces at fault as its
-// cells, and there is no result. Every mode but diagnosis and renovation throws "TopOpIntNotImplemented".
+// The result is sound, and encloses what the input does, but for what its pieces lay apart; a warning tells how many
+// faces stay in pieces. Whatever cannot be cleaned so is refused: Run throws a platform error that says why, mostly
+// "TopOpIntBadTopology" with the faces at fault as its cells, and there is no result. Every mode but diagnosis and
+// renovation throws "TopOpIntNotImplemented".
 //
 // It is switched off until the environment variable ZavRMB_Enabled is set to "Yes"; the error says so. An operator runs
 // once.
@@ -55,6 +57,9 @@ class ZavTopRenovateMeshBRep : public ZavTopOperator {
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+  // "TopOpInWarningFacesInPieces", with their number, when faces could not be joined; its diagnosis holds them as a
+  // body.
+  std::unique_ptr<ZavTopOpInError> GetWarning() const override;
 
   // Each throws "TopOpIntInvalidInput" for a value that is refused, and changes nothing then.
   void SetShell(ZavDomain* shell);                        // the one to treat; once, and needed

@@ -2,8 +2,11 @@
 
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepFeat_SplitShape.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
@@ -17,8 +20,12 @@
 #include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
+#include <array>
+#include <cmath>
 #include <gp_Pln.hxx>
+#include <map>
 
+#include "MeshKernel.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
@@ -133,8 +140,35 @@ ConvertedSolid& ConvertedSolid::Open(const ZavMathPoint& at) {
   return *this;
 }
 
+ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise) {
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1(gp_Pnt(10, 20, 30), gp_Dir(1, 2, 3)), 0.7);
+  std::map<std::array<long, 3>, gp_Pnt> corners;
+  const auto cornerAt = [&](const gp_Pnt& at) {
+    constexpr double Steps = 1e4;  // of a millimetre: corners of neighbours are one
+    const auto [corner, isNew] = corners.try_emplace(
+        {std::lround(at.X() * Steps), std::lround(at.Y() * Steps), std::lround(at.Z() * Steps)}, at.Transformed(turn));
+    for (int axis = 1; axis <= 3 && isNew; ++axis) {
+      const double off = noise * std::sin(100. * static_cast<double>(corners.size()) + axis);
+      corner->second.SetCoord(axis, static_cast<float>(corner->second.Coord(axis) + off));
+    }
+    return corner->second;
+  };
+  constexpr double Sag = 0.1, Step = 1000;  // mm
+  BRepBuilderAPI_Sewing skin;
+  for (const FaceMesh& face : MeshOf(_Shape, Sag, Step))
+    for (const auto& [a, b, c] : face.triangles) {
+      BRepBuilderAPI_MakePolygon border(cornerAt(face.points[a]), cornerAt(face.points[b]), cornerAt(face.points[c]),
+                                        true);
+      skin.Add(BRepBuilderAPI_MakeFace(border.Wire(), true).Face());
+    }
+  skin.Perform();
+  _Shape = skin.SewedShape();
+  return *this;
+}
+
 ZavBody* ConvertedSolid::Put(Scene& scene) {
   ReachFaces(_Shape);
-  if (_Shape.ShapeType() == TopAbs_SHELL) return ZavBodyOf(scene.factory, _Shape);
+  if (_Shape.ShapeType() == TopAbs_SHELL && !BRep_Tool::IsClosed(_Shape)) return ZavBodyOf(scene.factory, _Shape);
   return ZavBodyOf(scene.factory, ToSolid(_Shape).shape);
 }

@@ -9,6 +9,7 @@
 #include "ZavBRepToDRepOperator.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathConstants.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRenovateMeshBRep.h"
 #include "ZavfynProjectPilot.h"
@@ -301,6 +302,22 @@ INSTANTIATE_TEST_SUITE_P(
                     Case{"LowerCorner", LowerCorner, touching, 10, 21, 13, 238946.248,
                          Round{{50, 58.5355, 1.4645}, {0, 60 - CornerRadius, CornerRadius}, alongX, CornerRadius}}),
     [](const auto& info) { return std::string(info.param.name); });
+
+TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
+  const struct { double noise, uncertain; } cases[] = {{0, 0.1}, {0.0001, 3}, {0.001, 30}};  // mm, mm3
+  for (const auto& [noise, uncertain] : cases) {
+    SCOPED_TRACE(noise);
+    const ZavBody* frame = scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41}));
+    ZavBody* triangles = ConvertedSolid(frame).DivideIntoTriangles(noise).Put(scene);
+    ASSERT_GE(FaceCount(triangles), 32);
+    const Renovation op = Create(triangles, ZavRmbMode_Renovation, 0);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetWarning(), nullptr);
+    EXPECT_TRUE(IsSolid(op->GetResult(), 224000, 10, uncertain));
+    EXPECT_EQ(op->GetResult()->GetNbCells(1), 24);
+    EXPECT_EQ(op->GetResult()->GetNbCells(0), 16);
+  }
+}
 
 // --- What stays -------------------------------------------------------------------------------------------------
 

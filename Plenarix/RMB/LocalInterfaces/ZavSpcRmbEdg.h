@@ -12,8 +12,6 @@ class ZavSpcRmbEdg : public ZavRmbObj {
   void AddEdge(ZavTopRmbEdg* edge);
   ZavSpcRmbFac* GetOtherFaceSpec(const ZavSpcRmbFac* face) const;
   bool IsSmooth() const;  // its shortest edge tells
-  bool IsStep() const;    // flat faces run side by side, but too far apart to be one
-  ZavListPtrZavCell GetFaceCells() const;
 
  private:
   ZavListPtrZavTopRmbEdg _Edges;

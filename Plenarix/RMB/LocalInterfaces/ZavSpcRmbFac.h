@@ -1,5 +1,4 @@
 #pragma once
-#include <functional>
 #include <optional>
 #include <vector>
 
@@ -7,9 +6,6 @@
 #include "ZavMathPlane.h"
 #include "ZavRibObj.h"
 #include "ZavRmbLists.h"
-
-class ZavFace;
-class ZavHoxJournalList;
 
 // A face that the solid is to have: one of its faces, or several that were meant to be one. Knows the geometry that
 // these measure, and moves it to what the analyses propose and what the face rests on.
@@ -64,9 +60,6 @@ class ZavSpcRmbFac : public ZavRmbObj {
   // True when it found the level in this round: 0 without supports, else one above the highest support.
   bool ComputeLevel();
   int GetLevel() const { return _Level; }  // -1 until known
-
-  using FaceImage = std::function<ZavFace*(ZavFace*)>;  // what stands for a face in the result
-  void ReportToJournal(ZavHoxJournalList& journal, const FaceImage& imageOf) const;
 
  private:
   struct Candidate {

@@ -40,6 +40,7 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   void ReleaseModel();
 
   // --- The solid as it is ---------------------------------------------------------------------------------------
+  void TakeInput();
   void Diagnose();
   void Recognise();
   void BuildFaceWrappers();
@@ -68,11 +69,14 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
 
   // --- The solid as it should be --------------------------------------------------------------------------------
   void Renovate();
+  void JoinFlatFaces(ZavHoxJournalList& steps);
+  bool HasRoundFaces() const;
   void CreateFaceTargets();
-  void RefuseSteps() const;
   void Adjust();
-  void BuildResult();
+  ZavBody* BuildResult(ZavHoxJournalList& steps);
   void ReportResult(const ZavHoxJournalList& steps, const ZavBody* result);
+  void WarnOfPieces(const ZavHoxJournalList& steps, const ZavBody* result);
+  ZavListPtrZavCell OriginsOf(const ZavListPtrZavCell& cells, const ZavHoxJournalList& steps) const;
 
   ZavBody* _Body;
   ZavDomain* _Shell = nullptr;
@@ -86,8 +90,10 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   int _DebugMode, _ShowsTimes, _ShowsBodies, _KeepsBodies, _TraceLevel;
 
   bool _HasRun = false;
-  ZavBody* _WorkingBody = nullptr;  // the input, or the same with its features recognised
+  ZavBody* _WorkingBody = nullptr;  // the input, or what the last step made of it
   ZavDomain* _WorkingShell = nullptr;
+  ZavListPtrZavBody _StepBodies;    // live as long as the run, but for its result
+  ZavListPtrZavFace _LeftInPieces;  // faces of the input that should have been joined
   std::unique_ptr<ZavRmbCtxt> _Context;
   std::unique_ptr<ZavRmbContainer> _Container;
   std::vector<ZavMathDirection> _CanonicalAxes;

@@ -28,16 +28,3 @@ bool ZavSpcRmbEdg::IsSmooth() const {
                        [](const ZavTopRmbEdg* a, const ZavTopRmbEdg* b) { return a->GetLength() < b->GetLength(); });
   return (*shortest)->IsSmooth();
 }
-
-bool ZavSpcRmbEdg::IsStep() const {
-  const auto isApart = [&](ZavTopRmbEdg* edge) { return edge->GetMaxGap() > 100 * GetResolution(); };
-  return _Second && _First->IsPlane() && _Second->IsPlane() && IsSmooth() &&
-         std::any_of(_Edges.begin(), _Edges.end(), isApart);
-}
-
-ZavListPtrZavCell ZavSpcRmbEdg::GetFaceCells() const {
-  ZavListPtrZavCell cells;
-  for (const ZavTopRmbEdg* edge : _Edges)
-    for (int i = 1; i <= edge->GetNbFaces(); ++i) cells.AppendIfAbsent(edge->GetFace(i)->GetCell());
-  return cells;
-}

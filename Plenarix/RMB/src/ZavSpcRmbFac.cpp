@@ -109,19 +109,3 @@ bool ZavSpcRmbFac::ComputeLevel() {
   _Level = highest + 1;
   return true;
 }
-
-// --- Result -----------------------------------------------------------------------------------------------------
-
-void ZavSpcRmbFac::ReportToJournal(ZavHoxJournalList& journal, const FaceImage& imageOf) const {
-  ZavFace* kept = imageOf(_Seed->GetCell());
-  journal.Report(ZavJournal_Modification, {_Seed->GetCell()}, {kept});
-  ZavListPtrZavGeometry absorbed;
-  for (const ZavTopRmbFac* face : _Faces) {
-    if (face == _Seed) continue;
-    if (ZavFace* image = imageOf(face->GetCell()); image != kept)
-      journal.Report(ZavJournal_Modification, {face->GetCell()}, {image});
-    else
-      absorbed.Append(face->GetCell());
-  }
-  if (!absorbed.IsEmpty()) journal.Report(ZavJournal_Absorption, absorbed, {});
-}

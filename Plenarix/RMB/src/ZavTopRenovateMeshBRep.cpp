@@ -5,6 +5,7 @@
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
 #include "ZavRenovationInputs.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopRenovateMeshBRepImp.h"
 
 using Front = ZavTopRenovateMeshBRep;
@@ -28,6 +29,16 @@ const ZavString* Front::GetDefaultOperatorId() {
 ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
   first = second = 1;
   return ZavCreateExtHoxReplay();
+}
+
+std::unique_ptr<ZavTopOpInError> Front::GetWarning() const {
+  std::unique_ptr<ZavTopOpInError> warning = ZavTopOperator::GetWarning();
+  if (!warning) return nullptr;
+  int nbFaces = 0;
+  for (const auto& diagnosis : warning->GetDiagnoses())
+    for (const ZavBody* faces : diagnosis->GetLocation()) nbFaces += faces->GetNbCells(2);
+  warning->AddParameter(std::to_string(nbFaces));
+  return warning;
 }
 
 static ZavTopRenovateMeshBRepImp& Of(const Front& front) {

@@ -94,7 +94,9 @@ void ZavTopRenovateMeshBRepImp::SetTolerance(double& field, double value) {
 // However a run ends, the result stands for itself.
 void ZavTopRenovateMeshBRepImp::ReleaseModel() {
   _Container.reset();
-  if (_WorkingBody != _Body) GetFactory()->Remove(_WorkingBody);
+  for (ZavBody* body : _StepBodies)
+    if (body != GetResult()) GetFactory()->Remove(body);
+  _StepBodies.RemoveAll();
   _WorkingBody = nullptr;
 }
 

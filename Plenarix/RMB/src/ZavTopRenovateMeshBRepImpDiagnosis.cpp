@@ -94,12 +94,16 @@ std::optional<double> RadiusOf(const ZavRmbJoin& corner) {
 
 // --- The model --------------------------------------------------------------------------------------------------
 
-void Imp::Diagnose() {
-  const ZavTopHealPerf::Run timed(&_DiagnosisTime);
+void Imp::TakeInput() {
   ZavFace* first = _Shell && _Shell->GetNbCells() > 0 ? _Shell->GetCell(1)->GetAsFace() : nullptr;
   if (!first || !_Body->Contains(first)) THROW(InvalidInput);
   _WorkingBody = _Body, _WorkingShell = _Shell;
-  if (!_Body->GetLiveBody()) Recognise();
+}
+
+void Imp::Diagnose() {
+  const ZavTopHealPerf::Run timed(&_DiagnosisTime);
+  if (!_WorkingBody) TakeInput();
+  if (!_WorkingBody->GetLiveBody()) Recognise();
   const ZavRmbSettings settings{_LinearTolerance, _AngularTolerance, _AdjustMode, _CanonicalDirections, _TraceLevel};
   _Container = std::make_unique<ZavRmbContainer>(GetFactory(), &GetTopData(), _WorkingBody->GetLiveBody(),
                                                  _WorkingShell, settings);
@@ -120,7 +124,7 @@ void Imp::Diagnose() {
   Analyse_Tgts();
   Analyse_PpgA();
   Analyse_FltB();
-  OrderBundles();
+  if (_Mode != ZavRmbMode_Renovation) OrderBundles();  // for the report only
 }
 
 // Fillets have to be known. The recognised body shares all cells with the input.
@@ -128,10 +132,11 @@ void Imp::Recognise() {
   const ZavTopHealPerf::Run timed(&_RecognitionTime);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(ZavCreateBRepToDRepOperator(GetFactory(), &data, _Body));
+  const std::unique_ptr<ZavBRepToDRepOperator> recogniser(
+      ZavCreateBRepToDRepOperator(GetFactory(), &data, _WorkingBody));
   if (recogniser->Run() != 0 || !recogniser->GetResult()) THROW(InvalidInput);
-  _WorkingBody = recogniser->GetResult();
-  _WorkingShell = _WorkingBody->GetShell(_Shell->GetCell(1)->GetAsFace());
+  _StepBodies.Append(_WorkingBody = recogniser->GetResult());
+  _WorkingShell = _WorkingBody->GetShell(_WorkingShell->GetCell(1)->GetAsFace());
 }
 
 void Imp::BuildFaceWrappers() {

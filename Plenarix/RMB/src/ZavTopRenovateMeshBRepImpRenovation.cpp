@@ -7,14 +7,17 @@
 #include "ZavBody.h"
 #include "ZavGeoFactory.h"
 #include "ZavHashTable.h"
+#include "ZavHoxDiagnosis.h"
 #include "ZavHoxJournalList.h"
 #include "ZavMathConstants.h"
+#include "ZavPersistentUtilities.h"
 #include "ZavRmbFltB.h"
 #include "ZavRmbPpgA.h"
 #include "ZavRmbPpgSPln.h"
 #include "ZavSpcRmbEdg.h"
 #include "ZavSpcRmbFac.h"
 #include "ZavSurface.h"
+#include "ZavTopJoinFlatFaces.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopRenewFaces.h"
@@ -28,6 +31,13 @@
 using Imp = ZavTopRenovateMeshBRepImp;
 
 namespace {
+
+ZavListPtrZavFace FacesOf(ZavDomain& shell) {
+  ZavListPtrZavFace faces;
+  for (int i = 1; i <= shell.GetNbCells(); ++i)
+    if (ZavFace* face = shell.GetCell(i)->GetAsFace()) faces.Append(face);
+  return faces;
+}
 
 // Whether two of the edges meet in the tip of a cone or the pole of a ball.
 bool MeetOnAxis(const ZavListPtrZavTopRmbEdg& edges, const ZavSurface& surface) {
@@ -133,26 +143,57 @@ std::vector<ZavListPtrZavTopRmbFac> FacesOf(const ZavListPtrZavTopRmbFac& pieces
   return faces;
 }
 
-// What stands for a face after some steps.
-ZavFace* ImageOf(ZavFace* face, const ZavHoxJournalList& steps, const ZavBody* body) {
-  if (body->Contains(face)) return face;
-  ZavListPtrZavGeometry images;
-  steps.FindLasts(face, images);
-  ZavFace* image = images.Size() == 1 ? ZavCast<ZavFace>(images[1]) : nullptr;
-  if (!image || !body->Contains(image)) THROW(BadTopology);
-  return image;
+// What stands for a face after some steps; two halves where it became a part of what closes to a ring.
+ZavListPtrZavFace ImagesOf(ZavFace* face, const ZavHoxJournalList& steps, const ZavBody* body) {
+  if (body->Contains(face)) return {face};
+  ZavListPtrZavGeometry lasts;
+  steps.FindLasts(face, lasts);
+  ZavListPtrZavFace images;
+  for (ZavGeometry* last : lasts)
+    if (ZavFace* image = ZavCast<ZavFace>(last); image && body->Contains(image)) images.AppendIfAbsent(image);
+  return images;
 }
 
 }  // namespace
 
 void Imp::Renovate() {
   if (!GetTopData().GetJournal()) THROW(InvalidInput);
-  Diagnose();
-  CreateFaceTargets();
-  RefuseSteps();
-  if (_AdjustMode != ZavRmbAdjustMode_None) Adjust();
-  _Container->CreateBuilders();
-  BuildResult();
+  if (_AdjustMode < ZavRmbAdjustMode_None || _AdjustMode > ZavRmbAdjustMode_UprightToo) THROW(InvalidInput);
+  TakeInput();
+  ZavHoxJournalList steps(GetSoftwareConfiguration());
+  JoinFlatFaces(steps);
+  ZavBody* result = _WorkingBody;
+  if (HasRoundFaces()) try {
+      Diagnose();
+      CreateFaceTargets();
+      if (_AdjustMode != ZavRmbAdjustMode_None) Adjust();
+      _Container->CreateBuilders();
+      result = BuildResult(steps);
+    } catch (ZavTopOpInError& error) {
+      error.SetCells(OriginsOf(error.GetCells(), steps));  // those of the steps are gone soon
+      throw;
+    }
+  ReportResult(steps, result);
+  WarnOfPieces(steps, result);
+  SetResult(result);
+}
+
+// Triangles and other pieces of flat faces. Nothing else has to be known of the solid for that, and what is left of it
+// can be looked over in a moment.
+void Imp::JoinFlatFaces(ZavHoxJournalList& steps) {
+  ZavTopData data(GetSoftwareConfiguration(), &steps);
+  const auto joining = ZavCreateJoinFlatFacesOperator(GetFactory(), &data, _WorkingBody, FacesOf(*_Shell));
+  joining->SetTolerances(100 * GetFactory()->GetResolution(), GetFactory()->GetTolerance()->GetAngle());
+  if (joining->Run() != 0 || !joining->GetResult()) THROW(BadTopology);
+  _StepBodies.Append(_WorkingBody = joining->GetResult());
+  _WorkingShell = _WorkingBody->GetShell(ImagesOf(FacesOf(*_Shell)[1], steps, _WorkingBody)[1]);
+  _LeftInPieces.Append(joining->GetLeftInPieces());
+}
+
+bool Imp::HasRoundFaces() const {
+  const ZavListPtrZavFace faces = FacesOf(*_WorkingShell);
+  return std::any_of(faces.begin(), faces.end(),
+                     [](ZavFace* face) { return face->GetSurface()->GetType() != ZavTypeId_Plane; });
 }
 
 void Imp::CreateFaceTargets() {
@@ -172,23 +213,8 @@ void Imp::CreateFaceTargets() {
   for (ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->BuildEdgeSpecs();
 }
 
-// Nobody can tell which of the two places was meant.
-void Imp::RefuseSteps() const {
-  ZavListPtrZavCell faces;
-  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs())
-    for (const ZavSpcRmbEdg* edge : target->GetEdgeSpecs())
-      if (edge->IsStep()) faces.AppendIfAbsent(edge->GetFaceCells());
-  if (faces.IsEmpty()) return;
-  ZavTopOpInError error("TopOpIntBadTopology");
-  error.AddParameter("flat faces lie side by side, too far apart to be one");
-  error.SetCells(faces);
-  throw error;
-}
-
 void Imp::Adjust() {
   const ZavListPtrZavSpcRmbFac& targets = _Container->GetSpcFacs();
-  const bool isKnown = _AdjustMode >= ZavRmbAdjustMode_AtOnce && _AdjustMode <= ZavRmbAdjustMode_UprightToo;
-  if (!isKnown) THROW(InvalidInput);
   if (_Container->GetFltBs().IsEmpty()) return;  // nothing round
   for (ZavSpcRmbFac* target : targets) {
     if (!target->IsPlane() || target->IsExcluded()) continue;
@@ -212,8 +238,7 @@ void Imp::Adjust() {
 
 // --- Result -----------------------------------------------------------------------------------------------------
 
-void Imp::BuildResult() {
-  ZavHoxJournalList steps(GetSoftwareConfiguration());
+ZavBody* Imp::BuildResult(ZavHoxJournalList& steps) {
   ZavTopData data(GetSoftwareConfiguration(), &steps);
   const auto renewal = ZavCreateRenewFacesOperator(GetFactory(), &data, _WorkingBody);
   renewal->SetTolerances(100 * GetFactory()->GetResolution(), GetFactory()->GetTolerance()->GetAngle());
@@ -230,13 +255,53 @@ void Imp::BuildResult() {
       for (const ZavTopRmbEdg* edge : fillet->GetBorderProblemEdges()) shortEdges.AppendIfAbsent(edge->GetCell());
   renewal->TakeOut(shortEdges);
   if (renewal->Run() != 0 || !renewal->GetResult()) THROW(BadTopology);
-  ReportResult(steps, renewal->GetResult());
-  SetResult(renewal->GetResult());
+  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs()) {
+    ZavListPtrZavFace left;
+    for (const ZavTopRmbFac* piece : target->GetFaces())
+      left.AppendIfAbsent(ImagesOf(piece->GetCell(), steps, renewal->GetResult()));
+    if (left.Size() > 1) _LeftInPieces.Append(left);
+  }
+  return renewal->GetResult();
 }
 
+// The largest piece becomes the face, and takes in the others.
 void Imp::ReportResult(const ZavHoxJournalList& steps, const ZavBody* result) {
+  ZavListPtrZavFace pieces = FacesOf(*_Shell);
+  pieces.QuickSort(
+      [](ZavFace* a, ZavFace* b) { return a->GetArea() > b->GetArea() ? -1 : a->GetArea() < b->GetArea(); });
   ZavHoxJournalList journal(GetSoftwareConfiguration());
-  const auto imageOf = [&](ZavFace* face) { return ImageOf(face, steps, result); };
-  for (const ZavSpcRmbFac* target : _Container->GetSpcFacs()) target->ReportToJournal(journal, imageOf);
+  ZavHashTable<ZavFace> known;
+  for (ZavFace* piece : pieces) {
+    ZavListPtrZavGeometry images;
+    for (ZavFace* image : ImagesOf(piece, steps, result))
+      if (known.Insert(image)) images.Append(image);
+    const auto kind = images.IsEmpty()     ? ZavJournal_Absorption
+                      : images.Size() == 1 ? ZavJournal_Modification
+                                           : ZavJournal_Subdivision;
+    journal.Report(kind, {piece}, images);
+  }
   journal.Duplicate(GetTopData().GetJournal());
+}
+
+void Imp::WarnOfPieces(const ZavHoxJournalList& steps, const ZavBody* result) {
+  ZavListPtrZavFace faces;
+  for (ZavFace* piece : _LeftInPieces) faces.AppendIfAbsent(ImagesOf(piece, steps, result));
+  if (faces.IsEmpty() || GetWarningMode() == NoWarnings) return;
+  const auto warning = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpInWarningFacesInPieces"));
+  warning->SetLocation(
+      {ZavPersistentUtilities(GetFactory(), GetSoftwareConfiguration()).CreateBodyFromCellPack(faces)});
+  AppendWarning(warning.get());
+}
+
+// Of cells on the way: the faces of the input that they were made of.
+ZavListPtrZavCell Imp::OriginsOf(const ZavListPtrZavCell& cells, const ZavHoxJournalList& steps) const {
+  ZavListPtrZavCell origins;
+  for (ZavCell* cell : cells)
+    if (_Body->Contains(cell)) origins.AppendIfAbsent(cell);
+  for (ZavFace* piece : FacesOf(*_Shell)) {
+    const ZavListPtrZavFace images = ImagesOf(piece, steps, _WorkingBody);
+    if (std::any_of(images.begin(), images.end(), [&](ZavFace* image) { return cells.Contains(image); }))
+      origins.AppendIfAbsent(piece);
+  }
+  return origins;
 }

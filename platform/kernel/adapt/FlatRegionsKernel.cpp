@@ -1,0 +1,293 @@
+#include "FlatRegionsKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <Eigen/Dense>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <numeric>
+#include <optional>
+
+#include "CrossingKernel.h"
+#include "GainKernel.h"
+#include "JoinPiecesKernel.h"
+#include "OutcomeKernel.h"
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+using Vector = Eigen::Vector3d;
+
+// The plane under a face, with its normal out of the solid.
+gp_Pln PlaneUnder(const TopoDS_Face& face) {
+  const gp_Pnt2d anywhere(0, 0);
+  return gp_Pln(PointAt(face, anywhere), OutwardNormal(face, anywhere));
+}
+
+struct PlaneFit {
+  Vector centre, normal;
+  double squares;  // of the distances, together
+
+  double DistanceOf(const Vector& point) const { return std::abs(normal.dot(point - centre)); }
+};
+
+// What has to be known of points to find the plane nearest to them.
+class PlaneSums {
+ public:
+  void Add(const Vector& point) { _Count++, _Sum += point, _Products += point * point.transpose(); }
+  PlaneFit Fit() const {
+    const Vector centre = _Sum / _Count;
+    const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> axes(_Products - _Count * centre * centre.transpose());
+    return {centre, axes.eigenvectors().col(0), std::max(0., axes.eigenvalues()(0))};
+  }
+  int Count() const { return _Count; }
+
+ private:
+  int _Count = 0;
+  Vector _Sum = Vector::Zero();
+  Eigen::Matrix3d _Products = Eigen::Matrix3d::Zero();
+};
+
+struct FlatFace {
+  std::vector<int> corners;  // in order; none of other faces
+  Vector normal, point;      // of its plane, which may lie beside the corners
+  double area = 0;
+};
+
+class RegionSearch {
+ public:
+  RegionSearch(const FaceGraph& graph, const std::vector<TopoDS_Face>& among, const PieceTolerance& within)
+      : _Graph(graph), _Within(within), _Faces(size_t(graph.NbFaces())) {
+    for (const gp_Pnt& point : graph.Points()) _Middle += Vector(point.X(), point.Y(), point.Z());
+    _Middle /= double(std::max<size_t>(1, graph.Points().size()));
+    for (const gp_Pnt& point : graph.Points()) AddPoint(point);
+    for (const TopoDS_Face& face : among)
+      if (IsFlat(face)) Describe(graph.FindFace(face));
+    _Precision = std::min(within.distance / 5, PrecisionOfSolid());
+  }
+
+  std::vector<FaceRenewal> Run() {
+    std::vector<int> seeds(_Faces.size());
+    std::iota(seeds.begin(), seeds.end(), 0);
+    std::ranges::stable_sort(seeds, [&](int a, int b) { return _Faces[a].area > _Faces[b].area; });
+    std::vector<FaceRenewal> regions;
+    for (const int seed : seeds)
+      if (IsFree(seed))
+        if (const std::vector<int> faces = Grow(seed); faces.size() > 1) regions.push_back(RenewalOf(faces));
+    return regions;
+  }
+
+ private:
+  Vector FromMiddle(const gp_Pnt& point) const { return Vector(point.X(), point.Y(), point.Z()) - _Middle; }
+  void AddPoint(const gp_Pnt& point) { _Points.push_back(FromMiddle(point)); }
+  bool IsFree(int face) const { return !_Faces[face].corners.empty() && !_Taken[face]; }
+
+  void Describe(int face) {
+    FlatFace& flat = _Faces[face];
+    for (const int link : _Graph.LinksOf(face)) {
+      const FaceGraph::Link& edge = _Graph.Links()[link];
+      flat.corners.insert(flat.corners.end(), {edge.start, edge.end});
+      double first = 0, last = 0;
+      if (const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge.edge, first, last);
+          !curve->IsKind(STANDARD_TYPE(Geom_Line)))
+        for (const double share : {0.25, 0.5, 0.75}) {
+          flat.corners.push_back(int(_Points.size()));
+          AddPoint(curve->Value(first + share * (last - first)));
+        }
+    }
+    std::ranges::sort(flat.corners);
+    const auto [from, to] = std::ranges::unique(flat.corners);
+    flat.corners.erase(from, to);
+    const gp_Pln plane = PlaneUnder(_Graph.Face(face));
+    const gp_Dir& normal = plane.Axis().Direction();
+    flat.normal = {normal.X(), normal.Y(), normal.Z()};
+    flat.point = FromMiddle(plane.Location());
+    flat.area = std::abs(AreaOf(_Graph.Face(face)));
+  }
+
+  void AddCorners(PlaneSums& sums, int face) const {
+    for (const int corner : _Faces[face].corners) sums.Add(_Points[corner]);
+  }
+
+  // How far two neighbours are from lying on one plane, by the deviation of each corner; negative on a convex edge.
+  std::optional<double> DeviationOf(const FaceGraph::Link& link) const {
+    if (link.second < 0 || _Faces[link.first].corners.empty() || _Faces[link.second].corners.empty()) return {};
+    const FlatFace &a = _Faces[link.first], &b = _Faces[link.second];
+    if (a.normal.dot(b.normal) < std::cos(SmoothAngle)) return {};
+    std::vector<int> corners;
+    std::ranges::set_union(a.corners, b.corners, std::back_inserter(corners));
+    PlaneSums sums;
+    for (const int corner : corners) sums.Add(_Points[corner]);
+    constexpr int Fixed = 3;  // as many points are always on a plane
+    if (sums.Count() <= Fixed) return {};
+    double height = 0;
+    for (const int corner : b.corners) height += a.normal.dot(_Points[corner] - a.point);
+    return std::copysign(std::sqrt(sums.Fit().squares / (sums.Count() - Fixed)), height);
+  }
+
+  // How far points lie off a plane that they were meant to lie on. Most of the neighbours that seem to be one are, as
+  // long as they lean to both sides: those of a finely divided ball do not.
+  double PrecisionOfSolid() const {
+    double largest = 0;
+    for (const gp_Pnt& point : _Graph.Points())
+      largest = std::max({largest, std::abs(point.X()), std::abs(point.Y()), std::abs(point.Z())});
+    constexpr double SinglePrecision = 6e-8;
+    const double rounding = 2 * SinglePrecision * largest;
+    std::vector<double> deviations;
+    double sum = 0, amount = 0;
+    for (const FaceGraph::Link& link : _Graph.Links())
+      if (const auto deviation = DeviationOf(link)) {
+        sum += *deviation, amount += std::abs(*deviation);
+        deviations.push_back(std::abs(*deviation));
+      }
+    constexpr size_t Few = 20;  // may lean to one side by chance
+    if (deviations.empty() || (deviations.size() > Few && std::abs(sum) > 0.8 * amount)) return rounding;
+    const auto middle = deviations.begin() + int(deviations.size()) / 2;
+    std::ranges::nth_element(deviations, middle);
+    constexpr double Usual = 1.5, Farthest = 5;  // as many times the middle one, and as many times that
+    return std::max(rounding, Farthest * Usual * *middle);
+  }
+
+  bool LiesOn(const PlaneFit& plane, int face, double within) const {
+    return std::ranges::all_of(_Faces[face].corners,
+                               [&](int corner) { return plane.DistanceOf(_Points[corner]) <= within; });
+  }
+  PlaneFit OwnPlane(int face) const { return {_Faces[face].point, _Faces[face].normal, 0}; }
+
+  // Whether all corners lie on one plane. A face that is hardly wider than the solid is exact may look anywhere.
+  bool Fits(int next, const PlaneSums& together, const Vector& normal) const {
+    const FlatFace& face = _Faces[next];
+    const PlaneFit fit = together.Fit();
+    if (fit.squares > together.Count() * _Precision * _Precision / 4 || !LiesOn(fit, next, _Precision)) return false;
+    double longest = 0;
+    for (const int corner : face.corners)
+      longest = std::max(longest, (_Points[corner] - _Points[face.corners.front()]).norm());
+    return face.normal.dot(normal) > 0.5 || face.area < 4 * _Precision * longest;
+  }
+
+  // Whether it lies no farther from the first one than their edge reaches.
+  bool LiesBeside(int next, int seed, const TopoDS_Edge& edge) const {
+    return _Faces[next].normal.dot(_Faces[seed].normal) > std::cos(_Within.angle) &&
+           LiesOn(OwnPlane(seed), next, std::min(_Within.distance, BRep_Tool::Tolerance(edge)));
+  }
+
+  std::vector<int> Grow(int seed) {
+    std::vector<int> region = {seed};
+    _Taken[seed] = true;
+    PlaneSums sums;
+    AddCorners(sums, seed);
+    for (size_t i = 0; i < region.size(); i++)  // it grows on the way
+      for (const int link : _Graph.LinksOf(region[i])) {
+        const int next = _Graph.Across(link, region[i]);
+        if (next < 0 || !IsFree(next)) continue;
+        PlaneSums together = sums;
+        AddCorners(together, next);
+        if (Fits(next, together, _Faces[seed].normal))
+          sums = together;
+        else if (!LiesBeside(next, seed, _Graph.Links()[link].edge))
+          continue;
+        _Taken[next] = true;
+        region.push_back(next);
+      }
+    return region;
+  }
+
+  // The largest piece keeps its plane where all corners lie on it, and where pieces lie apart.
+  FaceRenewal RenewalOf(const std::vector<int>& region) const {
+    FaceRenewal renewal;
+    PlaneSums sums;
+    for (const int face : region) {
+      renewal.pieces.push_back(_Graph.Face(face));
+      AddCorners(sums, face);
+    }
+    const PlaneFit fit = sums.Fit(), largest = OwnPlane(region.front());
+    const auto isOn = [&](const PlaneFit& plane, double within) {
+      return std::ranges::all_of(region, [&](int face) { return LiesOn(plane, face, within); });
+    };
+    if (isOn(largest, VertexSize / 2) || !isOn(fit, 2 * _Precision)) {
+      renewal.surface = WholeSurfaceOf(renewal.pieces.front());
+    } else {
+      const Vector centre = fit.centre + _Middle;
+      renewal.surface = new Geom_Plane(gp_Pnt(centre.x(), centre.y(), centre.z()),
+                                       gp_Dir(fit.normal.x(), fit.normal.y(), fit.normal.z()));
+    }
+    return renewal;
+  }
+
+  const FaceGraph& _Graph;
+  const PieceTolerance _Within;
+  Vector _Middle = Vector::Zero();
+  std::vector<Vector> _Points;  // as seen from the middle: their squares lose digits
+  std::vector<FlatFace> _Faces;
+  std::vector<bool> _Taken = std::vector<bool>(_Faces.size());
+  double _Precision = 0;
+};
+
+// Flat neighbours that would be one, but for a step between them.
+void RefuseSteps(const FaceGraph& solid, const std::vector<TopoDS_Face>& among, const PieceTolerance& within) {
+  std::vector<bool> isFlat(size_t(solid.NbFaces()));
+  for (const TopoDS_Face& face : among) isFlat[solid.FindFace(face)] = IsFlat(face);
+  std::vector<TopoDS_Shape> steps;
+  for (const FaceGraph::Link& link : solid.Links()) {
+    if (link.second < 0 || !isFlat[link.first] || !isFlat[link.second]) continue;
+    if (BRep_Tool::Tolerance(link.edge) < within.distance / 2) continue;  // does not reach so far
+    const gp_Pln one = PlaneUnder(solid.Face(link.first)), other = PlaneUnder(solid.Face(link.second));
+    if (one.Axis().Direction().Angle(other.Axis().Direction()) > within.angle) continue;
+    const auto heightOf = [](const gp_Pln& plane, const gp_Pnt& point) {
+      return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction());
+    };
+    const auto isStep = [&](int end) {
+      return std::abs(heightOf(one, solid.PointOf(end)) - heightOf(other, solid.PointOf(end))) > within.distance;
+    };
+    if (isStep(link.start) || isStep(link.end))
+      steps.insert(steps.end(), {solid.Face(link.first), solid.Face(link.second)});
+  }
+  if (!steps.empty()) throw KernelFailure("Flat faces lie side by side, too far apart to be one.", steps);
+}
+
+// The faces of the input whose images are not sound.
+std::vector<TopoDS_Face> FaultsOf(const KernelResult& result, const FaceGraph& solid) {
+  std::vector<TopoDS_Face> faults;
+  TopTools_DataMapOfShapeInteger known;
+  for (int face = 0; face < solid.NbFaces(); face++)
+    for (const TopoDS_Shape& image : result.history->Modified(solid.Face(face))) {
+      if (!known.IsBound(image)) known.Bind(image, IsSound(TopoDS::Face(image), [](auto&) { return false; }));
+      if (!known(image)) faults.push_back(solid.Face(face));
+    }
+  return faults;
+}
+
+}  // namespace
+
+KernelResult JoinFlatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& among,
+                           const PieceTolerance& within, std::vector<TopoDS_Face>& left) {
+  const FaceGraph graph(solid);
+  RefuseSteps(graph, among, within);
+  std::vector<FaceRenewal> regions = RegionSearch(graph, among, within).Run();
+  KernelResult result;
+  result.shape = solid;
+  while (!regions.empty()) {
+    const KernelResult joined = JoinPieces(solid, regions, within.distance);
+    const std::vector<TopoDS_Face> faults = FaultsOf(joined, graph);
+    if (faults.empty()) return joined;
+    const auto touches = [&](const FaceRenewal& region) {
+      return std::ranges::any_of(region.pieces, [&](const TopoDS_Face& piece) {
+        return std::ranges::any_of(faults, [&](const TopoDS_Face& fault) { return fault.IsSame(piece); });
+      });
+    };
+    const auto [from, to] = std::ranges::remove_if(regions, touches);
+    if (from == to) break;
+    for (auto region = from; region != to; ++region)
+      left.insert(left.end(), region->pieces.begin(), region->pieces.end());
+    regions.erase(from, to);
+  }
+  for (const FaceRenewal& region : regions) left.insert(left.end(), region.pieces.begin(), region.pieces.end());
+  return result;
+}
+
+}  // namespace kernel

@@ -1,0 +1,492 @@
+#include "JoinPiecesKernel.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Eigen/Dense>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <TopExp.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <numbers>
+#include <numeric>
+#include <optional>
+#include <set>
+
+#include "BorderSides.h"
+#include "CrossingKernel.h"
+#include "GainKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// The point where planes meet, or as near to that as it gets without going farther than `within`: planes that are
+// nearly one would send it far away.
+gp_Pnt MeetingOf(const std::vector<gp_Pln>& planes, const gp_Pnt& from, double within) {
+  using Vector = Eigen::Vector3d;
+  Eigen::Matrix3d rows = Eigen::Matrix3d::Zero();
+  Vector ways = Vector::Zero();
+  for (const gp_Pln& plane : planes) {
+    const gp_Dir& n = plane.Axis().Direction();
+    const Vector normal(n.X(), n.Y(), n.Z());
+    rows += normal * normal.transpose();
+    ways += normal * gp_Vec(from, plane.Location()).Dot(n);
+  }
+  const Eigen::SelfAdjointEigenSolver<Eigen::Matrix3d> axes(rows);
+  Vector move = Vector::Zero();
+  for (int i = 0; i < 3; i++) {
+    const Vector axis = axes.eigenvectors().col(i);
+    const double way = axis.dot(ways) / axes.eigenvalues()(i);
+    if (std::abs(way) <= within) move += way * axis;
+  }
+  return from.Translated(gp_Vec(move.x(), move.y(), move.z()));
+}
+
+class Joining {
+ public:
+  Joining(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within)
+      : _Solid(solid), _Graph(solid), _Sides(_Graph), _Within(within), _Groups(size_t(_Graph.NbFaces())) {
+    std::iota(_Groups.begin(), _Groups.end(), 0);
+    for (int i = 0; i < _Graph.NbFaces(); i++) {
+      const TopoDS_Face& face = _Graph.Face(i);
+      _Skins.push_back({{i}, IsFlat(face) ? WholeSurfaceOf(face) : BRep_Tool::Surface(face)});
+    }
+    for (const FaceRenewal& renewal : faces) {
+      Skin joined = {{}, renewal.surface};
+      for (const TopoDS_Face& piece : renewal.pieces) {
+        joined.faces.push_back(_Graph.FindFace(piece));
+        _Groups[joined.faces.back()] = int(_Skins.size());
+      }
+      _Skins.push_back(joined);
+    }
+  }
+
+  KernelResult Run() {
+    FindCorners();
+    FindLines();
+    for (Line& line : _Lines) Place(line);
+    for (int corner = 0; corner < int(_Corners.size()); corner++) Reach(corner);
+    for (Line& line : _Lines) Make(line);
+    KernelResult result;
+    for (int group = 0; group < int(_Skins.size()); group++) Make(group, *result.history);
+    result.shape = Rebuilt(_Solid);
+    Report(*result.history);
+    return result;
+  }
+
+ private:
+  // What becomes a face: one of the solid's or several.
+  struct Skin {
+    std::vector<int> faces;
+    Handle(Geom_Surface) surface;
+    TopoDS_Face face = {};  // null while nothing has changed
+
+    bool IsJoined() const { return faces.size() > 1; }
+    Handle(Geom_Plane) Plane() const { return Handle(Geom_Plane)::DownCast(surface); }
+  };
+  struct Corner {
+    std::vector<int> links;  // that remain
+    gp_Pnt point;
+    double reach = 0;  // that it needs
+    TopoDS_Vertex vertex = {};
+    bool isTouched = false, isPassed = false, isNew = false;
+  };
+  // An edge of the result, with the sides that it takes the place of; its curve runs as they do, or the other way.
+  struct Line {
+    std::vector<int> sides;
+    CurvePiece piece = {};  // null while it is the old one
+    std::vector<std::pair<int, Handle(Geom2d_Curve)>> images = {};
+    double reach = 0;
+    bool runsAlong = true, isNew = false;
+    TopoDS_Edge edge = {};
+  };
+
+  const FaceGraph::Link& Link(int side) const { return _Graph.Links()[BorderSides::LinkOf(side)]; }
+  int GroupOf(int side) const { return _Groups[_Sides.FaceOf(side)]; }
+  int GroupBeyond(int side) const { return _Sides.Across(side) < 0 ? -1 : GroupOf(_Sides.Across(side)); }
+
+  // --- Corners --------------------------------------------------------------------------------------------------
+
+  void FindCorners() {
+    _Corners.resize(_Graph.Points().size());
+    for (int link = 0; link < int(_Graph.Links().size()); link++) {
+      const FaceGraph::Link& edge = _Graph.Links()[link];
+      const int one = _Groups[edge.first], other = edge.second < 0 ? -1 : _Groups[edge.second];
+      for (const int end : {edge.start, edge.end}) {
+        if (one != other) _Corners[end].links.push_back(link);
+        _Corners[end].isTouched |= _Skins[one].IsJoined() || (other >= 0 && _Skins[other].IsJoined());
+        _Corners[end].vertex = end == edge.start ? TopExp::FirstVertex(edge.edge) : TopExp::LastVertex(edge.edge);
+      }
+    }
+    for (int i = 0; i < int(_Corners.size()); i++) {
+      Corner& corner = _Corners[i];
+      corner.point = _Graph.PointOf(i);
+      corner.isPassed = corner.isTouched && corner.links.size() == 2 && RunsOn(i);
+    }
+    for (Corner& corner : _Corners)
+      if (corner.isTouched && !corner.isPassed) Place(corner);
+  }
+
+  bool IsStraight(int link) const {
+    double first = 0, last = 0;
+    return BRep_Tool::Curve(_Graph.Links()[link].edge, first, last)->IsKind(STANDARD_TYPE(Geom_Line));
+  }
+
+  // Whether the two edges at a corner are one.
+  bool RunsOn(int corner) const {
+    gp_Vec ways[2];  // away from it
+    gp_Pnt ends[2];
+    bool isStraight = true;
+    for (const int i : {0, 1}) {
+      const FaceGraph::Link& link = _Graph.Links()[_Corners[corner].links[i]];
+      const bool begins = link.start == corner;
+      const TopoDS_Edge forward = TopoDS::Edge(link.edge.Oriented(TopAbs_FORWARD));
+      ends[i] = _Graph.PointOf(begins ? link.end : link.start);
+      ways[i] = gp_Vec(TangentAt(forward, ParameterAt(forward, begins ? 0 : 1))) * (begins ? 1 : -1);
+      isStraight = isStraight && IsStraight(_Corners[corner].links[i]);
+    }
+    if (!isStraight) return ways[0].Angle(-ways[1]) < SmoothAngle;
+    const gp_Vec across(ends[0], ends[1]), to(ends[0], _Graph.PointOf(corner));
+    return across.Magnitude() > _Within && ways[0].Dot(ways[1]) < 0 &&
+           to.Crossed(across).Magnitude() <= _Within * across.Magnitude();
+  }
+
+  void Place(Corner& corner) {
+    std::set<int> around;
+    for (const int link : corner.links)
+      for (const int face : {_Graph.Links()[link].first, _Graph.Links()[link].second}) {
+        if (face < 0 || _Skins[_Groups[face]].Plane().IsNull()) return;
+        around.insert(_Groups[face]);
+      }
+    std::vector<gp_Pln> planes;
+    for (const int group : around) planes.push_back(_Skins[group].Plane()->Pln());
+    const auto lies = [&](const gp_Pln& plane) { return plane.Distance(corner.point) <= VertexSize / 2; };
+    if (!std::ranges::all_of(planes, lies)) corner.point = MeetingOf(planes, corner.point, _Within);
+    for (const gp_Pln& plane : planes) corner.reach = std::max(corner.reach, plane.Distance(corner.point));
+  }
+
+  // --- Edges ----------------------------------------------------------------------------------------------------
+
+  // The side of the same face or group at the other edge that ends there.
+  int Beside(int side, int corner) const {
+    const std::vector<int>& links = _Corners[corner].links;
+    const int next = 2 * (links[0] == BorderSides::LinkOf(side) ? links[1] : links[0]);
+    return GroupOf(next) == GroupOf(side) ? next : next + 1;
+  }
+
+  // Sides between two corners that stay. Two of a ring have to: no edge closes on itself.
+  std::vector<int> LineThrough(int side) {
+    std::vector<int> before = {side};
+    for (int corner = _Sides.StartOf(side); _Corners[corner].isPassed; corner = _Sides.StartOf(before.back())) {
+      before.push_back(Beside(before.back(), corner));
+      if (before.back() != side) continue;
+      const gp_Pnt& from = _Graph.PointOf(_Sides.StartOf(side));
+      const auto distance = [&](int each) { return from.Distance(_Graph.PointOf(_Sides.StartOf(each))); };
+      const int farthest = *std::ranges::max_element(before, {}, distance);
+      for (const int each : {side, farthest}) _Corners[_Sides.StartOf(each)].isPassed = false;
+    }
+    std::vector<int> sides = {before.back()};
+    while (_Corners[_Sides.EndOf(sides.back())].isPassed)
+      sides.push_back(Beside(sides.back(), _Sides.EndOf(sides.back())));
+    return sides;
+  }
+
+  void FindLines() {
+    _LineOf.assign(_Graph.Links().size(), -1);
+    for (int link = 0; link < int(_Graph.Links().size()); link++) {
+      const FaceGraph::Link& edge = _Graph.Links()[link];
+      if (_LineOf[link] >= 0 || (edge.second >= 0 && _Groups[edge.first] == _Groups[edge.second])) continue;
+      const int side = 2 * link;
+      Line line = {LineThrough(edge.second < 0 || _Sides.IsForward(side) ? side : side + 1)};
+      for (const int each : line.sides) _LineOf[BorderSides::LinkOf(each)] = int(_Lines.size());
+      line.runsAlong = line.sides.size() > 1 || _Sides.IsForward(line.sides.front());
+      _Lines.push_back(line);
+    }
+  }
+
+  int StartOf(const Line& line) const {
+    return line.runsAlong ? _Sides.StartOf(line.sides.front()) : _Sides.EndOf(line.sides.back());
+  }
+  int EndOf(const Line& line) const {
+    return line.runsAlong ? _Sides.EndOf(line.sides.back()) : _Sides.StartOf(line.sides.front());
+  }
+  std::vector<int> GroupsOf(const Line& line) const {
+    const int beyond = GroupBeyond(line.sides.front());
+    return beyond < 0 ? std::vector{GroupOf(line.sides.front())} : std::vector{GroupOf(line.sides.front()), beyond};
+  }
+
+  // One after the other, by their lengths.
+  gp_Pnt PointOn(const Line& line, const std::vector<double>& lengths, double share) const {
+    double at = share * std::accumulate(lengths.begin(), lengths.end(), 0.);
+    size_t i = 0;
+    while (i + 1 < lengths.size() && at > lengths[i]) at -= lengths[i++];
+    const double within = std::clamp(at / lengths[i], 0., 1.);
+    const TopoDS_Edge& edge = Link(line.sides[i]).edge;
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    return curve->Value(first + (_Sides.IsForward(line.sides[i]) ? within : 1 - within) * (last - first));
+  }
+
+  CurvePiece OldPiece(const Line& line) const {
+    CurvePiece piece;
+    piece.curve = BRep_Tool::Curve(Link(line.sides.front()).edge, piece.first, piece.last);
+    return piece;
+  }
+
+  // Decides where the edge runs, and how far it then lies from its faces.
+  void Place(Line& line) {
+    const std::vector<int> groups = GroupsOf(line);
+    const auto isJoined = [&](int group) { return _Skins[group].IsJoined(); };
+    const auto isFlat = [&](int group) { return !_Skins[group].Plane().IsNull(); };
+    const auto isStraight = [&](int side) { return IsStraight(BorderSides::LinkOf(side)); };
+    const gp_Pnt &start = _Corners[StartOf(line)].point, &end = _Corners[EndOf(line)].point;
+    const bool isMoved = !start.IsEqual(_Graph.PointOf(StartOf(line)), VertexSize / 2) ||
+                         !end.IsEqual(_Graph.PointOf(EndOf(line)), VertexSize / 2);
+    if (!isMoved && line.sides.size() == 1 && std::ranges::none_of(groups, isJoined)) return;
+    const bool staysStraight = std::ranges::all_of(line.sides, isStraight);
+    if (staysStraight && (isMoved || line.sides.size() > 1)) {
+      line.piece = StraightPiece(start, end);
+    } else if (line.sides.size() > 1) {
+      std::vector<double> lengths;
+      for (const int side : line.sides) lengths.push_back(MeasureLength(Link(side).edge).amount);
+      line.piece = CurveThrough([&](double share) { return PointOn(line, lengths, share); });
+    }
+    line.isNew = !line.piece.curve.IsNull() || !std::ranges::all_of(groups, isFlat);
+    for (const int group : groups) {
+      if (isFlat(group))
+        ReachPlane(line, _Skins[group].Plane()->Pln());
+      else if (isJoined(group) || !line.piece.curve.IsNull())
+        ReachSurface(line, group);
+    }
+  }
+
+  static constexpr int NbSteps = 20;
+  template <class Distance>
+  static double FarthestOf(const CurvePiece& piece, const Distance& distance) {
+    constexpr double Between = 1.1;  // what it may be more between the steps
+    double farthest = 0;
+    for (int i = 0; i <= NbSteps; i++)
+      farthest = std::max(farthest, distance(piece.first + i * (piece.last - piece.first) / NbSteps));
+    return Between * farthest;
+  }
+
+  void ReachPlane(Line& line, const gp_Pln& plane) const {
+    const CurvePiece piece = line.piece.curve.IsNull() ? OldPiece(line) : line.piece;
+    const auto distance = [&](double at) { return plane.Distance(piece.curve->Value(at)); };
+    line.reach = std::max(line.reach, FarthestOf(piece, distance));
+  }
+
+  // The surface begins on the far side of its face, so that all of its parameters are near those half round.
+  void ReachSurface(Line& line, int group) const {
+    const CurvePiece piece = line.piece.curve.IsNull() ? OldPiece(line) : line.piece;
+    const Skin& skin = _Skins[group];
+    const Sheet sheet(skin.surface);
+    const gp_Pnt middle = piece.curve->Value((piece.first + piece.last) / 2);
+    const int side = line.sides[line.sides.size() / 2];
+    const int own = GroupOf(side) == group ? side : _Sides.Across(side);
+    const TopoDS_Edge edge = _Graph.EdgeOn(BorderSides::LinkOf(own), _Sides.FaceOf(own));
+    const gp_Pnt2d hint = skin.IsJoined() ? sheet.FootOf(middle, {std::numbers::pi, 0}).parameter
+                                          : ParameterOn(_Graph.Face(_Sides.FaceOf(own)), edge, ParameterAt(edge, 0.5));
+    const Handle(Geom2d_Curve) image = ImageOn(sheet, piece, hint);
+    const auto distance = [&](double at) {
+      const gp_Pnt2d on = image->Value(at);
+      return piece.curve->Value(at).Distance(skin.surface->Value(on.X(), on.Y()));
+    };
+    line.reach = std::max(line.reach, FarthestOf(piece, distance));
+    line.images.emplace_back(group, image);
+  }
+
+  // --- Making them ----------------------------------------------------------------------------------------------
+
+  // A corner reaches the ends of all its edges; those of the input are never changed.
+  void Reach(int number) {
+    Corner& corner = _Corners[number];
+    if (!corner.isTouched || corner.isPassed || corner.links.empty()) return;
+    for (const int link : corner.links) {
+      const Line& line = _Lines[_LineOf[link]];
+      const CurvePiece piece = line.piece.curve.IsNull() ? OldPiece(line) : line.piece;
+      if (StartOf(line) == number)
+        corner.reach = std::max(corner.reach, corner.point.Distance(piece.curve->Value(piece.first)));
+      if (EndOf(line) == number)
+        corner.reach = std::max(corner.reach, corner.point.Distance(piece.curve->Value(piece.last)));
+      corner.reach = std::max(corner.reach, line.reach);
+    }
+    const double before = BRep_Tool::Tolerance(corner.vertex);
+    const bool isMoved = !corner.point.IsEqual(BRep_Tool::Pnt(corner.vertex), VertexSize / 2);
+    if (!isMoved && corner.reach <= before) return;
+    BRep_Builder().MakeVertex(corner.vertex, corner.point, std::max(VertexSize, 1.01 * corner.reach));
+    corner.isNew = true;
+  }
+
+  void Make(Line& line) {
+    const TopoDS_Edge& old = Link(line.sides.front()).edge;
+    const Corner &start = _Corners[StartOf(line)], &end = _Corners[EndOf(line)];
+    line.isNew = line.isNew || start.isNew || end.isNew || line.reach > BRep_Tool::Tolerance(old);
+    if (!line.isNew) {
+      line.edge = TopoDS::Edge(old.Oriented(TopAbs_FORWARD));
+      return;
+    }
+    const BRep_Builder builder;
+    if (line.piece.curve.IsNull()) {
+      line.edge = TopoDS::Edge(old.EmptyCopied().Oriented(TopAbs_FORWARD));
+      builder.UpdateEdge(line.edge, line.reach);
+    } else {
+      builder.MakeEdge(line.edge, line.piece.curve, std::max(VertexSize, line.reach));
+    }
+    builder.Add(line.edge, start.vertex.Oriented(TopAbs_FORWARD));
+    builder.Add(line.edge, end.vertex.Oriented(TopAbs_REVERSED));
+    if (!line.piece.curve.IsNull()) builder.Range(line.edge, line.piece.first, line.piece.last);
+    for (const auto& [group, image] : line.images) AddImage(line.edge, image, _Skins[group].surface, {});
+  }
+
+  TopoDS_Edge EdgeAlong(int side) const {
+    const Line& line = _Lines[_LineOf[BorderSides::LinkOf(side)]];
+    const bool isSameWay = std::ranges::find(line.sides, side) != line.sides.end();
+    return TopoDS::Edge(line.edge.Oriented(isSameWay == line.runsAlong ? TopAbs_FORWARD : TopAbs_REVERSED));
+  }
+
+  // Its borders as they run around it, each edge once.
+  std::vector<std::vector<int>> BordersOf(const Skin& skin) const {
+    std::vector<std::vector<int>> borders;
+    std::set<int> met;
+    for (const int face : skin.faces)
+      for (const int link : _Graph.LinksOf(face)) {
+        const int first = _Sides.SideOf(link, face);
+        if (GroupBeyond(first) == _Groups[face] || met.contains(first)) continue;
+        std::vector<int>& border = borders.emplace_back();
+        std::set<int> lines;
+        for (int side = first; met.insert(side).second; side = _Sides.Next(side, _Groups))
+          if (lines.insert(_LineOf[BorderSides::LinkOf(side)]).second) border.push_back(side);
+      }
+    return borders;
+  }
+
+  bool IsTurned(const Skin& skin) const {
+    const auto area = [&](int face) { return std::abs(AreaOf(_Graph.Face(face))); };
+    const TopoDS_Face& largest = _Graph.Face(*std::ranges::max_element(skin.faces, {}, area));
+    const gp_Pnt2d inside = InnerParameter(largest);
+    return OutwardNormal(largest, inside).Dot(Sheet(skin.surface).FootOf(PointAt(largest, inside), inside).normal) < 0;
+  }
+
+  void Make(int group, BRepTools_History& history) {
+    Skin& skin = _Skins[group];
+    if (group < _Graph.NbFaces() && (_Groups[group] != group || !HasNewEdge(group))) return;
+    skin.face = skin.IsJoined() ? JoinedFace(skin) : WithNewEdges(_Graph.Face(group));
+    for (const int face : skin.faces) history.AddModified(_Graph.Face(face), skin.face);
+  }
+
+  bool HasNewEdge(int face) const {
+    return std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return _Lines[_LineOf[link]].isNew; });
+  }
+
+  TopoDS_Face JoinedFace(const Skin& skin) const {
+    const BRep_Builder builder;
+    const bool isTurned = IsTurned(skin);
+    TopoDS_Face face;
+    builder.MakeFace(face, skin.surface, VertexSize);
+    for (const std::vector<int>& border : BordersOf(skin)) {
+      TopoDS_Wire wire;
+      builder.MakeWire(wire);
+      for (const int side : border) builder.Add(wire, EdgeAlong(side));
+      wire.Closed(true);
+      builder.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire));
+    }
+    return isTurned ? TopoDS::Face(face.Reversed()) : face;
+  }
+
+  // The same face; poles stay where they are.
+  TopoDS_Face WithNewEdges(const TopoDS_Face& old) const {
+    const BRep_Builder builder;
+    const int face = _Graph.FindFace(old);
+    TopoDS_Shape next = old.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator it(old.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
+      TopoDS_Wire wire;
+      builder.MakeWire(wire);
+      std::set<int> lines;
+      for (TopoDS_Iterator edge(it.Value()); edge.More(); edge.Next()) {
+        const int link = _Graph.FindLink(edge.Value());
+        if (link < 0) {
+          builder.Add(wire, PoleAt(TopoDS::Edge(edge.Value())));
+        } else if (lines.insert(_LineOf[link]).second) {
+          const TopoDS_Edge along = EdgeAlong(_Sides.SideOf(link, face));
+          builder.Add(wire, old.Orientation() == TopAbs_REVERSED ? along.Reversed() : TopoDS_Shape(along));
+        }
+      }
+      wire.Closed(it.Value().Closed());
+      builder.Add(next, wire);
+    }
+    return TopoDS::Face(next.Oriented(old.Orientation()));
+  }
+
+  TopoDS_Edge PoleAt(const TopoDS_Edge& pole) const {
+    const TopoDS_Vertex old = TopExp::FirstVertex(pole);
+    const auto isOld = [&](const Corner& corner) {
+      return corner.isNew && corner.point.IsEqual(BRep_Tool::Pnt(old), VertexSize);
+    };
+    const auto corner = std::ranges::find_if(_Corners, isOld);
+    if (corner == _Corners.end()) return pole;
+    TopoDS_Shape next = pole.EmptyCopied().Oriented(TopAbs_FORWARD);
+    BRep_Builder().Add(next, corner->vertex.Oriented(TopAbs_FORWARD));
+    BRep_Builder().Add(next, corner->vertex.Oriented(TopAbs_REVERSED));
+    return TopoDS::Edge(next.Oriented(pole.Orientation()));
+  }
+
+  TopoDS_Shape Rebuilt(const TopoDS_Shape& shape) {
+    TopoDS_Shape next = shape.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator child(shape); child.More(); child.Next()) {
+      if (child.Value().ShapeType() < TopAbs_FACE) {
+        BRep_Builder().Add(next, Rebuilt(child.Value()));
+        continue;
+      }
+      const int face = _Graph.FindFace(child.Value());
+      const Skin& skin = _Skins[_Groups[face]];
+      if (skin.face.IsNull())
+        BRep_Builder().Add(next, child.Value());
+      else if (skin.faces.front() == face)
+        BRep_Builder().Add(next, skin.face);
+    }
+    next.Closed(shape.Closed());
+    return next;
+  }
+
+  void Report(BRepTools_History& history) const {
+    for (int link = 0; link < int(_Graph.Links().size()); link++) {
+      const TopoDS_Edge& old = _Graph.Links()[link].edge;
+      if (_LineOf[link] < 0)
+        history.Remove(old);
+      else if (const Line& line = _Lines[_LineOf[link]]; line.isNew)
+        history.AddModified(old, line.edge);
+    }
+    for (const FaceGraph::Link& link : _Graph.Links())
+      for (const auto& [end, old] : {std::pair(link.start, TopExp::FirstVertex(link.edge)),
+                                     std::pair(link.end, TopExp::LastVertex(link.edge))}) {
+        const Corner& corner = _Corners[end];
+        if (corner.isPassed || corner.links.empty())
+          history.Remove(old);
+        else if (corner.isNew && history.Modified(old).IsEmpty())
+          history.AddModified(old, corner.vertex);
+      }
+  }
+
+  const TopoDS_Shape _Solid;
+  const FaceGraph _Graph;
+  const BorderSides _Sides;
+  const double _Within;
+  std::vector<int> _Groups;  // of the faces: their own number, or that of those that they are joined to
+  std::vector<Skin> _Skins;
+  std::vector<Corner> _Corners;
+  std::vector<Line> _Lines;
+  std::vector<int> _LineOf;  // of the links; -1 between pieces
+};
+
+}  // namespace
+
+KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within) {
+  return Joining(solid, faces, within).Run();
+}
+
+}  // namespace kernel
