@@ -7,8 +7,8 @@
 #include "ZavRibObj.h"
 #include "ZavRmbLists.h"
 
-// A face that the solid is to have: one of its faces, or several that were meant to be one. Knows the geometry that
-// these measure, and moves it to what the analyses propose and what the face rests on.
+// A face that the solid is to have: one of its faces, or several that were meant to be one, all around an axis, too.
+// Knows the geometry that these measure, and moves it to what the analyses propose and what the face rests on.
 class ZavSpcRmbFac : public ZavRmbObj {
  public:
   ZavSpcRmbFac(ZavRmbContainer* container, ZavTopRmbFac* first);
@@ -17,9 +17,6 @@ class ZavSpcRmbFac : public ZavRmbObj {
   void AddFace(ZavTopRmbFac* face);
   const ZavListPtrZavTopRmbFac& GetFaces() const { return _Faces; }
   bool IsMultiFace() const { return _Faces.Size() > 1; }
-  // Targets that are one face but for closing to a ring, as the halves of a hole: they are measured together.
-  void ShareGeometry(ZavSpcRmbFac* other);
-  bool SharesGeometry() const { return _Sharing.Size() > 1; }
   void ChooseSeed();
   ZavTopRmbFac* GetSeed() const { return _Seed; }  // the largest piece
   bool IsExcluded() const;                         // the caller wants one of the pieces to stay as it is
@@ -83,10 +80,9 @@ class ZavSpcRmbFac : public ZavRmbObj {
   bool SwitchAlongAxes();
   bool SwitchOrigin(const ZavMathPoint& origin);
   double GetProposedRadius();
-  ZavListPtrZavTopRmbFac GetMeasuredFaces() const;
+  ZavListPtrZavTopRmbFac GetMeasuredFaces() const;  // narrow pieces tell little, unless all are
 
   ZavListPtrZavTopRmbFac _Faces;
-  ZavListPtrZavSpcRmbFac _Sharing;  // itself among them
   ZavTopRmbFac* _Seed;
   ZavListPtrZavSpcRmbEdg _EdgeSpecs;
   std::optional<Geometry> _Geometry;

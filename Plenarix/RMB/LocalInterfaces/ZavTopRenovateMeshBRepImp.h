@@ -93,7 +93,7 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   ZavBody* _WorkingBody = nullptr;  // the input, or what the last step made of it
   ZavDomain* _WorkingShell = nullptr;
   ZavListPtrZavBody _StepBodies;    // live as long as the run, but for its result
-  ZavListPtrZavFace _LeftInPieces;  // faces of the input that should have been joined
+  ZavListPtrZavFace _LeftInPieces;  // faces of any step that should have been joined
   std::unique_ptr<ZavRmbCtxt> _Context;
   std::unique_ptr<ZavRmbContainer> _Container;
   std::vector<ZavMathDirection> _CanonicalAxes;

@@ -21,7 +21,7 @@ void ZavBldRmbFac::BuildSpcGeo() {
   _Surface = _Target->GetSeed()->GetSurface();
   const bool isFreeForm = _Surface->GetType() != _Surface->GetCanonicalType();
   const bool isRound = _Target->IsCylinder() || _Target->IsSphere() || _Target->IsTorus();
-  const bool isMoved = isRound && (_Target->IsMultiFace() || _Target->SharesGeometry() || _Target->IsSwitched());
+  const bool isMoved = isRound && (_Target->IsMultiFace() || _Target->IsSwitched());
   _IsSurfaceMade = isMoved || (isFreeForm && (isRound || _Target->IsPlane()));
   if (_IsSurfaceMade) _Surface = CreateSurface(_Target->GetGeometry());
 }

@@ -10,7 +10,7 @@
 #include "ZavTopRmbFac.h"
 
 ZavSpcRmbFac::ZavSpcRmbFac(ZavRmbContainer* container, ZavTopRmbFac* first)
-    : ZavRmbObj(container, ZavRmbContainer::FaceTarget), _Sharing{this}, _Seed(first) {
+    : ZavRmbObj(container, ZavRmbContainer::FaceTarget), _Seed(first) {
   AddFace(first);
 }
 
@@ -21,27 +21,13 @@ void ZavSpcRmbFac::AddFace(ZavTopRmbFac* face) {
   face->SetTarget(this);
 }
 
-void ZavSpcRmbFac::ShareGeometry(ZavSpcRmbFac* other) {
-  if (_Sharing.Contains(other)) return;
-  ZavListPtrZavSpcRmbFac all = _Sharing;
-  all.Append(other->_Sharing);
-  for (ZavSpcRmbFac* target : all) target->_Sharing = all;
-}
-
-// Narrow pieces tell little; but what is narrow altogether is still what it is.
-static ZavListPtrZavTopRmbFac MeasuredOf(const ZavListPtrZavTopRmbFac& faces) {
-  const ZavListPtrZavTopRmbFac solid = ZavTopRmbFac::SolidOnes(faces);
-  return solid.IsEmpty() ? faces : solid;
-}
-
 ZavListPtrZavTopRmbFac ZavSpcRmbFac::GetMeasuredFaces() const {
-  ZavListPtrZavTopRmbFac faces;
-  for (const ZavSpcRmbFac* target : _Sharing) faces.Append(target->_Faces);
-  return MeasuredOf(faces);
+  const ZavListPtrZavTopRmbFac solid = ZavTopRmbFac::SolidOnes(_Faces);
+  return solid.IsEmpty() ? _Faces : solid;
 }
 
 void ZavSpcRmbFac::ChooseSeed() {
-  const ZavListPtrZavTopRmbFac faces = MeasuredOf(_Faces);
+  const ZavListPtrZavTopRmbFac faces = GetMeasuredFaces();
   _Seed = *std::max_element(faces.begin(), faces.end(),
                             [](ZavTopRmbFac* a, ZavTopRmbFac* b) { return a->GetArea() < b->GetArea(); });
 }

@@ -22,6 +22,8 @@ class ZavTopRenewFaces : public ZavBodyOperator {
   void TakeOut(const ZavListPtrZavEdge& edges) { _ShortEdges = edges; }
   // One or several faces; the direction of the surface does not matter.
   void Append(const ZavListPtrZavFace& pieces, ZavSurface* surface) { _Renewals.push_back({pieces, surface}); }
+  // Faces of the result that stay in pieces, as they would make no sound face together.
+  const ZavListPtrZavFace& GetLeftInPieces() const { return _Left; }
 
  protected:
   ZavBody* Compute() override;
@@ -34,6 +36,7 @@ class ZavTopRenewFaces : public ZavBodyOperator {
   ZavBody* _Body;
   std::vector<Renewal> _Renewals;
   ZavListPtrZavEdge _ShortEdges;
+  ZavListPtrZavFace _Left;
   double _Distance = 0.1, _Angle = 0.0035, _Gap = 0.1;
 };
 

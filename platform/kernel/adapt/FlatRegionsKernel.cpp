@@ -4,8 +4,6 @@
 #include <Eigen/Dense>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
-#include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
 #include <numeric>
@@ -14,7 +12,6 @@
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "JoinPiecesKernel.h"
-#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -250,44 +247,13 @@ void RefuseSteps(const FaceGraph& solid, const std::vector<TopoDS_Face>& among, 
   if (!steps.empty()) throw KernelFailure("Flat faces lie side by side, too far apart to be one.", steps);
 }
 
-// The faces of the input whose images are not sound.
-std::vector<TopoDS_Face> FaultsOf(const KernelResult& result, const FaceGraph& solid) {
-  std::vector<TopoDS_Face> faults;
-  TopTools_DataMapOfShapeInteger known;
-  for (int face = 0; face < solid.NbFaces(); face++)
-    for (const TopoDS_Shape& image : result.history->Modified(solid.Face(face))) {
-      if (!known.IsBound(image)) known.Bind(image, IsSound(TopoDS::Face(image), [](auto&) { return false; }));
-      if (!known(image)) faults.push_back(solid.Face(face));
-    }
-  return faults;
-}
-
 }  // namespace
 
 KernelResult JoinFlatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& among,
                            const PieceTolerance& within, std::vector<TopoDS_Face>& left) {
   const FaceGraph graph(solid);
   RefuseSteps(graph, among, within);
-  std::vector<FaceRenewal> regions = RegionSearch(graph, among, within).Run();
-  KernelResult result;
-  result.shape = solid;
-  while (!regions.empty()) {
-    const KernelResult joined = JoinPieces(solid, regions, within.distance);
-    const std::vector<TopoDS_Face> faults = FaultsOf(joined, graph);
-    if (faults.empty()) return joined;
-    const auto touches = [&](const FaceRenewal& region) {
-      return std::ranges::any_of(region.pieces, [&](const TopoDS_Face& piece) {
-        return std::ranges::any_of(faults, [&](const TopoDS_Face& fault) { return fault.IsSame(piece); });
-      });
-    };
-    const auto [from, to] = std::ranges::remove_if(regions, touches);
-    if (from == to) break;
-    for (auto region = from; region != to; ++region)
-      left.insert(left.end(), region->pieces.begin(), region->pieces.end());
-    regions.erase(from, to);
-  }
-  for (const FaceRenewal& region : regions) left.insert(left.end(), region.pieces.begin(), region.pieces.end());
-  return result;
+  return JoinPieces(solid, RegionSearch(graph, among, within).Run(), within.distance, left);
 }
 
 }  // namespace kernel

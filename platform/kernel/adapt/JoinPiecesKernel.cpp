@@ -3,9 +3,15 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
+#include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
+#include <ShapeBuild_ReShape.hxx>
+#include <ShapeFix_Face.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
@@ -17,6 +23,8 @@
 #include "BorderSides.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 
@@ -48,8 +56,11 @@ gp_Pnt MeetingOf(const std::vector<gp_Pln>& planes, const gp_Pnt& from, double w
 
 class Joining {
  public:
-  Joining(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within)
+  // Corners of edges that `before` does not have may go, too.
+  Joining(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within,
+          const TopoDS_Shape& before = {})
       : _Solid(solid), _Graph(solid), _Sides(_Graph), _Within(within), _Groups(size_t(_Graph.NbFaces())) {
+    if (!before.IsNull()) TopExp::MapShapes(before, TopAbs_EDGE, _Before);
     std::iota(_Groups.begin(), _Groups.end(), 0);
     for (int i = 0; i < _Graph.NbFaces(); i++) {
       const TopoDS_Face& face = _Graph.Face(i);
@@ -68,6 +79,8 @@ class Joining {
   KernelResult Run() {
     FindCorners();
     FindLines();
+    for (Skin& skin : _Skins)
+      if (skin.IsJoined()) Begin(skin);
     for (Line& line : _Lines) Place(line);
     for (int corner = 0; corner < int(_Corners.size()); corner++) Reach(corner);
     for (Line& line : _Lines) Make(line);
@@ -75,6 +88,7 @@ class Joining {
     for (int group = 0; group < int(_Skins.size()); group++) Make(group, *result.history);
     result.shape = Rebuilt(_Solid);
     Report(*result.history);
+    CloseRoundFaces(result);
     return result;
   }
 
@@ -118,14 +132,19 @@ class Joining {
       const int one = _Groups[edge.first], other = edge.second < 0 ? -1 : _Groups[edge.second];
       for (const int end : {edge.start, edge.end}) {
         if (one != other) _Corners[end].links.push_back(link);
-        _Corners[end].isTouched |= _Skins[one].IsJoined() || (other >= 0 && _Skins[other].IsJoined());
+        _Corners[end].isTouched |= _Skins[one].IsJoined() || (other >= 0 && _Skins[other].IsJoined()) ||
+                                   (!_Before.IsEmpty() && !_Before.Contains(edge.edge));
         _Corners[end].vertex = end == edge.start ? TopExp::FirstVertex(edge.edge) : TopExp::LastVertex(edge.edge);
       }
     }
+    TopTools_MapOfShape poles;
+    for (TopExp_Explorer it(_Solid, TopAbs_EDGE); it.More(); it.Next())
+      if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current()); BRep_Tool::Degenerated(edge))
+        poles.Add(TopExp::FirstVertex(edge));
     for (int i = 0; i < int(_Corners.size()); i++) {
       Corner& corner = _Corners[i];
       corner.point = _Graph.PointOf(i);
-      corner.isPassed = corner.isTouched && corner.links.size() == 2 && RunsOn(i);
+      corner.isPassed = corner.isTouched && corner.links.size() == 2 && !poles.Contains(corner.vertex) && RunsOn(i);
     }
     for (Corner& corner : _Corners)
       if (corner.isTouched && !corner.isPassed) Place(corner);
@@ -167,6 +186,36 @@ class Joining {
     const auto lies = [&](const gp_Pln& plane) { return plane.Distance(corner.point) <= VertexSize / 2; };
     if (!std::ranges::all_of(planes, lies)) corner.point = MeetingOf(planes, corner.point, _Within);
     for (const gp_Pln& plane : planes) corner.reach = std::max(corner.reach, plane.Distance(corner.point));
+  }
+
+  // --- Surfaces -------------------------------------------------------------------------------------------------
+
+  // A round surface begins beside its face, unless that goes all round.
+  void Begin(Skin& skin) const {
+    const auto old = Handle(Geom_ElementarySurface)::DownCast(skin.surface);
+    if (old.IsNull() || old->IsKind(STANDARD_TYPE(Geom_Plane))) return;
+    constexpr double Turn = 2 * std::numbers::pi;
+    constexpr int Steps = 128;
+    const Sheet sheet(old);
+    std::vector<double> turns;
+    for (const int face : skin.faces)
+      for (const int link : _Graph.LinksOf(face)) {
+        if (_LineOf[link] < 0) continue;
+        double first = 0, last = 0;
+        const Handle(Geom_Curve) curve = BRep_Tool::Curve(_Graph.Links()[link].edge, first, last);
+        for (int i = 0; i <= Steps; i++) {
+          const gp_Pnt at = curve->Value(first + i * (last - first) / Steps);
+          turns.push_back(sheet.FootOf(at, {Turn / 2, 0}).parameter.X());
+        }
+      }
+    if (turns.empty()) return;
+    std::ranges::sort(turns);
+    double widest = turns.front() + Turn - turns.back(), begin = turns.front() - widest / 2;
+    for (size_t i = 1; i < turns.size(); i++)
+      if (const double gap = turns[i] - turns[i - 1]; gap > widest) widest = gap, begin = turns[i] - gap / 2;
+    const auto next = Handle(Geom_ElementarySurface)::DownCast(old->Copy());
+    next->Rotate(old->Axis(), old->Position().Direct() ? begin : -begin);
+    skin.surface = next;
   }
 
   // --- Edges ----------------------------------------------------------------------------------------------------
@@ -361,6 +410,9 @@ class Joining {
         std::set<int> lines;
         for (int side = first; met.insert(side).second; side = _Sides.Next(side, _Groups))
           if (lines.insert(_LineOf[BorderSides::LinkOf(side)]).second) border.push_back(side);
+        // A face that goes all round gets its seam where the first border begins: where that of a neighbour ends, too.
+        const auto nbEdgesAt = [&](int side) { return _Corners[_Sides.StartOf(side)].links.size(); };
+        std::ranges::rotate(border, std::ranges::max_element(border, {}, nbEdgesAt));
       }
     return borders;
   }
@@ -453,6 +505,21 @@ class Joining {
     return next;
   }
 
+  // Faces that go all round get the seams and poles that their surface needs.
+  void CloseRoundFaces(KernelResult& result) const {
+    const Handle(ShapeBuild_ReShape) changes = new ShapeBuild_ReShape;
+    bool hasRound = false;
+    for (const Skin& skin : _Skins)
+      if (skin.IsJoined() && skin.Plane().IsNull()) {
+        ShapeFix_Face fix;
+        fix.SetContext(changes);
+        fix.Init(skin.face);
+        fix.Perform();
+        hasRound = true;
+      }
+    if (hasRound) result.Then(StepOf(result.shape, *changes));
+  }
+
   void Report(BRepTools_History& history) const {
     for (int link = 0; link < int(_Graph.Links().size()); link++) {
       const TopoDS_Edge& old = _Graph.Links()[link].edge;
@@ -476,6 +543,7 @@ class Joining {
   const FaceGraph _Graph;
   const BorderSides _Sides;
   const double _Within;
+  TopTools_IndexedMapOfShape _Before;
   std::vector<int> _Groups;  // of the faces: their own number, or that of those that they are joined to
   std::vector<Skin> _Skins;
   std::vector<Corner> _Corners;
@@ -483,10 +551,84 @@ class Joining {
   std::vector<int> _LineOf;  // of the links; -1 between pieces
 };
 
+KernelResult JoinAll(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within) {
+  KernelResult result = Joining(solid, faces, within).Run();
+  const auto isFlat = [](const FaceRenewal& face) { return face.surface->IsKind(STANDARD_TYPE(Geom_Plane)); };
+  if (std::ranges::all_of(faces, isFlat)) return result;
+  // Round faces may have closed on themselves. Where they are divided then, other corners are needed than before.
+  result.Then(ToNormalForm(result.shape));
+  result.Then(WithoutLoneCorners(result.shape, solid, within));
+  return result;
+}
+
+// Which faces of the solid have images that are not sound.
+std::vector<bool> FaultsOf(const FaceGraph& solid, const KernelResult& result) {
+  std::vector<bool> faults(size_t(solid.NbFaces()));
+  TopTools_DataMapOfShapeInteger known;
+  for (int face = 0; face < solid.NbFaces(); face++)
+    for (const TopoDS_Shape& image : result.history->Modified(solid.Face(face))) {
+      if (!known.IsBound(image)) known.Bind(image, IsSound(TopoDS::Face(image), [](auto&) { return false; }));
+      if (!known(image)) faults[face] = true;
+    }
+  return faults;
+}
+
+// Whether pieces are the halves of a whole round, as the normal form has them. Their seams run straight over the
+// surface, in different places; torus faces may go round in both directions.
+bool AreHalves(const FaceRenewal& face, const FaceGraph& solid) {
+  constexpr double Turn = 2 * std::numbers::pi, Same = 1e-6;
+  const auto isSame = [](double a, double b) { return std::abs(std::remainder(a - b, Turn)) < Same; };
+  const Sheet sheet(face.surface);
+  if (!sheet.Adaptor().IsUPeriodic()) return false;
+  std::set<int> own;
+  for (const TopoDS_Face& piece : face.pieces) own.insert(solid.FindFace(piece));
+  std::vector<double> places[2];
+  for (const FaceGraph::Link& link : solid.Links()) {
+    if (!own.contains(link.first) || !own.contains(link.second)) continue;
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(link.edge, first, last);
+    const auto at = [&](double share) {
+      return sheet.FootOf(curve->Value(first + share * (last - first)), {Turn / 2, Turn / 2}).parameter;
+    };
+    const gp_Pnt2d start = at(0.1), middle = at(0.5), end = at(0.9);
+    const bool isAcross = isSame(start.X(), middle.X()) && isSame(middle.X(), end.X());
+    const bool isAround = isSame(start.Y(), middle.Y()) && isSame(middle.Y(), end.Y()) && sheet.Adaptor().IsVPeriodic();
+    if (!isAcross && !isAround) return false;
+    places[!isAcross].push_back(isAcross ? middle.X() : middle.Y());
+  }
+  size_t halves = 1;
+  for (const std::vector<double>& each : places)
+    if (std::ranges::any_of(each, [&](double place) { return !isSame(place, each.front()); })) halves *= 2;
+  return halves == face.pieces.size();
+}
+
 }  // namespace
 
-KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within) {
-  return Joining(solid, faces, within).Run();
+KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const TopoDS_Shape& before, double within) {
+  return Joining(solid, {}, within, before).Run();
+}
+
+KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within,
+                        std::vector<TopoDS_Face>& left) {
+  const FaceGraph graph(solid);
+  std::vector<FaceRenewal> next;
+  std::ranges::copy_if(faces, std::back_inserter(next),
+                       [&](const FaceRenewal& face) { return face.pieces.size() > 1 && !AreHalves(face, graph); });
+  while (!next.empty()) {
+    const KernelResult joined = JoinAll(solid, next, within);
+    const std::vector<bool> faults = FaultsOf(graph, joined);
+    const auto isAtFault = [&](const FaceRenewal& face) {
+      return std::ranges::any_of(face.pieces, [&](const TopoDS_Face& piece) { return faults[graph.FindFace(piece)]; });
+    };
+    if (std::ranges::find(faults, true) == faults.end()) return joined;
+    const bool isBesideAll = std::ranges::none_of(next, isAtFault);
+    for (const FaceRenewal& face : next)
+      if (isBesideAll || isAtFault(face)) left.insert(left.end(), face.pieces.begin(), face.pieces.end());
+    std::erase_if(next, [&](const FaceRenewal& face) { return isBesideAll || isAtFault(face); });
+  }
+  KernelResult result;
+  result.shape = solid;
+  return result;
 }
 
 }  // namespace kernel

@@ -1,5 +1,5 @@
 #pragma once
-// Makes one face of pieces that lie a little off each other.
+// Pieces that are to be one face.
 
 #include <Geom_Surface.hxx>
 #include <TopoDS_Face.hxx>
@@ -28,17 +28,10 @@ struct PieceTolerance {
 // How far a face lies off a surface, at most.
 double DistanceFrom(const TopoDS_Face& face, const Handle(Geom_Surface) & surface);
 
-// The face lies on the surface of one of its pieces afterwards. Names the pieces that do not become one; those that lie
-// on one surface anyway may stay.
-KernelResult MergePieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
-                         const PieceTolerance& within);
-
 // Where pieces of one face meet its neighbours.
 std::vector<gp_Pnt> CornersOf(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals);
-// Those that are left in the middle of an edge, as it was too rough to be seen as one before; and the solid without.
+// Those that are left in the middle of an edge, as it was too rough to be seen as one before.
 std::vector<TopoDS_Vertex> LoneCorners(const FaceGraph& graph, const TopoDS_Shape& solid,
                                        const std::vector<gp_Pnt>& corners, const PieceTolerance& within);
-KernelResult WithoutLoneCorners(const TopoDS_Shape& solid, const std::vector<gp_Pnt>& corners,
-                                const PieceTolerance& within);
 
 }  // namespace kernel

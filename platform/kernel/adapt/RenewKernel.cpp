@@ -3,6 +3,7 @@
 #include <BRepCheck_Analyzer.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -11,6 +12,7 @@
 #include <set>
 
 #include "FaceGraph.h"
+#include "JoinPiecesKernel.h"
 #include "OutcomeKernel.h"
 #include "ResurfaceKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -122,8 +124,30 @@ void Judge(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vec
     throw KernelFailure("The clean solid would have another volume.", refusal.culprits);
 }
 
+double ReachOf(const TopoDS_Face& face) {
+  double farthest = 0;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+    farthest = std::max(farthest, BRep_Tool::Tolerance(TopoDS::Edge(it.Current())));
+  return farthest;
+}
+
+// Where pieces lay apart, their face may miss its neighbours. It meets them exactly where it can.
+void CloseGaps(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
+  std::vector<SurfaceChange> changes;
+  for (const FaceRenewal& renewal : renewals)
+    for (const TopoDS_Face& face : ImagesOf(renewal.pieces, *result.history))
+      if (renewal.pieces.size() > 1 && ReachOf(face) > LengthTolerance)
+        changes.push_back({face, BRep_Tool::Surface(face)});
+  if (changes.empty()) return;
+  try {
+    const KernelResult closed = ReplaceSurfaces(result.shape, WithNeighbours(result.shape, changes), true, true);
+    if (ChangeIsSound(result.shape, closed.shape)) result.Then(closed);
+  } catch (const KernelFailure&) {
+  }
+}
+
 KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals, const PieceTolerance& within,
-                   double gap, const std::vector<TopoDS_Edge>& shortEdges) {
+                   double gap, const std::vector<TopoDS_Edge>& shortEdges, std::vector<TopoDS_Face>& left) {
   KernelResult result;
   result.shape = solid;
   const auto isRight = [](const FaceRenewal& renewal) {
@@ -136,7 +160,8 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   for (FaceRenewal& renewal : next) renewal.pieces = ImagesOf(renewal.pieces, *result.history);
 
   const std::vector<gp_Pnt> corners = CornersOf(result.shape, next);
-  result.Then(MergePieces(result.shape, next, within));
+  std::vector<TopoDS_Face> apart;
+  result.Then(JoinPieces(result.shape, next, within.distance, apart));
   std::vector<TopoDS_Face> around;
   if (const auto edges = ImagesOf(shortEdges, *result.history); !edges.empty())
     result.Then(TakeOut(result.shape, edges, corners, within, around));
@@ -153,18 +178,24 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   }
   if (!changes.empty()) {
     result.Then(Replace(result.shape, changes, gap));
-    result.Then(WithoutLoneCorners(result.shape, corners, within));
+    result.Then(WithoutLoneCorners(result.shape, solid, within.distance));
   }
+  CloseGaps(result, renewals);
   Judge(solid, result.shape, renewals);
+  left.clear();
+  for (size_t i = 0; i < renewals.size(); i++)
+    if (std::ranges::any_of(apart, [&](const TopoDS_Face& face) { return face.IsSame(next[i].pieces.front()); }))
+      std::ranges::copy(ImagesOf(renewals[i].pieces, *result.history), std::back_inserter(left));
   return result;
 }
 
 }  // namespace
 
 KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& renewals,
-                        const PieceTolerance& within, double gap, const std::vector<TopoDS_Edge>& shortEdges) {
+                        const PieceTolerance& within, double gap, const std::vector<TopoDS_Edge>& shortEdges,
+                        std::vector<TopoDS_Face>& left) {
   try {
-    return Renew(solid, renewals, within, gap, shortEdges);
+    return Renew(solid, renewals, within, gap, shortEdges, left);
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }
@@ -173,7 +204,7 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
   for (const FaceRenewal& renewal : renewals)
     if (renewal.pieces.size() > 1 || DistanceFrom(renewal.pieces.front(), renewal.surface) > gap)
       needed.push_back(renewal);
-  return Renew(solid, needed, within, gap, shortEdges);
+  return Renew(solid, needed, within, gap, shortEdges, left);
 }
 
 }  // namespace kernel
