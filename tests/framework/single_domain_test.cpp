@@ -101,7 +101,7 @@ TEST_F(SingleDomainEdit, RoundsDoNotReturnWhereTheFaceHasNotArrived) {
   class Mover : public FaceMoverImpl {
    public:
     using FaceMoverImpl::FaceMoverImpl;
-    bool HaveFacesArrived(const ZavBodyChange&) const override { return arrives; }
+    bool HaveFacesArrived(const ChangeReport&) const override { return arrives; }
     void RepeatOnOtherInstances(ZavPersistentBody*&) override { hasRounds = true; }
     bool arrives = true, hasRounds = false;
   };

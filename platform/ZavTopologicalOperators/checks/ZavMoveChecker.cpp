@@ -1,9 +1,9 @@
 #include "ZavMoveChecker.h"
 
 #include "CapGainKernel.h"
+#include "ChangeReportKernel.h"
 #include "SoundKernel.h"
 #include "SweepCheckKernel.h"
-#include "ZavBodyChangeKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"
 

@@ -2,20 +2,20 @@
 #include <string>
 #include <vector>
 
-#include "ZavBodyChange.h"
+#include "ChangeReport.h"
 #include "ZavMathTransformation.h"
 
 // Whether a body can be what became of another one when some of its faces moved: new faces are sound, flat ones got
 // where they should, and no more was gained or lost than they can have swept over. Looks at what changed, not at the
 // whole body.
 //
-//   const ZavBodyChange change(before, after);
+//   const ChangeReport change(before, after);
 //   ZavMoveChecker checker(change);
 //   checker.Append(faces, move);
 //   if (const std::string fault = checker.FindFault(); !fault.empty()) ...
 class ZavMoveChecker {
  public:
-  explicit ZavMoveChecker(const ZavBodyChange& change) : _Change(change) {}
+  explicit ZavMoveChecker(const ChangeReport& change) : _Change(change) {}
 
   // The cap are the faces with the ribbons around them that move along: what it sweeps over is known exactly, where it
   // slides along straight walls.
@@ -42,7 +42,7 @@ class ZavMoveChecker {
   };
   bool IsOfSolids() const;
 
-  const ZavBodyChange& _Change;
+  const ChangeReport& _Change;
   std::vector<Move> _Moves;
   std::vector<Replaced> _Replacements;
 };

@@ -3,7 +3,7 @@
 
 #include "EditTry.h"
 
-class ZavBodyChange;
+class ChangeReport;
 class ZavLiveBody;
 class ZavRiloShapeSingleModifyFaceImpl;
 
@@ -25,7 +25,7 @@ class EditJudge {
   bool WasSwept(ZavCell* lost, const Faces& swept, ZavPersistentBody& result) const;
   bool IsIncomplete(const Faces& swept, ZavPersistentBody& result) const;
   bool IsRibbonMeant() const;
-  std::string FindWhatIsWrong(const ZavBodyChange& change) const;
+  std::string FindWhatIsWrong(const ChangeReport& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
   Faces GetFollowing(const Faces& displaced) const;

@@ -10,7 +10,7 @@
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
-class ZavBodyChange;
+class ChangeReport;
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
@@ -179,11 +179,11 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // where they cannot.
   virtual std::vector<EditWay> GetWays() const;
   // Why a result cannot be right, in words. Empty: it can. By default it must not have more pieces than the input.
-  virtual std::string FindFaultOfResult(const ZavBodyChange& change) const;
+  virtual std::string FindFaultOfResult(const ChangeReport& change) const;
   // Whether the edited faces are where they should be. Asked before fillets and chamfers return.
-  virtual bool HaveFacesArrived(const ZavBodyChange& change) const { return true; }
+  virtual bool HaveFacesArrived(const ChangeReport& change) const { return true; }
   // Of a result that has kept all features: whether they kept their size, where that can be told exactly.
-  virtual std::string FindInexactness(const ZavBodyChange& change) const { return {}; }
+  virtual std::string FindInexactness(const ChangeReport& change) const { return {}; }
   // Whether rounds among the edited faces are to have their old size in the end.
   virtual bool KeepsRadii() const { return true; }
   // How an edited face moves as a whole; nothing for others.

@@ -25,7 +25,7 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
-  std::string FindFaultOfResult(const ZavBodyChange& change) const override { return {}; }  // cuts may leave pieces
+  std::string FindFaultOfResult(const ChangeReport& change) const override { return {}; }  // cuts may leave pieces
   // The kernel can lose most of a solid on the way. A union holds both bodies, a difference what the tool leaves.
   static bool MayBeUnion(const ZavBody& a, const ZavBody& b, const ZavBody& result) {
     const double most = a.GetVolume() + b.GetVolume(), slack = 1e-4 * most;

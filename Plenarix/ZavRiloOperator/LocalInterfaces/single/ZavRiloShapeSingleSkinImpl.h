@@ -14,7 +14,7 @@ class ZavRiloShapeSingleSkinImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
-  std::string FindFaultOfResult(const ZavBodyChange&) const override { return {}; }  // several skins beside a solid
+  std::string FindFaultOfResult(const ChangeReport&) const override { return {}; }  // several skins beside a solid
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override {}  // all instances are edited at once
 

@@ -50,9 +50,9 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   int RunAllPassZavRiloShapeOperator() override;
   std::vector<EditWay> GetWays() const override;
   bool MayLeaveFeaturesInPlace() const override;
-  std::string FindFaultOfResult(const ZavBodyChange& change) const override;
-  bool HaveFacesArrived(const ZavBodyChange& change) const override;
-  std::string FindInexactness(const ZavBodyChange& change) const override;
+  std::string FindFaultOfResult(const ChangeReport& change) const override;
+  bool HaveFacesArrived(const ChangeReport& change) const override;
+  std::string FindInexactness(const ChangeReport& change) const override;
   std::optional<ZavMathTransformation> GetWay(const ZavFace* face) const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;

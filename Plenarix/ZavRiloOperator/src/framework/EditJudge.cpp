@@ -5,8 +5,8 @@
 #include <cmath>
 #include <optional>
 
+#include "ChangeReport.h"
 #include "RibbonJudge.h"
-#include "ZavBodyChange.h"
 #include "ZavBodyChecker.h"
 #include "ZavCellLists.h"
 #include "ZavHashTable.h"
@@ -27,7 +27,7 @@ EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
 
 EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const {
   EditFaults faults;
-  const ZavBodyChange change(*_Input.GetBody(), *result.GetBody());
+  const ChangeReport change(*_Input.GetBody(), *result.GetBody());
   faults.wrong = FindWhatIsWrong(change);
   if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
   if (_Live && compares) {
@@ -78,7 +78,7 @@ bool EditJudge::IsRibbonMeant() const {
          });
 }
 
-std::string EditJudge::FindWhatIsWrong(const ZavBodyChange& change) const {
+std::string EditJudge::FindWhatIsWrong(const ChangeReport& change) const {
   const ZavBody& body = change.GetAfter();
   if (std::string fault = _Op.FindFaultOfResult(change); !fault.empty()) return fault;
   if (body.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && !ZavBodyChecker::IsValid(&body, _Op.GetInputBody()) &&
@@ -263,8 +263,8 @@ EditJudge::Faces EditJudge::GetBesideCarried(const Faces& ribbons, const Faces& 
   const auto isCarried = [&](ZavFace* ribbon) {
     const Faces images = ImagesIn(result, {ribbon}, _Input);
     return !images.IsEmpty() && std::all_of(images.begin(), images.end(), [&](const ZavFace* image) {
-             return !image->GetSurface()->IsSameAs(ribbon->GetSurface());
-           });
+      return !image->GetSurface()->IsSameAs(ribbon->GetSurface());
+    });
   };
   Faces beside;
   for (Faces last = edited; !last.IsEmpty();) {

@@ -3,10 +3,10 @@
 #include <algorithm>
 #include <utility>
 
+#include "ChangeReport.h"
 #include "EditEffort.h"
 #include "EditForesight.h"
 #include "EditedReferences.h"
-#include "ZavBodyChange.h"
 #include "ZavDRepBehavior.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
@@ -450,7 +450,7 @@ bool EditWays::HaveFacesArrived() const {
   const bool onlyRibbons =
       std::all_of(followers.begin(), followers.end(), [](auto* follower) { return follower->GetAsBoneFollower(); });
   if (followers.IsEmpty() || !onlyRibbons || _Op.EditsZone()) return true;
-  return _Op.HaveFacesArrived(ZavBodyChange(*_Op.GetInputPersistentBody()->GetBody(), *_Now.edited->GetBody()));
+  return _Op.HaveFacesArrived(ChangeReport(*_Op.GetInputPersistentBody()->GetBody(), *_Now.edited->GetBody()));
 }
 
 int EditWays::ReturnFeatures() {

@@ -2,10 +2,10 @@
 
 #include <algorithm>
 
+#include "ChangeReport.h"
 #include "EarlierWarning.h"
 #include "EditChoice.h"
 #include "FeatureNaming.h"
-#include "ZavBodyChange.h"
 #include "ZavError.h"
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxOutput.h"
@@ -119,7 +119,7 @@ bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
   });
 }
 
-std::string ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(const ZavBodyChange& change) const {
+std::string ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(const ChangeReport& change) const {
   const bool fallsApart =
       GetInputBody()->IsVolumic() && change.GetAfter().GetNbDomains() > GetInputBody()->GetNbDomains();
   return fallsApart ? "The solid would fall apart." : "";

@@ -9,7 +9,7 @@
 #include <unordered_map>
 #include <unordered_set>
 
-#include "ZavBodyChange.h"
+#include "ChangeReport.h"
 #include "ZavError.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -289,7 +289,7 @@ RibbonPasses AroundRefused(const RibbonPasses& order, const ZavListPtrZavPersist
 
 // How far two bodies are apart, by what they hold and by their skins, times a length.
 double DistanceBetween(const ZavPersistentBody& one, const ZavPersistentBody& other, double length) {
-  const ZavBodyChange change(*one.GetBody(), *other.GetBody());
+  const ChangeReport change(*one.GetBody(), *other.GetBody());
   const double volume = one.GetBody()->IsVolumic() ? change.GetVolumeGained() : 0;
   return std::abs(volume) + length * std::abs(change.GetAreaGained());
 }

@@ -30,7 +30,7 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
 
  protected:
   int RunAllPassZavRiloShapeOperator() override;
-  std::string FindFaultOfResult(const ZavBodyChange& change) const override {
+  std::string FindFaultOfResult(const ChangeReport& change) const override {
     const ZavBody& result = change.GetAfter();
     if (!result.IsVolumic() || !(result.GetVolume() > 0)) return "The change leaves no solid.";
     return ZavMoveChecker(change).FindFault();

@@ -3,8 +3,8 @@
 #include <algorithm>
 #include <string>
 
+#include "ChangeReport.h"
 #include "OperatorIdentifiers.h"
-#include "ZavBodyChange.h"
 #include "ZavBodyChecker.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepNavigator.h"
@@ -87,7 +87,7 @@ ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
 }
 
 // Nearly tangent faces can leave borders that do not close.
-std::string Impl::FindFaultOfResult(const ZavBodyChange& change) const {
+std::string Impl::FindFaultOfResult(const ChangeReport& change) const {
   const ZavBody *part = GetInputBody(), *tool = GetTool()->GetBody(), &result = change.GetAfter();
   if (!part->IsVolumic() || !tool->IsVolumic()) return {};
   const bool hasRightSize = _Option == ZavClashSolver_Union        ? MayBeUnion(*part, *tool, result)

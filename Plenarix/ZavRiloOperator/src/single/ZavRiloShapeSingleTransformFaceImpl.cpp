@@ -400,7 +400,7 @@ bool ZavRiloShapeSingleTransformFaceImpl::HasPlainMovesAlone() const {
          !_Context->GetFaceLists().Find([](const FaceList& list) { return list.kind != FaceList::Transformation; });
 }
 
-bool ZavRiloShapeSingleTransformFaceImpl::HaveFacesArrived(const ZavBodyChange& change) const {
+bool ZavRiloShapeSingleTransformFaceImpl::HaveFacesArrived(const ChangeReport& change) const {
   if (_Context->options.pasteMode || !HasPlainMovesAlone()) return true;
   const ZavLiveBody* live = GetLiveBodyHox();
   ZavMoveChecker checker(change);
@@ -413,7 +413,7 @@ bool ZavRiloShapeSingleTransformFaceImpl::HaveFacesArrived(const ZavBodyChange& 
   return checker.HaveArrived();
 }
 
-std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ZavBodyChange& change) const {
+std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ChangeReport& change) const {
   if (_Context->options.pasteMode) return {};
   if (!_Context->options.CopyFaces() && !_Context->HasRevolPrism())
     if (std::string fault = ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(change); !fault.empty()) return fault;
@@ -434,7 +434,7 @@ std::optional<ZavMathTransformation> ZavRiloShapeSingleTransformFaceImpl::GetWay
   return {};
 }
 
-std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ZavBodyChange& change) const {
+std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ChangeReport& change) const {
   const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
   if (!MayLeaveFeaturesInPlace() || HasDRepOffset() || _Context->GetEdgeLists().Size() ||
       _Context->GetVertexLists().Size() ||

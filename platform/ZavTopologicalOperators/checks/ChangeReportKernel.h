@@ -1,7 +1,7 @@
 #pragma once
+#include "ChangeReport.h"
 #include "GainKernel.h"
-#include "ZavBodyChange.h"
 
-struct ZavBodyChange::Kernel : SolidChange {
+struct ChangeReport::Kernel : SolidChange {
   using SolidChange::SolidChange;
 };

@@ -1,0 +1,144 @@
+#include "ChangeReport.h"
+
+#include <algorithm>
+#include <utility>
+
+#include "ChangeReportKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "VolumeKernel.h"
+#include "ZavBodyKernel.h"
+
+struct ChangeReport::Pieces {
+  std::vector<Volume> volumes;
+  std::vector<Contact> contacts;  // before; their volumes are those above
+};
+
+ChangeReport::ChangeReport(const ZavBody& before, const ZavBody& after, Images images)
+    : _Before(before), _After(after), _Images(std::move(images)) {}
+ChangeReport::~ChangeReport() = default;
+
+const ChangeReport::Kernel& ChangeReport::GetKernel() const {
+  if (!_Kernel) _Kernel = std::make_unique<const Kernel>(ZavShapeOf(_Before), ZavShapeOf(_After));
+  return *_Kernel;
+}
+
+// --- Faces ------------------------------------------------------------------------------------------------------
+
+// What lost its identity on the way may still be there.
+static ZavListPtrZavFace FindAtPlaceOf(const ZavFace& face, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace found;
+  for (ZavFace* other : faces)
+    if (other->GetSurface()->IsSameAs(face.GetSurface()) &&
+        (other->Locate(face.GetInnerPoint()) < 0 || face.Locate(other->GetInnerPoint()) < 0))
+      found.Append(other);
+  return found;
+}
+
+ChangeReport::Faces ChangeReport::ImagesOf(ZavFace* face) const {
+  if (_After.Contains(face)) return {face};
+  const Faces images = _Images ? _Images(face) : Faces();
+  if (!images.IsEmpty()) return images;
+  Faces before, after;
+  _Before.GetAllFaces(before), _After.GetAllFaces(after);
+  return FindAtPlaceOf(*face, after.Difference(before));
+}
+
+void ChangeReport::FindFaces() const {
+  if (std::exchange(_HasFaces, true)) return;
+  Faces before;
+  _Before.GetAllFaces(before);
+  for (ZavFace* face : before)
+    if (!_After.Contains(face)) (ImagesOf(face).IsEmpty() ? _Gone : _Changed).Append(face);
+}
+
+const ChangeReport::Faces& ChangeReport::GetGone() const {
+  FindFaces();
+  return _Gone;
+}
+
+const ChangeReport::Faces& ChangeReport::GetChanged() const {
+  FindFaces();
+  return _Changed;
+}
+
+// --- Volumes ----------------------------------------------------------------------------------------------------
+
+static ZavListPtrZavCell VolumesAt(const ZavListPtrZavFace& faces, const ZavBody& body) {
+  ZavListPtrZavCell volumes;
+  for (const ZavFace* face : faces) {
+    ZavListPtrZavCell beside;
+    body.GetBoundedCells(face, beside);
+    volumes.AppendIfAbsent(beside);
+  }
+  return volumes;
+}
+
+static ZavListPtrZavFace FacesOf(const ZavCell& volume) {
+  ZavListPtrZavCell cells;
+  volume.GetCells(2, cells);
+  ZavListPtrZavFace faces;
+  for (ZavCell* cell : cells) faces.Append(cell->GetAsFace());
+  return faces;
+}
+
+const ChangeReport::Pieces& ChangeReport::GetPieces() const {
+  if (_Pieces) return *_Pieces;
+  auto pieces = std::make_unique<Pieces>();
+  ZavListPtrZavCell all;
+  _Before.GetAllCells(3, all);
+  for (ZavCell* volume : all) {
+    ZavListPtrZavCell& after = pieces->volumes.emplace_back(Volume{volume, {}}).after;
+    if (_After.Contains(volume)) {
+      after.Append(volume);
+      continue;
+    }
+    // A wall tells nothing: it belongs to the neighbour as well.
+    for (ZavFace* face : FacesOf(*volume))
+      if (VolumesAt({face}, _Before).Size() == 1) after.AppendIfAbsent(VolumesAt(ImagesOf(face), _After));
+  }
+  for (size_t i = 0; i < pieces->volumes.size(); i++)
+    for (size_t j = i + 1; j < pieces->volumes.size(); j++) {
+      const Volume &one = pieces->volumes[i], &other = pieces->volumes[j];
+      const Faces walls = FacesOf(*one.before).Intersection(FacesOf(*other.before));
+      if (!walls.IsEmpty()) pieces->contacts.push_back({&one, &other, walls});
+    }
+  _Pieces = std::move(pieces);
+  return *_Pieces;
+}
+
+const std::vector<ChangeReport::Volume>& ChangeReport::GetVolumes() const {
+  return GetPieces().volumes;
+}
+
+std::vector<ChangeReport::Contact> ChangeReport::GetJoined() const {
+  std::vector<Contact> joined = GetPieces().contacts;
+  std::erase_if(joined, [](const Contact& each) { return each.one->after.Intersection(each.other->after).IsEmpty(); });
+  return joined;
+}
+
+std::vector<ChangeReport::Contact> ChangeReport::GetLostContacts() const {
+  const auto facesOf = [](const Volume& volume) {
+    Faces faces;
+    for (const ZavCell* each : volume.after) faces.AppendIfAbsent(FacesOf(*each));
+    return faces;
+  };
+  std::vector<Contact> lost = GetPieces().contacts;
+  std::erase_if(lost, [&](const Contact& each) {  // of what is gone nothing can touch
+    return each.one->after.IsEmpty() || each.other->after.IsEmpty() ||
+           !facesOf(*each.one).Intersection(facesOf(*each.other)).IsEmpty();
+  });
+  return lost;
+}
+
+// --- Material ---------------------------------------------------------------------------------------------------
+
+double ChangeReport::GetVolumeGained() const {
+  return VolumeGained(GetKernel().exchanged);
+}
+
+double ChangeReport::GetAreaGained() const {
+  double gained = 0;
+  for (const TopoDS_Face& face : GetKernel().exchanged.come) gained += MeasureArea(face).amount;
+  for (const TopoDS_Face& face : GetKernel().exchanged.gone) gained -= MeasureArea(face).amount;
+  return gained;
+}
