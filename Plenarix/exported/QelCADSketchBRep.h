@@ -8,8 +8,9 @@ class ZavPJexTessBody;
 class ZavSoftwareConfiguration;
 class ZavTopData;
 
-// A profile taken from a solid: the boundary as a closed polyline, and the body it came from, which it does not own. It
-// can be measured, copied and reversed; offsetting, moving, joining and comparing throw std::runtime_error.
+// A profile taken from a solid: the boundary as a closed polyline, and the body it came from, which it does not own and
+// has no more once it was offset. A closed one ends where it begins. Without points, as documents leave it, there is
+// nothing to tell, and what asks for a point throws std::runtime_error.
 class QelCADSketchBRep : public QelCADSketchSegment {
  public:
   QelCADSketchBRep(ZavBody* profileBody, std::shared_ptr<QelCADPlane> plane, const std::vector<Eigen::Vector2d>& points,
@@ -24,7 +25,11 @@ class QelCADSketchBRep : public QelCADSketchSegment {
   virtual ZavBody* getProfileBody() const { return _ProfileBody; }
   std::vector<Eigen::Vector2d> getPoints() const override { return _Points; }
   double getLength() const override { return _Length; }
+  Eigen::Vector2d getStartPoint() const override;
+  Eigen::Vector2d getEndPoint() const override;
   Eigen::Vector2d computePointOnSegment() const override;
+  Eigen::Vector2d computeStartNormal() const override;
+  Eigen::Vector2d computeEndNormal() const override;
   bool isEqualTo(const QelCADSketchSegment& other, double tolerance) const override;
 
   double computeAngleFromPoint(const Eigen::Vector2d& point) const override;
@@ -44,6 +49,8 @@ class QelCADSketchBRep : public QelCADSketchSegment {
   virtual void importFromJson(const ZavJexJsonParser& json) {}
 
  private:
+  QelCADSketchSpline AsSpline() const;
+  void TakePoints(const QelCADSketchSpline& moved);
   template <class Visit>
   void ForEachSide(Visit visit) const;
   void TakeBoundary(ZavSoftwareConfiguration* configuration, const ZavPJexTessBody* tessellation);

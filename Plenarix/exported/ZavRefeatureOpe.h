@@ -2,6 +2,8 @@
 #include "ZavIPJexFeatureTree.h"
 #include "ZavTopOperator.h"
 
+class QelCADFeatureTree;
+
 // Works out how a plain solid could have been built: pads, pockets, holes and turned parts, in an order that rebuilds
 // it. What was cut off at a slant is an extrusion that takes material away. A run answers 0, also when it cannot
 // explain the whole solid. Then warnings tell, unless warning mode 702 turns them off:
@@ -24,13 +26,18 @@ class ZavRefeatureOpe : public ZavTopOperator {
   // Which one to keep where an extrusion and a revolution explain the same faces. Default: the extrusion.
   void PreferRevolveThanExtrude(bool prefer);
 
-  // Null before a run. The tree, its features and their profiles live as long as the operator.
+  // Null before a run. The tree, its features and their profiles live as long as the operator. `DumpOutput` writes a
+  // line for each feature.
   ZavIPJexFeatureTree* GetFeatureTree() const;
+  // The same tree with its sketches, as `QelFeatureTreeInference` makes it. Its written form names the profiles by the
+  // tags of their bodies: who reads it again needs the body of this operator and its factory beside it.
+  const QelCADFeatureTree* GetQelFeatureTree() const;
 };
 
 // Null without factory, data or body.
 ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
 
 // The body that a tree describes, built by RunFeatureTreeToZavBody in libZavRefeatureTestFrame.so, which is installed
-// beside this library. E_FAIL without that library, or for a tree with a feature that cannot be built.
+// beside this library. The tree may be one of your own. E_FAIL without that library, or for a tree with a feature that
+// cannot be built: the output (see ZavHoxOutputCapture) then tells which, and why.
 HRESULT GetZavBodyFromFeatureTree(ZavIPJexFeatureTree* tree, ZavGeoFactory* factory, ZavBody*& body);

@@ -9,7 +9,11 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -19,7 +23,9 @@
 
 #include "FeatureTrees.h"
 #include "QelCADFeatureTree.h"
+#include "QelCADProfileSurface.h"
 #include "ZavBodyKernel.h"
+#include "ZavHoxOutput.h"
 #include "ZavHoxRefeatureImpl.h"
 #include "ZavMathTransformation.h"
 #include "ZavRefeatureRecognition.h"
@@ -100,6 +106,21 @@ class Reconstruction : public testing::Test {
     ZavBody* above = Turned(Turned(scene.Block({-200, -200, 30}, {300, 300, 300}), {{0, 0, 30}, {0, 1, 0}}, 0.2),
                             {{0, 0, 30}, {1, 0, 0}}, 0.15);
     return scene.Joined(scene.Cut(scene.Block(100, 60, 60), above), scene.Block(20, 20, 60));
+  }
+
+  // With a rectangle of 40 x 30 around the z axis below; its sides lean inwards by 2 over its height of 10.
+  ZavBody* Drafted() {
+    const gp_Ax2 corner({-20, -15, 0}, gp::DX(), gp::DY());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(corner, 30, 10, 40, 2, 2, 28, 38).Solid());
+  }
+  // A free line that turns about the z axis, between flat ends.
+  ZavBody* Vase() {
+    TColgp_Array1OfPnt places(1, 4);
+    places(1) = {20, 0, 0}, places(2) = {26, 0, 20}, places(3) = {14, 0, 40}, places(4) = {18, 0, 60};
+    BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(places).Curve()).Edge());
+    border.Add(BRepBuilderAPI_MakePolygon(places(4), {0, 0, 60}, gp::Origin(), places(1)).Wire());
+    const TopoDS_Face section = BRepBuilderAPI_MakeFace(border.Wire());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
   }
 
   // What to cut from the top of something for a round end.
@@ -199,6 +220,12 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"rib in a corner", scene.Joined(corner, rib), "extrude+ extrude+"},
       {"tray with a notch in its wall", Without(Without(Block(), {4, 4, 4}, {96, 56, 41}), {-1, 25, 34}, {5, 35, 41}),
        "extrude+ extrude- extrude-"},
+      {"vase", Vase(), "revolve+"},
+      {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+"},
+      {"boss with leaning sides", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted()),
+       "extrude+ extrude+ extrude- extrude- extrude- extrude-"},
+      {"pocket with leaning sides", scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted()),
+       "extrude+ extrude- extrude+ extrude+ extrude+ extrude+"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -506,6 +533,18 @@ TEST_F(Reconstruction, RefusesWhatIsNoSolid) {
       ZavCreateRefeatureOpe(&scene.factory, &scene.topData, scene.factory.CreateBody()));
   EXPECT_EQ(op->Run(), 1);
   EXPECT_EQ(op->GetFeatureTree(), nullptr);
+}
+
+// Also what a user gets to read.
+TEST_F(Reconstruction, TellsSizesAsTheyWereDrawn) {
+  ZavBody* bored = scene.Cut(scene.Drilled(Block(), {{50, 30, 5}}), scene.Cylinder(50, 30, 10, 15, 30));
+  const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, bored));
+  ASSERT_EQ(op->Run(), 0);
+  ZavHoxOutput text;
+  op->DumpOutput(text);
+  EXPECT_EQ(text.GetText(), "1 extrusion of 40 along 0 0 1\n2 cut, hole, 40 deep\n");
+  const auto& pad = dynamic_cast<const QelCADProfileSurface&>(*op->GetQelFeatureTree()->getFeatures().at(0));
+  EXPECT_NEAR(pad.pickCornerPointAndNormal().first.z(), 40, 1e-9);
 }
 
 TEST_F(Reconstruction, GivesTheBodyOfATree) {

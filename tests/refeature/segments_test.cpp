@@ -207,6 +207,23 @@ TEST(Segments, BoundaryOfASolidIsAClosedPolyline) {
   EXPECT_NEAR(square.computeAngleFromPoint({0.5, 0.5}), 1.5 * pi, 1e-9);
   square.reverseSegment();
   EXPECT_THAT(square.getPoints().front(), At(0, 1));
-  EXPECT_THROW(square.inflate(1), std::runtime_error);
-  EXPECT_THROW(square.getStartPoint(), std::logic_error);
+}
+
+TEST(Segments, BoundaryOfASolidDoesWhatAPolylineCan) {
+  const auto plane = std::make_shared<QelCADPlane>();
+  QelCADSketchBRep square(nullptr, plane, {{0, 0}, {1, 0}, {1, 1}, {0, 1}}, 4);
+  EXPECT_THAT(square.pickStartingPointAndNormal(), Pair(At(0, 0), At(0, -1)));
+  EXPECT_THAT(square.getEndPoint(), At(0, 0));
+  EXPECT_TRUE(square.isPointInSegment(square.computePointOnSegment()));
+  EXPECT_THAT(square.intersectWithLine({{0.5, 0.5}, {3, 0.5}}, true).second, At(1, 0.5));
+  const auto same = square.clone();
+  EXPECT_TRUE(square.isEqualTo(*same, 1e-9));
+  square.inflate(std::sqrt(2));  // corners go across their sides
+  EXPECT_THAT(square.getPoints()[2], At(2, 2));
+  EXPECT_NEAR(square.getLength(), 12, 1e-9);
+  EXPECT_FALSE(square.isEqualTo(*same, 0.1));
+  square.projectOnNewPlane(plane, std::make_shared<QelCADPlane>(Eigen::Vector3d(1, 0, 0), Eigen::Vector3d(1, 0, 0),
+                                                                Eigen::Vector3d(0, 1, 0)));
+  EXPECT_THAT(square.getPoints()[2], At(1, 2));
+  EXPECT_THROW(QelCADSketchBRep(nullptr, plane, {}, 0).getStartPoint(), std::runtime_error);
 }

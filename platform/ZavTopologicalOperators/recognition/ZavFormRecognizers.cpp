@@ -7,6 +7,7 @@
 
 #include "AttachedPadsKernel.h"
 #include "BoresKernel.h"
+#include "DraftedFormsKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "ProfilesKernel.h"
@@ -43,9 +44,7 @@ class ZavFormManifoldCreator::Declarer {
     extrusion.direction = hole.axis.Direction().Reversed();
     extrusion.contour = hole.contour;
     extrusion.supports = hole.bases, extrusion.exits = hole.exits, extrusion.blends = hole.faces;
-    for (const TopoDS_Edge& rim : hole.rims)
-      extrusion.depth = std::max(
-          extrusion.depth, gp_Vec(MiddlePoint(hole.contour[0]), MiddlePoint(rim)).Dot(gp_Vec(extrusion.direction)));
+    extrusion.depth = ExtentOf(hole.faces, MiddlePoint(hole.contour[0]), extrusion.direction).second;
     return extrusion;
   }
   void Declare(const Revolution& revolution) {
@@ -195,8 +194,11 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
   for (const FormFeature& feature : declarer.known.Forms()) {
     if (feature.kind == FormKind::Hole) continue;
-    if (const std::optional<Extrusion> extrusion = ExtrusionOf(feature))
-      declarer.Declare(*extrusion, extrusion->adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
+    std::vector<Extrusion> parts = _FindsAttached ? DraftedFormOf(feature) : std::vector<Extrusion>();
+    if (parts.empty())
+      if (std::optional<Extrusion> extrusion = ExtrusionOf(feature)) parts.push_back(std::move(*extrusion));
+    for (const Extrusion& part : parts)
+      declarer.Declare(part, part.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket,
                        feature.radii);
   }
   if (!_FindsAttached) return;

@@ -67,7 +67,8 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   // both.
   void SetFindsRounded(bool finds) { _FindsRounded = finds; }
   void SetFindsStock(bool finds) { _FindsStock = finds; }
-  // Without a direction: the straight legs of bent rods, and ribs. Default: they are no pads.
+  // Without a direction: the straight legs of bent rods, and ribs. Default: they are no pads. What has leaning sides is
+  // then told as an upright one with wedges.
   void SetFindsAttached(bool finds) { _FindsAttached = finds; }
   // In place of all others: ribs of which one side goes on beside them, as the flanges of sheet metal at a corner do.
   void FindOnlyWiderRibs() { _FindsOnlyWiderRibs = true; }

@@ -1,7 +1,7 @@
 #include "ZavRebuiltFeatureTree.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
@@ -9,15 +9,21 @@
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
+#include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Pln.hxx>
 #include <utility>
 
 #include "CombineKernel.h"
+#include "GuardedKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
+#include "ProfilesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 #include "VolumeKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
@@ -29,37 +35,77 @@ namespace {
 
 constexpr double MostSeconds = 10;  // for one combination; sound ones take far less
 
-gp_Ax1 AxisOf(const ZavMathPoint& place, const ZavMathVector& direction) {
-  return {gp_Pnt(place.GetX(), place.GetY(), place.GetZ()),
-          gp_Dir(direction.GetX(), direction.GetY(), direction.GetZ())};
-}
-
 ZavIPJexProfileSurface* SurfaceOf(ZavIPJexFeature& feature) {
   if (auto* extrude = feature.GetAsDigitizationExtrude()) return extrude;
   if (auto* revolve = feature.GetAsDigitizationRevolve()) return revolve;
   return feature.GetAsDigitizationHole();
 }
 
-TopoDS_Wire WireOf(const ZavIPJexProfileSurface& surface) {
+void Require(bool holds, const char* otherwise) {
+  if (!holds) throw KernelFailure(otherwise);
+}
+template <class... Numbers>
+bool AreFinite(Numbers... numbers) {
+  return (std::isfinite(numbers) && ...);
+}
+gp_Dir DirectionOf(const ZavMathVector& vector) {
+  Require(AreFinite(vector.Norm()) && vector.Norm() > ZavResolution, "it has no direction");
+  return gp_Dir(KernelVector(vector));
+}
+
+std::vector<TopoDS_Edge> EdgesOf(const ZavIPJexProfileSurface& surface) {
   ZavBody* profile = nullptr;
   surface.GetProfileBody(profile);
-  TopTools_ListOfShape edges;
-  if (profile)
-    for (TopExp_Explorer edge(ZavShapeOf(*profile), TopAbs_EDGE); edge.More(); edge.Next())
-      edges.Append(edge.Current());
-  BRepBuilderAPI_MakeWire wire;
-  if (!edges.IsEmpty()) wire.Add(edges);
-  return wire.Wire();  // throws when there is none
+  Require(profile, "it has no profile");
+  std::vector<TopoDS_Edge> edges;
+  for (TopExp_Explorer edge(ZavShapeOf(*profile), TopAbs_EDGE); edge.More(); edge.Next())
+    edges.push_back(TopoDS::Edge(edge.Current()));
+  return edges;
+}
+TopoDS_Face FaceOf(const ZavIPJexProfileSurface& surface) {
+  const TopoDS_Wire border = ClosedWireOf(EdgesOf(surface));
+  Require(!border.IsNull(), "its profile is not closed");
+  const TopoDS_Face profile = FlatFaceIn(border);
+  Require(!profile.IsNull(), "its profile is not flat");
+  Require(BRepCheck_Analyzer(profile).IsValid(), "its profile crosses itself");
+  return profile;
 }
 
 TopoDS_Shape Extruded(const TopoDS_Shape& profile, const gp_Dir& direction, double along, double against) {
+  constexpr double Longest = 1e6;  // mm
+  Require(AreFinite(along, against) && along + against > ZavResolution, "it has no height");
+  Require(std::max(std::abs(along), std::abs(against)) < Longest, "it is too high");
   gp_Trsf back;
   back.SetTranslation(gp_Vec(direction) * -against);
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_Transform(profile, back).Shape(), gp_Vec(direction) * (along + against));
 }
+TopoDS_Shape ExtrudedSolid(const TopoDS_Face& profile, const ZavMathVector& direction, double along, double against) {
+  const gp_Dir way = DirectionOf(direction);
+  Require(!way.IsNormal(FormOf(profile).frame.Direction(), SmoothAngle), "its direction lies in its profile's plane");
+  return Extruded(profile, way, along, against);
+}
 
-TopoDS_Shape Turned(const TopoDS_Shape& profile, const gp_Ax1& axis, double from, double to) {
-  constexpr double NearlyAll = 359.9;
+// The profile lies beside the axis, in one plane with it.
+void CheckAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
+  const gp_Ax3 plane = FormOf(profile).frame;
+  Require(plane.Direction().IsNormal(axis.Direction(), SmoothAngle) &&
+              gp_Pln(plane).Distance(axis.Location()) <= FlatWithin,
+          "its axis does not lie in its profile's plane");
+  const gp_Vec aside(axis.Direction().Crossed(plane.Direction()));
+  double low = 0, high = 0;
+  for (TopExp_Explorer it(profile, TopAbs_EDGE); it.More(); it.Next())
+    for (const double fraction : {0.0, 0.25, 0.5, 0.75}) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const gp_Pnt place = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+      low = std::min(low, gp_Vec(axis.Location(), place) * aside);
+      high = std::max(high, gp_Vec(axis.Location(), place) * aside);
+    }
+  Require(low >= -FlatWithin || high <= FlatWithin, "its axis runs through its profile");
+}
+TopoDS_Shape Turned(const TopoDS_Face& profile, const gp_Ax1& axis, double from, double to) {
+  constexpr double NearlyAll = 359.9, Least = 1e-3;
+  Require(AreFinite(from, to) && std::abs(to - from) > Least, "it has no angle");
+  CheckAxis(profile, axis);
   if (std::abs(to - from) > NearlyAll) return BRepPrimAPI_MakeRevol(profile, axis);
   gp_Trsf start;
   start.SetRotation(axis, from * ZavDegreeToRadian);
@@ -67,27 +113,41 @@ TopoDS_Shape Turned(const TopoDS_Shape& profile, const gp_Ax1& axis, double from
 }
 
 // What a feature adds or takes away.
-TopoDS_Shape ToolOf(ZavIPJexFeature& feature) {
-  BRepBuilderAPI_MakeFace profile(WireOf(*SurfaceOf(feature)), true);
+TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surface) {
+  const TopoDS_Face profile = FaceOf(surface);
   ZavMathVector direction;
   double first = 0, second = 0;
   if (auto* extrude = feature.GetAsDigitizationExtrude()) {
     extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
-    return Extruded(profile.Face(), gp_Dir(KernelVector(direction)), first, second);
+    return ExtrudedSolid(profile, direction, first, second);
   }
   if (auto* revolve = feature.GetAsDigitizationRevolve()) {
     ZavMathPoint center;
     revolve->GetAxis(center, direction), revolve->GetAngleLimits(first, second);
-    return Turned(profile.Face(), AxisOf(center, direction), first, second);
+    return Turned(profile, gp_Ax1(KernelPoint(center), DirectionOf(direction)), first, second);
   }
   ZavIPJexDigitizationHole* hole = feature.GetAsDigitizationHole();
   if (bool one = false, other = false; FAILED(hole->IsUpToSurface(one, other))) {  // turned
     ZavMathLine axis;
-    hole->GetHoleNavigator()->GetAxis(axis, first);
-    return Turned(profile.Face(), AxisOf(axis.GetOrigin(), axis.GetDirection()), 0, 360);
+    Require(hole->GetHoleNavigator() && !FAILED(hole->GetHoleNavigator()->GetAxis(axis, first)), "it has no axis");
+    return Turned(profile, gp_Ax1(KernelPoint(axis.GetOrigin()), DirectionOf(axis.GetDirection())), 0, 360);
   }
   hole->GetDirection(direction), hole->GetDepth(first);
-  return Extruded(profile.Face(), gp_Dir(KernelVector(direction)), first, 0);
+  return ExtrudedSolid(profile, direction, first, 0);
+}
+
+// The kernel loses whole pieces now and then, and what is left may pass every other check.
+bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, const TopoDS_Shape& body,
+                        const TopTools_ListOfShape& tools) {
+  const double volume = EnclosedBy(made).Mass(), before = EnclosedBy(body).Mass();
+  double most = 0, sum = 0;  // of the tools
+  for (const TopoDS_Shape& tool : tools) {
+    const double one = std::abs(EnclosedBy(tool).Mass());
+    most = std::max(most, one), sum += one;
+  }
+  const double slack = ZavRebuiltFeatureTree::Same * (before + sum);
+  if (operation == BOPAlgo_CUT) return volume <= before + slack && volume >= before - sum - slack;
+  return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
 
 // Features meet in surfaces that are the same only within a thousandth. Where the kernel stumbles over that, such
@@ -105,28 +165,33 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetFuzzyValue(tolerance);
       boolean.SetNonDestructive(true);
       BuildInTime(boolean, MostSeconds);
-      return boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape()).IsValid() ? boolean.Shape() : TopoDS_Shape();
+      const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape()).IsValid() &&
+                           HasPlausibleVolume(boolean.Shape(), operation, body, tools);
+      return isSound ? boolean.Shape() : TopoDS_Shape();
     });
     if (!made.IsNull()) return made;
   }
   return {};
 }
 
-// Cuts along the surface of a split. What lies to the right of its profile goes, seen against its direction. Null when
-// the surface does not cut through.
+// Cuts along the surface of a split. What lies to the right of its profile goes, seen against its direction.
 TopoDS_Shape SplitBy(const TopoDS_Shape& body, const ZavIPJexDigitizationSplit& split) {
   ZavIPJexProfileSurface* surface = nullptr;
   split.GetSplitSurface(surface);
   ZavIPJexDigitizationExtrude* extrude = surface ? surface->GetAsDigitizationExtrude() : nullptr;
-  if (!extrude) return {};
+  Require(extrude, "it has no extruded surface");
   ZavMathVector direction;
   double first = 0, second = 0;
   extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
   constexpr double Beyond = 0.01;  // so that it reaches through the border of the solid
-  const TopoDS_Shape skin =
-      Extruded(WireOf(*extrude), gp_Dir(KernelVector(direction)), first + Beyond, second + Beyond);
+  BRepBuilderAPI_MakeWire border;
+  TopTools_ListOfShape edges;
+  for (const TopoDS_Edge& edge : EdgesOf(*extrude)) edges.Append(edge);
+  Require(!edges.IsEmpty(), "it has no profile");
+  border.Add(edges);
+  const TopoDS_Shape skin = Extruded(border.Wire(), DirectionOf(direction), first + Beyond, second + Beyond);
   const SplitPieces pieces = SplitBySkin(body, skin);
-  if (pieces.below.empty()) return {};
+  Require(!pieces.below.empty(), "its surface does not cut through");
   TopoDS_Compound left;
   BRep_Builder().MakeCompound(left);
   for (const auto* kept : {&pieces.above, &pieces.apart})
@@ -162,59 +227,68 @@ struct ZavRebuiltFeatureTree::Kernel {
   // Neighbours in the order that do the same are built together, which takes far less than one after the other.
   void Build(const std::vector<ZavIPJexFeature*>& features) {
     for (int place = 0; place < static_cast<int>(features.size()); ++place) {
-      ZavIPJexFeature& feature = *features[place];
-      if (const ZavIPJexDigitizationSplit* split = feature.GetAsDigitizationSplit()) {
-        Combine();
-        Take(shape.IsNull() ? shape : OrNone([&] { return SplitBy(shape, *split); }), place);
-        continue;
-      }
-      bool removes = false;
-      const TopoDS_Shape tool = OrNone([&] {
-        if (!SurfaceOf(feature)) return TopoDS_Shape();
-        SurfaceOf(feature)->IsRemoveVolume(removes);
-        return ToolOf(feature);
+      StopRequest::Ask();
+      Try(place, [&] {
+        Require(features[place], "it is missing");
+        Add(*features[place], place);
       });
-      if (tool.IsNull()) {
-        Take(tool, place);
-        continue;
-      }
-      if (removes != _Removes) Combine();
-      _Removes = removes;
-      _Tools.emplace_back(tool, place);
     }
     Combine();
   }
 
   TopoDS_Shape shape;
-  std::vector<int> failed;
+  std::map<int, std::string> failed;
   bool isComplete = true;
 
  private:
-  void Take(const TopoDS_Shape& next, int place) {
-    if (!next.IsNull()) {
-      shape = next;
+  template <class Work>
+  void Try(int place, const Work& work) {
+    try {
+      Guarded("the kernel cannot make it", {}, work);
+    } catch (const KernelFailure& failure) {
+      isComplete = false;
+      if (!EditEffort::IsSpent()) failed.emplace(place, failure.what());
+    }
+  }
+  void Add(ZavIPJexFeature& feature, int place) {
+    if (const ZavIPJexDigitizationSplit* split = feature.GetAsDigitizationSplit()) {
+      Combine();
+      Require(!shape.IsNull(), "there is nothing yet to split");
+      shape = SplitBy(shape, *split);
       return;
     }
-    isComplete = false;
-    if (!EditEffort::IsSpent()) failed.push_back(place);
+    const ZavIPJexProfileSurface* surface = SurfaceOf(feature);
+    Require(surface, "it has no profile to sweep");
+    bool removes = false;
+    surface->IsRemoveVolume(removes);
+    const TopoDS_Shape tool = ToolOf(feature, *surface);
+    if (removes != _Removes) Combine();
+    _Removes = removes;
+    _Tools.emplace_back(tool, place);
   }
   void Combine() {
     const std::vector<std::pair<TopoDS_Shape, int>> tools = std::exchange(_Tools, {});
-    const BOPAlgo_Operation operation = _Removes ? BOPAlgo_CUT : BOPAlgo_FUSE;
-    const bool isFirst = shape.IsNull() && !_Removes;  // there is nothing yet to take from
+    const bool isFirst = shape.IsNull() && !_Removes;
     TopTools_ListOfShape all;
     for (std::size_t i = isFirst; i < tools.size(); ++i) all.Append(tools[i].first);
     if (isFirst && !tools.empty()) shape = tools[0].first;
     if (all.IsEmpty()) return;
-    if (const TopoDS_Shape made = shape.IsNull() ? shape : Combined(operation, shape, all); !made.IsNull()) {
+    if (const TopoDS_Shape made = shape.IsNull() ? shape : Combined(shape, all); !made.IsNull()) {
       shape = made;
       return;
     }
-    for (std::size_t i = isFirst; i < tools.size(); ++i) {
-      TopTools_ListOfShape one;
-      one.Append(tools[i].first);
-      Take(shape.IsNull() || all.Extent() == 1 ? TopoDS_Shape() : Combined(operation, shape, one), tools[i].second);
-    }
+    for (std::size_t i = isFirst; i < tools.size(); ++i)
+      Try(tools[i].second, [&] {
+        Require(!shape.IsNull(), "there is nothing yet to take from");
+        TopTools_ListOfShape one;
+        one.Append(tools[i].first);
+        const TopoDS_Shape made = all.Extent() == 1 ? TopoDS_Shape() : Combined(shape, one);
+        Require(!made.IsNull(), "the kernel cannot combine it with the others");
+        shape = made;
+      });
+  }
+  TopoDS_Shape Combined(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) const {
+    return ::Combined(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, body, tools);
   }
 
   std::vector<std::pair<TopoDS_Shape, int>> _Tools;  // to combine with the shape, with their places
@@ -233,7 +307,7 @@ bool ZavRebuiltFeatureTree::IsComplete() const {
   return _Kernel->isComplete;
 }
 
-const std::vector<int>& ZavRebuiltFeatureTree::GetFailed() const {
+const std::map<int, std::string>& ZavRebuiltFeatureTree::GetFailed() const {
   return _Kernel->failed;
 }
 

@@ -1,6 +1,7 @@
 #pragma once
+#include <map>
 #include <memory>
-#include <vector>
+#include <string>
 
 #include "ZavListPtrTypes.h"
 
@@ -8,7 +9,7 @@ class ZavGeoFactory;
 class ZavIPJexFeatureTree;
 
 // The solid that a feature tree describes: its features are built one after the other, from what callers can read of
-// them.
+// them. Anybody can implement a tree: a feature that makes no sense is one that cannot be built.
 //
 //   const ZavRebuiltFeatureTree rebuilt(*tree);
 //   if (!rebuilt.IsSameAs(*solid)) show(rebuilt.CreateDifferences(*solid, factory));
@@ -19,9 +20,9 @@ class ZavRebuiltFeatureTree {
   ZavRebuiltFeatureTree(const ZavRebuiltFeatureTree&) = delete;
 
   // False when a feature could not be built: the others were, without it. `GetFailed` gives the places of such features
-  // from 0, but for those that had no time left.
+  // from 0 with the reasons, but for those that had no time left.
   bool IsComplete() const;
-  const std::vector<int>& GetFailed() const;
+  const std::map<int, std::string>& GetFailed() const;
   ZavBody* CreateBody(ZavGeoFactory& factory) const;  // null when there is nothing
 
   // How far volume, centre and inertia are from those of a solid, as parts of them: the largest of these differences.

@@ -10,6 +10,7 @@
 
 #include "AttachedPadsKernel.h"
 #include "CombineKernel.h"
+#include "DraftedFormsKernel.h"
 #include "EditEffort.h"
 #include "LostPieceKernel.h"
 #include "OrNoneKernel.h"
@@ -146,7 +147,7 @@ class Cutter {
   }
   // A pocket with steps is more than one prism. Rounded edges do not count.
   bool IsExplained(const FormFeature& form) {
-    if (form.kind == FormKind::Hole) return true;
+    if (form.kind == FormKind::Hole || !DraftedFormOf(form).empty()) return true;
     const std::optional<Extrusion> extrusion = ExtrusionOf(form);
     if (!extrusion) return false;
     const Prism prism{FlatFaceIn(ProfileOf(*extrusion)), extrusion->direction, extrusion->depth};

@@ -12,7 +12,9 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <GC_MakeArcOfCircle.hxx>
+#include <GCE2d_MakeCircle.hxx>
+#include <GCPnts_AbscissaPoint.hxx>
+#include <GeomAdaptor_Curve.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_ListOfShape.hxx>
@@ -25,6 +27,7 @@
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 
+#include "FreeTurnsKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "RevolutionsKernel.h"
@@ -35,6 +38,7 @@ inline namespace kernel {
 
 namespace {
 
+constexpr double NearlyThere = 0.01 * LengthTolerance;  // ends of arcs, but for those of free forms
 constexpr double Fractions[] = {0, 0.25, 0.5, 0.75, 1};
 
 template <class Visit>
@@ -55,13 +59,17 @@ struct Piece {
   gp_Pnt2d from, to;
   gp_Pnt2d centre = {}, middle = {};
   double radius = 0;
-  bool endsBeside = false;  // between it and the axis there is none of what is turned
+  bool endsBeside = false;       // between it and the axis there is none of what is turned
+  Handle(Geom_Curve) line = {};  // a free one, in space
+  double first = 0, last = 0;
 };
 
 class HalfSection {
  public:
   explicit HalfSection(const Revolution& revolution)
       : _Frame(revolution.axis.Location(), revolution.axis.Direction(), revolution.start), _Adds(revolution.adds) {
+    for (const auto* flat : {&revolution.caps, &revolution.seats})
+      for (const TopoDS_Face& face : *flat) _Levels.push_back(HeightOf(FormOf(face).frame.Location()));
     for (const TopoDS_Face& face : revolution.faces) Add(face);
     for (const TopoDS_Face& cap : revolution.caps) AddCap(cap);
   }
@@ -103,11 +111,19 @@ class HalfSection {
  private:
   static bool Meet(const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) <= 2 * LengthTolerance; }
   static double LengthOf(const Piece& piece) {
+    if (!piece.line.IsNull())
+      return GCPnts_AbscissaPoint::Length(GeomAdaptor_Curve(piece.line, piece.first, piece.last));
     if (piece.radius == 0) return piece.from.Distance(piece.to);
     return 2 * piece.radius * std::abs(gp_Vec2d(piece.centre, piece.from).Angle(gp_Vec2d(piece.centre, piece.middle)));
   }
+  double HeightOf(const gp_Pnt& point) const { return gp_Vec(_Frame.Location(), point) * gp_Vec(_Frame.Direction()); }
+  // Free borders run a little beside the flat faces on which they end: there it ends in their very planes, or nothing
+  // that is built on them would meet it cleanly.
   gp_Pnt2d Flat(const gp_Pnt& point) const {
-    return {gp_Lin(_Frame.Axis()).Distance(point), gp_Vec(_Frame.Location(), point) * gp_Vec(_Frame.Direction())};
+    const double height = HeightOf(point);
+    const auto level =
+        std::ranges::find_if(_Levels, [&](double one) { return std::abs(one - height) <= LengthTolerance; });
+    return {gp_Lin(_Frame.Axis()).Distance(point), level == _Levels.end() ? height : *level};
   }
   gp_Pnt Lifted(const gp_Pnt2d& point) const {
     return _Frame.Location().Translated(gp_Vec(_Frame.XDirection()) * point.X() +
@@ -124,6 +140,26 @@ class HalfSection {
     });
   }
 
+  bool EndsBeside(const TopoDS_Face& face) const {
+    const gp_Pnt2d inner = InnerParameter(face);
+    const gp_Pnt place = PointAt(face, inner);
+    const gp_Vec outwards(_Frame.Location().Translated(gp_Vec(_Frame.Direction()) * Flat(place).Y()), place);
+    return (gp_Vec(OutwardNormal(face, inner)).Dot(outwards) < 0) == _Adds;
+  }
+  void Add(const FreeTurn& turn, const TopoDS_Face& face) {
+    const auto at = [&](double part) { return turn.line->Value(turn.first + part * (turn.last - turn.first)); };
+    Piece piece{Flat(at(0)), Flat(at(1)), {}, Flat(at(0.5))};
+    gp_Vec arm;  // to a place that is not on the axis
+    for (const double part : {0.0, 0.5, 1.0})
+      if (Flat(at(part)).X() > LengthTolerance) arm = gp_Vec(_Frame.Location(), at(part));
+    gp_Trsf back;
+    back.SetRotation(_Frame.Axis(), -std::atan2(arm * gp_Vec(_Frame.YDirection()), arm * gp_Vec(_Frame.XDirection())));
+    piece.line = Handle(Geom_Curve)::DownCast(turn.line->Transformed(back));
+    piece.first = turn.first, piece.last = turn.last;
+    piece.endsBeside = EndsBeside(face);
+    Add(piece);
+  }
+
   void Add(const TopoDS_Face& face) {
     const SurfaceForm form = FormOf(face);
     if (form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone) {
@@ -133,13 +169,12 @@ class HalfSection {
         if (at.Y() < low.Y()) low = at;
         if (at.Y() > high.Y()) high = at;
       });
-      const gp_Pnt2d inner = InnerParameter(face);
-      const gp_Pnt place = PointAt(face, inner);
-      const gp_Vec outwards(_Frame.Location().Translated(gp_Vec(_Frame.Direction()) * Flat(place).Y()), place);
       Piece piece{low, high};
-      piece.endsBeside = (gp_Vec(OutwardNormal(face, inner)).Dot(outwards) < 0) == _Adds;
+      piece.endsBeside = EndsBeside(face);
       return Add(piece);
     }
+    if (form.kind == SurfaceKind::Free)
+      if (const std::optional<FreeTurn> turn = FreeTurnOf(face)) return Add(*turn, face);
     if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
     const bool isSphere = form.kind == SurfaceKind::Sphere;
     const double radius = isSphere ? form.radius : form.minorRadius;
@@ -150,11 +185,19 @@ class HalfSection {
     // The inner part of a torus that runs through itself turns about the far side.
     if (std::abs(centre.Distance(inner) - radius) > LengthTolerance) centre.SetX(-centre.X());
     const gp_Vec2d middle(centre, inner);
-    Range turn;  // from the middle
-    const auto reach = [&](const gp_Pnt& point) { turn.Add(middle.Angle(gp_Vec2d(centre, Flat(point)))); };
+    // Where the border is, and not where the arc would end: neighbours go on from there.
+    struct End {
+      double turn;  // from the middle
+      gp_Pnt2d place;
+    } low{1e100, {}}, high{-1e100, {}};
+    const auto reach = [&](const gp_Pnt& point) {
+      const End end{middle.Angle(gp_Vec2d(centre, Flat(point))), Flat(point)};
+      if (end.turn < low.turn) low = end;
+      if (end.turn > high.turn) high = end;
+    };
     ForPointsOf(face, reach);
     if (!isSphere && v2 - v1 > 2 * ZavMathPI - SmoothAngle &&
-        turn.high - turn.low > ZavMathPI + SmoothAngle) {  // the whole rod, where it is bent about its own side
+        high.turn - low.turn > ZavMathPI + SmoothAngle) {  // the whole rod, where it is bent about its own side
       const auto around = [&](double part) { return Flat(PointAt(face, {(u1 + u2) / 2, v1 + part * (v2 - v1)})); };
       Add(Piece{around(0), around(0.5), centre, around(0.25), radius});
       return Add(Piece{around(0.5), around(0), centre, around(0.75), radius});
@@ -162,11 +205,8 @@ class HalfSection {
     if (isSphere && form.frame.Direction().IsParallel(_Frame.Direction(), SmoothAngle))
       for (double v : {v1, v2})  // no edge tells that it goes on to a pole
         if (std::abs(v) >= ZavMathPI / 2 - SmoothAngle) reach(PointAt(face, {(u1 + u2) / 2, v}));
-    const auto at = [&](double angle) {
-      const gp_Vec2d arm = middle.Normalized().Rotated(angle) * radius;
-      return gp_Pnt2d(std::max(0., centre.X() + arm.X()), centre.Y() + arm.Y());
-    };
-    Add(Piece{at(turn.low), at(turn.high), centre, at(turn.Middle()), radius});
+    const gp_Vec2d arm = middle.Normalized().Rotated((low.turn + high.turn) / 2) * radius;
+    Add(Piece{low.place, high.place, centre, centre.Translated(arm), radius});
   }
   void AddCap(const TopoDS_Face& cap) {
     Range reach;
@@ -183,7 +223,7 @@ class HalfSection {
       const bool sameEnds = (Meet(other.from, piece.from) && Meet(other.to, piece.to)) ||
                             (Meet(other.from, piece.to) && Meet(other.to, piece.from));
       if (sameEnds && Meet(other.middle, piece.middle)) return;
-      if (piece.radius > 0) continue;
+      if (piece.radius > 0 || !piece.line.IsNull() || !other.line.IsNull()) continue;
       const gp_Vec2d along = gp_Vec2d(other.from, other.to).Normalized();
       const auto place = [&](const gp_Pnt2d& point) { return gp_Vec2d(other.from, point) * along; };
       const auto beside = [&](const gp_Pnt2d& point) { return std::abs(gp_Vec2d(other.from, point).Crossed(along)); };
@@ -228,6 +268,10 @@ class HalfSection {
     return false;
   }
 
+  // Whether an arc from one place to the other that runs through the middle turns about the frame's second direction.
+  static bool IsBetween(const gp_Pnt2d& middle, const gp_Pnt2d& from, const gp_Pnt2d& to) {
+    return gp_Vec2d(from, middle).Crossed(gp_Vec2d(middle, to)) < 0;
+  }
   TopoDS_Wire WireOf(const std::vector<Piece>& chain) const {
     std::vector<TopoDS_Vertex> corners;
     for (const Piece& piece : chain) {
@@ -237,19 +281,34 @@ class HalfSection {
     std::vector<TopoDS_Edge> edges;
     for (std::size_t i = 0; i < chain.size(); ++i) {
       const TopoDS_Vertex &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      if (const Handle(Geom_Curve)& line = chain[i].line; !line.IsNull()) {
+        const bool runsOn = Meet(Flat(line->Value(chain[i].first)), chain[i].from);
+        edges.push_back(
+            BRepBuilderAPI_MakeEdge(line, runsOn ? from : to, runsOn ? to : from, chain[i].first, chain[i].last));
+        continue;
+      }
       if (chain[i].radius == 0) {
         edges.push_back(BRepBuilderAPI_MakeEdge(from, to));
         continue;
       }
-      const GC_MakeArcOfCircle arc(BRep_Tool::Pnt(from), Lifted(chain[i].middle), BRep_Tool::Pnt(to));
-      if (!arc.IsDone()) return {};
-      edges.push_back(BRepBuilderAPI_MakeEdge(arc.Value(), from, to));
+      const gp_Pnt2d start = Flat(BRep_Tool::Pnt(from)), end = Flat(BRep_Tool::Pnt(to));
+      gp_Circ2d round(gp_Ax2d(chain[i].centre, gp::DX2d()), chain[i].radius);
+      if (std::max(round.Distance(start), round.Distance(end)) > NearlyThere) {  // of a free form that is nearly round
+        const GCE2d_MakeCircle through(start, chain[i].middle, end);
+        if (!through.IsDone()) return {};
+        round = through.Value()->Circ2d();
+      }
+      // In the very plane of the axis: only then does a ring or a ball come out when it turns.
+      const gp_Circ circle(gp_Ax2(Lifted(round.Location()), _Frame.YDirection(), _Frame.XDirection()), round.Radius());
+      const bool runsOn = IsBetween(chain[i].middle, start, end);
+      edges.push_back(BRepBuilderAPI_MakeEdge(circle, runsOn ? from : to, runsOn ? to : from));
     }
     return ClosedWireOf(edges);
   }
 
   gp_Ax3 _Frame;
   bool _Adds;
+  std::vector<double> _Levels;  // heights of flat faces across the axis
   std::vector<Piece> _Pieces;
 };
 
@@ -267,7 +326,11 @@ TopoDS_Face FlatFaceIn(const TopoDS_Wire& border) {
   return OrNone([&] {
     // It widens tolerances of the border, which may be edges of a solid.
     BRepBuilderAPI_MakeFace face(TopoDS::Wire(BRepBuilderAPI_Copy(border).Shape()), true);
-    return face.IsDone() ? face.Face() : TopoDS_Face();
+    if (!face.IsDone()) return TopoDS_Face();
+    bool isFlat = true;  // the kernel finds a plane for borders that lie anywhere
+    const gp_Pln plane(FormOf(face.Face()).frame);
+    ForPointsOf(border, [&](const gp_Pnt& point) { isFlat = isFlat && plane.Distance(point) <= FlatWithin; });
+    return isFlat ? face.Face() : TopoDS_Face();
   });
 }
 

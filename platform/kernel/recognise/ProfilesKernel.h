@@ -27,6 +27,7 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direc
 
 // Edges that share their vertices as one closed wire, and the flat face within a wire; null when there is none.
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges);
+constexpr double FlatWithin = 0.01;  // mm: borders that were read may lie so far off their plane
 TopoDS_Face FlatFaceIn(const TopoDS_Wire& border);
 
 }  // namespace kernel

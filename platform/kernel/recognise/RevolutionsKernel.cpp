@@ -12,6 +12,7 @@
 #include <utility>
 
 #include "FreeBendsKernel.h"
+#include "FreeTurnsKernel.h"
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -104,7 +105,9 @@ class TurnedFaces {
  public:
   // What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
   TurnedFaces(const FaceGraph& graph, bool acrossSlots)
-      : _Graph(graph), _AcrossSlots(acrossSlots), _Forms(FormsOf(graph)), _Taken(graph.NbFaces(), false) {}
+      : _Graph(graph), _AcrossSlots(acrossSlots), _Forms(FormsOf(graph)), _Taken(graph.NbFaces(), false) {
+    for (int face = 0; face < graph.NbFaces(); ++face) _Free.push_back(FreeTurnOf(graph.Face(face)));
+  }
 
   std::vector<Revolution> Find() {
     std::vector<int> seeds;  // a ball turns about any axis: it comes last
@@ -127,13 +130,13 @@ class TurnedFaces {
  private:
   bool IsRound(int face) const {
     const SurfaceKind kind = _Forms[face].kind;
-    return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus;
+    return kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone || kind == SurfaceKind::Torus || _Free[face];
   }
+  const gp_Ax1& AxisOf(int face) const { return _Free[face] ? _Free[face]->axis : _Forms[face].frame.Axis(); }
   bool Turns(int face, const gp_Ax1& axis) const {
-    const gp_Ax3& frame = _Forms[face].frame;
-    const bool isAlong = IsRound(face) && frame.Direction().IsParallel(axis.Direction(), SmoothAngle);
+    const bool isAlong = IsRound(face) && AxisOf(face).Direction().IsParallel(axis.Direction(), SmoothAngle);
     return (isAlong || _Forms[face].kind == SurfaceKind::Sphere) &&
-           gp_Lin(axis).Distance(frame.Location()) <= LengthTolerance;
+           gp_Lin(axis).Distance(AxisOf(face).Location()) <= LengthTolerance;
   }
   // A flat face in which the axis lies.
   bool IsLimit(int face, const gp_Ax1& axis) const {
@@ -168,7 +171,7 @@ class TurnedFaces {
   // All that turns about the seed's axis and hangs together with it.
   Revolution GrowFrom(int seed) {
     Revolution revolution;
-    revolution.axis = _Forms[seed].frame.Axis();
+    revolution.axis = AxisOf(seed);
     std::vector<int> found{seed};
     _Taken[seed] = true;
     const gp_Ax3 reference(revolution.axis.Location(), revolution.axis.Direction());
@@ -211,13 +214,17 @@ class TurnedFaces {
   std::pair<double, double> ArcOf(int face, const gp_Ax3& reference) const {
     double u1, u2, v1, v2;
     BRepTools::UVBounds(_Graph.Face(face), u1, u2, v1, v2);
+    const std::optional<FreeTurn>& free = _Free[face];
+    const double half = (free ? free->angle : u2 - u1) / 2;
     gp_Vec own;  // any place in its middle that is not on the axis
-    for (double v : {(v1 + v2) / 2, v1, v2}) {
-      const gp_Vec arm = FromAxis(reference.Axis(), PointAt(_Graph.Face(face), {(u1 + u2) / 2, v}));
+    for (const double part : {0.5, 0.0, 1.0}) {
+      const gp_Pnt place = free ? free->line->Value(free->first + part * (free->last - free->first))
+                                : PointAt(_Graph.Face(face), {(u1 + u2) / 2, v1 + part * (v2 - v1)});
+      const gp_Vec arm = FromAxis(reference.Axis(), place);
       if (arm.Magnitude() > own.Magnitude() + LengthTolerance) own = arm;
     }
     const double at = std::atan2(own * gp_Vec(reference.YDirection()), own * gp_Vec(reference.XDirection()));
-    return {at - (u2 - u1) / 2, at + (u2 - u1) / 2};
+    return {at - half, at + half};
   }
 
   void FindEnds(Revolution& revolution) const {
@@ -234,6 +241,7 @@ class TurnedFaces {
   const FaceGraph& _Graph;
   const bool _AcrossSlots;
   const std::vector<SurfaceForm> _Forms;
+  std::vector<std::optional<FreeTurn>> _Free;
   std::vector<bool> _Taken;
 };
 

@@ -3,7 +3,9 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
@@ -92,6 +94,16 @@ bool GoAround(const std::vector<TopoDS_Face>& walls) {
     area += size;
   }
   return turns && facing.Magnitude() < 0.01 * area;
+}
+
+// The borders where it comes out again, without those between its steps.
+std::vector<TopoDS_Edge> ExitRims(const FormFeature& feature) {
+  TopTools_MapOfShape borders;
+  for (const TopoDS_Face& exit : feature.exits) TopExp::MapShapes(exit, borders);
+  std::vector<TopoDS_Edge> rims;
+  std::copy_if(feature.rims.begin() + static_cast<long>(feature.contour.size()), feature.rims.end(),
+               std::back_inserter(rims), [&](const TopoDS_Edge& rim) { return borders.Contains(rim); });
+  return rims;
 }
 
 }  // namespace
@@ -187,8 +199,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   if (high < -low) extrusion.direction.Reverse();
   extrusion.depth = std::max(high, -low);
   // A bent contour belongs to the feature as a whole, and so does a bent border where it comes out again.
-  const std::vector<TopoDS_Edge> exits(feature.rims.begin() + static_cast<long>(feature.contour.size()),
-                                       feature.rims.end());
+  const std::vector<TopoDS_Edge> exits = ExitRims(feature);
   const double begin = HeightsAround(feature.contour, extrusion.direction).first;
   const double origin = gp_Vec(start.XYZ()) * gp_Vec(extrusion.direction);
   extrusion.depth += origin - begin;
@@ -198,7 +209,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
     const double height = gp_Vec(start, form.frame.Location()).Dot(gp_Vec(extrusion.direction));
     return IsAcross(form, extrusion.direction) && std::abs(height - std::max(high, -low)) <= LengthTolerance;
   });
-  if (!hasFloor && !feature.exits.empty() && !exits.empty())
+  if (!hasFloor && !exits.empty())
     extrusion.depth = std::max(extrusion.depth, HeightsAround(exits, extrusion.direction).second - begin);
   for (const TopoDS_Face& face : feature.faces) {
     const SurfaceForm form = FormOf(face);

@@ -1,5 +1,7 @@
 #pragma once
+#include <map>
 #include <optional>
+#include <string>
 #include <unordered_map>
 
 #include "QelFeatureTreeInference.h"
@@ -17,6 +19,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
  public:
   ZavHoxRefeatureImpl(ZavGeoFactory* factory, const ZavTopData& data, ZavBody* body);
   int RunOperator() override;
+  void DumpOutput(ZavHoxOutput& output) override;
 
   // Which one to keep where an extrusion and a revolution explain the same faces. Default: the extrusion.
   void PreferRevolveThanExtrude(bool prefer) { _PreferExtrude = !prefer; }
@@ -55,7 +58,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();
   QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
-  void LeaveOut(const std::vector<int>& features);  // by their places in the tree
+  void LeaveOut(const std::map<int, std::string>& features);  // by their places in the tree
   static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Outcome& outcome);
   double DifferenceOf(Outcome& outcome) const;
   void CheckCoverage();

@@ -4,6 +4,7 @@
 #include "ZavIPJexFeatureTree.h"
 
 class QelCADFeatureTree;
+class ZavHoxOutput;
 
 // A feature tree of the model as callers see it. Refers to the model's tree, which must outlive it and stay as it is;
 // null makes a tree that answers E_FAIL.
@@ -17,6 +18,8 @@ class ZavFeatureTree : public ZavIPJexFeatureTree {
   HRESULT GetProfileSurfaceFeatures(ZavRawCollint& places,
                                     std::vector<ZavIPJexProfileSurface*>& features) const override;
   HRESULT GetOther3DFeatures(ZavRawCollint& places, std::vector<ZavIPJexFeature_3D*>& features) const override;
+
+  void Dump(ZavHoxOutput& output) const;  // a line for each feature
 
  private:
   const QelCADFeatureTree* _Tree;

@@ -107,6 +107,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   return 0;
 }
 
+void ZavHoxRefeatureImpl::DumpOutput(ZavHoxOutput& output) {
+  _Outcome.tree ? _Outcome.tree->Dump(output) : ZavExtTopOperator::DumpOutput(output);
+}
+
 void ZavHoxRefeatureImpl::TakeSimpleForms() {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
@@ -304,13 +308,13 @@ QelFeatureSequence ZavHoxRefeatureImpl::InOrder(const ZavRefeatureOrder& order) 
   return sequence;
 }
 
-void ZavHoxRefeatureImpl::LeaveOut(const std::vector<int>& features) {
+void ZavHoxRefeatureImpl::LeaveOut(const std::map<int, std::string>& features) {
   const QelFeatureSequence& all = _Outcome.sequence;
   QelFeatureSequence rest;
   int place = 0;  // in the tree, which has none for a candidate that the search left out
   for (std::size_t i = 0; i < all.getSequenceFeatures().size(); ++i) {
     const auto& feature = all.getSequenceFeatures()[i];
-    if (!feature || std::find(features.begin(), features.end(), place++) != features.end()) continue;
+    if (!feature || features.contains(place++)) continue;
     const std::vector<unsigned>& numbers = all.getSequenceFeaturesIdx();
     rest.addFeatureToSequence(feature, i < numbers.size() ? numbers[i] : 0, all.getSequenceFeaturesDomains().at(i),
                               GetPartition());

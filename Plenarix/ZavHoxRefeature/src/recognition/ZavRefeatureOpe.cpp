@@ -23,6 +23,11 @@ ZavIPJexFeatureTree* ZavRefeatureOpe::GetFeatureTree() const {
   return implementation ? implementation->GetFeatureTree() : (ZavHoxnull(), nullptr);
 }
 
+const QelCADFeatureTree* ZavRefeatureOpe::GetQelFeatureTree() const {
+  const auto* implementation = static_cast<ZavHoxRefeatureImpl*>(RequireExtensible());
+  return implementation ? implementation->GetQelFeatureTree() : (ZavHoxnull(), nullptr);
+}
+
 ZavRefeatureOpe* ZavCreateRefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
   if (!factory || !data || !body) return ZavHoxnull(), nullptr;
   return new ZavRefeatureOpe(factory, *data, std::make_unique<ZavHoxRefeatureImpl>(factory, *data, body));

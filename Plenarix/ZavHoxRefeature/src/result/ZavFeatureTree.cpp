@@ -1,10 +1,14 @@
 #include "ZavFeatureTree.h"
 
+#include <cmath>
+
 #include "QelCADFeatureTree.h"
 #include "QelDigitizationExtrude.h"
 #include "ZavDigitizationHole.h"
 #include "ZavDigitizationRevolve.h"
 #include "ZavDigitizationSplit.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathVector.h"
 
 namespace {
 
@@ -33,6 +37,24 @@ HRESULT Lend(const Owned& owned, ZavRawCollint& places, std::vector<Feature*>& f
   return S_OK;
 }
 
+void Describe(ZavIPJexFeature& feature, ZavHoxOutput& output) {
+  double first = 0, second = 0;
+  if (auto* extrude = feature.GetAsDigitizationExtrude()) {
+    ZavMathVector along;
+    extrude->GetHeightLimits(first, second), extrude->GetDirection(along);
+    output << "extrusion of " << first + second << " along " << along.GetX() << " " << along.GetY() << " "
+           << along.GetZ();
+  } else if (auto* revolve = feature.GetAsDigitizationRevolve()) {
+    revolve->GetAngleLimits(first, second);
+    output << "revolution by " << std::abs(second - first) << " degrees";
+  } else if (auto* hole = feature.GetAsDigitizationHole()) {
+    hole->GetDepth(first);
+    output << "hole, " << first << " deep";
+  } else {
+    output << (feature.GetAsDigitizationSplit() ? "split" : "feature");
+  }
+}
+
 }  // namespace
 
 ZavFeatureTree::ZavFeatureTree(const QelCADFeatureTree* tree) : _Tree(tree) {
@@ -58,4 +80,15 @@ HRESULT ZavFeatureTree::GetProfileSurfaceFeatures(ZavRawCollint& places,
 
 HRESULT ZavFeatureTree::GetOther3DFeatures(ZavRawCollint& places, std::vector<ZavIPJexFeature_3D*>& features) const {
   return _Tree ? Lend(_Others, places, features) : E_FAIL;
+}
+
+void ZavFeatureTree::Dump(ZavHoxOutput& output) const {
+  int number = 0;
+  for (const auto& feature : _Features) {
+    bool removes = false;
+    if (const auto* profile = dynamic_cast<ZavIPJexProfileSurface*>(feature.get())) profile->IsRemoveVolume(removes);
+    output << ++number << (removes ? " cut, " : " ");
+    Describe(*feature, output);
+    output << "\n";
+  }
 }

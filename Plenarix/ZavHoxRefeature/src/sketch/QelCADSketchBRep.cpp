@@ -2,10 +2,9 @@
 
 #include <algorithm>
 #include <limits>
-#include <stdexcept>
 
 #include "QelCADSketchLine.h"
-#include "QelErrorMessage.h"
+#include "QelCADSketchSpline.h"
 #include "QelSketchGeometry.h"
 #include "QelSwitches.h"
 #include "QelWireProfile.h"
@@ -15,8 +14,6 @@
 #include "ZavJexJsonObject.h"
 #include "ZavJexJsonParser.h"
 #include "ZavTopData.h"
-
-#define NOT_IMPLEMENTED() QEL_THROW(std::string("QelCADSketchBRep::") + __func__ + " not implemented.")
 
 QelCADSketchBRep::QelCADSketchBRep(ZavBody* profileBody, std::shared_ptr<QelCADPlane> plane,
                                    const std::vector<Eigen::Vector2d>& points, double length)
@@ -60,32 +57,67 @@ void QelCADSketchBRep::TakeBoundary(ZavSoftwareConfiguration* configuration, con
   });
 }
 
+// What a polyline can do is done there; a closed one ends where it begins.
+QelCADSketchSpline QelCADSketchBRep::AsSpline() const {
+  std::vector<Eigen::Vector2d> points = _Points;
+  if (IsClosed() && !points.empty()) points.push_back(points.front());
+  return QelCADSketchSpline(std::move(points));
+}
+
+Eigen::Vector2d QelCADSketchBRep::getStartPoint() const {
+  return AsSpline().getStartPoint();
+}
+Eigen::Vector2d QelCADSketchBRep::getEndPoint() const {
+  return AsSpline().getEndPoint();
+}
 Eigen::Vector2d QelCADSketchBRep::computePointOnSegment() const {
-  NOT_IMPLEMENTED();
+  return AsSpline().computePointOnSegment();
 }
-bool QelCADSketchBRep::isEqualTo(const QelCADSketchSegment&, double) const {
-  NOT_IMPLEMENTED();
+Eigen::Vector2d QelCADSketchBRep::computeStartNormal() const {
+  return AsSpline().computeStartNormal();
 }
-void QelCADSketchBRep::inflate(double) {
-  NOT_IMPLEMENTED();
+Eigen::Vector2d QelCADSketchBRep::computeEndNormal() const {
+  return AsSpline().computeEndNormal();
 }
-void QelCADSketchBRep::projectOnNewPlane(std::shared_ptr<QelCADPlane>, std::shared_ptr<QelCADPlane>) {
-  NOT_IMPLEMENTED();
+bool QelCADSketchBRep::isEqualTo(const QelCADSketchSegment& other, double tolerance) const {
+  const auto* profile = dynamic_cast<const QelCADSketchBRep*>(&other);
+  return profile && AsSpline().isEqualTo(profile->AsSpline(), tolerance);
 }
-void QelCADSketchBRep::rotateOntoNewPlane(const Eigen::Matrix4d&) {
-  NOT_IMPLEMENTED();
+
+void QelCADSketchBRep::inflate(double distance) {
+  QelCADSketchSpline moved = AsSpline();
+  moved.inflate(distance);
+  _Length = moved.getLength();
+  TakePoints(moved);
+  _ProfileBody = nullptr;  // it is still where it was
 }
-QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithSegment(const QelCADSketchSegment&) const {
-  NOT_IMPLEMENTED();
+void QelCADSketchBRep::projectOnNewPlane(std::shared_ptr<QelCADPlane> oldPlane, std::shared_ptr<QelCADPlane> newPlane) {
+  QelCADSketchSpline moved = AsSpline();
+  moved.projectOnNewPlane(std::move(oldPlane), std::move(newPlane));
+  TakePoints(moved);
 }
-QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithLine(const QelCADSketchLine&, bool) const {
-  NOT_IMPLEMENTED();
+void QelCADSketchBRep::rotateOntoNewPlane(const Eigen::Matrix4d& rotation) {
+  QelCADSketchSpline moved = AsSpline();
+  moved.rotateOntoNewPlane(rotation);
+  TakePoints(moved);
 }
-QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithArc(const QelCADSketchArc&, bool) const {
-  NOT_IMPLEMENTED();
+void QelCADSketchBRep::TakePoints(const QelCADSketchSpline& moved) {
+  const std::vector<Eigen::Vector2d> points = moved.getPoints();
+  std::copy_n(points.begin(), _Points.size(), _Points.begin());
 }
-QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithSpline(const QelCADSketchSpline&, bool) const {
-  NOT_IMPLEMENTED();
+
+QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithSegment(const QelCADSketchSegment& next) const {
+  return AsSpline().intersectWithSegment(next);
+}
+QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithLine(const QelCADSketchLine& line, bool follows) const {
+  return AsSpline().intersectWithLine(line, follows);
+}
+QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithArc(const QelCADSketchArc& arc, bool follows) const {
+  return AsSpline().intersectWithArc(arc, follows);
+}
+QelCADSketchSegment::Junction QelCADSketchBRep::intersectWithSpline(const QelCADSketchSpline& spline,
+                                                                    bool follows) const {
+  return AsSpline().intersectWithSpline(spline, follows);
 }
 
 template <class Visit>

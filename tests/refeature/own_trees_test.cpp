@@ -1,0 +1,129 @@
+// Bodies of feature trees that a caller implements: right, or an error that names the feature.
+
+#include <gtest/gtest.h>
+
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <limits>
+#include <numbers>
+
+#include "Solids.h"
+#include "ZavBodyKernel.h"
+#include "ZavHoxOutput.h"
+#include "ZavMathPoint.h"
+#include "ZavRefeatureOpe.h"
+
+namespace {
+
+template <class Interface>
+struct Own : Interface {
+  HRESULT IsSolid(bool& solid) const override { return solid = true, S_OK; }
+  HRESULT IsRemoveVolume(bool& its) const override { return its = removes, S_OK; }
+  HRESULT GetProfileBody(ZavBody*& body) const override { return body = profile, S_OK; }
+  HRESULT IsUpToSurface(bool& first, bool& second) const override { return first = second = false, S_OK; }
+  HRESULT IsProfileSupport(bool& first, bool& second) const override { return first = second = false, S_OK; }
+  HRESULT GetLimitingFeatures(ZavIPJexFeature_3D*&, ZavIPJexFeature_3D*&) const override { return E_FAIL; }
+
+  ZavBody* profile = nullptr;
+  ZavMathVector direction;
+  double first = 0, second = 0;
+  bool removes = false;
+};
+struct OwnPad : Own<ZavIPJexDigitizationExtrude> {
+  int GetType() const override { return Extrude; }
+  ZavIPJexDigitizationExtrude* GetAsDigitizationExtrude() override { return this; }
+  HRESULT GetDirection(ZavMathVector& its) const override { return its = direction, S_OK; }
+  HRESULT GetHeightLimits(double& one, double& other) const override { return one = first, other = second, S_OK; }
+};
+struct OwnShaft : Own<ZavIPJexDigitizationRevolve> {
+  int GetType() const override { return Revolve; }
+  ZavIPJexDigitizationRevolve* GetAsDigitizationRevolve() override { return this; }
+  HRESULT GetAngleLimits(double& one, double& other) const override { return one = first, other = second, S_OK; }
+  HRESULT GetAxis(ZavMathPoint& at, ZavMathVector& its) const override { return at = {}, its = direction, S_OK; }
+};
+struct OwnTree : ZavIPJexFeatureTree {
+  explicit OwnTree(std::vector<ZavIPJexFeature*> features) : all(std::move(features)) {}
+  HRESULT GetFeatures(std::vector<ZavIPJexFeature*>& features) const override { return features = all, S_OK; }
+  HRESULT GetProfileSurfaceFeatures(ZavRawCollint&, std::vector<ZavIPJexProfileSurface*>&) const override {
+    return E_FAIL;
+  }
+  HRESULT GetOther3DFeatures(ZavRawCollint&, std::vector<ZavIPJexFeature_3D*>&) const override { return E_FAIL; }
+  std::vector<ZavIPJexFeature*> all;
+};
+
+class OwnTrees : public testing::Test {
+ protected:
+  ZavBody* Sketch(const std::vector<gp_Pnt>& corners, bool isClosed = true) {
+    BRepBuilderAPI_MakePolygon border;
+    for (const gp_Pnt& corner : corners) border.Add(corner);
+    if (isClosed) border.Close();
+    return ZavBodyOf(scene.factory, border.Shape());
+  }
+  template <class Feature>
+  Feature Make(ZavBody* profile, const ZavMathVector& direction, double first, double second = 0) {
+    Feature feature;
+    feature.profile = profile, feature.direction = direction, feature.first = first, feature.second = second;
+    return feature;
+  }
+  ZavBody* Build(const std::vector<ZavIPJexFeature*>& features, std::string* text = nullptr) {
+    const ZavHoxOutputCapture output;
+    const OwnTree tree(features);
+    ZavBody* body = nullptr;
+    const bool isBuilt = !FAILED(GetZavBodyFromFeatureTree(const_cast<OwnTree*>(&tree), &scene.factory, body));
+    if (text) *text = output.GetText();
+    return isBuilt ? body : nullptr;
+  }
+
+  Scene scene;
+  ZavBody* square = Sketch({{10, 0, 0}, {30, 0, 0}, {30, 20, 0}, {10, 20, 0}});
+};
+
+TEST_F(OwnTrees, AreBuilt) {
+  OwnPad pad = Make<OwnPad>(square, {0, 0, 2}, 9, 4), cut = Make<OwnPad>(square, {0, 0, -1}, 1);
+  OwnShaft ring = Make<OwnShaft>(square, {0, 1, 0}, 360);
+  cut.removes = true;
+  EXPECT_NEAR(Volume(Build({&pad})), 400 * 13, 1e-6);
+  EXPECT_NEAR(Volume(Build({&pad, &cut})), 400 * 12, 1e-6);
+  EXPECT_NEAR(Volume(Build({&ring})), 400 * 2 * std::numbers::pi * 20, 1e-3);
+}
+
+TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
+  constexpr double NotANumber = std::numeric_limits<double>::quiet_NaN(),
+                   Endless = std::numeric_limits<double>::infinity();
+  const ZavMathVector up(0, 0, 1), aside(1, 0, 0);
+  OwnPad base = Make<OwnPad>(square, up, 5), lone = Make<OwnPad>(nullptr, up, 5);
+  OwnPad line = Make<OwnPad>(Sketch({{0, 0, 0}, {9, 0, 0}}, false), up, 5);
+  OwnPad bent = Make<OwnPad>(Sketch({{0, 0, 0}, {9, 0, 0}, {9, 9, 1}, {0, 9, 0}}), up, 5);
+  OwnPad crossed = Make<OwnPad>(Sketch({{0, 0, 0}, {9, 9, 0}, {9, 0, 0}, {0, 9, 0}}), up, 5);
+  OwnPad still = Make<OwnPad>(square, {0, 0, 0}, 5), flat = Make<OwnPad>(square, aside, 5);
+  OwnPad lost = Make<OwnPad>(square, {0, 0, NotANumber}, 5), high = Make<OwnPad>(square, up, Endless);
+  OwnPad low = Make<OwnPad>(square, up, 5, -5);
+  OwnShaft across = Make<OwnShaft>(square, up, 360), through = Make<OwnShaft>(nullptr, {0, 1, 0}, 360);
+  OwnShaft unturned = Make<OwnShaft>(square, {0, 1, 0}, NotANumber);
+  through.profile = Sketch({{-5, 0, 0}, {9, 0, 0}, {9, 9, 0}});
+  const struct {
+    ZavIPJexFeature* feature;
+    const char* reason;
+  } cases[] = {{nullptr, "it is missing"},
+               {&lone, "it has no profile"},
+               {&line, "its profile is not closed"},
+               {&bent, "its profile is not flat"},
+               {&crossed, "its profile crosses itself"},
+               {&still, "it has no direction"},
+               {&lost, "it has no direction"},
+               {&flat, "its direction lies in its profile's plane"},
+               {&high, "it has no height"},
+               {&low, "it has no height"},
+               {&across, "its axis does not lie in its profile's plane"},
+               {&through, "its axis runs through its profile"},
+               {&unturned, "it has no angle"}};
+  for (const auto& [feature, reason] : cases) {
+    SCOPED_TRACE(reason);
+    std::string text;
+    EXPECT_EQ(Build({&base, feature}, &text), nullptr);
+    EXPECT_EQ(text, std::string("Feature 2 cannot be built: ") + reason + "\n");
+  }
+  base.removes = true;
+  EXPECT_EQ(Build({&base}), nullptr);  // from nothing
+}
+
+}  // namespace
