@@ -15,6 +15,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <map>
 #include <numbers>
 #include <numeric>
 #include <optional>
@@ -79,10 +80,11 @@ class Joining {
   KernelResult Run() {
     FindCorners();
     FindLines();
-    for (Skin& skin : _Skins)
-      if (skin.IsJoined()) Begin(skin);
+    BeginSurfaces();
+    for (size_t i = 0; i < _Lines.size(); i++)
+      if (_Lines[i].isRing) DivideRing(_Lines[i], _Lines[i + 1]), i++;
     for (Line& line : _Lines) Place(line);
-    for (int corner = 0; corner < int(_Corners.size()); corner++) Reach(corner);
+    for (Corner& corner : _Corners) Make(corner);
     for (Line& line : _Lines) Make(line);
     KernelResult result;
     for (int group = 0; group < int(_Skins.size()); group++) Make(group, *result.history);
@@ -97,7 +99,8 @@ class Joining {
   struct Skin {
     std::vector<int> faces;
     Handle(Geom_Surface) surface;
-    TopoDS_Face face = {};  // null while nothing has changed
+    TopoDS_Face face = {};   // null while nothing has changed
+    bool goesRound = false;  // its axis
 
     bool IsJoined() const { return faces.size() > 1; }
     Handle(Geom_Plane) Plane() const { return Handle(Geom_Plane)::DownCast(surface); }
@@ -108,15 +111,25 @@ class Joining {
     double reach = 0;  // that it needs
     TopoDS_Vertex vertex = {};
     bool isTouched = false, isPassed = false, isNew = false;
+
+    bool IsMoved() const { return vertex.IsNull() || !point.IsEqual(BRep_Tool::Pnt(vertex), VertexSize / 2); }
   };
-  // An edge of the result, with the sides that it takes the place of; its curve runs as they do, or the other way.
+  // An edge of the result, with the sides that it takes the place of. Its curve runs as they do, or the other way.
+  // Where they make a ring, it takes a share of them, and the next line the rest.
   struct Line {
     std::vector<int> sides;
+    bool isRing = false, runsAlong = true;
+    int start = -1, end = -1;  // corners
+    double from = 0, to = 1;
     CurvePiece piece = {};  // null while it is the old one
     std::vector<std::pair<int, Handle(Geom2d_Curve)>> images = {};
     double reach = 0;
-    bool runsAlong = true, isNew = false;
+    bool isNew = false;
     TopoDS_Edge edge = {};
+  };
+  struct Step {
+    int line;
+    bool isAlong;  // with its curve
   };
 
   const FaceGraph::Link& Link(int side) const { return _Graph.Links()[BorderSides::LinkOf(side)]; }
@@ -190,32 +203,57 @@ class Joining {
 
   // --- Surfaces -------------------------------------------------------------------------------------------------
 
-  // A round surface begins beside its face, unless that goes all round.
-  void Begin(Skin& skin) const {
-    const auto old = Handle(Geom_ElementarySurface)::DownCast(skin.surface);
-    if (old.IsNull() || old->IsKind(STANDARD_TYPE(Geom_Plane))) return;
-    constexpr double Turn = 2 * std::numbers::pi;
-    constexpr int Steps = 128;
-    const Sheet sheet(old);
+  static constexpr double Turn = 2 * std::numbers::pi;
+  static double TurnOf(const Handle(Geom_Surface) & round, const gp_Pnt& at) {
+    return Sheet(round).FootOf(at, {Turn / 2, 0}).parameter.X();
+  }
+
+  // A round surface begins beside its face. Where that goes all round, it begins in a corner, and so do those of all
+  // such neighbours: their seams meet.
+  void BeginSurfaces() {
+    std::vector<int> around;
+    for (int group = _Graph.NbFaces(); group < int(_Skins.size()); group++) {
+      const auto round = Handle(Geom_ElementarySurface)::DownCast(_Skins[group].surface);
+      if (round.IsNull() || round->IsKind(STANDARD_TYPE(Geom_Plane))) continue;
+      const std::optional<double> gap = GapBeside(_Skins[group]);
+      if (gap) TurnTo(_Skins[group], *gap);
+      _Skins[group].goesRound = !gap;
+      if (!gap) around.push_back(group);
+    }
+    gp_Pnt start(1e5, 2e5, 3e5);  // where there is no corner, any will do
+    for (const int group : around)
+      for (const int face : _Skins[group].faces)
+        for (const int link : _Graph.LinksOf(face))
+          for (const int end : {_Graph.Links()[link].start, _Graph.Links()[link].end})
+            if (_Corners[end].links.size() > 2) start = _Corners[end].point;
+    for (const int group : around) TurnTo(_Skins[group], TurnOf(_Skins[group].surface, start));
+  }
+
+  static void TurnTo(Skin& skin, double begin) {
+    const auto next = Handle(Geom_ElementarySurface)::DownCast(skin.surface->Copy());
+    next->Rotate(next->Axis(), next->Position().Direct() ? begin : -begin);
+    skin.surface = next;
+  }
+
+  // The middle of the widest part of the turn that a face leaves free; nothing when it goes all round.
+  std::optional<double> GapBeside(const Skin& skin) const {
+    constexpr int NbSteps = 128;
+    constexpr double Gap = 0.05;  // farther than one step leads
     std::vector<double> turns;
     for (const int face : skin.faces)
       for (const int link : _Graph.LinksOf(face)) {
         if (_LineOf[link] < 0) continue;
         double first = 0, last = 0;
         const Handle(Geom_Curve) curve = BRep_Tool::Curve(_Graph.Links()[link].edge, first, last);
-        for (int i = 0; i <= Steps; i++) {
-          const gp_Pnt at = curve->Value(first + i * (last - first) / Steps);
-          turns.push_back(sheet.FootOf(at, {Turn / 2, 0}).parameter.X());
-        }
+        for (int i = 0; i <= NbSteps; i++)
+          turns.push_back(TurnOf(skin.surface, curve->Value(first + i * (last - first) / NbSteps)));
       }
-    if (turns.empty()) return;
+    if (turns.empty()) return {};
     std::ranges::sort(turns);
-    double widest = turns.front() + Turn - turns.back(), begin = turns.front() - widest / 2;
+    double widest = turns.front() + Turn - turns.back(), middle = turns.front() - widest / 2;
     for (size_t i = 1; i < turns.size(); i++)
-      if (const double gap = turns[i] - turns[i - 1]; gap > widest) widest = gap, begin = turns[i] - gap / 2;
-    const auto next = Handle(Geom_ElementarySurface)::DownCast(old->Copy());
-    next->Rotate(old->Axis(), old->Position().Direct() ? begin : -begin);
-    skin.surface = next;
+      if (const double gap = turns[i] - turns[i - 1]; gap > widest) widest = gap, middle = turns[i] - gap / 2;
+    return widest > Gap ? std::optional(middle) : std::nullopt;
   }
 
   // --- Edges ----------------------------------------------------------------------------------------------------
@@ -227,20 +265,18 @@ class Joining {
     return GroupOf(next) == GroupOf(side) ? next : next + 1;
   }
 
-  // Sides between two corners that stay. Two of a ring have to: no edge closes on itself.
-  std::vector<int> LineThrough(int side) {
-    std::vector<int> before = {side};
-    for (int corner = _Sides.StartOf(side); _Corners[corner].isPassed; corner = _Sides.StartOf(before.back())) {
-      before.push_back(Beside(before.back(), corner));
-      if (before.back() != side) continue;
-      const gp_Pnt& from = _Graph.PointOf(_Sides.StartOf(side));
-      const auto distance = [&](int each) { return from.Distance(_Graph.PointOf(_Sides.StartOf(each))); };
-      const int farthest = *std::ranges::max_element(before, {}, distance);
-      for (const int each : {side, farthest}) _Corners[_Sides.StartOf(each)].isPassed = false;
+  // The sides between two corners that stay, or all of a ring without.
+  std::vector<int> SidesThrough(int side, bool& isRing) const {
+    int first = side;
+    isRing = false;
+    while (!isRing && _Corners[_Sides.StartOf(first)].isPassed)
+      isRing = (first = Beside(first, _Sides.StartOf(first))) == side;
+    std::vector<int> sides = {first};
+    while (_Corners[_Sides.EndOf(sides.back())].isPassed) {
+      const int next = Beside(sides.back(), _Sides.EndOf(sides.back()));
+      if (next == first) break;
+      sides.push_back(next);
     }
-    std::vector<int> sides = {before.back()};
-    while (_Corners[_Sides.EndOf(sides.back())].isPassed)
-      sides.push_back(Beside(sides.back(), _Sides.EndOf(sides.back())));
     return sides;
   }
 
@@ -250,39 +286,77 @@ class Joining {
       const FaceGraph::Link& edge = _Graph.Links()[link];
       if (_LineOf[link] >= 0 || (edge.second >= 0 && _Groups[edge.first] == _Groups[edge.second])) continue;
       const int side = 2 * link;
-      Line line = {LineThrough(edge.second < 0 || _Sides.IsForward(side) ? side : side + 1)};
+      Line line;
+      line.sides = SidesThrough(edge.second < 0 || _Sides.IsForward(side) ? side : side + 1, line.isRing);
       for (const int each : line.sides) _LineOf[BorderSides::LinkOf(each)] = int(_Lines.size());
       line.runsAlong = line.sides.size() > 1 || _Sides.IsForward(line.sides.front());
+      line.start = _Sides.StartOf(line.sides.front()), line.end = _Sides.EndOf(line.sides.back());
+      if (!line.runsAlong) std::swap(line.start, line.end);
       _Lines.push_back(line);
+      if (line.isRing) _Lines.push_back(line);  // no edge closes on itself
     }
   }
 
-  int StartOf(const Line& line) const {
-    return line.runsAlong ? _Sides.StartOf(line.sides.front()) : _Sides.EndOf(line.sides.back());
+  // Gives the halves of a ring their ends: where a face that goes round has its seams, else anywhere.
+  void DivideRing(Line& first, Line& second) {
+    double places[2] = {0, 0.5};
+    for (const int group : GroupsOf(first))
+      if (_Skins[group].goesRound) {
+        const auto begin = PlaceAt(first, _Skins[group].surface, 0),
+                   half = PlaceAt(first, _Skins[group].surface, Turn / 2);
+        if (begin && half) places[0] = *begin, places[1] = *half;
+      }
+    if (places[0] > places[1]) std::swap(places[0], places[1]);
+    first.from = places[0], first.to = second.from = places[1], second.to = places[0] + 1;
+    first.start = second.end = int(_Corners.size()), first.end = second.start = first.start + 1;
+    for (const double place : places) _Corners.push_back({{}, PointOn(first.sides, place), 0, {}, true});
   }
-  int EndOf(const Line& line) const {
-    return line.runsAlong ? _Sides.EndOf(line.sides.back()) : _Sides.StartOf(line.sides.front());
+
+  // Where a ring passes a certain turn of a surface, as a share of its length.
+  std::optional<double> PlaceAt(const Line& ring, const Handle(Geom_Surface) & round, double turn) const {
+    constexpr int NbSteps = 64, NbHalves = 40;
+    const auto beyond = [&](double place) {
+      return std::remainder(TurnOf(round, PointOn(ring.sides, place)) - turn, Turn);
+    };
+    for (int i = 0; i < NbSteps; i++) {
+      double from = double(i) / NbSteps, to = double(i + 1) / NbSteps;
+      const double before = beyond(from), after = beyond(to);
+      if (std::abs(before - after) > Turn / 4 || (before < 0) == (after < 0)) continue;
+      for (int half = 0; half < NbHalves; half++) {
+        const double middle = (from + to) / 2;
+        ((beyond(middle) < 0) == (before < 0) ? from : to) = middle;
+      }
+      return from;
+    }
+    return {};
   }
+
   std::vector<int> GroupsOf(const Line& line) const {
     const int beyond = GroupBeyond(line.sides.front());
     return beyond < 0 ? std::vector{GroupOf(line.sides.front())} : std::vector{GroupOf(line.sides.front()), beyond};
   }
 
-  // One after the other, by their lengths.
-  gp_Pnt PointOn(const Line& line, const std::vector<double>& lengths, double share) const {
-    double at = share * std::accumulate(lengths.begin(), lengths.end(), 0.);
+  // A point on edges that follow each other. Each takes as much of the way as it is long.
+  gp_Pnt PointOn(const std::vector<int>& sides, double place) const {
+    double length = 0;
+    for (const int side : sides) length += LengthOf(side);
+    double at = (place - std::floor(place == 1 ? 0 : place)) * length;
     size_t i = 0;
-    while (i + 1 < lengths.size() && at > lengths[i]) at -= lengths[i++];
-    const double within = std::clamp(at / lengths[i], 0., 1.);
-    const TopoDS_Edge& edge = Link(line.sides[i]).edge;
+    while (i + 1 < sides.size() && at > LengthOf(sides[i])) at -= LengthOf(sides[i++]);
+    const double within = std::clamp(at / LengthOf(sides[i]), 0., 1.);
     double first = 0, last = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
-    return curve->Value(first + (_Sides.IsForward(line.sides[i]) ? within : 1 - within) * (last - first));
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(Link(sides[i]).edge, first, last);
+    return curve->Value(first + (_Sides.IsForward(sides[i]) ? within : 1 - within) * (last - first));
+  }
+  double LengthOf(int side) const {
+    const auto [known, isNew] = _Lengths.try_emplace(BorderSides::LinkOf(side));
+    if (isNew) known->second = MeasureLength(Link(side).edge).amount;
+    return known->second;
   }
 
-  CurvePiece OldPiece(const Line& line) const {
-    CurvePiece piece;
-    piece.curve = BRep_Tool::Curve(Link(line.sides.front()).edge, piece.first, piece.last);
+  CurvePiece PieceOf(const Line& line) const {
+    CurvePiece piece = line.piece;
+    if (piece.curve.IsNull()) piece.curve = BRep_Tool::Curve(Link(line.sides.front()).edge, piece.first, piece.last);
     return piece;
   }
 
@@ -292,18 +366,15 @@ class Joining {
     const auto isJoined = [&](int group) { return _Skins[group].IsJoined(); };
     const auto isFlat = [&](int group) { return !_Skins[group].Plane().IsNull(); };
     const auto isStraight = [&](int side) { return IsStraight(BorderSides::LinkOf(side)); };
-    const gp_Pnt &start = _Corners[StartOf(line)].point, &end = _Corners[EndOf(line)].point;
-    const bool isMoved = !start.IsEqual(_Graph.PointOf(StartOf(line)), VertexSize / 2) ||
-                         !end.IsEqual(_Graph.PointOf(EndOf(line)), VertexSize / 2);
+    const Corner &start = _Corners[line.start], &end = _Corners[line.end];
+    const bool isMoved = start.IsMoved() || end.IsMoved();
     if (!isMoved && line.sides.size() == 1 && std::ranges::none_of(groups, isJoined)) return;
     const bool staysStraight = std::ranges::all_of(line.sides, isStraight);
-    if (staysStraight && (isMoved || line.sides.size() > 1)) {
-      line.piece = StraightPiece(start, end);
-    } else if (line.sides.size() > 1) {
-      std::vector<double> lengths;
-      for (const int side : line.sides) lengths.push_back(MeasureLength(Link(side).edge).amount);
-      line.piece = CurveThrough([&](double share) { return PointOn(line, lengths, share); });
-    }
+    if (staysStraight && (isMoved || line.sides.size() > 1))
+      line.piece = StraightPiece(start.point, end.point);
+    else if (line.sides.size() > 1)
+      line.piece =
+          CurveThrough([&](double share) { return PointOn(line.sides, line.from + share * (line.to - line.from)); });
     line.isNew = !line.piece.curve.IsNull() || !std::ranges::all_of(groups, isFlat);
     for (const int group : groups) {
       if (isFlat(group))
@@ -311,6 +382,10 @@ class Joining {
       else if (isJoined(group) || !line.piece.curve.IsNull())
         ReachSurface(line, group);
     }
+    const CurvePiece piece = PieceOf(line);
+    for (const auto& [corner, at] : {std::pair(line.start, piece.first), std::pair(line.end, piece.last)})
+      _Corners[corner].reach =
+          std::max({_Corners[corner].reach, line.reach, _Corners[corner].point.Distance(piece.curve->Value(at))});
   }
 
   static constexpr int NbSteps = 20;
@@ -324,14 +399,14 @@ class Joining {
   }
 
   void ReachPlane(Line& line, const gp_Pln& plane) const {
-    const CurvePiece piece = line.piece.curve.IsNull() ? OldPiece(line) : line.piece;
+    const CurvePiece piece = PieceOf(line);
     const auto distance = [&](double at) { return plane.Distance(piece.curve->Value(at)); };
     line.reach = std::max(line.reach, FarthestOf(piece, distance));
   }
 
   // The surface begins on the far side of its face, so that all of its parameters are near those half round.
   void ReachSurface(Line& line, int group) const {
-    const CurvePiece piece = line.piece.curve.IsNull() ? OldPiece(line) : line.piece;
+    const CurvePiece piece = PieceOf(line);
     const Skin& skin = _Skins[group];
     const Sheet sheet(skin.surface);
     const gp_Pnt middle = piece.curve->Value((piece.first + piece.last) / 2);
@@ -351,29 +426,17 @@ class Joining {
 
   // --- Making them ----------------------------------------------------------------------------------------------
 
-  // A corner reaches the ends of all its edges; those of the input are never changed.
-  void Reach(int number) {
-    Corner& corner = _Corners[number];
-    if (!corner.isTouched || corner.isPassed || corner.links.empty()) return;
-    for (const int link : corner.links) {
-      const Line& line = _Lines[_LineOf[link]];
-      const CurvePiece piece = line.piece.curve.IsNull() ? OldPiece(line) : line.piece;
-      if (StartOf(line) == number)
-        corner.reach = std::max(corner.reach, corner.point.Distance(piece.curve->Value(piece.first)));
-      if (EndOf(line) == number)
-        corner.reach = std::max(corner.reach, corner.point.Distance(piece.curve->Value(piece.last)));
-      corner.reach = std::max(corner.reach, line.reach);
-    }
-    const double before = BRep_Tool::Tolerance(corner.vertex);
-    const bool isMoved = !corner.point.IsEqual(BRep_Tool::Pnt(corner.vertex), VertexSize / 2);
-    if (!isMoved && corner.reach <= before) return;
+  // Cells of the input are never changed.
+  void Make(Corner& corner) const {
+    if (!corner.isTouched || corner.isPassed) return;
+    if (!corner.IsMoved() && corner.reach <= BRep_Tool::Tolerance(corner.vertex)) return;
     BRep_Builder().MakeVertex(corner.vertex, corner.point, std::max(VertexSize, 1.01 * corner.reach));
     corner.isNew = true;
   }
 
-  void Make(Line& line) {
+  void Make(Line& line) const {
     const TopoDS_Edge& old = Link(line.sides.front()).edge;
-    const Corner &start = _Corners[StartOf(line)], &end = _Corners[EndOf(line)];
+    const Corner &start = _Corners[line.start], &end = _Corners[line.end];
     line.isNew = line.isNew || start.isNew || end.isNew || line.reach > BRep_Tool::Tolerance(old);
     if (!line.isNew) {
       line.edge = TopoDS::Edge(old.Oriented(TopAbs_FORWARD));
@@ -392,27 +455,31 @@ class Joining {
     for (const auto& [group, image] : line.images) AddImage(line.edge, image, _Skins[group].surface, {});
   }
 
-  TopoDS_Edge EdgeAlong(int side) const {
-    const Line& line = _Lines[_LineOf[BorderSides::LinkOf(side)]];
+  // What takes the place of a side, as it runs.
+  std::vector<TopoDS_Shape> EdgesAlong(int side) const {
+    const int number = _LineOf[BorderSides::LinkOf(side)];
+    const Line& line = _Lines[number];
     const bool isSameWay = std::ranges::find(line.sides, side) != line.sides.end();
-    return TopoDS::Edge(line.edge.Oriented(isSameWay == line.runsAlong ? TopAbs_FORWARD : TopAbs_REVERSED));
+    const TopAbs_Orientation way = isSameWay == line.runsAlong ? TopAbs_FORWARD : TopAbs_REVERSED;
+    std::vector<TopoDS_Shape> edges = {line.edge.Oriented(way)};
+    if (line.isRing) edges.insert(isSameWay ? edges.end() : edges.begin(), _Lines[number + 1].edge.Oriented(way));
+    return edges;
   }
 
-  // Its borders as they run around it, each edge once.
-  std::vector<std::vector<int>> BordersOf(const Skin& skin) const {
-    std::vector<std::vector<int>> borders;
+  // Its borders as they run around it.
+  std::vector<TopoDS_Wire> BordersOf(const Skin& skin) const {
+    std::vector<TopoDS_Wire> borders;
     std::set<int> met;
     for (const int face : skin.faces)
       for (const int link : _Graph.LinksOf(face)) {
         const int first = _Sides.SideOf(link, face);
         if (GroupBeyond(first) == _Groups[face] || met.contains(first)) continue;
-        std::vector<int>& border = borders.emplace_back();
+        BRep_Builder().MakeWire(borders.emplace_back());
         std::set<int> lines;
         for (int side = first; met.insert(side).second; side = _Sides.Next(side, _Groups))
-          if (lines.insert(_LineOf[BorderSides::LinkOf(side)]).second) border.push_back(side);
-        // A face that goes all round gets its seam where the first border begins: where that of a neighbour ends, too.
-        const auto nbEdgesAt = [&](int side) { return _Corners[_Sides.StartOf(side)].links.size(); };
-        std::ranges::rotate(border, std::ranges::max_element(border, {}, nbEdgesAt));
+          if (lines.insert(_LineOf[BorderSides::LinkOf(side)]).second)
+            for (const TopoDS_Shape& edge : EdgesAlong(side)) BRep_Builder().Add(borders.back(), edge);
+        borders.back().Closed(true);
       }
     return borders;
   }
@@ -440,13 +507,8 @@ class Joining {
     const bool isTurned = IsTurned(skin);
     TopoDS_Face face;
     builder.MakeFace(face, skin.surface, VertexSize);
-    for (const std::vector<int>& border : BordersOf(skin)) {
-      TopoDS_Wire wire;
-      builder.MakeWire(wire);
-      for (const int side : border) builder.Add(wire, EdgeAlong(side));
-      wire.Closed(true);
-      builder.Add(face, isTurned ? wire.Reversed() : TopoDS_Shape(wire));
-    }
+    for (const TopoDS_Wire& border : BordersOf(skin))
+      builder.Add(face, isTurned ? border.Reversed() : TopoDS_Shape(border));
     return isTurned ? TopoDS::Face(face.Reversed()) : face;
   }
 
@@ -464,8 +526,8 @@ class Joining {
         if (link < 0) {
           builder.Add(wire, PoleAt(TopoDS::Edge(edge.Value())));
         } else if (lines.insert(_LineOf[link]).second) {
-          const TopoDS_Edge along = EdgeAlong(_Sides.SideOf(link, face));
-          builder.Add(wire, old.Orientation() == TopAbs_REVERSED ? along.Reversed() : TopoDS_Shape(along));
+          for (const TopoDS_Shape& along : EdgesAlong(_Sides.SideOf(link, face)))
+            builder.Add(wire, old.Orientation() == TopAbs_REVERSED ? along.Reversed() : along);
         }
       }
       wire.Closed(it.Value().Closed());
@@ -525,8 +587,8 @@ class Joining {
       const TopoDS_Edge& old = _Graph.Links()[link].edge;
       if (_LineOf[link] < 0)
         history.Remove(old);
-      else if (const Line& line = _Lines[_LineOf[link]]; line.isNew)
-        history.AddModified(old, line.edge);
+      else if (_Lines[_LineOf[link]].isNew)
+        for (const TopoDS_Shape& edge : EdgesAlong(2 * link)) history.AddModified(old, edge);
     }
     for (const FaceGraph::Link& link : _Graph.Links())
       for (const auto& [end, old] : {std::pair(link.start, TopExp::FirstVertex(link.edge)),
@@ -548,7 +610,8 @@ class Joining {
   std::vector<Skin> _Skins;
   std::vector<Corner> _Corners;
   std::vector<Line> _Lines;
-  std::vector<int> _LineOf;  // of the links; -1 between pieces
+  std::vector<int> _LineOf;                // of the links; -1 between pieces
+  mutable std::map<int, double> _Lengths;  // of the links
 };
 
 KernelResult JoinAll(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within) {
@@ -597,8 +660,13 @@ bool AreHalves(const FaceRenewal& face, const FaceGraph& solid) {
     places[!isAcross].push_back(isAcross ? middle.X() : middle.Y());
   }
   size_t halves = 1;
-  for (const std::vector<double>& each : places)
-    if (std::ranges::any_of(each, [&](double place) { return !isSame(place, each.front()); })) halves *= 2;
+  for (const std::vector<double>& each : places) {
+    const auto isBeyond = [&](double place) { return !isSame(place, each.front()); };
+    const auto isOpposite = [&](double place) { return isSame(place, each.front() + Turn / 2); };
+    if (std::ranges::none_of(each, isBeyond)) continue;
+    if (!std::ranges::all_of(each, [&](double place) { return !isBeyond(place) || isOpposite(place); })) return false;
+    halves *= 2;
+  }
   return halves == face.pieces.size();
 }
 
