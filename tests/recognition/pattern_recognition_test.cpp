@@ -2,7 +2,10 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <cmath>
 #include <gp.hxx>
 #include <numbers>
@@ -128,6 +131,37 @@ TEST(PatternRecognition, NotchesRibsAndGrooves) {
     ASSERT_EQ(patterns.size(), 1u);
     EXPECT_EQ(patterns[0]->GetNumberOfInstances(), one.instances);
     EXPECT_GE(patterns[0]->GetInstanceOf(FaceAt(body, one.at)), 0);
+  }
+}
+
+// The plate gets thicker from front to back.
+TEST(PatternRecognition, FourInARingOrAnArc) {
+  Scene scene;
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner : {gp_Pnt(-40, -40, 0), {-40, -40, -10}, {-40, 40, -13}, {-40, 40, 0}}) outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape plate =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(80, 0, 0)).Shape();
+  ZavBody* pocket = scene.Block({18, -3, -4}, {22, 3, 5});
+  const struct {
+    const char* name;
+    ZavBody* form;
+    double step;
+  } cases[] = {{"pockets in a ring", pocket, std::numbers::pi / 2},
+               {"pockets in an arc", pocket, 0.6},
+               {"holes in an arc", scene.Cylinder(22, 0, 3, 40, -20), 0.4}};
+  for (const auto& [name, form, step] : cases) {
+    SCOPED_TRACE(name);
+    ZavBody* body = ZavBodyOf(scene.factory, plate);
+    for (int i = 0; i < 4; ++i) {
+      gp_Trsf turn;
+      turn.SetRotation(gp::OZ(), 0.8 + i * step);
+      body = scene.Cut(body, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*form), turn, true)));
+    }
+    const auto patterns = ZavDRepNavigator(Recognised(scene, body)->GetLiveBody()).GetCellManifoldPatternNavigators();
+    ASSERT_EQ(patterns.size(), 1u);
+    EXPECT_EQ(patterns[0]->GetNumberOfInstances(), 4);
+    EXPECT_NEAR(std::abs(patterns[0]->GetSpecification().GetAngle()), step, 1e-6);
   }
 }
 

@@ -282,18 +282,22 @@ Pattern LooseFrom(const Team& team) {
   return loose;
 }
 
-// Four in a square may be either: a ring when they stand on something round.
+// Whether a shift alone brings one onto the other.
+bool IsShifted(const Instance& one, const Instance& other) {
+  return Covers(one.marks, Shift(one.centre, other.centre), MarkMap(other.marks));
+}
+
+// Four in a square may be either when none of them is turned: a ring when they stand on something round.
 void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vector<Pattern>& patterns) {
-  if (Pattern ring; MakeRing(team, ring) && (team.size() != 4 || StandsAround(features[team[0]->feature], ring.axis))) {
+  const auto isLikeFirst = [&](const Instance* one) { return IsShifted(*team[0], *one); };
+  if (Pattern ring; MakeRing(team, ring) && (team.size() != 4 || !std::ranges::all_of(team, isLikeFirst) ||
+                                             StandsAround(features[team[0]->feature], ring.axis))) {
     patterns.push_back(std::move(ring));
     return;
   }
   while (team.size() > 1) {
     Team shifted, others;
-    for (const Instance* one : team) {
-      const bool fits = Covers(team[0]->marks, Shift(team[0]->centre, one->centre), MarkMap(one->marks));
-      (fits ? shifted : others).push_back(one);
-    }
+    for (const Instance* one : team) (isLikeFirst(one) ? shifted : others).push_back(one);
     Pattern grid, ring;
     if (shifted.size() > 1 && MakeGrid(shifted, grid)) {
       patterns.push_back(std::move(grid));
@@ -357,6 +361,19 @@ Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>&
   return InstanceOf(feature, AllWithout(graph, outline, ends[without]), ground.empty() ? ends[without] : ground);
 }
 
+// Whether the walls of the first member get to those of all others. Borders on a leaning side nearly do when they are
+// turned about its normal.
+bool BringsWallsAlong(const Pattern& pattern, const std::vector<FormFeature>& features) {
+  for (size_t i = 1; i < pattern.members.size(); ++i)
+    for (const TopoDS_Face& wall : features[pattern.members[0]].faces) {
+      const SurfaceForm there = FormOf(TopoDS::Face(wall.Moved(pattern.places[i])));
+      const auto isThere = [&](const TopoDS_Face& own) { return SameSurface(there, FormOf(own), NearMark); };
+      if (there.kind != SurfaceKind::Free && std::ranges::none_of(features[pattern.members[i]].faces, isThere))
+        return false;
+    }
+  return true;
+}
+
 // Equal features whose mouths lie on a leaning side or on both sides of a step: they differ in how far their walls
 // reach up. Takes them in place of patterns of a part of them.
 void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& features,
@@ -387,7 +404,9 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
     if (team.size() < (mayBeChance ? 3 : 2)) continue;  // a hole in a plate and one in a pad
     std::vector<Pattern> whole;
     MakePatterns(team, features, whole);
-    if (whole.size() != 1 || whole[0].kind == PatternKind::Loose || whole[0].members.size() != team.size()) continue;
+    if (whole.size() != 1 || whole[0].kind == PatternKind::Loose || whole[0].members.size() != team.size() ||
+        !BringsWallsAlong(whole[0], features))
+      continue;
     const auto isMember = [&](int feature) {
       return std::ranges::any_of(team, [&](const Instance* one) { return one->feature == feature; });
     };
