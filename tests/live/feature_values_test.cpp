@@ -167,6 +167,9 @@ ZavBody* Capped(Scene& scene) {
 ZavBody* Drilled(Scene& scene) {
   return scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
 }
+ZavBody* Row(Scene& scene) {
+  return scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}});
+}
 
 }  // namespace
 
@@ -1151,6 +1154,41 @@ TEST_F(FeatureValues, OfAPatternTellWhenThereIsNoRoomForAll) {
   }
 }
 
+// Any of them, the first one too, whether the others are there or not.
+TEST_F(FeatureValues, OfAPatternSwitchInstancesOffAndOn) {
+  ZavBody* plate = Recognised(Row(scene), ZavDRepBehavior::Patterns);
+  const auto pick = [&](bool isThere) { return ZavMathPoint(isThere ? 55 : 25, 30, 5); };
+  const struct {
+    std::vector<std::pair<int, int>> modes;
+    std::vector<bool> isThere;
+  } steps[] = {{{{0, -1}}, {false, true, true}},
+               {{{2, -1}}, {false, true, false}},
+               {{{0, 1}, {1, -1}}, {true, false, false}},
+               {{{1, 1}, {2, 1}}, {true, true, true}}};
+  bool isMiddleThere = true;
+  for (const auto& [modes, isThere] : steps) {
+    SCOPED_TRACE(testing::PrintToString(isThere));
+    const auto editor = Edit(plate, pick(isMiddleThere));
+    ZavListPtrZavManifoldParameter parameters;
+    editor->GetManifoldParameters(parameters);
+    for (ZavManifoldParameter* each : parameters)
+      if (auto* instance = each->GetAs<ZavManifoldPatternActivationInstanceValue>())
+        for (const auto& [number, mode] : modes)
+          if (instance->GetValue().GetInstance() == number) instance->SetValue({short(number), mode});
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    plate = editor->GetResult();
+    for (int i = 0; i < 3; ++i) EXPECT_EQ(plate->Locate({20. + 30 * i, 30, 5}) > 0, isThere[size_t(i)]) << i;
+    isMiddleThere = isThere[1];
+  }
+}
+
+TEST_F(FeatureValues, OfAPatternKeepInstancesApart) {
+  const auto editor = Edit(Recognised(Row(scene), ZavDRepBehavior::Patterns), {25, 30, 5});
+  Value<ZavManifoldVector>(*editor, Key::PatternVector)->SetValue({0, 0, 0});
+  EXPECT_NE(editor->Run(), 0);
+  EXPECT_EQ(editor->GetResult(), nullptr);
+}
+
 TEST_F(FeatureValues, NeverLetASolidFallApart) {
   ZavBody* ends = scene.Joined(scene.Block(20, 20, 20), scene.Block({40, 0, 0}, {60, 20, 20}));
   ZavBody* body = Recognised(scene.Joined(ends, scene.Block({10, 0, 0}, {50, 20, 4})));
@@ -1312,8 +1350,7 @@ TEST_F(FeatureValues, OfARingReachAnImageThatBeginsElsewhere) {
 }
 
 TEST_F(FeatureValues, BringInstancesBackThatHadNoPlace) {
-  ZavBody* plate = Recognised(scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}}),
-                              ZavDRepBehavior::Patterns);
+  ZavBody* plate = Recognised(Row(scene), ZavDRepBehavior::Patterns);
   for (const auto& [spacing, holes] : {std::pair{39, 2}, {25, 3}}) {
     const auto editor = Edit(plate, {25, 30, 5});
     Value<ZavManifoldVector>(*editor, Key::PatternVector)->SetValue({static_cast<double>(spacing), 0, 0});
@@ -1489,9 +1526,6 @@ void PrintTo(const PatternCase& each, std::ostream* out) {
 
 class PatternValues : public FeatureValues, public testing::WithParamInterface<PatternCase> {};
 
-ZavBody* Row(Scene& scene) {
-  return scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {50, 30, 5}, {80, 30, 5}});
-}
 ZavBody* Grid(Scene& scene) {
   std::vector<Hole> holes;
   for (const double y : {25, 55})

@@ -6,10 +6,10 @@
 #include "ZavRiloPatternRepeater.h"
 #include "ZavRiloShapeHyperNavigator.h"
 
-// How many instances a pattern has, how far apart they stand, which of them are there. The first one stays where it is
-// (in a mirrored pattern its image does), in a ring all around the selected one; the others are copies of it. A pattern
-// that stands across a plane of symmetry keeps its middle there instead. Instances that would hang over the border of
-// what they stand on are left out.
+// How many instances a pattern has, how far apart they stand, which of them are there. The first one that is not
+// switched off stays where it is (in a mirrored pattern its image does), in a ring all around the selected one; the
+// others are copies of it. A pattern that stands across a plane of symmetry keeps its middle there instead. Instances
+// that would hang over the border of what they stand on are left out. Several in one place are refused.
 class ZavPatternUpdater : public ZavManifoldUpdater {
  public:
   // The values are read as those of an operator.

@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavPatternManifoldAttribute.h"
 #include "ZavPlenarixBridge.h"
@@ -81,22 +82,53 @@ static bool GoesAroundTwice(const Specification& ring) {
          std::abs(ring.GetAngle()) * (ring.GetNumberOfInstances() - 1) > Turn - Tolerance;
 }
 
+// Neither switched off nor missing; there may be no room for it at present.
+static bool IsOn(const Specification& pattern, short instance) {
+  const int status = pattern.GetInstanceActivationStatus(instance);
+  return status == Specification::Active || status == Specification::OutOfSupport;
+}
+
+// Whether instances are apart, as they are not with a spacing of nothing; and whether there are any.
+static bool HavePlacesOfTheirOwn(const Specification& pattern, double resolution) {
+  std::vector<ZavMathTransformation> places;
+  for (short i = 0; i < pattern.GetNumberOfInstances(); ++i) {
+    if (!IsOn(pattern, i)) continue;
+    const ZavMathTransformation place = pattern.GetInstanceTransformation(i);
+    if (std::ranges::any_of(places, [&](const auto& other) { return place.IsSameAs(other, resolution); })) return false;
+    places.push_back(place);
+  }
+  return !places.empty();
+}
+
+// The wanted instance or the next one that is there; rather one that stays than one that is switched off. -1 for none.
+static short ChooseModel(const ZavCellManifoldPatternNavigator& old, const Specification& now, short wanted,
+                         bool fromEnd) {
+  const short before = old.GetNumberOfInstances(), count = now.GetNumberOfInstances();
+  const short shift = fromEnd ? before - count : 0;
+  const auto stays = [&](int then) { return then >= 0 && then < count && IsOn(now, short(then)); };
+  for (const bool mayGo : {false, true})
+    for (short i = wanted; i >= 0 && i < before; i += fromEnd ? -1 : 1)
+      if (old.GetInstanceGroup(i) && (mayGo || stays(i - shift))) return i;
+  return -1;
+}
+
 // Which instance stays, and the number that it has then.
 bool ZavPatternUpdater::Prepare(Edited& edited) const {
   const ZavCellManifoldPatternNavigator& old = edited.pattern;
   edited.specification = old.CreateEditedSpecification();
   const short before = old.GetNumberOfInstances(), count = edited.specification->GetNumberOfInstances();
-  short& model = edited.model = GetKeptInstance(old.GetNetworkGroup());
-  const bool fromEnd = model > 0 && model == before - 1, fromWithin = model > 0 && !fromEnd;
-  while (model >= 0 && model < before && !old.GetInstanceGroup(model)) model += fromEnd ? -1 : 1;
+  const short wanted = GetKeptInstance(old.GetNetworkGroup());
+  const bool fromEnd = wanted > 0 && wanted == before - 1, fromWithin = wanted > 0 && !fromEnd;
+  const short model = edited.model = ChooseModel(old, *edited.specification, wanted, fromEnd);
   // Only rings begin within themselves, and any number will do there.
   edited.shift = fromEnd ? before - count : fromWithin ? std::max(0, model - count + 1) : 0;
   const short kept = model - edited.shift;
   // Nobody knows where further instances of a free pattern would stand.
   const bool isFree =
       edited.specification->GetPatternType() == Specification::General && !old.GetSpecification().GetGrid();
-  return count >= 1 && model >= 0 && model < before && kept >= 0 && kept < count && !(isFree && count > before) &&
+  return count >= 1 && model >= 0 && kept >= 0 && kept < count && !(isFree && count > before) &&
          !GoesAroundTwice(*edited.specification) &&
+         HavePlacesOfTheirOwn(*edited.specification, GetInfra().GetFactory()->GetResolution()) &&
          edited.specification->GetInstanceTransformation(kept).GetInverse(edited.back) == S_OK && KeepSymmetry(edited);
 }
 
@@ -112,10 +144,7 @@ static ZavMathVector GetWayOfMiddle(const ZavCellManifoldPatternNavigator& old, 
   };
   const auto placeNow = [&](short i) { return specification.GetInstanceTransformation(i); };
   const auto placeBefore = [&](short i) { return old.GetSpecification().GetInstanceTransformation(i); };
-  const auto isThere = [&](short i) {
-    const int status = specification.GetInstanceActivationStatus(i);
-    return status == Specification::Active || status == Specification::OutOfSupport;
-  };
+  const auto isThere = [&](short i) { return IsOn(specification, i); };
   return middle([&](short i) { return old.GetInstanceGroup(i) != nullptr; }, placeBefore, old.GetNumberOfInstances(),
                 model) -
          middle(isThere, placeNow, specification.GetNumberOfInstances(), kept);
@@ -165,11 +194,11 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   if (!edited.repeater->RemoveOthers(body)) return nullptr;
   ZavRiloPatternRepeater::Places places;
   ZavListPtrZavCell lost;
-  const bool moves = !edited.aside.IsIdentity();
+  const bool leaves = !edited.aside.IsIdentity() || !IsOn(*edited.specification, kept);
   edited.numbers = {{edited.model, kept}};
   for (short i = 0; i < edited.specification->GetNumberOfInstances(); ++i) {
     const int status = edited.specification->GetInstanceActivationStatus(i);
-    if ((i == kept && !moves) || (status != Specification::Active && status != Specification::OutOfSupport)) continue;
+    if ((i == kept && !leaves) || !IsOn(*edited.specification, i)) continue;
     const ZavMathTransformation way = edited.WayTo(i);
     const bool fits = edited.repeater->HasPlace(way);
     edited.specification->SetInstanceActivationStatus(i, fits ? Specification::Active : Specification::OutOfSupport);
@@ -189,7 +218,7 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   }
   lost.RemoveDuplicates();
   if (!lost.IsEmpty()) GetInfra().SetLastWarning("TopOpInWarningPatternInstancesLost", lost);
-  return edited.repeater->Repeat(places, moves);
+  return edited.repeater->Repeat(places, leaves);
 }
 
 // What came along from the input tells of the old pattern.
