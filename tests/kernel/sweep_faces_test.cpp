@@ -111,6 +111,32 @@ TEST(RepeatFaces, CopiesHolesPocketsAndBosses) {
   }
 }
 
+// A plate is higher from x = 50 on, or lower.
+TEST(RepeatFaces, CopiesReachAsFarAsTheSolidDoes) {
+  const TopoDS_Shape low = Block(50, 40, 10), hole = Cylinder({20, 20, -1}, 5, 50), pin = Cylinder({20, 20, 5}, 5, 15);
+  const double disc = 25 * std::numbers::pi;
+  const struct {
+    const char* name;
+    BooleanKind kind;
+    double height, gain;
+  } cases[] = {{"hole", BooleanKind::Difference, 17, -17 * disc},
+               {"hole in a thinner part", BooleanKind::Difference, 6, -6 * disc},
+               {"pin", BooleanKind::Union, 6, 14 * disc},
+               {"pin on a higher part", BooleanKind::Union, 17, 3 * disc}};
+  for (const auto& [name, kind, height, gain] : cases) {
+    SCOPED_TRACE(name);
+    const TopoDS_Shape next = BRepPrimAPI_MakeBox(gp_Pnt(50, 0, 0), 50, 40, height).Solid();
+    const TopoDS_Shape plate = Boolean(BooleanKind::Union, low, next).shape;
+    const bool isHole = kind == BooleanKind::Difference;
+    const TopoDS_Shape solid = Boolean(kind, plate, isHole ? hole : pin).shape;
+    std::vector<TopoDS_Face> faces{FaceAt(solid, 20, 25, isHole ? 5 : 15), FaceAt(solid, 20, 15, isHole ? 5 : 15)};
+    if (!isHole) faces.push_back(FaceAt(solid, 20, 20, 20));
+    gp_Trsf place;
+    place.SetTranslation(gp_Vec(50, 0, 0));
+    EXPECT_NEAR(Volume(RepeatFaces(solid, faces, {place}).shape) - Volume(solid), gain, 1e-3);
+  }
+}
+
 // Faces of a skin grow walls, or become a solid.
 TEST(MoveForms, ARoundPocketGetsOutOfTheSide) {
   const TopoDS_Shape block = Block(60, 60, 20);

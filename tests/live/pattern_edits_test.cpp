@@ -103,6 +103,20 @@ TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
   EXPECT_NEAR(Volume(Moved(without, {{70, 30, 14}}, {0, 0, 4})), 60000 + 4 * pin, 0.01);
 }
 
+// Alone or with its row.
+TEST_F(Patterns, HolesGoThroughTheHigherPartThatTheyGetUnder) {
+  ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Block({60, 0, 0}, {100, 60, 17}));
+  const double hole = 25 * std::numbers::pi;
+  ZavBody* alone = scene.Drilled(plate, {{20, 30, 5}});
+  ZavBody* row = Moved(alone, {{25, 30, 5}, {15, 30, 5}}, {15, 0, 0}, 2);
+  EXPECT_NEAR(Volume(Moved(row, {{25, 30, 5}}, {30, 0, 0})), Volume(plate) - (10 + 17 + 17) * hole, 0.01);
+  const auto op =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, alone, {FaceAt(alone, {25, 30, 5})},
+                                         ZavMathTransformation(ZavMathVector(60, 0, 0)));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(plate) - 17 * hole, 0.01);
+}
+
 // An image beyond the plane belongs to a pattern, too.
 TEST_F(Patterns, OnBothSidesOfAMirrorGoAlong) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 15, 4}, {75, 15, 4}});

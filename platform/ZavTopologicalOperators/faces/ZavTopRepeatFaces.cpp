@@ -44,7 +44,7 @@ ZavBody* ZavTopRepeatFaces::Compute() {
   ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "RepeatFaces", "TopOpIntBadTopology", [&] {
     std::vector<gp_Trsf> places;
     for (const ZavMathTransformation& place : _Places) places.push_back(KernelTransformation(place));
-    return RepeatFaces(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Faces), places, _Leave, ZavFacesOf(*_Body, _Grounds));
+    return RepeatFaces(ZavShapeOf(*_Body), ZavFacesOf(*_Body, _Faces), places, _Leave);
   });
   if (result && GetJournal()) NumberCopies(*GetJournal(), _Faces, _Places);
   return result;

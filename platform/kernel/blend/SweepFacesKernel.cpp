@@ -9,7 +9,6 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <Geom_Plane.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -31,6 +30,7 @@
 #include "FormOfFacesKernel.h"
 #include "GainKernel.h"
 #include "NormalFormKernel.h"
+#include "OpenEndsKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SewKernel.h"
@@ -55,6 +55,7 @@ struct Tool {
   TopoDS_Shape shape;
   BooleanKind kind;
   std::vector<Trace> traces;
+  std::vector<OpenEnd> ends = {};
 };
 
 void Apply(Tool tool, KernelResult& result, std::vector<Trace>& traces, bool mergeSeams = true) {
@@ -344,6 +345,16 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   return result;
 }
 
+// The ends of tools that the solid has itself.
+static void FindEnds(const TopoDS_Shape& solid, std::vector<Tool>& tools) {
+  EndGround ground(solid);
+  for (Tool& tool : tools) {
+    std::vector<TopoDS_Shape> walls;
+    for (const Trace& trace : tool.traces) walls.insert(walls.end(), trace.images.begin(), trace.images.end());
+    tool.ends = ground.EndsOf(tool.shape, tool.kind, walls);
+  }
+}
+
 static std::vector<Tool> ToolsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   std::vector<Tool> tools;
   for (const FormOfFaces& form : FormsOfPieces(solid, faces)) {
@@ -352,14 +363,22 @@ static std::vector<Tool> ToolsOf(const TopoDS_Shape& solid, const std::vector<To
     tool.traces = Present(tool.traces, tool.shape);
     tools.push_back(tool);
   }
+  FindEnds(solid, tools);
   return tools;
 }
 
-static Tool CopyOf(const Tool& tool, const gp_Trsf& place) {
+// At another place, where it reaches as far as the solid does.
+static Tool CopyOf(const Tool& tool, const gp_Trsf& place, EndGround& ground) {
   BRepBuilderAPI_Transform copier(tool.shape, place, true);
-  Tool copy{copier.Shape(), tool.kind, tool.traces};
-  for (Trace& trace : copy.traces)
+  std::vector<OpenEnd> ends;
+  for (const OpenEnd& end : tool.ends)
+    ends.push_back({TopoDS::Face(copier.ModifiedShape(end.face)), end.outwards.Transformed(place)});
+  const KernelResult reached = ground.Reach(copier.Shape(), tool.kind, ends);
+  Tool copy{reached.shape, tool.kind, tool.traces};
+  for (Trace& trace : copy.traces) {
     for (TopoDS_Shape& image : trace.images) image = copier.ModifiedShape(image);
+    trace.images = ImagesOf(trace.images, *reached.history);
+  }
   return copy;
 }
 
@@ -433,6 +452,7 @@ static std::vector<Tool> WholeRoundHoles(const TopoDS_Shape& solid, const std::v
       }
       tools.push_back(tool);
     }
+  FindEnds(solid, tools);
   return tools;
 }
 
@@ -454,60 +474,29 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   for (const Tool& tool : tools) Apply(tool, same, unused);  // back where it was, it must give the solid
   const double volume = MeasureVolume(solid).amount;
   if (tools.empty() || std::abs(MeasureVolume(same.shape).amount - volume) > 1e-6 * volume) throw refusal();
-  for (const Tool& tool : tools) Apply(CopyOf(tool, place), result, traces);
+  EndGround ground(bare.shape);
+  for (const Tool& tool : tools) Apply(CopyOf(tool, place, ground), result, traces);
   if (Present(traces, result.shape).empty()) throw refusal();
   ReportPlaces(traces, result);
   return result;
 }
 
-// Lets the ends of a copy that are no faces of the form itself lie on the farthest ground.
-static void ReachGround(Tool& copy, const std::vector<TopoDS_Face>& grounds) {
-  TopTools_MapOfShape own;
-  for (const Trace& trace : copy.traces)
-    for (const TopoDS_Shape& image : trace.images) own.Add(image);
-  const gp_Pnt middle = MeasureVolume(copy.shape).centre;
-  std::vector<SurfaceChange> changes;
-  for (const TopoDS_Face& end : FacesIn(copy.shape)) {
-    const SurfaceForm form = FormOf(end);
-    if (own.Contains(end) || form.kind != SurfaceKind::Plane) continue;
-    gp_Dir outwards = form.frame.Direction();  // skins that were closed may have either side outside
-    if (gp_Vec(middle, form.frame.Location()).Dot(outwards) < 0) outwards.Reverse();
-    double farthest = LengthTolerance;
-    for (const TopoDS_Face& ground : grounds) {
-      const SurfaceForm plane = FormOf(ground);
-      if (plane.kind != SurfaceKind::Plane || !plane.frame.Direction().IsParallel(outwards, SmoothAngle)) continue;
-      // What a hole opens in faces as its end does, a pin stands against it.
-      const bool facesAlike = OutwardNormal(ground, InnerParameter(ground)).Dot(outwards) > 0;
-      if (facesAlike != (copy.kind == BooleanKind::Difference)) continue;
-      farthest = std::max(farthest, gp_Vec(form.frame.Location(), plane.frame.Location()).Dot(outwards));
-    }
-    if (farthest > LengthTolerance)
-      changes.push_back({end, new Geom_Plane(gp_Pln(form.frame).Translated(gp_Vec(outwards) * farthest))});
-  }
-  if (changes.empty()) return;
-  const KernelResult longer = ReplaceSurfaces(copy.shape, changes);
-  copy.shape = longer.shape;
-  for (Trace& trace : copy.traces) trace.images = ImagesOf(trace.images, *longer.history);
-}
-
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         const std::vector<gp_Trsf>& places, bool leave, const std::vector<TopoDS_Face>& grounds) {
+                         const std::vector<gp_Trsf>& places, bool leave) {
   const std::vector<Tool> tools = ToolsOf(solid, faces);
   if (tools.empty()) throw KernelFailure("the faces make no form that could be repeated", {faces.begin(), faces.end()});
 
-  const std::vector<TopoDS_Face> outside = AsUsedIn(solid, grounds);
   KernelResult result;
   result.shape = solid;
   if (leave) result = RemoveFaces(solid, faces);
   const TopoDS_Shape without = result.shape;
+  EndGround ground(without);
   std::vector<Trace> traces;
-  for (const gp_Trsf& place : places) {
+  for (const gp_Trsf& place : places)
     for (const Tool& tool : tools) {
-      Tool copy = CopyOf(tool, place);
-      ReachGround(copy, outside);
+      const Tool copy = CopyOf(tool, place, ground);
       if (NearestPoints(copy.shape, without).distance < LengthTolerance) Apply(copy, result, traces);
     }
-  }
   traces = Present(traces, result.shape);
   if (traces.empty()) throw KernelFailure("the copies lie beyond the solid", {faces.begin(), faces.end()});
   for (const Trace& trace : traces)

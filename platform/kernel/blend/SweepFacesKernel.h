@@ -32,15 +32,14 @@ struct FaceSweep {
 KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const FaceSweep& sweep);
 
 // Repeats a hole, a pocket or a boss at further places; all faces of the solid repeat the whole of it. The faces
-// generate their copies, and stay unless they are to leave. Copies reach up to the farthest flat one of `grounds` that
-// faces as theirs does: a hole from the low end of a leaning top comes out at the high one, too.
+// generate their copies, and stay unless they are to leave. Copies reach as far as the solid does at their place: what
+// went right through it does so again.
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         const std::vector<gp_Trsf>& places, bool leave = false,
-                         const std::vector<TopoDS_Face>& grounds = {});
+                         const std::vector<gp_Trsf>& places, bool leave = false);
 
 // Moves a whole hole, pocket or boss along the flat faces that it stands on, whatever it runs into there or beyond
-// their borders. Refuses faces that are only a part of one, but for round holes that run out of a side: these may come
-// back.
+// their borders. It reaches as far as the solid does there. Refuses faces that are only a part of one, but for round
+// holes that run out of a side: these may come back.
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 // Whether they are one that stands in the middle of such faces, open nowhere else.
 bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);

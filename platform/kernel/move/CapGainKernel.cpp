@@ -18,6 +18,7 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
 
 inline namespace kernel {
 
@@ -83,8 +84,22 @@ std::vector<TopoDS_Face> InSolid(const SolidChange& change, const std::vector<To
   return oriented;
 }
 
-// Whether the cap ends at straight walls and meets nothing else on its way.
-bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
+// Whether edges get into the material, as the mouth of a hole does under a higher part of a plate.
+bool GetInside(const TopoDS_Shape& solid, const TopTools_MapOfShape& edges, const gp_Vec& way) {
+  constexpr int Steps = 8;
+  SolidLocator locator(solid);
+  for (TopTools_MapOfShape::Iterator it(edges); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    const BRepAdaptor_Curve curve(edge);
+    for (int i = 0; i < Steps; i++)
+      if (locator.Locate(curve.Value(ParameterAt(edge, double(i) / Steps)).Translated(way)) < 0) return true;
+  }
+  return false;
+}
+
+// Whether the cap ends at straight walls and meets nothing else on its way. The faces of a hole are one, too.
+bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& cap, const gp_Vec& way,
+                   bool isWholeForm) {
   TopTools_MapOfShape own, borders, walls;
   Bnd_Box swept;
   const TopLoc_Location axes(IntoAxesOf(cap.front()));
@@ -108,7 +123,7 @@ bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ca
     const TopoDS_Shape turned = it.Current().Moved(axes);
     if (!RoughBox(turned).IsOut(swept) && Overlap(BoxOf(turned), swept)) return false;
   }
-  return true;
+  return !isWholeForm || !GetInside(solid, borders, way);
 }
 
 }  // namespace
@@ -126,8 +141,9 @@ bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face
     scale += size * way.Magnitude();
   }
   constexpr double Exact = 1e-3;
-  const bool isExact = std::abs(gain.amount - area.Dot(way)) <= gain.uncertain + Exact * scale;
-  return isExact || !IsFreeToSlide(change.before, faces, way);
+  const double expected = area.Dot(way);
+  return std::abs(gain.amount - expected) <= gain.uncertain + Exact * scale ||
+         !IsFreeToSlide(change.before, faces, way, std::abs(expected) <= Exact * scale);
 }
 
 bool FoldsBack(const SolidChange& change) {

@@ -39,6 +39,7 @@ class ZavRiloPatternRepeater {
   bool Refuse(const ZavListPtrZavFace& faces) const;
   ZavPersistentBody* Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
   ZavListPtrZavFace FindGrounds() const;
+  ZavListPtrZavFace FindRims() const;
   bool HasRimsAtOtherLevels() const;
   bool ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
                      const ZavMathTransformation& way) const;
@@ -54,5 +55,6 @@ class ZavRiloPatternRepeater {
   ZavListPtrZavFace _ModelFaces;        // there
   ZavListPtrZavFace _OtherSides;        // of the walls that they belong to, as the outside of a tube around a hole
   ZavListPtrZavFace _Grounds;           // there, beside all instances: their walls may reach up to different ones
+  ZavListPtrZavFace _Rims;              // there, between the walls of the model and the ground
   std::map<short, ZavListPtrZavPersistentFace> _Instances;
 };

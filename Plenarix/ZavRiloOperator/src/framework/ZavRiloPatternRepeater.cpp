@@ -85,41 +85,52 @@ ZavListPtrZavFace Repeater::FindGrounds() const {
   return grounds.Difference(all);
 }
 
-// Whether rounds or bevels lie between the walls of the model and the ground, and that of other instances lies
-// elsewhere. They cannot get longer as walls can.
-bool Repeater::HasRimsAtOtherLevels() const {
-  const ZavBody& body = *_Input->GetBody();
-  const auto groundOf = [&](const ZavListPtrZavFace& faces) {
-    ZavListPtrZavFace beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, beside);
-    return beside.Difference(faces);
-  };
+// Rounds and bevels between the walls of the model and the ground. They cannot get longer as walls can.
+ZavListPtrZavFace Repeater::FindRims() const {
+  const ZavLiveBody& live = *_Input->GetBody()->GetLiveBody();
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
-  const auto isRim = [&](const ZavFace* face) {
-    const ZavDeclarativeManifold* feature = body.GetLiveBody()->GetDeclarativeManifold(face);
-    if (!feature || !feature->IsContextual()) return false;
+  ZavListPtrZavFace rims;
+  for (ZavFace* face : model) {
+    const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
+    if (!feature || !feature->IsContextual()) continue;
     ZavListPtrZavCellManifold supports;
     ZavListPtrZavFace restsOn;
     feature->GetContextCellManifolds(supports);
     for (const ZavCellManifold* support : supports) support->GetFaces(restsOn);
-    return !restsOn.Difference(model).IsEmpty();  // rounds between two walls only end at the ground
-  };
-  if (std::none_of(model.begin(), model.end(), isRim)) return false;
+    if (!restsOn.Difference(model).IsEmpty()) rims.Append(face);  // rounds between two walls only end at the ground
+  }
+  return rims;
+}
+
+// Edges of some faces among others.
+static ZavListPtrZavEdge EdgesOf(const ZavListPtrZavFace& faces, const ZavListPtrZavEdge& among) {
+  ZavListPtrZavEdge own;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(faces, own);
+  return among.Intersection(own);
+}
+
+// Whether the ground beside the rims of other instances lies elsewhere.
+bool Repeater::HasRimsAtOtherLevels() const {
+  const ZavListPtrZavFace rims = FindRims();
+  if (rims.IsEmpty()) return false;
+  const ZavBody& body = *_Input->GetBody();
   const double resolution = GetInfra().GetFactory()->GetResolution();
   ZavListPtrZavEdge borders;
-  ZavRiloShapeUtilities::GetBorders(model, borders);
+  ZavRiloShapeUtilities::GetBorders(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model), borders);
   for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance) {
     if (instance == _Model || !_Pattern.GetInstanceGroup(instance)) continue;
-    const ZavListPtrZavFace grounds = groundOf(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance));
+    const ZavListPtrZavFace own = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance);
+    ZavListPtrZavFace grounds;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &body, grounds);
     const ZavMathTransformation way = _Pattern.GetTransformation(_Model, instance);
-    for (const ZavEdge* border : borders) {
+    for (const ZavEdge* border : EdgesOf(rims, borders)) {
       const ZavMathPoint place = way * border->GetMiddlePoint();
       const auto goesOnThere = [&](const ZavFace* ground) {
         ZavSurParam at;
         return ground->GetSurface()->GetParamOfPoint(place, at) &&
                ground->GetSurface()->EvalPoint(at).DistanceTo(place) < resolution;
       };
-      if (std::none_of(grounds.begin(), grounds.end(), goesOnThere)) return true;
+      if (!std::ranges::any_of(grounds.Difference(own), goesOnThere)) return true;
     }
   }
   return false;
@@ -147,6 +158,7 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   _ModelFaces = Follow(model, _Input, _Alone);
   _OtherSides = Follow(OtherSides(model), _Input, _Alone).Difference(_ModelFaces);
   _Grounds = Follow(FindGrounds(), _Input, _Alone);
+  _Rims = Follow(FindRims(), _Input, _Alone);
   return !_ModelFaces.IsEmpty() || Refuse(model);
 }
 
@@ -169,19 +181,26 @@ static std::vector<ZavMathPoint> PlacesAlong(const ZavEdge& edge, const ZavMathT
   return places;
 }
 
-// Whether all places lie on faces of the body.
-static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, const ZavListPtrZavFace& butThese,
-                  double resolution) {
+static ZavListPtrZavFace GetFacesNear(const ZavBody& body, const std::vector<ZavMathPoint>& places, double resolution) {
   ZavMathBox around;
   for (const ZavMathPoint& place : places) around.AddInside(place);
   around.Inflate(resolution);
   ZavListPtrZavFace all, near;
   body.GetAllFaces(all);
-  for (ZavFace* face : all.Difference(butThese))
+  for (ZavFace* face : all)
     if (face->GetBoundingBox().IsIntersecting(around)) near.Append(face);
-  return std::all_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
-    return std::any_of(near.begin(), near.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
-  });
+  return near;
+}
+
+static bool LiesOnOne(const ZavListPtrZavFace& faces, const ZavMathPoint& place) {
+  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
+}
+
+// Whether all places lie on faces of the body.
+static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, const ZavListPtrZavFace& butThese,
+                  double resolution) {
+  const ZavListPtrZavFace near = GetFacesNear(body, places, resolution).Difference(butThese);
+  return std::ranges::all_of(places, [&](const ZavMathPoint& place) { return LiesOnOne(near, place); });
 }
 
 // Straight edges of a form that lead away from the ground at a border.
@@ -212,28 +231,34 @@ bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZav
                              const ZavMathTransformation& way) const {
   const ZavBody& bare = *_Bare->GetBody();
   const double resolution = GetInfra().GetFactory()->GetResolution();
-  const auto reachesAlong = [&](const std::vector<ZavMathPoint>& places, const ZavEdge* wall) {
+  const auto reachAlong = [&](std::vector<ZavMathPoint> places, const ZavEdge* wall) {
     ZavMathLine line;
     wall->GetCurve()->GetLine(line);
-    const ZavMathVector along(line.GetDirection());
-    return std::any_of(_Grounds.begin(), _Grounds.end(), [&](const ZavFace* ground) {
+    const ZavMathVector along = way * ZavMathVector(line.GetDirection());
+    for (const ZavFace* ground : _Grounds) {
       ZavMathPlane plane;
-      if (!ground->GetSurface()->GetPlane(plane)) return false;
+      if (places.empty() || !ground->GetSurface()->GetPlane(plane)) continue;
       const ZavMathVector normal(plane.GetNormal());
       const double slope = along.Dot(normal);
-      if (std::abs(slope) < resolution) return false;
-      const ZavMathVector further = along * ((plane.GetOrigin() - places[0]).Dot(normal) / slope);
+      if (std::abs(slope) < resolution) continue;
+      const auto onGround = [&](const ZavMathPoint& place) {
+        return place + along * ((plane.GetOrigin() - place).Dot(normal) / slope);
+      };
       std::vector<ZavMathPoint> there;
-      for (const ZavMathPoint& place : places) there.push_back(place + further);
-      return LieOn(bare, there, {}, resolution);
-    });
+      for (const ZavMathPoint& place : places) there.push_back(onGround(place));
+      const ZavListPtrZavFace near = GetFacesNear(bare, there, resolution);
+      std::erase_if(places, [&](const ZavMathPoint& place) { return LiesOnOne(near, onGround(place)); });
+    }
+    return places.empty();
   };
+  const ZavListPtrZavEdge rims = EdgesOf(_Rims, foot);
   ZavListPtrZavEdge walls, others;
   for (ZavEdge* border : foot) {
     const std::vector<ZavMathPoint> places = PlacesAlong(*border, way);
     if (LieOn(bare, places, {}, resolution)) continue;
+    if (rims.Contains(border)) return false;
     const ZavListPtrZavEdge own = GetWallsAt(model, *border, *_Alone->GetBody());
-    const bool reaches = std::any_of(own.begin(), own.end(), [&](auto* wall) { return reachesAlong(places, wall); });
+    const bool reaches = std::any_of(own.begin(), own.end(), [&](auto* wall) { return reachAlong(places, wall); });
     (reaches ? walls : others).Append(reaches ? own : ZavListPtrZavEdge{border});
   }
   return std::all_of(others.begin(), others.end(), [&](ZavEdge* border) {
@@ -307,8 +332,7 @@ ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
   const ZavTopData data(infra.GetSoftwareConfiguration(), &repetition);
   ZavListPtrZavFace model = _ModelFaces;
   model.AppendIfAbsent(_OtherSides);
-  const auto op =
-      ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways, modelLeaves, _Grounds);
+  const auto op = ZavCreateTopRepeatFaces(infra.GetFactory(), &data, _Alone->GetBody(), model, ways, modelLeaves);
   ZavPersistentBody* repeated = infra.RunTopOperator(op.get(), {_Alone}, _Context);
   if (!repeated) return nullptr;
 
