@@ -19,6 +19,7 @@ static const std::map<std::string, const char*>& GetSentences() {
       {"TopOpInAutoPartitioningBadQualityPartition_ERR_9121",
        "The parts of the body would give a mesh of bad quality."},
       {"TopOpInAutoPartitioningMostlyUnsweepable", "Most of the body still cannot be swept."},
+      {"TopOpInAutoPartitioningPartlyUnsweepable", "A part of the body still cannot be swept."},
       {"TopOpInAutoPartitioningTooComplex", "The body is too complex to be cut into parts that can be swept."},
       {"TopOpInAutoPartitioningZeroPartition_ERR_9120", "The body cannot be cut into parts that all can be swept."},
       {"TopOpInDefeature_ERR_9100", "Some features could not be removed."},

@@ -2,6 +2,9 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -137,6 +140,27 @@ const Case Cases[] = {
        return s.Cut(drilled, s.Joined(slot, s.Cylinder(80, 30, 5, 20)));
      },
      {42 * 1200 - 960 * pi, 58 * 1200 - 4000 - 500 * pi}},
+    {"CrossingHoles",
+     [](Scene& s) {
+       ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(50, 30, 8, 50, -5));
+       return s.Cut(drilled, Lying(s, s.Cylinder(0, 0, 6, 80), {50, 70, 20}));
+     },
+     {8798.90, 8798.90, 104623., 104623.}},
+    {"ShaftWithAHoleAcross",
+     [](Scene& s) {
+       return s.Cut(s.Cylinder(0, 0, 20, 60), Lying(s, s.Cylinder(0, 0, 5, 60), {0, 30, 30}));
+     },
+     {13710.1, 13710.1, 44861.2}},
+    {"PinOnAShaft",
+     [](Scene& s) {
+       return s.Joined(s.Cylinder(0, 0, 20, 60), Lying(s, s.Cylinder(0, 0, 6, 50), {0, 50, 30}));
+     },
+     {3418.66, 12698.2, 12698.2, 50001.8}},
+    {"EqualTee",
+     [](Scene& s) {
+       return s.Joined(s.Cylinder(0, 0, 10, 60), Lying(s, s.Cylinder(0, 0, 10, 40), {0, 40, 30}));
+     },
+     {4045.72, 4045.72, 5616.52, 5616.52, 3000 * pi}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));
@@ -228,11 +252,17 @@ TEST(PartitioningOf, SomeVolumesLeavesTheOthers) {
   EXPECT_TRUE(after.Contains(volumes[1]));
 }
 
-TEST(PartitioningOf, CrossingHolesIsRefused) {
+// Nothing but three sides at each corner, and nowhere to cut.
+static ZavBody* Pyramid(Scene& scene) {
+  BRepOffsetAPI_ThruSections faces(true, true);
+  faces.AddWire(BRepBuilderAPI_MakePolygon(gp_Pnt(0, 0, 0), gp_Pnt(40, 0, 0), gp_Pnt(0, 40, 0), true).Wire());
+  faces.AddVertex(BRepBuilderAPI_MakeVertex(gp_Pnt(10, 10, 30)));
+  return ZavBodyOf(scene.factory, faces.Shape());
+}
+
+TEST(PartitioningOf, APyramidIsRefused) {
   Scene scene;
-  ZavBody* drilled = scene.Cut(scene.Block(100, 60, 40), scene.Cylinder(50, 30, 8, 50, -5));
-  ZavBody* body = scene.Cut(drilled, Lying(scene, scene.Cylinder(0, 0, 6, 80), {50, 70, 20}));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *Pyramid(scene));
   EXPECT_NE(op->Run(), 0);
   EXPECT_EQ(op->GetResult(), nullptr);
   ASSERT_TRUE(op->GetLastError());
@@ -250,17 +280,18 @@ TEST(PartitioningOf, ABlockWithoutACornerGivesASimpleSplit) {
   ExpectSweptPartition(scene, body, op->GetResult(), {expected, 450000 - expected});
 }
 
-TEST(PartitioningOf, WhatMostlyCannotBeSweptWarnsAndShowsIt) {
+TEST(PartitioningOf, WhatCannotBeSweptWarnsAndShowsIt) {
   Scene scene;
-  ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(86, 86, 10, 6, 20, 20));
-  ZavBody* crossed = scene.Cut(body, scene.Cylinder(35, 35, 8, 30, -5));
-  crossed = scene.Cut(crossed, Lying(scene, scene.Cylinder(0, 0, 6, 120), {35, 110, 10}));
-  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *crossed);
+  ZavBody* body = scene.Joined(Pyramid(scene), scene.Cylinder(10, 10, 4, 10, -10));
+  const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   ASSERT_TRUE(op->GetWarning());
-  const auto& shown = op->GetWarning()->GetDiagnoses().front()->GetLocation();
-  ASSERT_EQ(shown.Size(), 1);
-  EXPECT_GT(Volume(shown[1]), 0.5 * Volume(crossed));
+  const ZavHoxDiagnosis& warning = *op->GetWarning()->GetDiagnoses().front();
+  EXPECT_EQ(warning.GetKey(), "TopOpInAutoPartitioningPartlyUnsweepable");
+  ASSERT_EQ(warning.GetLocation().Size(), 1);
+  const double share = 100 * Volume(warning.GetLocation()[1]) / Volume(body);
+  EXPECT_GT(share, 1);
+  EXPECT_EQ(warning.GetRequest(), std::to_string(static_cast<int>(std::ceil(share))) + " %");
 }
 
 TEST(PartitioningOf, AHubWithAnArmCutsTheArmOff) {
@@ -464,11 +495,11 @@ TEST(PartitioningOf, ADrilledManifoldEnds) {
   EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
 }
 
-// At a tip faces have corners, but no normal.
-TEST(PartitioningOf, APlateWithASpikeCutsTheSpikeOff) {
+// At a tip faces have corners, but no normal: a core goes through it.
+TEST(PartitioningOf, APlateWithASpikeSweepsAll) {
   Scene scene;
   ZavBody* body = scene.Joined(scene.Block(100, 100, 20), scene.Cone(50, 50, 20, 0, 30, 20));
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_NEAR(VolumesOf(op->GetResult()).back(), 200000, 0.1);
+  for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
 }

@@ -89,6 +89,8 @@ class Judge {
     for (int face = 1; face <= faces.Extent(); ++face) {
       if (start.count(face) || target.count(face)) continue;
       if (_Walls.at(face).empty()) return false;
+      for (const int edge : _EdgesOf.at(face))
+        if (_Bend.at(edge) > 165 * Degree) return false;
       walls.insert(face);
     }
     return !walls.empty() && DirectionsAgree(walls, startLoops, targetLoops) &&

@@ -8,6 +8,7 @@
 #include "CuttingEffort.h"
 #include "ZavMathPlane.h"
 #include "ZavRelimitByVolume.h"
+#include "ZavSweepJudge.h"
 
 class ZavSoftwareConfiguration;
 
@@ -49,6 +50,9 @@ class CutterMaker {
   ZavBody* Unite(const ZavListPtrZavBody& cutters);      // they cut each other
   ZavBody* Without(ZavBody* cutter, const Faces& faces);
   ZavBody* CompleteBySymmetry(ZavBody* cutter);  // with its mirror images, as the volume has them
+
+  // All walls between volumes that can be swept, as few as possible. `neighbourOf` tells what lies beside the volume.
+  ZavBody* MakePlanned(const ZavNeighbourOf& neighbourOf);
 
   const std::vector<ZavMathPlane>& GetMirrorPlanes();
   double GetReach() const;  // the diagonal of the volume's box

@@ -19,6 +19,7 @@ class ZavfynBodyPartitionAdvancedTree {
   struct Node {
     Node(ZavPersistentBody* alone, ZavCell* inPartition) : body(alone), volume(inPartition) {}
     bool IsSweepable() const { return sweepable && sweepable->HasSweepDirection(); }
+    bool IsSwept() const { return agreed && agreed->HasSweepDirection(); }  // together with its neighbours
 
     ZavPersistentBody* body;  // one volume
     ZavCell* volume;          // the same in the partition; null for a root of several
@@ -54,15 +55,16 @@ class ZavfynBodyPartitionAdvancedTree {
   // The input, or its volume when it has only one.
   const Node& GetRoot() const { return _Root.pieces.size() == 1 ? *_Root.pieces.front() : _Root; }
   std::vector<Node*> GetLeaves() const;
-  ZavListPtrZavPersistentBody GetLeafBodies(bool onlySweepable) const;
+  ZavListPtrZavPersistentBody GetLeafBodies(bool onlySwept) const;
+  double GetSweptShare() const;  // of the material
   bool AreAllLeavesSweepable();
   // Faces that a volume would end on while its neighbour sweeps along them, so that it has no direction left.
   ZavListPtrZavFace ComputeInconsistentInterfaces();
 
   void GradeSweepableBodies();
-  // A to D after the worst of the best directions; D when none is graded.
-  const char* GetGradeLetter() const;
-  bool HasZeroLength() const;  // a border that a mesh would have to follow shrinks to nothing
+  double GetGrade() const;             // the worst of the best directions; 0 when none is graded
+  const char* GetGradeLetter() const;  // from A to D
+  bool HasZeroLength() const;          // a border that a mesh would have to follow shrinks to nothing
 
   // --- For developers -------------------------------------------------------------------------------------------
   void NameBodies();                      // "R.2.1" is the first piece of the second piece of the input

@@ -44,6 +44,7 @@ class ZavfynSweepDirectionCheckerImpl : public ZavfynRecordedAnalysis<Inconsiste
  private:
   const char* GetTitle() const override { return "|         Sweep Direction Checker           |"; }
   void RemoveInconsistentDirections(const Body& body, const ZavListPtrZavFace& faces);
+  void RemoveMisfits(const Body& body, Body& neighbour);
   ZavHashTable<Body> _Pending;
 };
 
@@ -59,6 +60,7 @@ int ZavfynSweepDirectionCheckerImpl::RunPersistentOperator() {
     _Pending.Remove(body);
     RemoveInconsistentDirections(*body, body->GetPureRibbonFaces());
     RemoveInconsistentDirections(*body, body->GetPureTargetFaces());
+    for (Body* neighbour : body->GetNeighbourSweepableBodies()) RemoveMisfits(*body, *neighbour);
   }
   return 0;
 }
@@ -76,6 +78,27 @@ void ZavfynSweepDirectionCheckerImpl::RemoveInconsistentDirections(const Body& b
     }
     if (isEmptied) inconsistent.Append(face);
   }
+}
+
+// Whether neither of two neighbours ends on a face that the other one sweeps along or ends on.
+static bool Fit(const ZavfynAPSweepDirection& a, const ZavfynAPSweepDirection& b, const ZavListPtrZavFace& between) {
+  return a.GetTargetFaces().Intersection(between).Difference(b.GetStartFaces()).IsEmpty() &&
+         b.GetTargetFaces().Intersection(between).Difference(a.GetStartFaces()).IsEmpty();
+}
+
+// One by one the faces between two volumes may allow a direction that no single one of the other volume fits to.
+void ZavfynSweepDirectionCheckerImpl::RemoveMisfits(const Body& body, Body& neighbour) {
+  const Directions own = body.GetSweepDirections(), all = neighbour.GetSweepDirections();
+  if (own.IsEmpty() || all.IsEmpty()) return;
+  const ZavListPtrZavFace between = body.GetInterfaceFacesWith(&neighbour);
+  Directions kept;
+  for (ZavfynAPSweepDirection* direction : all)
+    if (std::any_of(own.begin(), own.end(), [&](const auto* other) { return Fit(*direction, *other, between); }))
+      kept.Append(direction);
+  if (kept.Size() == all.Size()) return;
+  neighbour.SetSweepDirections(kept);
+  _Pending.Insert(&neighbour);
+  if (kept.IsEmpty()) inconsistent.AppendIfAbsent(between);
 }
 
 // --- Directions that somebody thinks of keeping -----------------------------------------------------------------

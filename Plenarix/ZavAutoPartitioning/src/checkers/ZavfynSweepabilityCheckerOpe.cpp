@@ -4,12 +4,11 @@
 #include "OperatorIdentifiers.h"
 #include "RecordPart.h"
 #include "StartTargetMerge.h"
-#include "TopologicalBasic.h"
 #include "VolumesInRun.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
-#include "ZavJexTopoUtilities.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavSweepJudge.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynUtilDebug.h"
 
@@ -46,10 +45,9 @@ class ZavfynSweepabilityCheckerImpl : public ZavfynRecordedAnalysis<Verdict> {
   const char* GetTitle() const override { return "|           Sweepability Checker            |"; }
   int GetTraceNumber() const override { return 77; }
   ZavListPtrZavFace GetInterfaces();
-  bool LeaveNoRoom(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const;
-  bool IsCrumpled(const ZavfynSweepableElementSide& wall, const ZavfynSweepableElement& element) const;
-  int Decide(ZavfynSweepableElementContext& elements);
-  void Judge(const ZavfynSweepableElementGroup& group);
+  int Decide(ZavfynSweepableElementContext& elements, const ZavSweepJudge& judge);
+  void Judge(const ZavfynSweepableElementGroup& group, const ZavSweepJudge& judge);
+  void AddOtherWays(const ZavfynSweepableElementContext& elements, const ZavSweepJudge& judge);
   void AddDirections(const ZavfynSweepableElementGroup& group, bool mayStartBeTarget, bool mayTargetBeTarget);
 };
 
@@ -60,13 +58,19 @@ int ZavfynSweepabilityCheckerImpl::RunPersistentOperator() {
   if (!given && !hunted) return 1;
   const BorrowedElements borrowed(given ? *given : *hunted, this);
   ZavfynSweepableElementContext& elements = borrowed.Get();
-  int status = Decide(elements);
+  const ZavSweepJudge judge(*GetInputBodyWithCheck(), [&](const ZavFace* face) {
+    const auto holds = [&](const ZavBody* body) { return body != GetInputBody() && body->Contains(face); };
+    const auto found = std::find_if(neighbours.begin(), neighbours.end(), holds);
+    return found == neighbours.end() ? -1 : static_cast<int>(found - neighbours.begin());
+  });
+  int status = Decide(elements, judge);
   if (!isSweepable && status == 0)
     if (const std::vector<ZavfynSideHashTable> merges = FindStartTargetMerges(elements); !merges.empty()) {
       const auto merged = elements.CreateMergedSidesContext(merges);
       status = merged->ComputeSweepableElements();
-      if (status == 0) status = Decide(*merged);
+      if (status == 0) status = Decide(*merged, judge);
     }
+  if (status == 0) AddOtherWays(elements, judge);
   if (status == 0 && colorizes) {
     ZavListPtrZavFace faces;
     GetInputBody()->GetAllFaces(faces);
@@ -84,71 +88,30 @@ ZavListPtrZavFace ZavfynSweepabilityCheckerImpl::GetInterfaces() {
 }
 
 // A volume is sweepable when one group of elements between the same ends covers it and nothing speaks against it.
-int ZavfynSweepabilityCheckerImpl::Decide(ZavfynSweepableElementContext& elements) {
+int ZavfynSweepabilityCheckerImpl::Decide(ZavfynSweepableElementContext& elements, const ZavSweepJudge& judge) {
   ZavListPtrZavFace all;
   GetInputBodyWithCheck()->GetAllFaces(all);
   for (const auto& group : elements.GetSameStartTargetGroups()) {
     if (isSweepable && !computesDirections) break;
-    if (group->GetAllFaces().IsSameSet(all)) Judge(*group);
+    if (group->GetAllFaces().IsSameSet(all)) Judge(*group, judge);
   }
   return IsStopped() ? 1 : 0;
 }
 
-// At an inner corner, or so sharply that no element fits between them. Faces that are tangent in the middle of their
-// edge do not count.
-bool ZavfynSweepabilityCheckerImpl::LeaveNoRoom(const ZavListPtrZavFace& walls, const ZavListPtrZavFace& end) const {
-  constexpr double MostBend = 165 * ZavDegreeToRadian;
-  const ZavBody* body = GetInputBody();
-  ZavListPtrZavEdge edges;
-  ZavRiloShapeUtilities::GetCommonEdges(walls, end, edges);
-  return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
-    ZavListPtrZavFace faces;
-    body->GetBnddFaces(edge, faces);
-    double bend = 0;
-    TopologicalBasic::GetAngle(edge, faces[1], faces[2], edge->GetLimits().GetMiddle(), bend, body->GetShell(faces[1]));
-    if (bend > MostBend) return true;
-    return bend >= ZavSmoothAngle && TopologicalBasic::GetGlobalSharpness(edge, body).GetConvexity() == -1;
-  });
-}
-
-// Rounds can lead from one side of an edge to the other, so that a wall is folded. It can be meshed only where the fold
-// runs all along it: then each of its faces has four corners.
-bool ZavfynSweepabilityCheckerImpl::IsCrumpled(const ZavfynSweepableElementSide& wall,
-                                               const ZavfynSweepableElement& element) const {
-  constexpr double Fold = 45 * ZavDegreeToRadian;
-  const ZavListPtrZavFace& faces = wall.GetFaces();
-  ZavListPtrZavEdge edges;
-  if (faces.Size() > 1) ZavRiloShapeUtilities::GetInternalEdges(faces, edges);
-  const auto isFold = [&](const ZavEdge* edge) {
-    return TopologicalBasic::GetGlobalSharpness(edge, GetInputBody(), Fold).GetKind() == ZavTopSharpness::Sharp;
-  };
-  return std::any_of(edges.begin(), edges.end(), isFold) &&
-         !std::all_of(faces.begin(), faces.end(),
-                      [&](const ZavFace* face) { return IsQuadrangularFace(*face, wall, element); });
-}
-
-void ZavfynSweepabilityCheckerImpl::Judge(const ZavfynSweepableElementGroup& group) {
+void ZavfynSweepabilityCheckerImpl::Judge(const ZavfynSweepableElementGroup& group, const ZavSweepJudge& judge) {
   const InterfaceTests tests(GetInterfaces(), neighbours);
   const ZavListPtrZavfynSweepableElement& elements = group.GetSweepableElements();
-  const ZavListPtrZavFace start = elements[1]->GetStartFaces(), target = elements[1]->GetTargetFaces();
-  const ZavListPtrZavFace walls = group.GetRibbonFaces();
-  const auto isRing = [](const ZavFace* wall) { return wall->GetNbLoops() > 1; };  // it has no corners to mesh between
   bool mayStartBeTarget, mayTargetBeTarget;
   if (!tests.CheckRibbonSides(group) || !tests.CheckStartTarget(group, mayStartBeTarget, mayTargetBeTarget)) return;
   // An end of several sides has a ridge that the mesh would not follow.
   if (elements[1]->GetStartSides().Size() != 1 || elements[1]->GetTargetSides().Size() != 1) return;
-  if (ZavJexTopoUtilities::AreConnected(start, target)) return;
-  if (std::any_of(walls.begin(), walls.end(), isRing) || LeaveNoRoom(walls, start) || LeaveNoRoom(walls, target))
-    return;
   const auto isTurnedBesideTurned = [](const ZavfynSweepableElement* element) {
     return element->IsClosed() && element->IsRevolution() && element->IsNeighbourRevolution();
   };
   if (GetWeekVersioning("AP_RevolutionConstraints", 0, false) &&
       std::all_of(elements.begin(), elements.end(), isTurnedBesideTurned))
     return;
-  for (const ZavfynSweepableElement* element : elements)
-    for (const ZavfynSweepableElementSide* wall : element->GetRibbonSides())
-      if (IsCrumpled(*wall, *element)) return;
+  if (!judge.CanSweep(elements[1]->GetStartFaces(), elements[1]->GetTargetFaces())) return;
   isSweepable = true;
   if (computesDirections) AddDirections(group, mayStartBeTarget, mayTargetBeTarget);
 }
@@ -167,6 +130,25 @@ void ZavfynSweepabilityCheckerImpl::AddDirections(const ZavfynSweepableElementGr
              target = copy(group.GetSweepableElements()[1]->GetTargetSides());
   if (mayTargetBeTarget) directions.push_back(std::make_unique<ZavfynAPSweepDirection>(ribbon, start, target));
   if (mayStartBeTarget) directions.push_back(std::make_unique<ZavfynAPSweepDirection>(ribbon, target, start));
+}
+
+// Elements are made of sides that go on gently. Some volumes can be swept between others.
+void ZavfynSweepabilityCheckerImpl::AddOtherWays(const ZavfynSweepableElementContext& elements,
+                                                 const ZavSweepJudge& judge) {
+  if (isSweepable && !computesDirections) return;
+  for (const auto& [start, target] : judge.FindWays()) {
+    isSweepable = true;
+    const auto isSame = [&, &from = start, &to = target](const auto& known) {
+      return known->GetStartFaces().IsSameSet(from) && known->GetTargetFaces().IsSameSet(to);
+    };
+    if (!computesDirections || std::any_of(directions.begin(), directions.end(), isSame)) continue;
+    ZavfynAPSweepDirection::Sides walls;
+    for (const ZavfynSweepableElementSide* side : elements.GetSides())
+      if (const ZavListPtrZavFace wall = side->GetFaces().Difference(start).Difference(target); !wall.IsEmpty())
+        walls.push_back(wall);
+    directions.push_back(std::make_unique<ZavfynAPSweepDirection>(walls, ZavfynAPSweepDirection::Sides{start},
+                                                                  ZavfynAPSweepDirection::Sides{target}));
+  }
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -243,6 +243,12 @@ ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
   return Keep(ZavfynBodyUtil::CreateBodyByExtract(rest, cutter));
 }
 
+ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf) {
+  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf);
+  CuttingEffort::Spend(plan.work);
+  return Keep(plan.skin);
+}
+
 const std::vector<ZavMathPlane>& CutterMaker::GetMirrorPlanes() {
   if (!_MirrorPlanes)
     _MirrorPlanes = ZavCreateBodyAnalyzer(_Volume.GetFactory(), _Configuration, {&_Volume})->GetSymmetryPlanes();

@@ -58,6 +58,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   const char* GetTitle() const override { return "|     Sweepable Elements Sawyer Operator    |"; }
   int GetTraceNumber() const override { return 72; }
   void AddAttemptToDebugGraph(int element, const std::string& method, bool works);
+  ZavNeighbourOf FindNeighbours() const;
   bool TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker);
   bool CutAlong(const Element& element, CuttingMethods& methods);
   bool Cut(ZavBody* cutter, const std::string& name, const Element* element = nullptr, int method = 0);
@@ -99,9 +100,12 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
     if (cutter) AddAttemptToDebugGraph(0, "Global Analysis", works);
     return works;
   };
-  const bool works = cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
-                     cutAll(MakeSlicingCutter, "Global_SalamiSlice") || TryElements(borrowed.Get(), maker) ||
-                     cutAll(MakeOpeningsCutter, "Global_OpeningsSeparation");
+  const auto makePlanned = [&](auto&, CutterMaker& own) { return own.MakePlanned(FindNeighbours()); };
+  const bool works = configuration == Configuration::Planned
+                         ? cutAll(makePlanned, "Global_Planned")
+                         : cutAll(MakeSeparatingCutter, "Global_CylindersSeparation") ||
+                               cutAll(MakeSlicingCutter, "Global_SalamiSlice") || TryElements(borrowed.Get(), maker) ||
+                               cutAll(MakeOpeningsCutter, "Global_OpeningsSeparation");
   if (IsDrawn())
     attempts += "<TR><TD ALIGN=\"LEFT\">CPU Time : " + std::to_string(GetCPUTime() - begin) + " ms </TD></TR>";
   return works ? 0 : 1;
@@ -112,6 +116,20 @@ void ZavfynSweepableElementsSawyerImpl::AddAttemptToDebugGraph(int element, cons
   attempts += std::string("<TR><TD ALIGN=\"LEFT\"><FONT COLOR=\"") +
               (works ? "forestgreen\" POINT-SIZE=\"14.0" : "firebrick3\" POINT-SIZE=\"12.0") +
               "\">Element : " + std::to_string(element) + " | Cutting Method : " + method + "</FONT></TD></TR>";
+}
+
+// The other volumes of the partition, by the faces that the volume shares with them.
+ZavNeighbourOf ZavfynSweepableElementsSawyerImpl::FindNeighbours() const {
+  ZavHoxHashTableWithAssoc<ZavFace, int> numbers;
+  ZavListPtrZavCell volumes;
+  partition->GetBody()->GetAllCells(3, volumes);
+  for (const ZavCell* volume : volumes) {
+    if (volume == _Volume) continue;
+    ZavListPtrZavCell faces;
+    volume->GetCells(2, faces);
+    for (ZavCell* face : faces) numbers.Insert(face->GetAsFace(), volumes.Locate(volume));
+  }
+  return [numbers](const ZavFace* face) { return numbers.Contains(face) ? numbers.Locate(face) : -1; };
 }
 
 bool ZavfynSweepableElementsSawyerImpl::TryElements(ZavfynSweepableElementContext& elements, CutterMaker& maker) {
@@ -367,7 +385,7 @@ struct SawyerInputs {
     if (record.Since(2)) {
       int number = static_cast<int>(configuration);
       record.Long(number, "");
-      if (number < 1 || number > 3) ZAV_THROW(InvalidInputData);
+      if (number < 1 || number > 4) ZAV_THROW(InvalidInputData);
       configuration = static_cast<Configuration>(number);
     }
     if (!record.Since(3)) return;
@@ -389,7 +407,7 @@ void ZavfynSweepableElementsSawyerImpl::WriteInput(ZavMathStream& stream) {
 }
 
 void ZavfynSweepableElementsSawyerImpl::Dump(ZavHoxOutput& output) {
-  constexpr const char* Names[] = {"Normal", "FinalCheck", "Inconsistent Sweep Direction"};
+  constexpr const char* Names[] = {"Normal", "FinalCheck", "Inconsistent Sweep Direction", "Planned"};
   ZavfynAnalysisImpl::Dump(output);
   if (partition != GetInputPersistentBody())
     output << "##Global Body to cut : " << partition->GetBody()->GetTag() << "\n";

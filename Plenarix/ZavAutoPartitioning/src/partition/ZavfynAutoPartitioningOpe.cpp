@@ -81,13 +81,23 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   const char* GetTitle() const override { return "|     Auto Partitioning Operator    |"; }
   int GetTraceNumber() const override { return 73; }
   ZavListPtrZavCell GetMovedVolumes(const ZavPersistentBody& moved) const;
+  struct Partition {
+    std::unique_ptr<Tree> tree;
+    ZavListPtrZavFace inconsistent;
+    bool isMerged = false;
+
+    double GetWorth() const;
+  };
+  Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
+  Partition CutAsPlanned(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
+  Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
   bool TakeBackFlawedCuts(Tree& tree) const;
   static bool MergeSoundly(Tree& tree);
   void ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent, bool isMerged) const;
   int Refuse(const char* key);
-  void WarnOfUnsweepable(const Tree& tree);
+  void WarnOfUnswept(const Tree& tree);
   void SetPartition(ZavPersistentBody* partition);
 
   PartitionFindings _Found;
@@ -102,23 +112,18 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
     if (!volume || !GetInputBodyWithCheck()->Contains(volume)) ZAV_THROW(InvalidInputData);
   ZavPersistentBody* moved = ZavfynAPUtilities::ApplyAlgoStabilityTransformation(GetInputPersistentBody());
-  Tree tree(*this, moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
   GetPersistentContext()->SetProgress(0);
   RemoveAllWarnings();
-  const CuttingEffort effort(EnoughEffort);
   const MeasuredOnce faces;
-  CutUntilDone(tree);
+  const auto [made, inconsistent, isMerged] =
+      CutInTheBestWay(moved ? *moved : *GetInputPersistentBody(), moved ? GetMovedVolumes(*moved) : toPartition);
+  Tree& tree = *made;
   _Found = {};
-  ZavListPtrZavFace inconsistent = LetVolumesAgree(tree);
-  if (TakeBackFlawedCuts(tree)) inconsistent = tree.ComputeInconsistentInterfaces();
-  const bool isMerged = !makesOnePartition && MergeSoundly(tree);
-  if (!makesOnePartition) inconsistent = tree.ComputeInconsistentInterfaces();
   for (const ZavFace* face : inconsistent) _Found.inconsistent.push_back(static_cast<int>(face->GetTag()));
   tree.NameBodies();
   demo.clear();
   if (makesDemo || (ZavHoxIsUnderXJW::IsUnderXJW() && ZavMathDebug::IsEnv("AUTO_PARTITIONING_DEMO_MODE", "1")))
     demo = ZavfynBodyPartitionDemoTree(tree.GetRoot()).GetDemoBodies(*GetFactory());
-  tree.GradeSweepableBodies();
   _Grade = tree.GetGradeLetter();
   _NbElements = tree.GetNbSweepableElements();
   _Depth = tree.GetDepth();
@@ -137,7 +142,7 @@ int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
     if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory()))
       mesher->CheckMeshability(GetResult());   // for its own protocol: the partition stands either way
   GetPersistentCellInfra()->CleanLastError();  // of cuts that did not work
-  WarnOfUnsweepable(tree);
+  WarnOfUnswept(tree);
   GetPersistentContext()->SetProgress(100);
   return 0;
 }
@@ -149,6 +154,52 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
   moved.GetBody()->GetAllCells(3, after);
   for (const ZavCell* volume : toPartition) volumes.Append(after[before.Locate(volume)]);
   return volumes;
+}
+
+// --- Ways to cut ------------------------------------------------------------------------------------------------
+
+// First of all, much of the material is swept; then the mesh is good, and each further volume has to make it better.
+double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
+  constexpr double OfFurtherVolume = 0.9;
+  return std::floor(100 * tree->GetSweptShare() + 0.5) +
+         tree->GetGrade() * std::pow(OfFurtherVolume, tree->GetLeaves().size() - 1) / 2;
+}
+
+ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(ZavPersistentBody& body,
+                                                                             const ZavListPtrZavCell& toCut) {
+  Partition made{std::make_unique<Tree>(*this, body, toCut), {}};
+  const CuttingEffort effort(EnoughEffort);
+  CutUntilDone(*made.tree);
+  made.inconsistent = LetVolumesAgree(*made.tree);
+  if (TakeBackFlawedCuts(*made.tree)) made.inconsistent = made.tree->ComputeInconsistentInterfaces();
+  made.isMerged = !makesOnePartition && MergeSoundly(*made.tree);
+  if (!makesOnePartition) made.inconsistent = made.tree->ComputeInconsistentInterfaces();
+  made.tree->GradeSweepableBodies();
+  return made;
+}
+
+ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutAsPlanned(ZavPersistentBody& body,
+                                                                               const ZavListPtrZavCell& toCut) {
+  Partition made{std::make_unique<Tree>(*this, body, toCut), {}};
+  made.tree->Compute(Configuration::Planned, Tree::AnyDepth, false);
+  TakeBackFlawedCuts(*made.tree);
+  made.inconsistent = made.tree->ComputeInconsistentInterfaces();
+  made.tree->GradeSweepableBodies();
+  return made;
+}
+
+// Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
+// whole.
+ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
+                                                                                  const ZavListPtrZavCell& toCut) {
+  constexpr std::size_t FewVolumes = 3;
+  Partition best = CutByRules(body, toCut);
+  const bool isWhole = best.tree->GetSweptShare() > 0.999;
+  if (makesOnePartition || (isWhole && best.tree->GetLeaves().size() <= FewVolumes)) return best;
+  Partition planned = CutAsPlanned(body, toCut);
+  if (planned.GetWorth() > best.GetWorth()) std::swap(planned, best);
+  planned.tree->RollBack(0);
+  return best;
 }
 
 // What the rules for any solid leave goes once more through those for a final check, as long as these cut something.
@@ -220,24 +271,23 @@ void ZavfynAutoPartitioningImpl::ShowToDevelopers(const Tree& tree, const ZavLis
   ZavfynUtilDebug::PutColorOnList(borders, 15, 0, 0);
 }
 
-// Shows the volumes that cannot be swept when they are half of the body or more.
-void ZavfynAutoPartitioningImpl::WarnOfUnsweepable(const Tree& tree) {
-  ZavListPtrZavCell cut, result, unsweepable;
+// Shows the volumes that cannot be swept, and says how much of the material they are.
+void ZavfynAutoPartitioningImpl::WarnOfUnswept(const Tree& tree) {
+  ZavListPtrZavCell cut, result, unswept;
   tree.GetLatestGlobalBody()->GetBody()->GetAllCells(3, cut);  // the result may be a copy of it, in the same order
   GetResult()->GetAllCells(3, result);
-  double all = 0, left = 0;
-  for (const Tree::Node* leaf : tree.GetLeaves()) {
-    const double volume = static_cast<const ZavVolume*>(leaf->volume)->GetVolume();
-    all += volume;
-    if (leaf->IsSweepable()) continue;
-    left += volume;
-    unsweepable.Append(result[cut.Locate(leaf->volume)]);
-  }
-  if (2 * left < all || GetWarningMode() == NoWarnings) return;
-  const auto warning =
-      SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis("TopOpInAutoPartitioningMostlyUnsweepable"));
-  warning->SetLocation({ZavfynBodyUtil::CreateBodyByExtract(unsweepable)});
-  AppendWarning(warning.get());
+  for (const Tree::Node* leaf : tree.GetLeaves())
+    if (!leaf->IsSwept()) unswept.Append(result[cut.Locate(leaf->volume)]);
+  if (unswept.IsEmpty() || GetWarningMode() == NoWarnings) return;
+  const double left = 1 - tree.GetSweptShare();
+  const auto warn = [&](const char* key) {
+    const auto warning = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(key));
+    warning->SetLocation({ZavfynBodyUtil::CreateBodyByExtract(unswept)});
+    warning->SetRequest(ZavUnicodeString::FromNumber(std::ceil(100 * left)).ToStdString() + " %");
+    AppendWarning(warning.get());
+  };
+  warn(left < 0.5 ? "TopOpInAutoPartitioningPartlyUnsweepable" : "TopOpInAutoPartitioningMostlyUnsweepable");
+  if (tree.IsTooComplex()) warn("TopOpInAutoPartitioningTooComplex");
 }
 
 int ZavfynAutoPartitioningImpl::Refuse(const char* key) {

@@ -40,11 +40,21 @@ std::vector<Node*> Tree::GetLeaves() const {
   return leaves;
 }
 
-ZavListPtrZavPersistentBody Tree::GetLeafBodies(bool onlySweepable) const {
+ZavListPtrZavPersistentBody Tree::GetLeafBodies(bool onlySwept) const {
   ZavListPtrZavPersistentBody bodies;
   for (const Node* leaf : GetLeaves())
-    if (!onlySweepable || leaf->IsSweepable()) bodies.Append(leaf->body);
+    if (!onlySwept || leaf->IsSwept()) bodies.Append(leaf->body);
   return bodies;
+}
+
+double Tree::GetSweptShare() const {
+  double all = 0, swept = 0;
+  for (const Node* leaf : GetLeaves()) {
+    const double volume = static_cast<const ZavVolume*>(leaf->volume)->GetVolume();
+    all += volume;
+    if (leaf->IsSwept()) swept += volume;
+  }
+  return all > 0 ? swept / all : 0;
 }
 
 // --- Cutting ----------------------------------------------------------------------------------------------------
@@ -53,6 +63,8 @@ bool Tree::Compute(Configuration configuration, int depth, bool backtracks) {
   _Configuration = configuration;
   _Backtracks = backtracks;
   const int before = GetStep();
+  if (configuration == Configuration::Planned)
+    for (Node* leaf : GetLeaves()) leaf->isComputed = false;  // rules may have tried in vain
   Compute(_Root, depth);
   return GetStep() > before;
 }
@@ -84,6 +96,7 @@ bool Tree::Compute(Node& node, int depth) {
 // There are about four elements for each cut. Only a finished run is at 100 percent.
 void Tree::ReportProgress() {
   int expected = 0;
+  if (_Configuration == Configuration::Planned) return;  // a single step
   for (const std::shared_ptr<Node>& volume : _Root.pieces)
     if (volume->elements) expected += volume->elements->GetNbSweepableElements() / 4;
   if (expected > 0) _Run.GetPersistentContext()->SetProgress(std::min(99.0, 100.0 * GetStep() / expected));
@@ -93,7 +106,7 @@ bool Tree::NeedsCut(Node& node) {
   if (!node.IsSweepable()) return true;
   if (_Configuration == Configuration::InconsistentSweepDirection && node.agreed && !node.agreed->HasSweepDirection())
     return true;
-  return GetLeaves().size() == 1 && IsTurnedPart(node);
+  return _Configuration != Configuration::Planned && GetLeaves().size() == 1 && IsTurnedPart(node);
 }
 
 // A ring can be swept around its axis only in two halves, but these mesh better than the whole along its length.
@@ -128,6 +141,7 @@ bool Tree::Saw(Node& node) {
     return true;
   };
   if (sawAlong(node.elements.get())) return true;
+  if (_Configuration == Configuration::Planned) return false;
   if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
   if (!node.filletElements)
     node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
@@ -324,7 +338,7 @@ std::vector<const ZavfynAPSweepableBody*> Tree::GetGradedBodies() const {
   return graded;
 }
 
-const char* Tree::GetGradeLetter() const {
+double Tree::GetGrade() const {
   const auto graded = GetGradedBodies();
   double worst = graded.empty() ? 0 : 1;
   for (const ZavfynAPSweepableBody* volume : graded) {
@@ -332,7 +346,11 @@ const char* Tree::GetGradeLetter() const {
     volume->GetBestQualityGrade(best);
     worst = std::min(worst, best);
   }
-  const double slack = ZavGetDefaultTolerance().GetResolution();
+  return worst;
+}
+
+const char* Tree::GetGradeLetter() const {
+  const double worst = GetGrade(), slack = ZavGetDefaultTolerance().GetResolution();
   return worst >= 0.75 - slack ? "A" : worst >= 0.5 - slack ? "B" : worst >= 0.25 - slack ? "C" : "D";
 }
 

@@ -1,0 +1,132 @@
+#include "SweepCells.h"
+
+#include <BRepAlgoAPI_Splitter.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <map>
+#include <set>
+
+#include "CompoundKernel.h"
+#include "FaceGraph.h"
+#include "Patience.h"
+#include "SimplifyKernel.h"
+#include "VolumeOutline.h"
+
+inline namespace kernel {
+
+SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces,
+                       const std::function<int(const TopoDS_Face&)>& neighbourAt) {
+  std::vector<TopoDS_Face> wholes = FacesIn(solid);
+  _SurfaceOf.assign(wholes.size(), -1);
+  std::vector<int> beyond;
+  for (const TopoDS_Face& face : wholes) beyond.push_back(VolumeNet::Outside - 1 - neighbourAt(face));
+  TopTools_ListOfShape arguments, tools;
+  arguments.Append(solid);
+  for (size_t i = 0; i < surfaces.size(); ++i)
+    for (const TopoDS_Face& face : FacesThrough(solid, surfaces[i])) {
+      tools.Append(face);
+      wholes.push_back(face);
+      _SurfaceOf.push_back(static_cast<int>(i));
+    }
+  BRepAlgoAPI_Splitter cut;
+  cut.SetArguments(arguments), cut.SetTools(tools);
+  cut.SetNonDestructive(true);
+  BuildInTime(cut);
+  if (cut.HasErrors()) throw KernelFailure("the solid cannot be cut so often", {solid});
+
+  TopTools_DataMapOfShapeInteger wholeOf;
+  for (int i = 0; i < static_cast<int>(wholes.size()); ++i) {
+    TopTools_ListOfShape pieces = cut.Modified(wholes[i]);
+    if (pieces.IsEmpty()) pieces.Append(wholes[i]);
+    for (const TopoDS_Shape& piece : pieces)
+      if (!wholeOf.IsBound(piece)) wholeOf.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
+  }
+  std::vector<TopoDS_Shape> cells;
+  for (TopExp_Explorer cell(cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) cells.push_back(cell.Current());
+  _Net = std::make_unique<VolumeNet>(cells, [&](const TopoDS_Face& face) {
+    if (!wholeOf.IsBound(face)) throw KernelFailure("the solid cannot be cut so often", {solid});
+    const int whole = wholeOf.Find(face);
+    return VolumeNet::Origin{whole, whole < static_cast<int>(beyond.size()) ? beyond[whole] : VolumeNet::Outside};
+  });
+}
+
+int SweepCells::SurfaceOf(int face) const {
+  return _SurfaceOf[_Net->faces[face].origin.whole];
+}
+
+std::vector<std::vector<SweepCells::Cells>> SweepCells::WaysToCut(const Cells& volume) const {
+  std::map<int, std::vector<int>> walls;  // by surface
+  for (const int cell : volume)
+    for (const int face : _Net->facesOf[cell])
+      if (const int other = _Net->Across(face, cell);
+          other > cell && std::binary_search(volume.begin(), volume.end(), other))
+        walls[SurfaceOf(face)].push_back(face);
+  std::set<std::vector<Cells>> ways;
+  for (const auto& [surface, faces] : walls) {
+    ways.insert(Part(volume, faces));
+    const std::vector<std::vector<int>> sections = FindSections(faces);
+    if (sections.size() > 1)
+      for (const std::vector<int>& section : sections) ways.insert(Part(volume, section));
+  }
+  ways.erase({volume});
+  return {ways.begin(), ways.end()};
+}
+
+std::vector<SweepCells::Cells> SweepCells::Part(const Cells& volume, const std::vector<int>& walls) const {
+  const std::set<int> closed(walls.begin(), walls.end());
+  std::vector<bool> isOpen(Count());
+  for (const int cell : volume) isOpen[cell] = true;
+  std::vector<Cells> parts;
+  for (const int first : volume) {
+    if (!isOpen[first]) continue;
+    isOpen[first] = false;
+    Cells& part = parts.emplace_back(1, first);
+    for (size_t i = 0; i < part.size(); ++i)
+      for (const int face : _Net->facesOf[part[i]]) {
+        const int next = _Net->Across(face, part[i]);
+        if (next < 0 || !isOpen[next] || closed.contains(face)) continue;
+        isOpen[next] = false;
+        part.push_back(next);
+      }
+    std::sort(part.begin(), part.end());
+  }
+  return parts;
+}
+
+// Parts of a surface that hang together.
+std::vector<std::vector<int>> SweepCells::FindSections(const std::vector<int>& faces) const {
+  Clusters joined(faces.size());
+  std::map<int, int> firstAt;  // by edge
+  for (int i = 0; i < static_cast<int>(faces.size()); ++i)
+    for (const int edge : _Net->faces[faces[i]].edges) joined.Join(firstAt.emplace(edge, i).first->second, i);
+  std::vector<int> numbers;
+  std::vector<std::vector<int>> sections(joined.Number(numbers));
+  for (size_t i = 0; i < faces.size(); ++i) sections[numbers[i]].push_back(faces[i]);
+  return sections;
+}
+
+TopoDS_Shape SweepCells::SkinBetween(const std::vector<Cells>& volumes) const {
+  std::vector<int> ownerOf(Count());
+  for (size_t i = 0; i < volumes.size(); ++i)
+    for (const int cell : volumes[i]) ownerOf[cell] = static_cast<int>(i);
+  std::vector<TopoDS_Shape> walls, seams;
+  using Wall = std::tuple<int, int, int>;    // of one surface, between two volumes
+  std::map<int, std::vector<Wall>> wallsAt;  // by edge
+  std::map<int, TopoDS_Shape> edges;
+  for (int face = 0; face < static_cast<int>(_Net->faces.size()); ++face) {
+    const auto& [first, second] = _Net->faces[face].cells;
+    if (second < 0 || ownerOf[first] == ownerOf[second]) continue;
+    walls.push_back(_Net->faceShapes(face + 1).Oriented(TopAbs_FORWARD));
+    const auto [least, most] = std::minmax(ownerOf[first], ownerOf[second]);
+    for (const int edge : _Net->faces[face].edges)
+      wallsAt[edge].push_back({_Net->faces[face].origin.whole, least, most});
+  }
+  for (const auto& [edge, around] : wallsAt)
+    if (around.size() == 2 && around[0] == around[1]) seams.push_back(_Net->edgeShapes(edge + 1));
+  const TopoDS_Shape skin = CompoundOf(walls);
+  return seams.empty() ? skin : Simplify(skin, SameSurfaceGap, seams).shape;
+}
+
+}  // namespace kernel

@@ -1,0 +1,31 @@
+#pragma once
+// A solid cut by many surfaces at once, and what any of its parts would be cut into by one of them.
+
+#include "CutSurfacesKernel.h"
+#include "VolumeNet.h"
+
+inline namespace kernel {
+
+class SweepCells {
+ public:
+  using Cells = std::vector<int>;  // of the net, in order
+  SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces,
+             const std::function<int(const TopoDS_Face&)>& neighbourAt);
+
+  const VolumeNet& Net() const { return *_Net; }
+  int Count() const { return static_cast<int>(_Net->facesOf.size()); }
+  // By one surface, or by a single part of it where that is enough.
+  std::vector<std::vector<Cells>> WaysToCut(const Cells& volume) const;
+  // The walls between volumes, as faces that end where they end.
+  TopoDS_Shape SkinBetween(const std::vector<Cells>& volumes) const;
+
+ private:
+  int SurfaceOf(int face) const;  // that cuts there; -1 on the skin of the solid
+  std::vector<Cells> Part(const Cells& volume, const std::vector<int>& walls) const;
+  std::vector<std::vector<int>> FindSections(const std::vector<int>& faces) const;
+
+  std::unique_ptr<VolumeNet> _Net;
+  std::vector<int> _SurfaceOf;  // by what the faces are pieces of
+};
+
+}  // namespace kernel

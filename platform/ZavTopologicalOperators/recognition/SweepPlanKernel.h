@@ -1,0 +1,23 @@
+#pragma once
+// Cuts a solid into as few volumes as can be swept.
+
+#include <TopoDS_Face.hxx>
+#include <functional>
+
+#include "ResultKernel.h"
+
+inline namespace kernel {
+
+struct SweepPlan {
+  TopoDS_Shape skin;  // all walls between the volumes; null when none is known
+  int nbVolumes = 0;
+  double grade = 0;  // by the worst angle of the worst volume: 1 for right ones
+  double work = 0;   // about how many thousandths of a second it took; the same everywhere
+};
+
+// First the solid is cut by all surfaces that might do, into far too many cells. Then, with numbers alone, the best way
+// to put these together is searched for: volumes are cut one by one where that takes away most of what keeps them from
+// being swept. `neighbourAt` numbers the solids that touch it from 0, and is -1 where there are none.
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt);
+
+}  // namespace kernel

@@ -1,0 +1,74 @@
+#include "ZavSweepJudge.h"
+
+#include "GuardedKernel.h"
+#include "SweepPlanKernel.h"
+#include "SweepWaysKernel.h"
+#include "ZavBodyKernel.h"
+
+static ZavFace* FaceFor(ZavGeoFactory& factory, const TopoDS_Shape& face) {
+  return ZavCast<ZavFace>(ZavCellOf(factory, face));
+}
+
+struct ZavSweepJudge::Kernel {
+  Kernel(const ZavBody& body, const ZavNeighbourOf& neighbourOf)
+      : factory(*body.GetFactory()),
+        net({ZavShapeOf(body)},
+            [&, whole = 0](const TopoDS_Face& face) mutable {
+              return VolumeNet::Origin{whole++, VolumeNet::Outside - 1 - neighbourOf(FaceFor(factory, face))};
+            }),
+        outline(net, {0}, {0}) {}
+
+  ZavListPtrZavFace FacesOf(int patch) const {
+    ZavListPtrZavFace faces;
+    for (const VolumeOutline::Face& face : outline.faces)
+      for (const int piece : face.pieces)
+        if (face.patch == patch) faces.Append(FaceFor(factory, net.faceShapes(piece + 1)));
+    return faces;
+  }
+  SweepEnd EndOf(const VolumeOutline::Face& face, const ZavListPtrZavFace& start,
+                 const ZavListPtrZavFace& target) const {
+    const ZavFace* own = FaceFor(factory, net.faceShapes(face.pieces[0] + 1));
+    return start.Contains(own) ? SweepEnd::Start : target.Contains(own) ? SweepEnd::Target : SweepEnd::None;
+  }
+
+  ZavGeoFactory& factory;
+  VolumeNet net;
+  VolumeOutline outline;
+};
+
+ZavSweepJudge::ZavSweepJudge(const ZavBody& volume, const ZavNeighbourOf& neighbourOf) {
+  try {
+    _Kernel = Guarded("a face cannot be measured", {}, [&] { return std::make_unique<Kernel>(volume, neighbourOf); });
+  } catch (const KernelFailure&) {  // no mesh could follow it
+  }
+}
+ZavSweepJudge::~ZavSweepJudge() = default;
+
+std::vector<ZavSweepJudge::Way> ZavSweepJudge::FindWays() const {
+  std::vector<Way> ways;
+  if (!_Kernel) return ways;
+  for (const SweepWay& way : FindSweepWays(_Kernel->net, _Kernel->outline))
+    ways.push_back({_Kernel->FacesOf(way.start), _Kernel->FacesOf(way.target)});
+  return ways;
+}
+
+bool ZavSweepJudge::CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZavFace& target) const {
+  if (!_Kernel) return false;
+  std::vector<SweepEnd> ends;
+  for (const VolumeOutline::Face& face : _Kernel->outline.faces) ends.push_back(_Kernel->EndOf(face, start, target));
+  return GradeSweep(_Kernel->net, _Kernel->outline, ends) > 0;
+}
+
+ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf) {
+  ZavSweepPlan plan;
+  try {
+    const SweepPlan found = Guarded("the volume cannot be cut", {ZavShapeOf(volume)}, [&] {
+      return PlanSweeps(ZavShapeOf(volume),
+                        [&](const TopoDS_Face& face) { return neighbourOf(FaceFor(*volume.GetFactory(), face)); });
+    });
+    plan.work = found.work;
+    if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*volume.GetFactory(), found.skin);
+  } catch (const KernelFailure&) {  // others may cut it
+  }
+  return plan;
+}

@@ -1,0 +1,36 @@
+#pragma once
+#include <functional>
+#include <memory>
+#include <vector>
+
+#include "ZavBody.h"
+
+// Which neighbour of a volume has a face, too: its number, or -1. A sweep cannot end on what several of them print on
+// the volume.
+using ZavNeighbourOf = std::function<int(const ZavFace*)>;
+
+// Judges how a volume can be meshed by sweeping, by nothing but its faces, edges and angles.
+class ZavSweepJudge {
+ public:
+  ZavSweepJudge(const ZavBody& volume, const ZavNeighbourOf& neighbourOf);
+  ~ZavSweepJudge();
+
+  struct Way {
+    ZavListPtrZavFace start, target;
+  };
+  std::vector<Way> FindWays() const;  // between smooth ends
+  // Also between ends that are bent themselves; whatever neighbours print.
+  bool CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZavFace& target) const;
+
+ private:
+  struct Kernel;
+  std::unique_ptr<Kernel> _Kernel;
+};
+
+// A skin that cuts a volume into as few as can be swept: all walls between them. Null where none is known. Stays the
+// caller's.
+struct ZavSweepPlan {
+  ZavBody* skin = nullptr;
+  double work = 0;  // about how many thousandths of a second it took; the same everywhere
+};
+ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf);

@@ -1,0 +1,268 @@
+#include "CutSurfacesKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Wire.hxx>
+#include <algorithm>
+#include <gp_Cylinder.hxx>
+#include <gp_Lin.hxx>
+#include <gp_Pln.hxx>
+#include <numbers>
+
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+using std::numbers::pi;
+
+SurfaceForm Plane(const gp_Pnt& at, const gp_Dir& normal) {
+  return {SurfaceKind::Plane, gp_Ax3(at, normal), 0, 0, 0};
+}
+SurfaceForm Cylinder(const gp_Ax3& axis, double radius) {
+  return {SurfaceKind::Cylinder, axis, radius, 0, 0};
+}
+
+bool AreParallel(const gp_Dir& a, const gp_Dir& b) {
+  return a.IsParallel(b, SmoothAngle);
+}
+bool AreSquare(const gp_Dir& a, const gp_Dir& b) {
+  return a.IsNormal(b, SmoothAngle);
+}
+
+class Search {
+ public:
+  explicit Search(const TopoDS_Shape& solid) : _Graph(solid), _IsInner(_Graph.NbFaces()) {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
+    for (const FaceGraph::Link& link : _Graph.Links()) _Curves.push_back(FormOf(link.edge));
+    for (int face = 0; face < _Graph.NbFaces(); ++face) MarkInnerWalls(face);
+  }
+
+  std::vector<SurfaceForm> Find(CutSurfaces which) {
+    GoOnFromInnerCorners();
+    GoThroughTips();
+    FollowRoundEdges();
+    HalveRoundParts();
+    GoBesideCrossings();
+    CutBetweenPlaces();
+    if (which == CutSurfaces::All) GoAcrossFromSlants();
+    return _Found;
+  }
+
+ private:
+  void Add(const SurfaceForm& form) {
+    if (std::none_of(_Found.begin(), _Found.end(), [&](auto& known) { return SameSurface(known, form); }))
+      _Found.push_back(form);
+  }
+  bool IsFlat(int face) const { return _Forms[face].kind == SurfaceKind::Plane; }
+  const gp_Dir& DirectionOf(int face) const { return _Forms[face].frame.Direction(); }
+
+  // The walls of openings, and of what stands in the middle of a face, meet it in one of its inner borders. Their
+  // planes would cut what is beside them for nothing.
+  void MarkInnerWalls(int face) {
+    const TopoDS_Wire outer = BRepTools::OuterWire(_Graph.Face(face));
+    for (TopExp_Explorer wire(_Graph.Face(face), TopAbs_WIRE); wire.More(); wire.Next()) {
+      if (wire.Current().IsSame(outer)) continue;
+      for (TopExp_Explorer edge(wire.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+        if (const int link = _Graph.FindLink(edge.Current()); link >= 0)
+          if (const int wall = _Graph.Across(link, face); wall >= 0) _IsInner[wall] = true;
+    }
+  }
+
+  void GoOnFromInnerCorners() {
+    for (const SurfaceKind kind : {SurfaceKind::Plane, SurfaceKind::Cylinder})
+      for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
+        const FaceGraph::Link& link = _Graph.Links()[i];
+        if (link.second < 0 || link.crowded) continue;
+        const EdgeKind edge = KindOfEdge(_Graph, i);
+        if (edge != EdgeKind::Concave && edge != EdgeKind::Mixed) continue;
+        for (const int face : {link.first, link.second})
+          if (_Forms[face].kind == kind && !(IsFlat(face) && _IsInner[face])) Add(_Forms[face]);
+      }
+  }
+
+  // Round tips have no corners to mesh between: a core goes through them.
+  void GoThroughTips() {
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      for (TopExp_Explorer edge(_Graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
+        if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
+        const gp_Lin axis(_Forms[face].frame.Axis());
+        double radius = 0;
+        for (const int link : _Graph.LinksOf(face))
+          radius = std::max(radius, axis.Distance(MiddlePoint(_Graph.Links()[link].edge)));
+        if (radius > LengthTolerance) Add(Cylinder(_Forms[face].frame, radius / 2));
+      }
+  }
+
+  // Where faces meet in a circle or ellipse: across it, or else along it.
+  void FollowRoundEdges() {
+    for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
+      const FaceGraph::Link& link = _Graph.Links()[i];
+      const CurveForm& curve = _Curves[i];
+      if (link.second < 0 || link.crowded || (curve.kind != CurveKind::Circle && curve.kind != CurveKind::Ellipse) ||
+          KindOfEdge(_Graph, i) == EdgeKind::Smooth)
+        continue;
+      const auto isCylinder = [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder; };
+      if (!IsFlat(link.first) && !IsFlat(link.second))
+        Add(Plane(curve.frame.Location(), curve.frame.Direction()));
+      else if (curve.kind == CurveKind::Circle && !isCylinder(link.first) && !isCylinder(link.second))
+        Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
+    }
+  }
+
+  std::vector<gp_Lin> FindAxes() const {
+    std::vector<gp_Lin> axes;
+    for (const SurfaceForm& form : _Forms) {
+      if (form.kind == SurfaceKind::Plane || form.kind == SurfaceKind::Free) continue;
+      const gp_Lin axis(form.frame.Axis());
+      const auto isSame = [&](const gp_Lin& known) {
+        return AreParallel(known.Direction(), axis.Direction()) && known.Distance(axis.Location()) < LengthTolerance;
+      };
+      if (std::none_of(axes.begin(), axes.end(), isSame)) axes.push_back(axis);
+    }
+    return axes;
+  }
+
+  // Through its axis, as other axes and flat faces lie; anyhow where there are none.
+  void HalveRoundParts() {
+    const std::vector<gp_Lin> axes = FindAxes();
+    for (const gp_Lin& axis : axes) {
+      bool isHalved = false;
+      const auto halve = [&](const gp_Dir& normal) {
+        if (!AreSquare(normal, axis.Direction())) return;
+        Add(Plane(axis.Location(), normal));
+        isHalved = true;
+      };
+      for (const gp_Lin& other : axes) {
+        if (AreParallel(other.Direction(), axis.Direction())) continue;
+        halve(other.Direction());
+        halve(axis.Direction().Crossed(other.Direction()));
+      }
+      for (int face = 0; face < _Graph.NbFaces(); ++face)
+        if (IsFlat(face)) halve(DirectionOf(face));
+      if (!isHalved) halve(gp_Ax3(axis.Location(), axis.Direction()).XDirection());
+    }
+  }
+
+  // What goes across a round part keeps some room on both sides.
+  void GoBesideCrossings() {
+    for (const SurfaceForm& narrow : _Forms)
+      for (const SurfaceForm& wide : _Forms) {
+        if (narrow.kind != SurfaceKind::Cylinder || wide.kind != SurfaceKind::Cylinder ||
+            narrow.radius >= wide.radius || AreParallel(narrow.frame.Direction(), wide.frame.Direction()))
+          continue;
+        const gp_Dir beside = narrow.frame.Direction().Crossed(wide.frame.Direction());
+        const double distance = (narrow.radius + 0.8 * wide.radius) / 2;
+        for (const double side : {distance, -distance})
+          Add(Plane(narrow.frame.Location().Translated(side * gp_Vec(beside)), beside));
+      }
+  }
+
+  // --- Between what lies apart ------------------------------------------------------------------------------------
+
+  struct Reach {
+    double from, to;
+  };
+  static Reach ReachOf(const TopoDS_Edge& edge, const gp_Dir& along) {
+    Reach reach{1e300, -1e300};
+    for (const double part : {0., 0.25, 0.5, 0.75, 1.}) {
+      const double at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, part)).XYZ() * along.XYZ();
+      reach = {std::min(reach.from, at), std::max(reach.to, at)};
+    }
+    return reach;
+  }
+
+  // Where the solid has edges along a direction, but for those that run that way, and for its ends.
+  std::vector<Reach> FindPlaces(const gp_Dir& along) const {
+    std::vector<Reach> reaches, places;
+    for (size_t i = 0; i < _Curves.size(); ++i)
+      if (_Curves[i].kind != CurveKind::Line || !AreParallel(_Curves[i].frame.Direction(), along))
+        reaches.push_back(ReachOf(_Graph.Links()[i].edge, along));
+    std::sort(reaches.begin(), reaches.end(), [](const Reach& a, const Reach& b) { return a.from < b.from; });
+    for (const Reach& reach : reaches) {
+      if (places.empty() || reach.from > places.back().to + LengthTolerance) places.push_back(reach);
+      places.back().to = std::max(places.back().to, reach.to);
+    }
+    const auto isFlat = [](const Reach& place) { return place.to - place.from < LengthTolerance; };
+    if (!places.empty() && isFlat(places.front())) places.erase(places.begin());
+    if (!places.empty() && isFlat(places.back())) places.pop_back();
+    return places;
+  }
+
+  void CutBetweenPlaces() {
+    for (const auto& [along, count] : FindMainDirections()) {
+      const std::vector<Reach> places = FindPlaces(along);
+      for (size_t i = 1; i < places.size(); ++i)
+        Add(Plane(gp_Pnt((places[i - 1].to + places[i].from) / 2 * along.XYZ()), along));
+    }
+  }
+
+  // --- Slanted faces ----------------------------------------------------------------------------------------------
+
+  // In which flat faces look that are no walls of openings, and how many each.
+  std::vector<std::pair<gp_Dir, int>> FindMainDirections() const {
+    std::vector<std::pair<gp_Dir, int>> directions;
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (!IsFlat(face) || _IsInner[face]) continue;
+      const auto isSame = [&](const auto& known) { return AreParallel(known.first, DirectionOf(face)); };
+      const auto known = std::find_if(directions.begin(), directions.end(), isSame);
+      if (known == directions.end())
+        directions.emplace_back(DirectionOf(face), 1);
+      else
+        ++known->second;
+    }
+    return directions;
+  }
+
+  // They end at edges from which the other faces could go on.
+  void GoAcrossFromSlants() {
+    const auto directions = FindMainDirections();
+    for (size_t i = 0; i < _Curves.size(); ++i) {
+      const FaceGraph::Link& link = _Graph.Links()[i];
+      if (link.second < 0 || link.crowded || _Curves[i].kind != CurveKind::Line) continue;
+      if (!IsFlat(link.first) || !IsFlat(link.second) || _IsInner[link.first] || _IsInner[link.second] ||
+          AreSquare(DirectionOf(link.first), DirectionOf(link.second)))
+        continue;
+      for (const auto& [direction, count] : directions)
+        if (count > 1 && AreSquare(direction, _Curves[i].frame.Direction()))
+          Add(Plane(_Curves[i].frame.Location(), direction));
+    }
+  }
+
+  const FaceGraph _Graph;
+  std::vector<SurfaceForm> _Forms;  // by face
+  std::vector<CurveForm> _Curves;   // by link
+  std::vector<bool> _IsInner;       // by face
+  std::vector<SurfaceForm> _Found;
+};
+
+}  // namespace
+
+std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which) {
+  return Search(solid).Find(which);
+}
+
+std::vector<TopoDS_Face> FacesThrough(const TopoDS_Shape& solid, const SurfaceForm& surface) {
+  const Bnd_Box box = BoxOf(solid);
+  const double reach = 1.2 * std::sqrt(box.SquareExtent());
+  const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2), origin = surface.frame.Location();
+  const gp_Vec along(surface.frame.Direction());
+  const gp_Vec height = along * gp_Vec(origin, middle).Dot(along);
+  if (surface.kind == SurfaceKind::Plane) {
+    const gp_Pln plane(middle.Translated(-height), surface.frame.Direction());
+    return {BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face()};
+  }
+  gp_Ax3 frame = surface.frame;
+  frame.SetLocation(origin.Translated(height));
+  const gp_Cylinder cylinder(frame, surface.radius);
+  return {BRepBuilderAPI_MakeFace(cylinder, 0, pi, -reach, reach).Face(),
+          BRepBuilderAPI_MakeFace(cylinder, pi, 2 * pi, -reach, reach).Face()};
+}
+
+}  // namespace kernel

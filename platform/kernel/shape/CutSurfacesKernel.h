@@ -1,0 +1,17 @@
+#pragma once
+// Where an engineer would cut a solid for sweep meshing: planes and cylinders that its faces and edges tell.
+
+#include <vector>
+
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+// Each once. The plain ones do for most solids; the others are needed where slanted faces meet.
+enum class CutSurfaces { Plain, All };
+std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
+
+// A plane or cylinder as faces that reach out of the solid on all sides.
+std::vector<TopoDS_Face> FacesThrough(const TopoDS_Shape& solid, const SurfaceForm& surface);
+
+}  // namespace kernel

@@ -1,0 +1,175 @@
+#include "SweepWaysKernel.h"
+
+#include <algorithm>
+#include <numbers>
+#include <set>
+
+inline namespace kernel {
+
+namespace {
+
+using std::numbers::pi;
+using Link = VolumeOutline::Link;
+
+class WayCheck {
+ public:
+  WayCheck(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends)
+      : _Net(net), _Volume(volume), _Ends(ends), _Runs(volume.links.size(), Unknown), _Sides(volume.links.size()) {}
+  double Grade() {
+    return AreEndsApart() && DoEndsFit() && AreWallsFourSided() && DoWallsAgree() && DoBordersMatch() ? _Grade : 0;
+  }
+
+ private:
+  enum Run : char { Unknown, Across, Lengthwise };
+  bool IsWall(int face) const { return _Ends[face] == SweepEnd::None; }
+  SweepEnd EndAt(const Link& link) const { return std::max(_Ends[link.faces[0]], _Ends[link.faces[1]]); }
+  bool IsBorder(const Link& link) const { return _Ends[link.faces[0]] != _Ends[link.faces[1]]; }
+  int& SideOf(int link, int face) { return _Sides[link][_Volume.links[link].faces[0] == face ? 0 : 1]; }
+  void Rate(double angle) { _Grade = std::min(_Grade, angle / (pi / 2)); }
+
+  bool AreEndsApart() const {
+    std::set<int> vertices[3];
+    for (const Link& link : _Volume.links)
+      for (const int face : link.faces)
+        for (const int vertex : {_Net.edges[link.edge].start, _Net.edges[link.edge].end})
+          vertices[static_cast<int>(_Ends[face])].insert(vertex);
+    return std::none_of(vertices[1].begin(), vertices[1].end(), [&](int each) { return vertices[2].contains(each); });
+  }
+
+  bool DoEndsFit() {
+    for (const Link& link : _Volume.links) {
+      if (!IsBorder(link)) continue;
+      if (link.least < VolumeOutline::Corner || link.most > pi - VolumeOutline::Corner) return false;
+      Rate(link.least), Rate(pi - link.most);
+    }
+    return true;
+  }
+
+  // Where a wall meets an end that is bent itself, it has one side all the same.
+  bool AreWallsFourSided() {
+    constexpr double MostBend = 80 * ZavDegreeToRadian;
+    for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face) {
+      if (!IsWall(face)) continue;
+      const std::vector<VolumeOutline::Step>& border = _Volume.faces[face].border;
+      int corners = 0;
+      for (size_t i = 0; i < border.size(); ++i) {
+        const SweepEnd end = EndAt(_Volume.links[border[i].link]),
+                       next = EndAt(_Volume.links[border[(i + 1) % border.size()].link]);
+        const bool isAtBend = end != SweepEnd::None && end == next;
+        const bool isCorner = !isAtBend && border[i].angle < pi - VolumeOutline::Corner;
+        if (border[i].angle > pi + (isAtBend ? MostBend : VolumeOutline::Corner)) return false;
+        if (end != next && !isCorner) return false;  // an end stops in the middle of a side
+        SideOf(border[i].link, face) = corners % 4;
+        corners += isCorner;
+      }
+      if (corners != 4) return false;
+    }
+    return true;
+  }
+
+  // Says on from the ends which way each side of a wall runs.
+  bool DoWallsAgree() {
+    std::vector<int> open;
+    for (int i = 0; i < static_cast<int>(_Volume.links.size()); ++i)
+      if (IsBorder(_Volume.links[i])) _Runs[i] = Across, open.push_back(i);
+    std::vector<bool> isReached(_Volume.faces.size());
+    while (!open.empty()) {
+      const int link = open.back();
+      open.pop_back();
+      for (const int face : _Volume.links[link].faces) {
+        if (!IsWall(face)) continue;
+        isReached[face] = true;
+        if (!GoOnAround(face, link, open)) return false;
+      }
+    }
+    for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face)
+      if (IsWall(face) && !isReached[face]) return false;
+    return AreWallsWide();
+  }
+
+  bool GoOnAround(int face, int from, std::vector<int>& open) {
+    for (const VolumeOutline::Step& step : _Volume.faces[face].border) {
+      const bool isSame = (SideOf(step.link, face) - SideOf(from, face)) % 2 == 0;
+      const Run run = isSame == (_Runs[from] == Across) ? Across : Lengthwise;
+      if (_Runs[step.link] == Unknown) _Runs[step.link] = run, open.push_back(step.link);
+      if (_Runs[step.link] != run) return false;
+    }
+    return true;
+  }
+
+  // Along the sweep walls may be folded; sections keep their corners.
+  bool AreWallsWide() {
+    constexpr double MostFold = 80 * ZavDegreeToRadian;
+    for (size_t i = 0; i < _Volume.links.size(); ++i) {
+      const Link& link = _Volume.links[i];
+      if (EndAt(link) != SweepEnd::None) continue;
+      if (link.least < VolumeOutline::Corner) return false;
+      if (_Runs[i] == Lengthwise) Rate(link.least);
+      if (_Runs[i] == Across && (link.least < pi - MostFold || link.most > pi + MostFold)) return false;
+    }
+    return true;
+  }
+
+  bool DoBordersMatch() const {
+    Clusters rings(_Volume.faces.size()), borders(_Volume.links.size());
+    std::map<int, int> linkAt;  // of a border, by vertex
+    for (int i = 0; i < static_cast<int>(_Volume.links.size()); ++i) {
+      const Link& link = _Volume.links[i];
+      if (EndAt(link) == SweepEnd::None) rings.Join(link.faces[0], link.faces[1]);
+      if (!IsBorder(link)) continue;
+      for (const int vertex : {_Net.edges[link.edge].start, _Net.edges[link.edge].end})
+        borders.Join(linkAt.emplace(vertex, i).first->second, i);
+    }
+    std::map<int, std::set<int>> bordersOf[2];  // of the start and of the target, by ring
+    std::set<int> all;
+    for (int i = 0; i < static_cast<int>(_Volume.links.size()); ++i) {
+      const Link& link = _Volume.links[i];
+      if (!IsBorder(link)) continue;
+      const int ring = rings.Of(link.faces[IsWall(link.faces[0]) ? 0 : 1]);
+      bordersOf[EndAt(link) == SweepEnd::Start ? 0 : 1][ring].insert(borders.Of(i));
+      all.insert(borders.Of(i));
+    }
+    const auto hasOne = [](const auto& ofRing) { return ofRing.second.size() == 1; };
+    return bordersOf[0].size() == bordersOf[1].size() && all.size() == 2 * bordersOf[0].size() &&
+           std::all_of(bordersOf[0].begin(), bordersOf[0].end(), hasOne) &&
+           std::all_of(bordersOf[1].begin(), bordersOf[1].end(), hasOne);
+  }
+
+  const VolumeNet& _Net;
+  const VolumeOutline& _Volume;
+  const std::vector<SweepEnd>& _Ends;      // by face
+  std::vector<Run> _Runs;                  // by link
+  std::vector<std::array<int, 2>> _Sides;  // of both faces, by link
+  double _Grade = 1;
+};
+
+}  // namespace
+
+double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends) {
+  return volume.isSound ? WayCheck(net, volume, ends).Grade() : 0;
+}
+
+std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume) {
+  std::vector<SweepWay> ways;
+  std::set<int> onlyEnds;  // what has not four sides is no wall
+  std::vector<std::set<int>> behind(volume.nbPatches);
+  for (const VolumeOutline::Face& face : volume.faces) {
+    if (!face.isFourSided) onlyEnds.insert(face.patch);
+    behind[face.patch].insert(face.behind);
+  }
+  if (!volume.isSound || onlyEnds.size() > 2) return ways;
+  for (int start = 0; start < volume.nbPatches; ++start)
+    for (int target = start + 1; target < volume.nbPatches; ++target) {
+      if (onlyEnds.size() != size_t(onlyEnds.contains(start) + onlyEnds.contains(target))) continue;
+      SweepWay way{start, target, 0};
+      std::vector<SweepEnd> ends;
+      for (const VolumeOutline::Face& face : volume.faces) ends.push_back(way.EndOf(face.patch));
+      way.grade = GradeSweep(net, volume, ends);
+      if (way.grade <= 0) continue;
+      if (behind[target].size() == 1) ways.push_back(way);
+      if (behind[start].size() == 1) ways.push_back({target, start, way.grade});
+    }
+  return ways;
+}
+
+}  // namespace kernel

@@ -1,0 +1,26 @@
+#pragma once
+// Whether a volume can be meshed by sweeping, judged by nothing but its faces, edges and angles.
+
+#include "VolumeOutline.h"
+
+inline namespace kernel {
+
+// From a start to a target, which takes its mesh; all other faces are walls. Each wall has four sides, and opposite
+// sides run the same way: along the sweep or across it. Each ring of walls joins one border of the start to one of the
+// target. Angles are never so sharp that no element fits in.
+enum class SweepEnd : char { None, Start, Target };
+// By the worst angle: 1 for right ones, 0 when the volume cannot be swept so. `ends` tells what each face is.
+double GradeSweep(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends);
+
+// Between patches of the outline. A target has one neighbour behind all of it, or none: what several print on it would
+// be a mesh of its own.
+struct SweepWay {
+  int start, target;
+  double grade;
+  SweepEnd EndOf(int patch) const {
+    return patch == start ? SweepEnd::Start : patch == target ? SweepEnd::Target : SweepEnd::None;
+  }
+};
+std::vector<SweepWay> FindSweepWays(const VolumeNet& net, const VolumeOutline& volume);
+
+}  // namespace kernel
