@@ -1,0 +1,91 @@
+#pragma once
+#include <Geom2d_Curve.hxx>
+#include <Geom_Plane.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <map>
+#include <optional>
+
+#include "BorderSides.h"
+#include "PiecesKernel.h"
+#include "SheetKernel.h"
+
+inline namespace kernel {
+
+// Where the faces, edges and corners of a solid go when pieces of it are joined. Makes none of them: that is up to
+// JoinPiecesKernel. Faces are known by the numbers of the graph, edges by their sides.
+class PieceLayout {
+ public:
+  // No corner moves farther than `within`. With `before`, corners in the middle of edges that it does not have go, too.
+  PieceLayout(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& faces, double within,
+              const TopoDS_Shape& before);
+
+  // What becomes a face: one of the solid's or several.
+  struct Skin {
+    std::vector<int> faces;
+    Handle(Geom_Surface) surface;
+    bool goesRound = false;  // its axis
+
+    bool IsJoined() const { return faces.size() > 1; }
+    Handle(Geom_Plane) Plane() const { return Handle(Geom_Plane)::DownCast(surface); }  // null for others
+  };
+  struct Corner {
+    std::vector<int> links;     // that remain
+    TopoDS_Vertex vertex = {};  // the old one; null for one in a new place
+    gp_Pnt point = {};
+    double reach = 0;       // the tolerance that it needs
+    bool isTouched = true;  // by a change
+    bool isPassed = false;  // an edge runs through it: it goes
+
+    bool IsMoved() const;
+  };
+  // An edge, with the sides that it takes the place of. Where they are a ring without corners, it gets two: each takes
+  // a share, and they follow each other in the list.
+  struct Line {
+    std::vector<int> sides;
+    bool isRing = false;
+    bool runsAlong = true;                                          // its curve; else the other way
+    int start = -1, end = -1;                                       // corners of the curve
+    double from = 0, to = 1;                                        // its share
+    CurvePiece piece = {};                                          // a new curve; null where the old one stays
+    std::vector<std::pair<int, Handle(Geom2d_Curve)>> images = {};  // by skins
+    double reach = 0;
+  };
+
+  const FaceGraph graph;
+  const BorderSides sides;
+  std::vector<Skin> skins;  // one for each face, whether it is joined or not, and then those that are
+  std::vector<int> skinOf;  // of the faces
+  std::vector<Corner> corners;
+  std::vector<Line> lines;
+  std::vector<int> lineOf;  // of the links; -1 between pieces
+
+  int SkinOf(int side) const { return skinOf[sides.FaceOf(side)]; }
+  int SkinBeyond(int side) const { return sides.Across(side) < 0 ? -1 : SkinOf(sides.Across(side)); }
+  std::vector<int> SkinsOf(const Line& line) const;
+  const TopoDS_Edge& EdgeOf(int side) const { return graph.Links()[BorderSides::LinkOf(side)].edge; }
+
+ private:
+  void FindCorners(const TopoDS_Shape& solid, const TopoDS_Shape& before);
+  bool RunsOn(int corner) const;
+  void Place(Corner& corner) const;
+
+  void FindLines();
+  int Beside(int side, int corner) const;
+  Line LineThrough(int side) const;
+
+  void BeginSurfaces();
+  std::optional<double> GapBeside(const Skin& skin) const;
+  void DivideRing(Line& first, Line& second);
+  std::optional<double> PlaceAt(const Line& ring, const Handle(Geom_Surface) & round, double turn) const;
+
+  void Place(Line& line);
+  gp_Pnt PointOn(const std::vector<int>& sides, double place) const;
+  double LengthOf(int side) const;
+  CurvePiece PieceOf(const Line& line) const;
+  Handle(Geom2d_Curve) ImageOf(const Line& line, int skin) const;
+
+  const double _Within;
+  mutable std::map<int, double> _Lengths;  // of links
+};
+
+}  // namespace kernel
