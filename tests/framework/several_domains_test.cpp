@@ -128,6 +128,7 @@ TEST_F(SeveralDomains, AnOperatorMayDropPartsThatItLeftAlone) {
     void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies&, Bodies& removed) const override {
       removed = inputs;  // the edited one counts no more
     }
+    Expectation GetExpectation() const override { return {.mayEmpty = true}; }
   };
   auto impl = std::make_unique<Dropping>(&scene.factory, ZavListPtrZavBody{both}, &scene.configuration);
   impl->SetInputFacesToModify({top});

@@ -1,4 +1,5 @@
 #pragma once
+#include "Expectation.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavfynBodyFollower.h"
 
@@ -143,6 +144,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() { return GetInputPersistentBody(); }
   virtual void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {}  // that the edit changes too
   virtual int RunAllPassSpecificPart() { return 0; }
+  // What the edit may do to the volumes of a body.
+  virtual Expectation GetExpectation() const { return {}; }
   // Unchanged parts that are missing in the result.
   virtual void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {}
   // Bodies beside the edited ones that went into the result.
@@ -188,6 +191,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   ZavPersistentBody* RunOneSingleOpe(ZavRiloShapeOperator& son);
   ZavPersistentBody* RunOneLiveRunnerOpe(const Part& part);
   int UnifyBodies();
+  int JudgeBodies();
   int MergeUnifyResults();
   void SetResultWithJournal(ZavPersistentBody* result);
   void CreateVectorialBodyJournal();

@@ -45,6 +45,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> GetSons() const;
   std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> CreateSon(int i);
   bool MayJoinVolumes() const;
+  Expectation GetExpectation() const override { return {.mayJoin = MayJoinVolumes()}; }
 
   ZavListPtrZavCell _Replicable;  // the selection, with what goes along elsewhere
   bool _JoinsVolumes = false;

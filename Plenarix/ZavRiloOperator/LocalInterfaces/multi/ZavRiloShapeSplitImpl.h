@@ -44,6 +44,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   int RunAllPassSpecificPart() override;
+  Expectation GetExpectation() const override { return {.mayEmpty = true, .mayCut = true, .mayPart = true}; }
   void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const override;
 
  private:

@@ -9,6 +9,8 @@
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
+#include "ZavTopOpInError.h"
 #include "ZavVariationalManager.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynProjectPilot.h"
@@ -23,6 +25,7 @@ int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   int status = RunFirstPassZavRiloShapeOperator();
   if (status == 0) status = RunAllPassCommunPart();
   if (status == 0) status = UnifyBodies();
+  if (status == 0) status = JudgeBodies();
   if (status == 0) status = RunVariationalBRepUpdate();
   CleanInputParams();
   if (status == 0) status = ApplyDRepLabelRequest();
@@ -218,6 +221,30 @@ int ZavRiloShapeModifyFaceImpl::UnifyBodies() {
   for (ZavfynBodyFollower* follower : GetFollowers())
     if (const int status = follower->Unify(removed)) return status;
   return MergeUnifyResults();
+}
+
+// What volumes came to together: each son has judged the one that it edited.
+int ZavRiloShapeModifyFaceImpl::JudgeBodies() {
+  if (IsSonRun()) return 0;
+  for (const ZavfynBodyFollower* follower : GetFollowers()) {
+    ZavPersistentBody *before = follower->GetInputPersistentBody(), *after = follower->GetUnifyResult();
+    if (!after || before->GetBody()->GetNbCells(3) < 2) continue;
+    const ChangeReport change(*before->GetBody(), *after->GetBody(), [&](ZavFace* face) {
+      ZavListPtrZavCell images;
+      ZavListPtrZavFace faces;
+      GetPersistentCellInfra()->GetCellImages(face, before, after, images);
+      ZavRiloShapeUtilities::GetFaces(images, faces);
+      return faces;
+    });
+    const std::string fault = GetExpectation().FindFault(change);
+    if (fault.empty()) continue;
+    ZavTopOpInError error("TopOpIntBadTopology");
+    error.AddParameter(fault);
+    GetPersistentCellInfra()->SetLastError(error.Clone(), {});
+    SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
+    return 1;
+  }
+  return 0;
 }
 
 // Callers get a body for each of theirs; a larger edit goes on with a single one.
