@@ -63,12 +63,13 @@ const ChangeReport::Faces& ChangeReport::GetChanged() const {
 
 // --- Volumes ----------------------------------------------------------------------------------------------------
 
+// The volumes that faces belong to. A wall tells nothing: it belongs to the neighbour as well.
 static ZavListPtrZavCell VolumesAt(const ZavListPtrZavFace& faces, const ZavBody& body) {
   ZavListPtrZavCell volumes;
   for (const ZavFace* face : faces) {
     ZavListPtrZavCell beside;
     body.GetBoundedCells(face, beside);
-    volumes.AppendIfAbsent(beside);
+    if (beside.Size() == 1) volumes.AppendIfAbsent(beside);
   }
   return volumes;
 }
@@ -92,9 +93,8 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
       after.Append(volume);
       continue;
     }
-    // A wall tells nothing: it belongs to the neighbour as well.
     for (ZavFace* face : FacesOf(*volume))
-      if (VolumesAt({face}, _Before).Size() == 1) after.AppendIfAbsent(VolumesAt(ImagesOf(face), _After));
+      if (!VolumesAt({face}, _Before).IsEmpty()) after.AppendIfAbsent(VolumesAt(ImagesOf(face), _After));
   }
   for (size_t i = 0; i < pieces->volumes.size(); i++)
     for (size_t j = i + 1; j < pieces->volumes.size(); j++) {

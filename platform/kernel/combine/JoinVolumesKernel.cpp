@@ -16,12 +16,15 @@
 #include <algorithm>
 #include <functional>
 #include <numeric>
+#include <set>
 #include <vector>
 
+#include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -80,19 +83,38 @@ bool PartsRoundFace(const FaceGraph& graph, const FaceGraph::Link& link) {
   return (kind == SurfaceKind::Cylinder || kind == SurfaceKind::Cone) && FormOf(link.edge).kind == CurveKind::Line;
 }
 
+bool PartsOneSurface(const FaceGraph& graph, const FaceGraph::Link& link) {
+  return link.second >= 0 && OnSameSurface(graph.Face(link.first), graph.Face(link.second)) &&
+         !PartsRoundFace(graph, link);
+}
+
 // Edges where a wall stood and two faces now continue each other. Those that a further solid needs stay.
 std::vector<TopoDS_Shape> SeamsOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Shape>& parts,
                                   const Surroundings& surroundings) {
   std::vector<TopoDS_Shape> seams;
   const FaceGraph graph(solid);
   for (const FaceGraph::Link& link : graph.Links()) {
-    if (link.second < 0 || surroundings.ofEdge.FindFromKey(link.edge).Extent() < 2) continue;  // no border of a wall
-    if (!OnSameSurface(graph.Face(link.first), graph.Face(link.second)) || PartsRoundFace(graph, link)) continue;
+    if (surroundings.ofEdge.FindFromKey(link.edge).Extent() < 2) continue;  // no border of a wall
+    if (!PartsOneSurface(graph, link)) continue;
     bool isFree = surroundings.AreOnlyOf(parts, link.edge);
     for (TopExp_Explorer end(link.edge, TopAbs_VERTEX); end.More(); end.Next())
       isFree = isFree && surroundings.AreOnlyOf(parts, end.Current());
     if (isFree) seams.push_back(link.edge);
   }
+  return seams;
+}
+
+// All edges between faces of one surface of which some edge bounds a wall no more.
+std::vector<TopoDS_Shape> SeamsAround(const TopoDS_Shape& solid, const TopTools_MapOfShape& formerBorders) {
+  const FaceGraph graph(solid);
+  std::set<std::pair<int, int>> parted;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (formerBorders.Contains(link.edge) && PartsOneSurface(graph, link))
+      parted.insert(std::minmax(link.first, link.second));
+  std::vector<TopoDS_Shape> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (parted.contains(std::minmax(link.first, link.second)) && PartsOneSurface(graph, link))
+      seams.push_back(link.edge);
   return seams;
 }
 
@@ -113,9 +135,9 @@ bool CanReplace(const TopoDS_Edge& copy, const TopoDS_Edge& edge, const TopTools
 }
 
 // Merged faces get copies of the edges around them. These would part the solid from its neighbours, so the edges and
-// faces that these use come back.
+// faces that these use come back: all of them, unless the solids are yet to be glued.
 KernelResult Reglued(const KernelResult& merged, const TopoDS_Shape& before,
-                     const std::function<bool(const TopoDS_Shape&)>& isShared) {
+                     const std::function<bool(const TopoDS_Shape&)>& isShared, bool isGlued) {
   TopTools_IndexedDataMapOfShapeListOfShape around;
   TopTools_IndexedMapOfShape old, now;
   TopExp::MapShapes(before, old), TopExp::MapShapes(merged.shape, now);
@@ -128,8 +150,10 @@ KernelResult Reglued(const KernelResult& merged, const TopoDS_Shape& before,
     const std::vector<TopoDS_Shape> images = ImagesOf({cell}, *merged.history);
     const bool isEdge = cell.ShapeType() == TopAbs_EDGE;
     if (images.size() != 1 ||
-        (isEdge && !CanReplace(TopoDS::Edge(images.front()), TopoDS::Edge(cell), around.FindFromKey(images.front()))))
-      throw KernelFailure("the solid would come off its neighbours", {cell});
+        (isEdge && !CanReplace(TopoDS::Edge(images.front()), TopoDS::Edge(cell), around.FindFromKey(images.front())))) {
+      if (isGlued) throw KernelFailure("the solid would come off its neighbours", {cell});
+      continue;
+    }
     changes->Replace(images.front().Oriented(TopAbs_FORWARD), cell.Oriented(TopAbs_FORWARD));
   }
   KernelResult glued = merged;
@@ -139,12 +163,12 @@ KernelResult Reglued(const KernelResult& merged, const TopoDS_Shape& before,
                  [&](const TopoDS_Shape& cell) { return glued.history->Generated(cell); }});
 }
 
-void MergeAcrossSeams(KernelResult& solid, const std::vector<TopoDS_Shape>& parts, const Surroundings& surroundings) {
-  const std::vector<TopoDS_Shape> seams = SeamsOf(solid.shape, parts, surroundings);
+void MergeAcross(const std::vector<TopoDS_Shape>& seams, KernelResult& solid, const std::vector<TopoDS_Shape>& parts,
+                 const Surroundings& surroundings, bool isGlued) {
   if (seams.empty()) return;
   try {
-    const KernelResult tidy = Reglued(Simplify(solid.shape, SameSurfaceGap, seams), solid.shape,
-                                      [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); });
+    const auto isShared = [&](const TopoDS_Shape& cell) { return !surroundings.AreOnlyOf(parts, cell); };
+    const KernelResult tidy = Reglued(Simplify(solid.shape, SameSurfaceGap, seams), solid.shape, isShared, isGlued);
     if (ChangeIsSound(solid.shape, tidy.shape)) solid.Then(tidy);
   } catch (const KernelFailure&) {  // the seams stay
   }
@@ -156,7 +180,80 @@ Parents ParentsOf(const TopoDS_Shape& solids, TopAbs_ShapeEnum type) {
   return parents;
 }
 
+Surroundings SurroundingsIn(const TopoDS_Shape& solids) {
+  return {ParentsOf(solids, TopAbs_FACE), ParentsOf(solids, TopAbs_EDGE), ParentsOf(solids, TopAbs_VERTEX)};
+}
+
+double SpaceIn(const std::vector<TopoDS_Shape>& solids) {
+  double space = 0;
+  for (const TopoDS_Shape& solid : solids) space += MeasureVolume(solid).amount;
+  return space;
+}
+
+// Whether solids that were cut by each other had some space in common.
+bool Overlapped(const std::vector<TopoDS_Shape>& solids, const TopoDS_Shape& cells) {
+  constexpr double Least = 1e-6;  // of the whole
+  const double space = SpaceIn(solids);
+  return space - MeasureVolume(cells).amount > Least * space;
+}
+
+// What is left of a solid beside others; itself when these only touch it.
+KernelResult WithoutSpaceOf(const std::vector<TopoDS_Shape>& others, const TopoDS_Shape& solid) {
+  KernelResult rest;
+  rest.shape = solid;
+  for (const TopoDS_Shape& other : others) {
+    if (BoxOf(other).IsOut(BoxOf(rest.shape))) continue;
+    const KernelResult cut = Boolean(BooleanKind::Difference, rest.shape, other);
+    if (!TopExp_Explorer(cut.shape, TopAbs_SOLID).More())
+      throw KernelFailure("nothing would be left of a volume", {solid});
+    if (Overlapped({rest.shape}, cut.shape)) rest.Then(cut);
+  }
+  return rest;
+}
+
+std::vector<TopoDS_Shape> Both(std::vector<TopoDS_Shape> some, const std::vector<TopoDS_Shape>& others) {
+  some.insert(some.end(), others.begin(), others.end());
+  return some;
+}
+
+// Solids that share what lies between them. Edges of `formerBorders` go before that where they part one surface.
+KernelResult Glued(const std::vector<TopoDS_Shape>& solids, const TopTools_MapOfShape& formerBorders) {
+  const TopoDS_Shape all = CompoundOf(solids);
+  const Surroundings surroundings = SurroundingsIn(all);
+  KernelResult steps;
+  std::vector<TopoDS_Shape> tidy;
+  for (TopExp_Explorer solid(all, TopAbs_SOLID); solid.More(); solid.Next()) {
+    KernelResult one;
+    one.shape = solid.Current();
+    MergeAcross(SeamsAround(one.shape, formerBorders), one, {one.shape}, surroundings, false);
+    steps.history->Merge(one.history);
+    tidy.push_back(one.shape);
+  }
+  steps.Then(GeneralFuse(tidy));
+  return steps;
+}
+
 }  // namespace
+
+KernelResult GlueVolumes(const std::vector<TopoDS_Shape>& changed, const std::vector<TopoDS_Shape>& others,
+                         const std::vector<TopoDS_Shape>& formerBorders) {
+  TopTools_MapOfShape borders;
+  for (const TopoDS_Shape& border : formerBorders) borders.Add(border);
+  const KernelResult glued = Glued(Both(changed, others), borders);
+  if (!Overlapped(Both(changed, others), glued.shape)) return glued;
+  KernelResult steps;
+  std::vector<TopoDS_Shape> left;
+  for (const TopoDS_Shape& other : others) {
+    const KernelResult rest = WithoutSpaceOf(changed, other);
+    if (!rest.shape.IsSame(other)) TopExp::MapShapes(other, borders);
+    steps.history->Merge(rest.history);
+    left.push_back(rest.shape);
+  }
+  steps.Then(Glued(Both(changed, left), borders));
+  if (Overlapped(Both(changed, left), steps.shape))
+    throw KernelFailure("two volumes would run into each other", changed);
+  return steps;
+}
 
 KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Face>& walls) {
   TopTools_IndexedMapOfShape all;
@@ -166,8 +263,7 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
   const std::function<int(int)> groupOf = [&](int solid) {
     return groups[solid] == solid ? solid : groups[solid] = groupOf(groups[solid]);
   };
-  const Surroundings surroundings{ParentsOf(solids, TopAbs_FACE), ParentsOf(solids, TopAbs_EDGE),
-                                  ParentsOf(solids, TopAbs_VERTEX)};
+  const Surroundings surroundings = SurroundingsIn(solids);
   const Parents& ofFace = surroundings.ofFace;
   for (const TopoDS_Face& wall : walls) {
     if (!ofFace.Contains(wall) || ofFace.FindFromKey(wall).Extent() != 2)
@@ -191,7 +287,7 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
         continue;
       }
       KernelResult one = JoinNeighbours(ShellsOf(SkinOf(parts)), true);
-      MergeAcrossSeams(one, parts, surroundings);
+      MergeAcross(SeamsOf(one.shape, parts, surroundings), one, parts, surroundings, true);
       result.history->Merge(one.history);
       BRep_Builder().Add(joined, one.shape);
     }

@@ -88,11 +88,14 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool IsFromNonManifoldLump(int i) const { return GetPart(i).touchGroup != 0; }
   ZavRiloShapeOperator* GetSingleOperator(int i) const { return GetPart(i).op.get(); }
   // The faces to modify, or the given ones, that lie on a part; with the numbers that belong to them. Faces of an
-  // earlier body are followed from there. A face between two volumes counts only when nothing else is selected.
+  // earlier body are followed from there. A face between two volumes goes along with the side that it is a part of,
+  // where edits do that; else it counts only when nothing else is selected.
   void GetLocalListOfFacesToModify(ZavPersistentBody* part, ZavListPtrZavFace& local,
                                    const ZavListPtrZavFace* faces = nullptr, ZavPersistentBody* earlier = nullptr,
                                    const std::vector<int>* numbers = nullptr,
                                    std::vector<int>* localNumbers = nullptr) const;
+  // The same, apart for faces that are named on the other side of a wall.
+  CommonWalls::Change GetChangeOn(ZavPersistentBody* part, const ZavListPtrZavFace& faces) const;
 
   // --- What replicators ask: the edit's sets of parameters, and an image of one on another instance -------------
   virtual int GetNbInput() const { return 0; }
@@ -144,6 +147,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() { return GetInputPersistentBody(); }
   virtual void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const {}  // that the edit changes too
   virtual int RunAllPassSpecificPart() { return 0; }
+  // Whether sides get other surfaces, so that walls between volumes go along.
+  virtual bool TakesWallsAlong() const { return false; }
   // What the edit may do to the volumes of a body.
   virtual Expectation GetExpectation() const { return {}; }
   // Unchanged parts that are missing in the result.

@@ -1,8 +1,10 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <unordered_set>
 #include <vector>
 
+#include "CommonWalls.h"
 #include "ZavPersistentCell.h"
 #include "ZavRiloShapeOperator.h"
 #include "ZavfynModifyFaceContext.h"
@@ -27,16 +29,20 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   ZavPersistentBody* GetInputPersistentBody() const { return _Input; }
   ZavPersistentBody* GetUnifyResult() const { return _UnifyResult; }
   std::vector<Part>& GetParts() { return _Parts; }
+  const std::vector<Part>& GetParts() const { return _Parts; }
   // Faces between two volumes of the followed body.
   const ZavListPtrZavFace& GetInternalFaces() const { return _InternalFaces; }
+  // What an edit of these faces changes on a part, walls included; `all` is what the whole edit names.
+  CommonWalls::Change FindChangeOn(const ZavPersistentBody* part, const ZavListPtrZavFace& faces,
+                                   const ZavListPtrZavFace& all) const;
 
   // Later calls only do something when they ask for the other. Without `split`, and for a single domain, the body
   // itself is the only part.
   void CutPersistBodyToOneDomainBodyList_V2(bool split);
 
   // Puts the outputs together as one body, which shares all cells with them but where parts meet: volumes that touched
-  // before still share their walls, and those that a direct edit ran into each other become one. Unchanged parts that
-  // are to be removed are left out. 0 on success.
+  // before still share their walls, and one that was edited pushes the others back. Those that a direct edit ran into
+  // each other from afar become one. Unchanged parts that are to be removed are left out. 0 on success.
   int Unify(const Bodies& toRemove = {});
   void ResetUnifyResult() { _UnifyResult = nullptr; }
   // Features of the followed body give their images in the result names (1), or values lose theirs (0). The journal
@@ -56,13 +62,16 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
 
   ZavPersistentBody* Merge(const Bodies& toRemove);
   void AppendOutcomes(const std::vector<const Part*>& touching, std::vector<Outcome>& outcomes) const;
+  static std::unordered_set<const ZavCell*> FindSharedCells(const std::vector<const Part*>& parts);
   bool HaveStayedApart(const std::vector<const Part*>& touching) const;
   ZavPersistentBody* PutBackInLumps(const std::vector<const Part*>& touching) const;
   void JoinColliding(std::vector<Outcome>& outcomes) const;
   ZavPersistentBody* CopyInput() const;
   ZavPersistentBody* PutTogether(const std::vector<Outcome>& outcomes);
   bool Overlap(const ZavPersistentBody* a, const ZavPersistentBody* b) const;
-  ZavPersistentBody* Join(ZavPersistentBody* a, ZavPersistentBody* b, bool keepWalls) const;
+  ZavPersistentBody* Glue(const std::vector<const Part*>& volumes) const;
+  ZavPersistentBody* Join(ZavPersistentBody* a, ZavPersistentBody* b) const;
+  ZavPersistentBody* RunOnOutputs(ZavTopOperator& op, const Bodies& bodies) const;
 
   ZavPersistentBody* _Input;
   ZavPersistentBody* _UnifyResult = nullptr;

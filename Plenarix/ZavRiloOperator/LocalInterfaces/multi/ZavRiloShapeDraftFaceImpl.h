@@ -47,9 +47,12 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
+  bool TakesWallsAlong() const override { return true; }
 
  private:
+  static void Lean(Draft draft, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son);
   bool LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int i);
 
   ZavfynDraftContext _Drafts;

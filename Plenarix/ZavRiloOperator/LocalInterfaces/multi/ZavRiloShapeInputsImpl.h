@@ -22,6 +22,10 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   virtual void GetInputCells(int i, ZavListPtrZavCell& cells) const = 0;
   virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) = 0;
   virtual void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) = 0;
+  // Walls between two volumes of which the input names the side of the other volume.
+  virtual void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
+    HandOver(i, walls, son);
+  }
   virtual void HandOverOptions(ZavRiloShapeOperator& son) {}     // before the inputs
   virtual bool EditsPartsWithoutCells() const { return false; }  // each part gets a son
   // For operators that are made without a body and get theirs with the inputs.
@@ -37,4 +41,5 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
  private:
   void HandOverAll();
   ZavListPtrZavCell GetLocalCells(int i, ZavPersistentBody* part) const;
+  ZavListPtrZavCell GetCellsFromBehind(int i, ZavPersistentBody* part) const;
 };

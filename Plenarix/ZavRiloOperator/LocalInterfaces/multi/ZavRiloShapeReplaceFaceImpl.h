@@ -43,6 +43,7 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
+  bool TakesWallsAlong() const override { return true; }
 
  private:
   const ZavListPtrZavFace _FacesGivenAtCreation;

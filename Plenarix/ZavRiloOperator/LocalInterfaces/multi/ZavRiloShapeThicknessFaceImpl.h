@@ -45,7 +45,9 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) override;
   void HandOverOptions(ZavRiloShapeOperator& son) override;
+  bool TakesWallsAlong() const override { return !options.ChangesWholeDomain(); }
   std::unique_ptr<ZavRiloShapeOperator> CreateTheAllDomainsOperatorSpecificPart(const ZavTopData& data) override;
   bool EditsPartsWithoutCells() const override { return options.ChangesWholeDomain() && GetFacesToModify().IsEmpty(); }
 

@@ -44,6 +44,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
+  bool TakesWallsAlong() const override;
   void ReportFurtherBodies(ZavHoxJournalList& bodies) const override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override;

@@ -177,6 +177,12 @@ void ZavRiloShapeModifyFaceImpl::GetLocalListOfFacesToModify(ZavPersistentBody* 
   if (!body) ZAV_THROW(InvalidInternalData);
   ZavListPtrZavFace walls;
   for (const ZavfynBodyFollower* follower : GetFollowers()) walls.Append(follower->GetInternalFaces());
+  if (!walls.IsEmpty() && TakesWallsAlong()) {
+    const CommonWalls::Change change = GetChangeOn(part, faces ? *faces : GetFacesToModify());
+    local.AppendIfAbsent(change.faces);
+    local.AppendIfAbsent(change.behind);
+    return;
+  }
   if (GetFacesToModify().Difference(walls).IsEmpty()) walls.RemoveAll();
 
   const ZavListPtrZavFace& asked = faces ? *faces : GetFacesToModify();
@@ -193,6 +199,14 @@ void ZavRiloShapeModifyFaceImpl::GetLocalListOfFacesToModify(ZavPersistentBody* 
       if (numbers && localNumbers) localNumbers->push_back(numbers->at(i - 1));
     }
   }
+}
+
+CommonWalls::Change ZavRiloShapeModifyFaceImpl::GetChangeOn(ZavPersistentBody* part,
+                                                            const ZavListPtrZavFace& faces) const {
+  for (const ZavfynBodyFollower* follower : GetFollowers())
+    if (const auto& parts = follower->GetParts(); std::ranges::find(parts, part, &Part::input) != parts.end())
+      return follower->FindChangeOn(part, faces, GetFacesToModify());
+  return {};
 }
 
 ZavTopData ZavRiloShapeModifyFaceImpl::CreateTopDataForSon() {

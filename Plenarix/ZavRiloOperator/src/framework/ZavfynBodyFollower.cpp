@@ -4,12 +4,12 @@
 #include <numeric>
 #include <unordered_map>
 
-#include "ZavCompatibleForHox.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDRepLabelRequest.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavGlueVolumesOpe.h"
 #include "ZavHoxOutput.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavJexMultiBodyMergerOpe.h"
@@ -147,6 +147,15 @@ void ZavfynBodyFollower::FindTouchingParts() {
     if (_Parts[i].touchGroup) _Parts[i].touchGroup = touching.Find(i) + 1;
 }
 
+CommonWalls::Change ZavfynBodyFollower::FindChangeOn(const ZavPersistentBody* part, const ZavListPtrZavFace& faces,
+                                                     const ZavListPtrZavFace& all) const {
+  std::vector<const ZavBody*> volumes;
+  for (const Part& each : _Parts) volumes.push_back(each.input->GetBody());
+  const auto at = std::ranges::find(_Parts, part, &Part::input);
+  if (at == _Parts.end()) return {};
+  return CommonWalls(std::move(volumes), _InternalFaces).Follow(faces, all)[at - _Parts.begin()];
+}
+
 // --- Putting together -------------------------------------------------------------------------------------------
 
 int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
@@ -187,14 +196,21 @@ ZavPersistentBody* ZavfynBodyFollower::Merge(const Bodies& toRemove) {
   return outcomes.empty() ? nullptr : PutTogether(outcomes);
 }
 
-// Whether volumes still hold all that they shared, and none of them came any nearer to another one.
-bool ZavfynBodyFollower::HaveStayedApart(const std::vector<const Part*>& touching) const {
-  std::unordered_map<const ZavCell*, int> uses;
-  for (const Part* part : touching) {
+// Cells that belong to several parts.
+std::unordered_set<const ZavCell*> ZavfynBodyFollower::FindSharedCells(const std::vector<const Part*>& parts) {
+  std::unordered_set<const ZavCell*> known, shared;
+  for (const Part* part : parts) {
     ZavListPtrZavCell cells;
     part->input->GetBody()->GetAllCells(-1, cells);
-    for (const ZavCell* cell : cells) ++uses[cell];
+    for (const ZavCell* cell : cells)
+      if (!known.insert(cell).second) shared.insert(cell);
   }
+  return shared;
+}
+
+// Whether volumes still hold all that they shared, and none of them came any nearer to another one.
+bool ZavfynBodyFollower::HaveStayedApart(const std::vector<const Part*>& touching) const {
+  const std::unordered_set<const ZavCell*> shared = FindSharedCells(touching);
   const double resolution = _Input->GetBody()->GetFactory()->GetResolution();
   for (const Part* part : touching) {
     if (part->domains.Size() != 1 || !part->output->GetBody()->IsVolumic()) return false;
@@ -202,7 +218,7 @@ bool ZavfynBodyFollower::HaveStayedApart(const std::vector<const Part*>& touchin
     ZavListPtrZavCell cells;
     part->input->GetBody()->GetAllCells(-1, cells);
     for (const ZavCell* cell : cells)
-      if (uses[cell] > 1 && !part->output->Contains(cell)) return false;
+      if (shared.contains(cell) && !part->output->Contains(cell)) return false;
     ZavListPtrZavFace faces;
     part->output->GetBody()->GetAllFaces(faces);
     for (const Part* other : touching) {
@@ -250,14 +266,41 @@ void ZavfynBodyFollower::AppendOutcomes(const std::vector<const Part*>& touching
   }
   if (HaveStayedApart(touching)) return outcomes.push_back({PutBackInLumps(touching), asBefore()});
   // Volumes go on sharing what lies between them. Skins and wires only stay where they are.
-  ZavPersistentBody* volumes = nullptr;
+  std::vector<const Part*> volumes;
   for (const Part* part : touching) {
-    if (!part->output->GetBody()->IsVolumic())
-      outcomes.push_back({part->output, part->input});
+    if (part->output->GetBody()->IsVolumic())
+      volumes.push_back(part);
     else
-      volumes = volumes ? Join(volumes, part->output, !Overlap(volumes, part->output)) : part->output;
+      outcomes.push_back({part->output, part->input});
   }
-  if (volumes) outcomes.push_back({volumes, nullptr});
+  if (!volumes.empty()) outcomes.push_back({volumes.size() == 1 ? volumes[0]->output : Glue(volumes), nullptr});
+}
+
+ZavPersistentBody* ZavfynBodyFollower::Glue(const std::vector<const Part*>& volumes) const {
+  const std::unordered_set<const ZavCell*> shared = FindSharedCells(volumes);
+  const auto hasGone = [&](const ZavCell* cell) {  // from one of those that shared it
+    return std::ranges::any_of(volumes, [&](const Part* part) {
+      return part->IsChanged() && part->input->Contains(cell) && !part->output->Contains(cell);
+    });
+  };
+  ZavListPtrZavBody changed, others;
+  ZavListPtrZavCell formerBorders;
+  Bodies outputs;
+  for (const Part* part : volumes) {
+    (part->IsChanged() ? changed : others).Append(part->output->GetBody());
+    outputs.Append(part->output);
+    ZavListPtrZavCell edges;
+    part->input->GetBody()->GetAllCells(1, edges);
+    for (ZavCell* edge : edges)
+      if (shared.contains(edge) && hasGone(edge))
+        _Input->GetInfra()->GetCellImages(edge, part->input, part->output, formerBorders);
+  }
+  ZavfynModifyFaceContext& context = *GetModifyFaceContext();
+  ZavHoxJournalList journal(context.GetSoftwareConfiguration());
+  const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
+  const auto op = ZavCreateGlueVolumesOpe(context.GetFactory(), &data, changed, others);
+  op->SetFormerBorders(formerBorders);
+  return RunOnOutputs(*op, outputs);
 }
 
 // Only what the edit brought together: parts that ran into each other before are meant to.
@@ -287,7 +330,7 @@ void ZavfynBodyFollower::JoinColliding(std::vector<Outcome>& outcomes) const {
         ++j;
         continue;
       }
-      outcomes[i] = {Join(one.body, other.body, false), nullptr};
+      outcomes[i] = {Join(one.body, other.body), nullptr};
       reaches[i] = Reach(outcomes[i]);
       outcomes.erase(outcomes.begin() + j);
       reaches.erase(reaches.begin() + j);
@@ -307,21 +350,23 @@ bool ZavfynBodyFollower::Overlap(const ZavPersistentBody* a, const ZavPersistent
   return overlap;
 }
 
-ZavPersistentBody* ZavfynBodyFollower::Join(ZavPersistentBody* a, ZavPersistentBody* b, bool keepWalls) const {
+ZavPersistentBody* ZavfynBodyFollower::Join(ZavPersistentBody* a, ZavPersistentBody* b) const {
   ZavfynModifyFaceContext& context = *GetModifyFaceContext();
   ZavHoxJournalList journal(context.GetSoftwareConfiguration());
   const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
-  std::unique_ptr<ZavTopOperator> op;
-  if (keepWalls)
-    op = ZavCreateCompatibleForHox(context.GetFactory(), &data, a->GetBody(), b->GetBody());
-  else
-    op = ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {a->GetBody(), b->GetBody()});
-  ZavPersistentBody* joined = _Input->GetInfra()->RunTopOperatorRethrowingError(op.get(), {a, b}, &context);
-  if (!joined || !context.Describe(joined, {a, b})) ZAV_THROW(InvalidInternalData);
-  for (const ZavPersistentBody* each : {a, b})
+  return RunOnOutputs(*ZavCreateJexMultiBodyMergerOpe(context.GetFactory(), &data, {a->GetBody(), b->GetBody()}),
+                      {a, b});
+}
+
+// One body of several, with what is known of them.
+ZavPersistentBody* ZavfynBodyFollower::RunOnOutputs(ZavTopOperator& op, const Bodies& bodies) const {
+  ZavfynModifyFaceContext& context = *GetModifyFaceContext();
+  ZavPersistentBody* result = _Input->GetInfra()->RunTopOperatorRethrowingError(&op, bodies, &context);
+  if (!result || !context.Describe(result, bodies)) ZAV_THROW(InvalidInternalData);
+  for (const ZavPersistentBody* each : bodies)
     if (each->GetBody()->GetLiveBody() && ZavDRepNavigator(each->GetBody()->GetLiveBody()).LiveBodyHasPatterns())
       _Input->GetInfra()->SetLastWarning("TopOpInWarningNoPatternCollisionLiveOpe_WNG_8404");
-  return joined;
+  return result;
 }
 
 ZavPersistentBody* ZavfynBodyFollower::PutTogether(const std::vector<Outcome>& outcomes) {

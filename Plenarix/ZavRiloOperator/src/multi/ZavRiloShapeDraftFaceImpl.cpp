@@ -142,23 +142,26 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
 }
 
 void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  Lean(_Drafts.GetDraftInputData(i)->GetData(), cells, son);
+}
+
+// What a wall between two volumes adds to one of them, the other one loses.
+void Impl::HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
   Draft draft = _Drafts.GetDraftInputData(i)->GetData();
+  draft.angle = -draft.angle;
+  Lean(draft, walls, son);
+}
+
+void Impl::Lean(Draft draft, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
   // What is neutral may belong to another part, such as the volume behind a common wall: its plane does as well.
   const ZavBody* part = son.GetLiveImplementation()->GetInputBody();
   ZavMathPlane plane;
   if (!draft.neutralFaces.IsEmpty() && !part->Contains(draft.neutralFaces[1]) &&
       draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
     draft.neutralFaces.RemoveAll(), draft.neutralPlane = plane;
-  // A common wall leans as its first volume sees it: what that one loses, the other one gains.
-  ZavListPtrZavFace all, behind;
-  ZavRiloShapeUtilities::GetFaces(cells, all);
-  for (int k = 1; GetSingleOperator(k) != &son; ++k)
-    for (ZavFace* face : all)
-      if (GetSingleInputPBodyWithoutLiveCheck(k)->GetBody()->Contains(face)) behind.AppendIfAbsent(face);
-  draft.faces = all.Difference(behind);
-  if (!draft.faces.IsEmpty()) son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
-  draft.faces = behind, draft.angle = -draft.angle;
-  if (!draft.faces.IsEmpty()) son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
+  draft.faces.RemoveAll();
+  ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
+  son.CastToSingleDraftFaceOpe()->AppendInputDomain(draft);
 }
 
 void Impl::HandOverOptions(ZavRiloShapeOperator& son) {

@@ -1,6 +1,7 @@
 #include "ZavRiloShapeInputsImpl.h"
 
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeUtilities.h"
 
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody* part) const {
   ZavListPtrZavCell cells;
@@ -20,6 +21,15 @@ ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody
   local.Append(localEdges);
   local.Append(localVertices);
   return local;
+}
+
+ZavListPtrZavCell ZavRiloShapeInputsImpl::GetCellsFromBehind(int i, ZavPersistentBody* part) const {
+  if (!TakesWallsAlong()) return {};
+  ZavListPtrZavCell cells;
+  GetInputCells(i, cells);
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  return ZavListPtrZavCell(GetChangeOn(part, faces).behind);
 }
 
 void ZavRiloShapeInputsImpl::AppendBodyOfInput(ZavBody* body) {
@@ -65,7 +75,10 @@ void ZavRiloShapeInputsImpl::HandOverAll() {
     ZavRiloShapeOperator* son = GetSingleOperator(i);
     if (!son) continue;
     HandOverOptions(*son);
-    for (size_t k = 0; k < inputs.size(); ++k)
-      if (!inputs[k].IsEmpty()) HandOver(static_cast<int>(k) + 1, inputs[k], *son);
+    for (int k = 1; k <= GetNbInput(); ++k) {
+      const ZavListPtrZavCell &cells = inputs[k - 1], walls = cells.Intersection(GetCellsFromBehind(k, part));
+      if (const ZavListPtrZavCell own = cells.Difference(walls); !own.IsEmpty()) HandOver(k, own, *son);
+      if (!walls.IsEmpty()) HandOverFromBehind(k, walls, *son);
+    }
   }
 }

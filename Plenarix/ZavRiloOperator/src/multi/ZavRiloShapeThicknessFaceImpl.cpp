@@ -13,7 +13,6 @@
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
-#include "ZavfynBodyUtil.h"
 
 using Impl = ZavRiloShapeThicknessFaceImpl;
 
@@ -141,25 +140,18 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return ZavCreateRiloShapeSingleThicknessFaceOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
 
-// Whether the normal of the face itself leads into the part.
-static bool LeadsInto(const ZavBody& part, const ZavFace& face) {
-  ZavMathVector own, outwards;
-  return face.EvalNormal(face.GetInnerParam(), own) && part.GetOutwardNormal(&face, face.GetInnerParam(), outwards) &&
-         own * outwards < 0;
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  son.CastToSingleThicknessFaceOpe()->AppendThicknessFaceInputData(
+      faces, options.ChangesWholeDomain() ? 0 : _Offsets.GetInputValue(i));
 }
 
 // What a wall between two volumes adds to one of them, the other one loses.
-void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
-  ZavListPtrZavFace faces, walls, backs;
-  ZavRiloShapeUtilities::GetFaces(cells, faces);
-  const double value = options.ChangesWholeDomain() ? 0 : _Offsets.GetInputValue(i);
-  if (value != 0 && IsNonManifold()) ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(GetInputBody(), walls);
-  for (ZavFace* wall : walls.Intersection(faces))
-    if (LeadsInto(*son.GetLiveImplementation()->GetInputBody(), *wall)) backs.Append(wall);
-  faces.Remove(backs);
-  ZavRiloShapeSingleThicknessFaceOpe& offset = *son.CastToSingleThicknessFaceOpe();
-  if (!backs.IsEmpty()) offset.AppendThicknessFaceInputData(backs, -value);
-  if (!faces.IsEmpty() || backs.IsEmpty()) offset.AppendThicknessFaceInputData(faces, value);
+void Impl::HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(walls, faces);
+  son.CastToSingleThicknessFaceOpe()->AppendThicknessFaceInputData(faces, -_Offsets.GetInputValue(i));
 }
 
 void Impl::HandOverOptions(ZavRiloShapeOperator& son) {

@@ -180,6 +180,12 @@ void ZavRiloShapeTransformFaceImpl::GetFurtherSourcesOfResult(Bodies& sources) c
   if (GetFixedPersistentBody()) sources.AppendIfAbsent(GetFixedPersistentBody());
 }
 
+// Copies and what faces are drawn out to leave the sides themselves where they are.
+bool ZavRiloShapeTransformFaceImpl::TakesWallsAlong() const {
+  const auto& options = _Context->options;
+  return !options.pasteMode && !options.duplicateMode && !options.cloningMode && !_RevolPrism.IsOn();
+}
+
 // What was pasted onto the fixed body goes on with it, in its place.
 void ZavRiloShapeTransformFaceImpl::ReportFurtherBodies(ZavHoxJournalList& bodies) const {
   if (GetFixedBody() && GetResultPersistentBody())

@@ -1,0 +1,101 @@
+#include <gtest/gtest.h>
+
+#include <algorithm>
+
+#include "IsSolid.h"
+#include "Solids.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+
+namespace {
+
+// Edits of bodies whose volumes share walls.
+class CommonWalls : public testing::Test {
+ protected:
+  ZavListPtrZavFace FacesOf(const ZavBody* body, const std::vector<ZavMathPoint>& at) const {
+    ZavListPtrZavFace faces;
+    for (const ZavMathPoint& point : at) faces.AppendIfAbsent(FaceAt(body, point));
+    return faces;
+  }
+  // The largest first.
+  static std::vector<double> VolumesOf(const ZavBody* body) {
+    ZavListPtrZavCell cells;
+    body->GetAllCells(3, cells);
+    std::vector<double> volumes;
+    for (ZavCell* cell : cells) {
+      ZavBody* alone = body->GetFactory()->CreateBody();
+      alone->CreateDomain(3)->AddCell(cell);
+      alone->Completed();
+      volumes.push_back(std::round(Volume(alone) * 100) / 100);
+    }
+    std::ranges::sort(volumes, std::greater());
+    return volumes;
+  }
+  Scene scene;
+  ZavBody* plate = scene.Block(40, 40, 10);
+  ZavBody* onPlate = scene.Glued({plate, scene.Block({10, 10, 10}, {20, 20, 20})});
+  ZavBody* twoOnPlate =
+      scene.Glued({plate, scene.Block({5, 10, 10}, {15, 20, 20}), scene.Block({25, 10, 10}, {35, 20, 25})});
+};
+
+}  // namespace
+
+TEST_F(CommonWalls, MoveWithTheSideThatTheyArePartOf) {
+  ZavBody* corner = scene.Glued({scene.Block(20, 40, 10), scene.Block({20, 0, 0}, {40, 20, 10})});
+  ZavBody* staggered = scene.Glued({scene.Block(20, 40, 10), scene.Block({20, -20, 0}, {40, 20, 10})});
+  ZavBody* bar = scene.Block({10, 10, 5}, {20, 20, 20});
+  ZavBody* sunk = scene.Glued({scene.Cut(plate, bar), bar});
+  const std::vector<ZavMathPoint> whole{{15, 10, 7},  {15, 20, 7},  {10, 15, 7},  {20, 15, 7},  {15, 15, 5},
+                                        {15, 10, 15}, {15, 20, 15}, {10, 15, 15}, {20, 15, 15}, {15, 15, 20}};
+  struct Case {
+    const char* what;
+    ZavBody* body;
+    std::vector<ZavMathPoint> faces;
+    ZavMathTransformation way;
+    std::vector<double> volumes;
+    int faceCount;
+  };
+  for (const Case& test : std::initializer_list<Case>{
+           {"the free half of a side", corner, {{20, 30, 5}}, By(5, 0), {10000, 3000}, 12},
+           {"the other half alone", corner, {{20, 10, 5}}, By(5, 0), {10000, 3000}, 12},
+           {"a side that goes on along the neighbour", staggered, {{20, 30, 5}}, By(-5, 0), {10000, 6000}, 13},
+           {"the top of a plate", onPlate, {{30, 30, 10}}, Up(3), {20800, 700}, 12},
+           {"the top of a plate, downwards", onPlate, {{30, 30, 10}}, Up(-3), {11200, 1300}, 12},
+           {"one foot of two", twoOnPlate, {{10, 15, 10}}, Up(2), {19200, 1300, 800}, 18},
+           {"a bar, on the plate",
+            onPlate,
+            {{15, 10, 15}, {15, 20, 15}, {10, 15, 15}, {20, 15, 15}},
+            By(6, 3),
+            {16000, 1000},
+            12},
+           {"a bar, within the plate", sunk, whole, By(6, 3), {15500, 1500}, 16},
+           {"a bar, into the one beside it", twoOnPlate, {{15, 15, 15}}, By(13, 0), {16000, 2300, 1200}, 19}}) {
+    SCOPED_TRACE(test.what);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, test.body,
+                                                         FacesOf(test.body, test.faces), test.way);
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_EQ(VolumesOf(move->GetResult()), test.volumes);
+    EXPECT_EQ(FaceCount(move->GetResult()), test.faceCount);
+    EXPECT_TRUE(IsValid(move->GetResult()));
+  }
+}
+
+TEST_F(CommonWalls, GiveToOneVolumeWhatTheyTakeFromTheOther) {
+  for (const ZavMathPoint& face : {ZavMathPoint(30, 30, 10), ZavMathPoint(15, 15, 10)}) {
+    SCOPED_TRACE(face.GetX());
+    const auto offset =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, onPlate, FacesOf(onPlate, {face}), 3);
+    offset->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(offset->Run(), 0) << offset->GetLastErrorText();
+    EXPECT_EQ(VolumesOf(offset->GetResult()), (std::vector<double>{20800, 700}));
+  }
+}
+
+TEST_F(CommonWalls, AVolumeWithoutRoomIsRefused) {
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, twoOnPlate,
+                                                       FacesOf(twoOnPlate, {{30, 15, 25}}), Up(-20));
+  move->SetDRepBehavior(&scene.behavior);
+  EXPECT_NE(move->Run(), 0);
+  EXPECT_EQ(move->GetResult(), nullptr);
+}
