@@ -144,6 +144,26 @@ ZavBody* HoleInQuarters(Scene& scene) {
       .Put(scene);
 }
 
+ConvertedSolid CutAslant(const ZavBody* solid, const std::vector<ZavMathPoint>& at) {
+  ConvertedSolid cut(solid);
+  for (const ZavMathPoint& each : at) cut.Split(each, {60, 30, 20}, {1, 0.4, 1});
+  return cut;
+}
+ZavBody* HoleCutAslant(Scene& scene) {
+  return CutAslant(scene.Drilled(Clean(scene), {{60, 30, 10}}), {{60, 20, 20}, {60, 40, 20}}).Put(scene);
+}
+ZavBody* BevelledPinCutAslant(Scene& scene) {  // through the pin and its bevel
+  const ZavBody* pin = scene.Chamfered(scene.Cylinder(60, 30, 20, 25), {{60, 10, 25}, {60, 50, 25}}, 3);
+  return CutAslant(pin, {{60, 10, 12}, {60, 50, 12}, {60, 11.5, 23.5}, {60, 48.5, 23.5}}).Put(scene);
+}
+ZavBody* RoundedPinInPieces(Scene& scene) {  // its round end in quarters
+  const ZavBody* pin = scene.Filleted(scene.Cylinder(60, 30, 20, 25), {{60, 10, 25}, {60, 50, 25}}, 3);
+  return CutAslant(pin, {{60, 10, 12}, {60, 50, 12}})
+      .Split({60, 10.9, 24.1}, {60, 30, 0}, {1, 0.4, 0})
+      .Split({60, 49.1, 24.1}, {60, 30, 0}, {1, 0.4, 0})
+      .Put(scene);
+}
+
 ZavBody* WithCone(Scene& scene) {
   return ConvertedSolid(scene.Cut(Clean(scene), scene.Cone(60, 30, 5, 9, 40)))
       .Split({20, 30, 40}, {30, 0, 0}, {1, 0, 0})
@@ -277,6 +297,9 @@ INSTANTIATE_TEST_SUITE_P(
                          12,
                          227433.604,
                          Round{{60, 20, 20}, {60, 30, 0}, upright, 10.00001}},
+                    Case{"HoleCutAslant", HoleCutAslant, {0, 2}, 8, 18, 12, 227433.629},
+                    Case{"BevelledPinCutAslant", BevelledPinCutAslant, {0}, 6, 10, 6, 30878.714},
+                    Case{"RoundedPinInPieces", RoundedPinInPieces, {0}, 6, 10, 6, 31181.35},
                     Case{"ConicalHole", WithCone, {0}, 8, 18, 12, 233674.926},
                     Case{"CutThroughOpening", CutThroughOpening, {0}, 10, 24, 16, 224000},
                     Case{"EndOfShaft", EndOfShaft, {0}, 4, 6, 4, 62831.853},

@@ -251,6 +251,21 @@ bool IsSoundQuickly(const TopoDS_Face& face) {
   return IsSound(face, [](auto&) { return false; });
 }
 
+// Whether a joined solid encloses what the pieces did, but for the room between them where they lay apart.
+bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto [gone, come] = FacesExchanged(before, after);
+  if (gone.empty()) return true;
+  double room = 0;
+  for (const TopoDS_Face& face : gone) {
+    double reach = 0;
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+      reach = std::max(reach, BRep_Tool::Tolerance(TopoDS::Edge(it.Current())));
+    room += reach * RoughAreaOf(face);
+  }
+  const Gain gain = GainBetween(gone, come, PlaneNear(gone.front()));
+  return std::abs(gain.amount) <= 10 * gain.uncertain + room;
+}
+
 // Which of the faces would not be sound; all when others around them suffer.
 std::vector<bool> FaultsOf(const std::vector<FaceRenewal>& faces, const FaceGraph& solid, const KernelResult& joined) {
   std::vector<int> ownerOf(size_t(solid.NbFaces()), -1);
@@ -327,7 +342,7 @@ KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
       Batch now = batch;
       for (FaceRenewal& face : now) face.pieces = ImagesOf(face.pieces, *result.history);
       const KernelResult joined = JoinAll(result.shape, now, within);
-      faults = FaultsOf(now, FaceGraph(result.shape), joined);
+      if (KeepsVolume(result.shape, joined.shape)) faults = FaultsOf(now, FaceGraph(result.shape), joined);
       if (std::ranges::find(faults, true) == faults.end()) {
         result.Then(joined);
         continue;

@@ -134,10 +134,12 @@ double ReachOf(const TopoDS_Face& face) {
 // Where pieces lay apart, their face may miss its neighbours. It meets them exactly where it can.
 void CloseGaps(KernelResult& result, const std::vector<FaceRenewal>& renewals) {
   std::vector<SurfaceChange> changes;
-  for (const FaceRenewal& renewal : renewals)
-    for (const TopoDS_Face& face : ImagesOf(renewal.pieces, *result.history))
-      if (renewal.pieces.size() > 1 && ReachOf(face) > LengthTolerance)
-        changes.push_back({face, BRep_Tool::Surface(face)});
+  for (const FaceRenewal& renewal : renewals) {
+    const std::vector<TopoDS_Face> faces = ImagesOf(renewal.pieces, *result.history);
+    if (renewal.pieces.size() == 1 || renewal.pieces.front().IsSame(faces.front())) continue;
+    for (const TopoDS_Face& face : faces)
+      if (ReachOf(face) > LengthTolerance) changes.push_back({face, BRep_Tool::Surface(face)});
+  }
   if (changes.empty()) return;
   try {
     const KernelResult closed = ReplaceSurfaces(result.shape, WithNeighbours(result.shape, changes), true, true);
