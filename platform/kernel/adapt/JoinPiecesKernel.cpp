@@ -253,17 +253,16 @@ bool IsSoundQuickly(const TopoDS_Face& face) {
 
 // Whether a joined solid encloses what the pieces did, but for the room between them where they lay apart.
 bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  const auto [gone, come] = FacesExchanged(before, after);
-  if (gone.empty()) return true;
+  constexpr double Same = 1e-4;
   double room = 0;
-  for (const TopoDS_Face& face : gone) {
+  for (const TopoDS_Face& face : FacesExchanged(before, after).gone) {
     double reach = 0;
     for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
       reach = std::max(reach, BRep_Tool::Tolerance(TopoDS::Edge(it.Current())));
     room += reach * RoughAreaOf(face);
   }
-  const Gain gain = GainBetween(gone, come, PlaneNear(gone.front()));
-  return std::abs(gain.amount) <= 10 * gain.uncertain + room;
+  const double volume = MeasureVolume(before).amount;
+  return std::abs(MeasureVolume(after).amount - volume) <= room + Same * std::abs(volume);
 }
 
 // Which of the faces would not be sound; all when others around them suffer.

@@ -1,7 +1,9 @@
 #include "PieceLayout.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
+#include <GCPnts_AbscissaPoint.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_Line.hxx>
 #include <TopExp.hxx>
@@ -9,6 +11,7 @@
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
 #include <numbers>
 #include <numeric>
 #include <set>
@@ -143,8 +146,11 @@ bool PieceLayout::RunsOn(int corner) const {
          to.Crossed(across).Magnitude() <= _Within * across.Magnitude();
 }
 
-// Where only flat faces meet, it goes where they do.
+// Where only flat faces meet, it goes where they do; but not past the next corner.
 void PieceLayout::Place(Corner& corner) const {
+  constexpr double Share = 0.25;
+  double farthest = _Within;
+  for (const int link : corner.links) farthest = std::min(farthest, Share * LengthOf(2 * link));
   std::set<int> around;
   for (const int link : corner.links)
     for (const int face : {graph.Links()[link].first, graph.Links()[link].second}) {
@@ -154,7 +160,7 @@ void PieceLayout::Place(Corner& corner) const {
   std::vector<gp_Pln> planes;
   for (const int skin : around) planes.push_back(skins[skin].Plane()->Pln());
   const auto isThere = [&](const gp_Pln& plane) { return plane.Distance(corner.point) <= VertexSize / 2; };
-  if (!std::ranges::all_of(planes, isThere)) corner.point = MeetingOf(planes, corner.point, _Within);
+  if (!std::ranges::all_of(planes, isThere)) corner.point = MeetingOf(planes, corner.point, farthest);
   for (const gp_Pln& plane : planes) corner.reach = std::max(corner.reach, plane.Distance(corner.point));
 }
 
@@ -283,10 +289,33 @@ gp_Pnt PieceLayout::PointOn(const std::vector<int>& sides, double place) const {
   double at = (place > 1 ? place - 1 : place) * length;
   size_t i = 0;
   while (i + 1 < sides.size() && at > LengthOf(sides[i])) at -= LengthOf(sides[i++]);
-  const double within = std::clamp(at / LengthOf(sides[i]), 0., 1.);
-  double first = 0, last = 0;
-  const Handle(Geom_Curve) curve = BRep_Tool::Curve(EdgeOf(sides[i]), first, last);
-  return curve->Value(first + (this->sides.IsForward(sides[i]) ? within : 1 - within) * (last - first));
+  const BRepAdaptor_Curve curve(EdgeOf(sides[i]));
+  const double first = curve.FirstParameter(), last = curve.LastParameter();
+  const double share = std::clamp(at / LengthOf(sides[i]), 0., 1.),
+               way = this->sides.IsForward(sides[i]) ? share : 1 - share;
+  if (curve.GetType() <= GeomAbs_Circle || way == 0 || way == 1) return curve.Value(first + way * (last - first));
+  return curve.Value(GCPnts_AbscissaPoint(curve, way * LengthOf(sides[i]), first).Parameter());
+}
+
+// Pieces of one curve are that curve again; others are drawn anew.
+CurvePiece PieceLayout::JoinedCurve(const Line& line) const {
+  constexpr double Same = 1e-6;
+  const auto at = [&](double share) { return PointOn(line.sides, line.from + share * (line.to - line.from)); };
+  double first = 0, last = 0, length = 0;
+  for (const int side : line.sides) length += (line.to - line.from) * LengthOf(side);
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(EdgeOf(line.sides.front()), first, last);
+  if (auto piece = PieceOf(curve, at(0), at(0.5), at(1))) {
+    if (!piece->curve->IsPeriodic()) {  // it may end a rounding error sooner
+      piece->first = std::max(piece->first, piece->curve->FirstParameter());
+      piece->last = std::min(piece->last, piece->curve->LastParameter());
+    }
+    const auto isOn = [&](double share) { return ParameterOn(piece->curve, at(share), Same).has_value(); };
+    constexpr std::array Between = {0.1, 0.2, 0.3, 0.4, 0.6, 0.7, 0.8, 0.9};
+    if (std::abs(LengthBetween(piece->curve, piece->first, piece->last) - length) < Same * length &&
+        std::ranges::all_of(Between, isOn))
+      return *piece;
+  }
+  return CurveThrough(at);
 }
 
 double PieceLayout::LengthOf(int side) const {
@@ -295,7 +324,7 @@ double PieceLayout::LengthOf(int side) const {
   return known->second;
 }
 
-CurvePiece PieceLayout::PieceOf(const Line& line) const {
+CurvePiece PieceLayout::CurveOf(const Line& line) const {
   CurvePiece piece = line.piece;
   if (piece.curve.IsNull()) piece.curve = BRep_Tool::Curve(EdgeOf(line.sides.front()), piece.first, piece.last);
   return piece;
@@ -311,17 +340,16 @@ void PieceLayout::Place(Line& line) {
   if (!stays && std::ranges::all_of(line.sides, [&](int side) { return IsStraight(EdgeOf(side)); }))
     line.piece = StraightPiece(start.point, end.point);
   else if (line.sides.size() > 1)
-    line.piece =
-        CurveThrough([&](double share) { return PointOn(line.sides, line.from + share * (line.to - line.from)); });
+    line.piece = JoinedCurve(line);
 
-  const CurvePiece piece = PieceOf(line);
+  const CurvePiece piece = CurveOf(line);
   for (const int skin : around) {
     const Handle(Geom_Surface)& surface = skins[skin].surface;
     const bool isFlat = !skins[skin].Plane().IsNull();
     if (!isFlat && !isJoined(skin) && line.piece.curve.IsNull()) continue;  // it has its image there
     if (!isFlat) line.images.emplace_back(skin, ImageOf(line, skin));
-    constexpr int NbSteps = 20;
-    constexpr double Between = 1.1;  // what it may be more between the steps
+    constexpr int NbSteps = 100;
+    constexpr double Between = 1.2;  // what it may be more between the steps
     for (int i = 0; i <= NbSteps; i++) {
       const double at = piece.first + i * (piece.last - piece.first) / NbSteps;
       const gp_Pnt point = piece.curve->Value(at);
@@ -338,7 +366,7 @@ void PieceLayout::Place(Line& line) {
 // Joined surfaces begin on the far side of their face: all of its parameters are near those half round. On others the
 // image stays near the old one.
 Handle(Geom2d_Curve) PieceLayout::ImageOf(const Line& line, int skin) const {
-  const CurvePiece piece = PieceOf(line);
+  const CurvePiece piece = CurveOf(line);
   const Sheet sheet(skins[skin].surface);
   gp_Pnt2d near(Turn / 2, 0);
   if (!skins[skin].IsJoined()) {

@@ -81,7 +81,8 @@ class PieceLayout {
   void Place(Line& line);
   gp_Pnt PointOn(const std::vector<int>& sides, double place) const;
   double LengthOf(int side) const;
-  CurvePiece PieceOf(const Line& line) const;
+  CurvePiece JoinedCurve(const Line& line) const;
+  CurvePiece CurveOf(const Line& line) const;
   Handle(Geom2d_Curve) ImageOf(const Line& line, int skin) const;
 
   const double _Within;
