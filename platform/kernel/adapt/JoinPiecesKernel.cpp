@@ -1,5 +1,6 @@
 #include "JoinPiecesKernel.h"
 
+#include <BRepCheck_Analyzer.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <ShapeBuild_ReShape.hxx>
@@ -84,11 +85,13 @@ class Joining {
     return !_Edges[&line - _Layout.lines.data()].IsSame(_Layout.EdgeOf(line.sides.front()));
   }
 
-  // What takes the place of a side, as it runs.
-  std::vector<TopoDS_Shape> EdgesAlong(int side) const {
-    const int number = _Layout.lineOf[BorderSides::LinkOf(side)];
+  // What takes the place of an edge, as it runs along its curve or against it.
+  std::vector<TopoDS_Shape> EdgesFor(int link, bool isForward) const {
+    const BorderSides& sides = _Layout.sides;
+    const int number = _Layout.lineOf[link];
     const Line& line = _Layout.lines[number];
-    const bool isSameWay = std::ranges::find(line.sides, side) != line.sides.end();
+    const auto own = std::ranges::find(line.sides, link, [&](int side) { return sides.LinkOf(side); });
+    const bool isSameWay = sides.IsForward(*own) == isForward;
     const TopAbs_Orientation way = isSameWay == line.runsAlong ? TopAbs_FORWARD : TopAbs_REVERSED;
     std::vector<TopoDS_Shape> edges = {_Edges[number].Oriented(way)};
     if (line.isRing) edges.insert(isSameWay ? edges.end() : edges.begin(), _Edges[number + 1].Oriented(way));
@@ -124,16 +127,18 @@ class Joining {
 
   // As they run around it.
   std::vector<TopoDS_Wire> BordersOf(const Skin& skin) const {
+    const BorderSides& sides = _Layout.sides;
     std::vector<TopoDS_Wire> borders;
     std::set<int> met, lines;
     for (const int face : skin.faces)
       for (const int link : _Layout.graph.LinksOf(face)) {
-        const int first = _Layout.sides.SideOf(link, face);
+        const int first = sides.Of(link, face);
         if (_Layout.lineOf[link] < 0 || met.contains(first)) continue;
         BRep_Builder().MakeWire(borders.emplace_back());
-        for (int side = first; met.insert(side).second; side = _Layout.sides.Next(side, _Layout.skinOf))
-          if (lines.insert(_Layout.lineOf[BorderSides::LinkOf(side)]).second)
-            for (const TopoDS_Shape& edge : EdgesAlong(side)) BRep_Builder().Add(borders.back(), edge);
+        for (int side = first; met.insert(side).second; side = sides.Next(side, _Layout.skinOf))
+          if (const int next = sides.LinkOf(side); lines.insert(_Layout.lineOf[next]).second)
+            for (const TopoDS_Shape& edge : EdgesFor(next, sides.IsForward(side)))
+              BRep_Builder().Add(borders.back(), edge);
         borders.back().Closed(true);
       }
     return borders;
@@ -152,8 +157,8 @@ class Joining {
         if (link < 0)
           BRep_Builder().Add(wire, PoleOf(TopoDS::Edge(edge.Value())));
         else if (lines.insert(_Layout.lineOf[link]).second)
-          for (const TopoDS_Shape& along : EdgesAlong(_Layout.sides.SideOf(link, face)))
-            BRep_Builder().Add(wire, old.Orientation() == TopAbs_REVERSED ? along.Reversed() : along);
+          for (const TopoDS_Shape& each : EdgesFor(link, edge.Value().Orientation() == TopAbs_FORWARD))
+            BRep_Builder().Add(wire, each);
       }
       wire.Closed(it.Value().Closed());
       BRep_Builder().Add(next, wire);
@@ -214,7 +219,7 @@ class Joining {
       if (_Layout.lineOf[link] < 0)
         history.Remove(old);
       else if (IsNew(_Layout.lines[_Layout.lineOf[link]]))
-        for (const TopoDS_Shape& edge : EdgesAlong(2 * link)) history.AddModified(old, edge);
+        for (const TopoDS_Shape& edge : EdgesFor(link, true)) history.AddModified(old, edge);
     }
     for (size_t i = 0; i < _Vertices.size(); i++) {
       const Corner& corner = _Layout.corners[i];
@@ -253,19 +258,24 @@ bool IsSoundQuickly(const TopoDS_Face& face) {
 
 // Whether a joined solid encloses what the pieces did, but for the room between them where they lay apart.
 bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr double Same = 1e-4;
+  const auto [gone, come] = FacesExchanged(before, after);
   double room = 0;
-  for (const TopoDS_Face& face : FacesExchanged(before, after).gone) {
+  for (const TopoDS_Face& face : gone) {
     double reach = 0;
     for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
       reach = std::max(reach, BRep_Tool::Tolerance(TopoDS::Edge(it.Current())));
     room += reach * RoughAreaOf(face);
   }
+  if (std::ranges::all_of(gone, IsFlat) && !gone.empty()) {
+    const Gain gain = GainBetween(gone, come, PlaneNear(gone.front()));
+    return std::abs(gain.amount) <= room + gain.uncertain;
+  }
+  constexpr double Same = 1e-4;
   const double volume = MeasureVolume(before).amount;
   return std::abs(MeasureVolume(after).amount - volume) <= room + Same * std::abs(volume);
 }
 
-// Which of the faces would not be sound; all when others around them suffer.
+// Which of the faces would not be sound, though their pieces were; all when others around them suffer.
 std::vector<bool> FaultsOf(const std::vector<FaceRenewal>& faces, const FaceGraph& solid, const KernelResult& joined) {
   std::vector<int> ownerOf(size_t(solid.NbFaces()), -1);
   for (size_t i = 0; i < faces.size(); i++)
@@ -275,7 +285,7 @@ std::vector<bool> FaultsOf(const std::vector<FaceRenewal>& faces, const FaceGrap
   for (int face = 0; face < solid.NbFaces(); face++)
     for (const TopoDS_Shape& image : joined.history->Modified(solid.Face(face))) {
       if (!known.IsBound(image)) known.Bind(image, IsSoundQuickly(TopoDS::Face(image)));
-      if (known(image)) continue;
+      if (known(image) || (!IsSoundQuickly(solid.Face(face)) && BRepCheck_Analyzer(image).IsValid())) continue;
       if (ownerOf[face] < 0) return std::vector<bool>(faces.size(), true);
       faults[ownerOf[face]] = true;
     }

@@ -88,9 +88,15 @@ PieceLayout::PieceLayout(const TopoDS_Shape& solid, const std::vector<FaceRenewa
   for (Line& line : lines) Place(line);
 }
 
+bool PieceLayout::IsBetweenPieces(int link) const {
+  const std::vector<int>& both = sides.Of(link);
+  return both.size() == 2 && SkinOf(both.front()) == SkinOf(both.back());
+}
+
 std::vector<int> PieceLayout::SkinsOf(const Line& line) const {
-  const int side = line.sides.front(), beyond = SkinBeyond(side);
-  return beyond < 0 ? std::vector{SkinOf(side)} : std::vector{SkinOf(side), beyond};
+  std::vector<int> around;
+  for (const int side : sides.Of(sides.LinkOf(line.sides.front()))) around.push_back(SkinOf(side));
+  return around;
 }
 
 // --- Corners ----------------------------------------------------------------------------------------------------
@@ -110,14 +116,14 @@ void PieceLayout::FindCorners(const TopoDS_Shape& solid, const TopoDS_Shape& bef
   for (const gp_Pnt& point : graph.Points()) corners.push_back({{}, {}, point, 0, false});
   for (int link = 0; link < int(graph.Links().size()); link++) {
     const FaceGraph::Link& edge = graph.Links()[link];
-    const int one = skinOf[edge.first], other = edge.second < 0 ? -1 : skinOf[edge.second];
-    const bool isChanged = skins[one].IsJoined() || (other >= 0 && skins[other].IsJoined()) ||
-                           (!before.IsNull() && !known.Contains(edge.edge));
+    const auto isJoined = [&](int side) { return skins[SkinOf(side)].IsJoined(); };
+    const bool isChanged =
+        std::ranges::any_of(sides.Of(link), isJoined) || (!before.IsNull() && !known.Contains(edge.edge));
     for (const int end : {edge.start, edge.end}) {
       Corner& corner = corners[end];
       corner.vertex = end == edge.start ? TopExp::FirstVertex(edge.edge) : TopExp::LastVertex(edge.edge);
       corner.isTouched = corner.isTouched || isChanged;
-      if (one != other) corner.links.push_back(link);
+      if (!IsBetweenPieces(link)) corner.links.push_back(link);
     }
   }
   for (int i = 0; i < int(corners.size()); i++) {
@@ -130,6 +136,8 @@ void PieceLayout::FindCorners(const TopoDS_Shape& solid, const TopoDS_Shape& bef
 
 // Whether the two edges at a corner are one.
 bool PieceLayout::RunsOn(int corner) const {
+  const auto isCrowded = [&](int link) { return graph.Links()[link].crowded; };
+  if (std::ranges::any_of(corners[corner].links, isCrowded)) return false;
   gp_Vec ways[2];  // away from it
   gp_Pnt ends[2];
   for (const int i : {0, 1}) {
@@ -150,12 +158,12 @@ bool PieceLayout::RunsOn(int corner) const {
 void PieceLayout::Place(Corner& corner) const {
   constexpr double Share = 0.25;
   double farthest = _Within;
-  for (const int link : corner.links) farthest = std::min(farthest, Share * LengthOf(2 * link));
+  for (const int link : corner.links) farthest = std::min(farthest, Share * LengthOf(link));
   std::set<int> around;
   for (const int link : corner.links)
-    for (const int face : {graph.Links()[link].first, graph.Links()[link].second}) {
-      if (face < 0 || skins[skinOf[face]].Plane().IsNull()) return;
-      around.insert(skinOf[face]);
+    for (const int side : sides.Of(link)) {
+      if (sides.Of(link).size() == 1 || skins[SkinOf(side)].Plane().IsNull()) return;
+      around.insert(SkinOf(side));
     }
   std::vector<gp_Pln> planes;
   for (const int skin : around) planes.push_back(skins[skin].Plane()->Pln());
@@ -169,8 +177,8 @@ void PieceLayout::Place(Corner& corner) const {
 // The side of the same skin at the other edge that ends there.
 int PieceLayout::Beside(int side, int corner) const {
   const std::vector<int>& links = corners[corner].links;
-  const int next = 2 * (links[0] == BorderSides::LinkOf(side) ? links[1] : links[0]);
-  return SkinOf(next) == SkinOf(side) ? next : next + 1;
+  const std::vector<int>& next = sides.Of(links[0] == sides.LinkOf(side) ? links[1] : links[0]);
+  return SkinOf(next.front()) == SkinOf(side) ? next.front() : next.back();
 }
 
 PieceLayout::Line PieceLayout::LineThrough(int side) const {
@@ -193,10 +201,9 @@ PieceLayout::Line PieceLayout::LineThrough(int side) const {
 void PieceLayout::FindLines() {
   lineOf.assign(graph.Links().size(), -1);
   for (int link = 0; link < int(graph.Links().size()); link++) {
-    const int side = 2 * link;
-    if (lineOf[link] >= 0 || SkinOf(side) == SkinBeyond(side)) continue;
-    const Line line = LineThrough(side);
-    for (const int each : line.sides) lineOf[BorderSides::LinkOf(each)] = int(lines.size());
+    if (lineOf[link] >= 0 || IsBetweenPieces(link)) continue;
+    const Line line = LineThrough(sides.Of(link).front());
+    for (const int each : line.sides) lineOf[sides.LinkOf(each)] = int(lines.size());
     lines.push_back(line);
     if (line.isRing) lines.push_back(line);  // no edge closes on itself
   }
@@ -283,18 +290,18 @@ std::optional<double> PieceLayout::PlaceAt(const Line& ring, const Handle(Geom_S
 // --- Where edges run --------------------------------------------------------------------------------------------
 
 // A point on edges that follow each other, by the share of the way to it. Beyond the end it begins again.
-gp_Pnt PieceLayout::PointOn(const std::vector<int>& sides, double place) const {
+gp_Pnt PieceLayout::PointOn(const std::vector<int>& way, double place) const {
   double length = 0;
-  for (const int side : sides) length += LengthOf(side);
-  double at = (place > 1 ? place - 1 : place) * length;
+  for (const int side : way) length += LengthOf(sides.LinkOf(side));
+  double rest = (place > 1 ? place - 1 : place) * length;
   size_t i = 0;
-  while (i + 1 < sides.size() && at > LengthOf(sides[i])) at -= LengthOf(sides[i++]);
-  const BRepAdaptor_Curve curve(EdgeOf(sides[i]));
-  const double first = curve.FirstParameter(), last = curve.LastParameter();
-  const double share = std::clamp(at / LengthOf(sides[i]), 0., 1.),
-               way = this->sides.IsForward(sides[i]) ? share : 1 - share;
-  if (curve.GetType() <= GeomAbs_Circle || way == 0 || way == 1) return curve.Value(first + way * (last - first));
-  return curve.Value(GCPnts_AbscissaPoint(curve, way * LengthOf(sides[i]), first).Parameter());
+  for (; i + 1 < way.size() && rest > LengthOf(sides.LinkOf(way[i])); i++) rest -= LengthOf(sides.LinkOf(way[i]));
+
+  const BRepAdaptor_Curve curve(EdgeOf(way[i]));
+  const double first = curve.FirstParameter(), last = curve.LastParameter(), own = LengthOf(sides.LinkOf(way[i]));
+  const double along = std::clamp(rest / own, 0., 1.), share = sides.IsForward(way[i]) ? along : 1 - along;
+  if (curve.GetType() <= GeomAbs_Circle || share == 0 || share == 1) return curve.Value(first + share * (last - first));
+  return curve.Value(GCPnts_AbscissaPoint(curve, share * own, first).Parameter());
 }
 
 // Pieces of one curve are that curve again; others are drawn anew.
@@ -302,7 +309,7 @@ CurvePiece PieceLayout::JoinedCurve(const Line& line) const {
   constexpr double Same = 1e-6;
   const auto at = [&](double share) { return PointOn(line.sides, line.from + share * (line.to - line.from)); };
   double first = 0, last = 0, length = 0;
-  for (const int side : line.sides) length += (line.to - line.from) * LengthOf(side);
+  for (const int side : line.sides) length += (line.to - line.from) * LengthOf(sides.LinkOf(side));
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(EdgeOf(line.sides.front()), first, last);
   if (auto piece = PieceOf(curve, at(0), at(0.5), at(1))) {
     if (!piece->curve->IsPeriodic()) {  // it may end a rounding error sooner
@@ -318,9 +325,12 @@ CurvePiece PieceLayout::JoinedCurve(const Line& line) const {
   return CurveThrough(at);
 }
 
-double PieceLayout::LengthOf(int side) const {
-  const auto [known, isNew] = _Lengths.try_emplace(BorderSides::LinkOf(side));
-  if (isNew) known->second = MeasureLength(EdgeOf(side)).amount;
+double PieceLayout::LengthOf(int link) const {
+  const auto [known, isNew] = _Lengths.try_emplace(link);
+  const FaceGraph::Link& edge = graph.Links()[link];
+  if (isNew)
+    known->second = IsStraight(edge.edge) ? graph.PointOf(edge.start).Distance(graph.PointOf(edge.end))
+                                          : MeasureLength(edge.edge).amount;
   return known->second;
 }
 
@@ -370,9 +380,8 @@ Handle(Geom2d_Curve) PieceLayout::ImageOf(const Line& line, int skin) const {
   const Sheet sheet(skins[skin].surface);
   gp_Pnt2d near(Turn / 2, 0);
   if (!skins[skin].IsJoined()) {
-    const int middle = line.sides[line.sides.size() / 2], own = SkinOf(middle) == skin ? middle : sides.Across(middle);
-    const TopoDS_Edge edge = graph.EdgeOn(BorderSides::LinkOf(own), sides.FaceOf(own));
-    near = ParameterOn(graph.Face(sides.FaceOf(own)), edge, ParameterAt(edge, 0.5));
+    const int middle = line.sides[line.sides.size() / 2], face = skins[skin].faces.front();
+    near = ParameterOn(graph.Face(face), EdgeOf(middle), ParameterAt(EdgeOf(middle), 0.5));
   }
   return ImageOn(sheet, piece, sheet.FootOf(piece.curve->Value((piece.first + piece.last) / 2), near).parameter);
 }

@@ -60,9 +60,9 @@ class PieceLayout {
   std::vector<int> lineOf;  // of the links; -1 between pieces
 
   int SkinOf(int side) const { return skinOf[sides.FaceOf(side)]; }
-  int SkinBeyond(int side) const { return sides.Across(side) < 0 ? -1 : SkinOf(sides.Across(side)); }
+  bool IsBetweenPieces(int link) const;  // then it goes
   std::vector<int> SkinsOf(const Line& line) const;
-  const TopoDS_Edge& EdgeOf(int side) const { return graph.Links()[BorderSides::LinkOf(side)].edge; }
+  const TopoDS_Edge& EdgeOf(int side) const { return graph.Links()[sides.LinkOf(side)].edge; }
 
  private:
   void FindCorners(const TopoDS_Shape& solid, const TopoDS_Shape& before);
@@ -79,8 +79,8 @@ class PieceLayout {
   std::optional<double> PlaceAt(const Line& ring, const Handle(Geom_Surface) & round, double turn) const;
 
   void Place(Line& line);
-  gp_Pnt PointOn(const std::vector<int>& sides, double place) const;
-  double LengthOf(int side) const;
+  gp_Pnt PointOn(const std::vector<int>& way, double place) const;
+  double LengthOf(int link) const;
   CurvePiece JoinedCurve(const Line& line) const;
   CurvePiece CurveOf(const Line& line) const;
   Handle(Geom2d_Curve) ImageOf(const Line& line, int skin) const;
