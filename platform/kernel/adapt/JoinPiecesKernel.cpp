@@ -154,9 +154,10 @@ class Joining {
       std::set<int> lines;
       for (TopoDS_Iterator edge(it.Value()); edge.More(); edge.Next()) {
         const int link = _Layout.graph.FindLink(edge.Value());
-        if (link < 0)
+        const int line = link < 0 ? -1 : _Layout.lineOf[link];
+        if (line < 0)
           BRep_Builder().Add(wire, PoleOf(TopoDS::Edge(edge.Value())));
-        else if (lines.insert(_Layout.lineOf[link]).second)
+        else if (lines.insert(line).second || _Layout.lines[line].sides.size() == 1)  // a slit passes it twice
           for (const TopoDS_Shape& each : EdgesFor(link, edge.Value().Orientation() == TopAbs_FORWARD))
             BRep_Builder().Add(wire, each);
       }

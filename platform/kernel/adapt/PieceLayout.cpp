@@ -90,7 +90,7 @@ PieceLayout::PieceLayout(const TopoDS_Shape& solid, const std::vector<FaceRenewa
 
 bool PieceLayout::IsBetweenPieces(int link) const {
   const std::vector<int>& both = sides.Of(link);
-  return both.size() == 2 && SkinOf(both.front()) == SkinOf(both.back());
+  return both.size() == 2 && SkinOf(both.front()) == SkinOf(both.back()) && skins[SkinOf(both.front())].IsJoined();
 }
 
 std::vector<int> PieceLayout::SkinsOf(const Line& line) const {
@@ -136,8 +136,11 @@ void PieceLayout::FindCorners(const TopoDS_Shape& solid, const TopoDS_Shape& bef
 
 // Whether the two edges at a corner are one.
 bool PieceLayout::RunsOn(int corner) const {
-  const auto isCrowded = [&](int link) { return graph.Links()[link].crowded; };
-  if (std::ranges::any_of(corners[corner].links, isCrowded)) return false;
+  // More than two faces may meet in an edge, and a face itself in a slit.
+  const auto isOdd = [&](int link) {
+    return graph.Links()[link].crowded || graph.Links()[link].first == graph.Links()[link].second;
+  };
+  if (std::ranges::any_of(corners[corner].links, isOdd)) return false;
   gp_Vec ways[2];  // away from it
   gp_Pnt ends[2];
   for (const int i : {0, 1}) {
