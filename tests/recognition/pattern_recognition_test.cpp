@@ -145,18 +145,23 @@ TEST(PatternRecognition, FourInARingOrAnArc) {
   ZavBody* pocket = scene.Block({18, -3, -4}, {22, 3, 5});
   const struct {
     const char* name;
-    ZavBody* form;
+    ZavBody *added, *cut;
     double step;
-  } cases[] = {{"pockets in a ring", pocket, std::numbers::pi / 2},
-               {"pockets in an arc", pocket, 0.6},
-               {"holes in an arc", scene.Cylinder(22, 0, 3, 40, -20), 0.4}};
-  for (const auto& [name, form, step] : cases) {
+  } cases[] = {{"pockets in a ring", nullptr, pocket, std::numbers::pi / 2},
+               {"pockets in an arc", nullptr, pocket, 0.6},
+               {"holes in an arc", nullptr, scene.Cylinder(22, 0, 3, 40, -20), 0.4},
+               {"bosses with holes", scene.Cylinder(22, 0, 5, 12, -4), scene.Cylinder(22, 0, 3, 40, -20), 0.6}};
+  for (const auto& [name, added, cut, step] : cases) {
     SCOPED_TRACE(name);
     ZavBody* body = ZavBodyOf(scene.factory, plate);
     for (int i = 0; i < 4; ++i) {
       gp_Trsf turn;
       turn.SetRotation(gp::OZ(), 0.8 + i * step);
-      body = scene.Cut(body, ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*form), turn, true)));
+      const auto turned = [&](const ZavBody* form) {
+        return ZavBodyOf(scene.factory, BRepBuilderAPI_Transform(ZavShapeOf(*form), turn, true));
+      };
+      if (added) body = scene.Joined(body, turned(added));
+      body = scene.Cut(body, turned(cut));
     }
     const auto patterns = ZavDRepNavigator(Recognised(scene, body)->GetLiveBody()).GetCellManifoldPatternNavigators();
     ASSERT_EQ(patterns.size(), 1u);

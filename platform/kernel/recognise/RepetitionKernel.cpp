@@ -361,16 +361,23 @@ Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>&
   return InstanceOf(feature, AllWithout(graph, outline, ends[without]), ground.empty() ? ends[without] : ground);
 }
 
-// Whether the walls of the first member get to those of all others. Borders on a leaning side nearly do when they are
-// turned about its normal.
+// Whether the walls of a feature get to those of another one. Free forms don't tell.
+bool BringsWallsTo(const FormFeature& other, const FormFeature& feature, const gp_Trsf& place) {
+  int known = 0;
+  for (const TopoDS_Face& wall : feature.faces) {
+    const SurfaceForm there = FormOf(TopoDS::Face(wall.Moved(place)));
+    if (there.kind == SurfaceKind::Free) continue;
+    const auto isThere = [&](const TopoDS_Face& own) { return SameSurface(there, FormOf(own), NearMark); };
+    if (std::ranges::none_of(other.faces, isThere)) return false;
+    known++;
+  }
+  return known > 0;
+}
+
+// Borders on a leaning side nearly form a ring about its normal.
 bool BringsWallsAlong(const Pattern& pattern, const std::vector<FormFeature>& features) {
   for (size_t i = 1; i < pattern.members.size(); ++i)
-    for (const TopoDS_Face& wall : features[pattern.members[0]].faces) {
-      const SurfaceForm there = FormOf(TopoDS::Face(wall.Moved(pattern.places[i])));
-      const auto isThere = [&](const TopoDS_Face& own) { return SameSurface(there, FormOf(own), NearMark); };
-      if (there.kind != SurfaceKind::Free && std::ranges::none_of(features[pattern.members[i]].faces, isThere))
-        return false;
-    }
+    if (!BringsWallsTo(features[pattern.members[i]], features[pattern.members[0]], pattern.places[i])) return false;
   return true;
 }
 
@@ -505,14 +512,18 @@ class Carrying {
   std::vector<int> ImagesOf(const Pattern& below, int feature) const {
     std::vector<int> images{feature};
     for (size_t member = 1; member < below.members.size(); ++member) {
-      const gp_Pnt there = _Middles[feature].Transformed(below.places[member]);
       for (int other = 0; other < int(_Features.size()) && images.size() == member; ++other)
-        if (_Middles[other].Distance(there) < NearMark && _Features[other].kind == _Features[feature].kind &&
-            HaveSameRadii(feature, other) && StandsOnMember(other, below, member))
+        if (_Features[other].kind == _Features[feature].kind && HaveSameRadii(feature, other) &&
+            StandsOnMember(other, below, member) && IsAt(feature, below.places[member], other))
           images.push_back(other);
       if (images.size() == member) return {};
     }
     return images;
+  }
+  // Holes may end at a leaning side, and be longer or shorter there.
+  bool IsAt(int feature, const gp_Trsf& place, int other) const {
+    return _Middles[other].Distance(_Middles[feature].Transformed(place)) < NearMark ||
+           BringsWallsTo(_Features[other], _Features[feature], place);
   }
   bool HaveSameRadii(int one, int other) const {
     return std::equal(_Features[one].radii.begin(), _Features[one].radii.end(), _Features[other].radii.begin(),
