@@ -481,6 +481,35 @@ KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>
   return result;
 }
 
+// Copies in as few steps as possible, as each costs the whole body: those that lie apart go together, all others in
+// their order.
+static std::vector<Tool> InSteps(const std::vector<Tool>& copies) {
+  struct Step {
+    Tool tool;
+    std::vector<Bnd_Box> boxes;
+  };
+  std::vector<Step> steps;
+  for (const Tool& copy : copies) {
+    const Bnd_Box box = BoxOf(copy.shape);
+    const auto meets = [&](const Step& step) {
+      return std::ranges::any_of(step.boxes, [&](const Bnd_Box& other) { return !other.IsOut(box); });
+    };
+    const auto after = std::find_if(steps.rbegin(), steps.rend(), meets).base();
+    auto step = std::find_if(after, steps.end(), [&](const Step& each) { return each.tool.kind == copy.kind; });
+    if (step == steps.end()) {
+      TopoDS_Compound none;
+      BRep_Builder().MakeCompound(none);
+      step = steps.insert(step, Step{{none, copy.kind, {}}, {}});
+    }
+    BRep_Builder().Add(step->tool.shape, copy.shape);
+    step->tool.traces.insert(step->tool.traces.end(), copy.traces.begin(), copy.traces.end());
+    step->boxes.push_back(box);
+  }
+  std::vector<Tool> tools;
+  for (const Step& step : steps) tools.push_back(step.tool);
+  return tools;
+}
+
 KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          const std::vector<gp_Trsf>& places, bool leave) {
   const std::vector<Tool> tools = ToolsOf(solid, faces);
@@ -492,11 +521,13 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   const TopoDS_Shape without = result.shape;
   EndGround ground(without);
   std::vector<Trace> traces;
+  std::vector<Tool> copies;
   for (const gp_Trsf& place : places)
     for (const Tool& tool : tools) {
       const Tool copy = CopyOf(tool, place, ground);
-      if (NearestPoints(copy.shape, without).distance < LengthTolerance) Apply(copy, result, traces);
+      if (NearestPoints(copy.shape, without).distance < LengthTolerance) copies.push_back(copy);
     }
+  for (const Tool& step : InSteps(copies)) Apply(step, result, traces);
   traces = Present(traces, result.shape);
   if (traces.empty()) throw KernelFailure("the copies lie beyond the solid", {faces.begin(), faces.end()});
   for (const Trace& trace : traces)
