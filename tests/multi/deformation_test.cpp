@@ -59,6 +59,22 @@ TEST_F(Deformation, FollowsTheMap) {
   EXPECT_TRUE(IsSolid(Deform(plate, twist), 240000 - std::numbers::pi * 4000, 8, 1));
 }
 
+TEST_F(Deformation, RefusesMapsThatFoldTheBody) {
+  const struct {
+    const char* what;
+    std::function<ZavMathPoint(double, double, double)> map;
+  } cases[] = {{"back on itself", [](double x, double y, double z) { return ZavMathPoint(std::abs(x - 30), y, z); }},
+               {"in waves", [](double x, double y, double z) { return ZavMathPoint(x + 30 * std::sin(x / 8), y, z); }},
+               {"its top below its floor",
+                [](double x, double y, double z) { return ZavMathPoint(x, y, z > 20 ? z - 60 : z); }}};
+  for (const auto& [what, function] : cases) {
+    const MapOf map(function);
+    const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, block, &map);
+    EXPECT_NE(op->Run(), 0) << what;
+    EXPECT_FALSE(op->GetResult()) << what;
+  }
+}
+
 TEST_F(Deformation, AlsoTakesSkins) {
   ZavBody* skin = ZavfynBodyUtil::CreateBodyByExtract({FaceAt(block, {50, 30, 0}), FaceAt(block, {0, 30, 20})}, block);
   const auto fold = [](double x, double y, double z) { return ZavMathPoint(x + z, 2 * y, z - x / 2); };

@@ -37,6 +37,7 @@ inline namespace kernel {
 namespace {
 
 constexpr int Degree = 3;
+constexpr char Folds[] = "the map folds the body";
 
 // Where a spline is divided. It starts with even steps and becomes finer only where it has to.
 class Division {
@@ -319,18 +320,60 @@ KernelResult Stretch(const TopoDS_Shape& shape, const gp_GTrsf& linear, const De
   return OutcomeOf({shape}, transform);
 }
 
+// Whether the map keeps what lies around a point right side out (1) or mirrors it (-1); 0 where it does neither, as on
+// a kink.
+int SideAt(const SpaceMap& map, const gp_Pnt& point) {
+  const gp_Pnt image = map(point);
+  const auto sideAlong = [&](double step) {
+    const gp_Vec x(image, map(point.Translated({step, 0, 0}))), y(image, map(point.Translated({0, step, 0}))),
+        z(image, map(point.Translated({0, 0, step})));
+    constexpr double Flat = 1e-6;
+    const double stretched = x.Crossed(y).Dot(z) / (step * step * step);
+    return stretched > Flat ? 1 : stretched < -Flat ? -1 : 0;
+  };
+  const int side = sideAlong(LengthTolerance);
+  return sideAlong(-LengthTolerance) == side ? side : 0;
+}
+
+// The same for all of a shape. Refuses maps that do both: they fold it.
+int SideOf(const SpaceMap& map, const TopoDS_Shape& shape) {
+  TopTools_IndexedMapOfShape edges;
+  TopExp::MapShapes(shape, TopAbs_EDGE, edges);
+  int side = 0;
+  const auto turns = [&](const gp_Pnt& point) {
+    const int own = SideAt(map, point);
+    if (side == 0) side = own;
+    return own == -side && own != 0;
+  };
+  for (int i = 1; i <= edges.Extent(); i++)
+    if (std::ranges::any_of(PointsOn(TopoDS::Edge(edges(i))), turns)) throw KernelFailure(Folds, {edges(i)});
+  for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    if (std::ranges::any_of(PointsOn(face), [&](const gp_Pnt& point) {
+          return turns(point) && LocateInFace(face, point) <= 0;  // some lie beyond its border
+        }))
+      throw KernelFailure(Folds, {face});
+  }
+  return side;
+}
+
 // Maps that mirror would turn a solid inside out. It is mirrored beforehand then.
 KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, const Deforming& how,
                               const DetailIn& detailIn) {
-  KernelResult bent = Bend(shape, map, how, detailIn);
-  if (!TopExp_Explorer(shape, TopAbs_SOLID).More() || MeasureVolume(bent.shape).amount >= 0) return bent;
+  const bool isMirrored = SideOf(map, shape) < 0, isSolid = TopExp_Explorer(shape, TopAbs_SOLID).More();
+  const auto bend = [&](const TopoDS_Shape& from, const SpaceMap& by, const DetailIn& detail) {
+    KernelResult bent = Bend(from, by, how, detail);
+    if (isSolid && MeasureVolume(bent.shape).amount < 0) throw KernelFailure(Folds);  // one side got through another
+    return bent;
+  };
+  if (!isSolid || !isMirrored) return bend(shape, map, detailIn);
   gp_Trsf mirror;
   mirror.SetMirror(gp_Ax2(gp::Origin(), gp::DX()));
   BRepBuilderAPI_Transform transform(shape, mirror, true);
   KernelResult mirrored = OutcomeOf({shape}, transform);
   const auto back = [&](const gp_Pnt& point) { return map(point.Transformed(mirror)); };
   const auto detailBack = [&](const Bnd_Box& box) { return detailIn(box.Transformed(mirror)); };
-  mirrored.Then(Bend(mirrored.shape, back, how, detailBack));
+  mirrored.Then(bend(mirrored.shape, back, detailBack));
   return mirrored;
 }
 
@@ -364,7 +407,7 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     if (isAffine) result = Stretch(shape, linear, how);
     // Some exact surfaces are more than the kernel's own forms can take.
     if (!isSound()) result = BendRightSideOut(shape, map, how, detailIn);
-    if (!isSound()) throw KernelFailure("the map folds the body");
+    if (!isSound()) throw KernelFailure(Folds);
     return result;
   } catch (const Standard_Failure&) {
     throw KernelFailure("the body cannot follow the map");
