@@ -101,7 +101,10 @@ TEST_F(SingleDomainEdit, RoundsDoNotReturnWhereTheFaceHasNotArrived) {
   class Mover : public FaceMoverImpl {
    public:
     using FaceMoverImpl::FaceMoverImpl;
-    bool HaveFacesArrived(const ChangeReport&) const override { return arrives; }
+    Expectation GetExpectation() const override {
+      return {.moves = {{GetInputFacesToModify(), ZavMathTransformation({0, 0, arrives ? 10. : 12.})}},
+              .knowsAll = true};
+    }
     void RepeatOnOtherInstances(ZavPersistentBody*&) override { hasRounds = true; }
     bool arrives = true, hasRounds = false;
   };

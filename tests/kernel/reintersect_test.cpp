@@ -1307,7 +1307,8 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
   const TopoDS_Face right = FaceAt(block, 100, 30, 20);
   const auto moved = [&](double by) { return MoveFaces(block, {right}, Shift(by, 0, 0)).shape; };
   const auto isAccepted = [&](const TopoDS_Shape& after) {
-    return FaultOfMove({block, after}, {{right, Shift(1, 0, 0)}}).empty();
+    const SolidChange change(block, after);
+    return FaultOfMove(change, {{right, Shift(1, 0, 0)}}).empty() && FewAreSound(change);
   };
   EXPECT_TRUE(isAccepted(moved(1)));
   const TopoDS_Wire thread = BRepBuilderAPI_MakePolygon({0, 0, 0}, {20, 0, 0}, {0, 1.5e-7, 0}, true);

@@ -65,6 +65,17 @@ TEST_F(Caps, AreLowerThanHalfASphere) {
   }
 }
 
+TEST_F(Caps, AreRefusedWhereTheyRunThroughOthers) {
+  const ZavBody* withFloor = scene.Cut(rod, scene.Block({-20, -3, 30}, {20, 3, 34}));
+  const ZavBody* cup = scene.Cylinder(0, 0, 20, 5);
+  for (const auto& [body, face, height] :
+       {std::tuple{withFloor, ZavMathPoint(0, 8, 40), -8.}, {cup, ZavMathPoint(0, 0, 5), -6.}}) {
+    const auto op = On(const_cast<ZavBody*>(body), face, height);
+    EXPECT_NE(op->Run(), 0) << height;
+    EXPECT_FALSE(op->GetResult()) << height;
+  }
+}
+
 TEST_F(Caps, NeedACircleAroundTheFaces) {
   const ZavBody* onPlate = scene.Joined(rod, scene.Block({-30, -30, -10}, {30, 30, 0}));
   ZavBody* drilled = scene.Drilled(scene.Block(60, 60, 20), {{30, 30, 10}});

@@ -6,6 +6,7 @@
 #include "ChangeReportKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "VolumeKernel.h"
+#include "ZavBodyChecker.h"
 #include "ZavBodyKernel.h"
 
 struct ChangeReport::Pieces {
@@ -93,6 +94,10 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
       after.Append(volume);
       continue;
     }
+    if (all.Size() == 1) {  // what there is came from it
+      _After.GetAllCells(3, after);
+      continue;
+    }
     for (ZavFace* face : FacesOf(*volume))
       if (!VolumesAt({face}, _Before).IsEmpty()) after.AppendIfAbsent(VolumesAt(ImagesOf(face), _After));
   }
@@ -141,4 +146,10 @@ double ChangeReport::GetAreaGained() const {
   for (const TopoDS_Face& face : GetKernel().exchanged.come) gained += MeasureArea(face).amount;
   for (const TopoDS_Face& face : GetKernel().exchanged.gone) gained -= MeasureArea(face).amount;
   return gained;
+}
+
+bool ChangeReport::IsSpoilt() const {
+  return !ZavBodyChecker::IsValid(&_After, &_Before) &&
+         (ZavBodyChecker::IsValid(&_Before, &_After) ||
+          (!ZavBodyChecker::HasSoundCells(_After, _Before) && ZavBodyChecker::HasSoundCells(_Before, _After)));
 }

@@ -46,6 +46,9 @@ class ChangeReport {
   // How much more the body holds, and how much larger its skin is: sooner than by measuring both as a whole.
   double GetVolumeGained() const;
   double GetAreaGained() const;
+  // Whether new faces are not sound or run through others, or a void got out of the solid. Takes longest of all. A body
+  // that was like that before, where it has changed, may stay so.
+  bool IsSpoilt() const;
 
   struct Kernel;
   const Kernel& GetKernel() const;

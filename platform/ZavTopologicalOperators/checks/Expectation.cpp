@@ -2,16 +2,88 @@
 
 #include <algorithm>
 
-#include "ZavBody.h"
+#include "CapGainKernel.h"
+#include "ChangeReportKernel.h"
+#include "SoundKernel.h"
+#include "SweepCheckKernel.h"
+#include "ZavBodyKernel.h"
+#include "ZavMathKernel.h"
+#include "ZavRefusals.h"
 
-std::string Expectation::FindFault(const ChangeReport& change) const {
+std::optional<ZavMathTransformation> Expectation::WayOf(const ZavFace* face) const {
+  const auto move = std::ranges::find_if(moves, [&](const Move& each) { return each.faces.Contains(face); });
+  return move == moves.end() ? std::nullopt : std::optional(move->way);
+}
+
+std::optional<ZavMathVector> Expectation::ShiftOf(const ZavFace* face) const {
+  const std::optional<ZavMathTransformation> way = WayOf(face);
+  return way && way->IsTranslation() ? std::optional(way->GetTranslation()) : std::nullopt;
+}
+
+std::string Expectation::FindFaultOfVolumes(const ChangeReport& change) const {
   if (!change.GetBefore().IsVolumic()) return {};
   const std::vector<ChangeReport::Volume>& volumes = change.GetVolumes();
   const auto isGone = [](const ChangeReport::Volume& volume) { return volume.after.IsEmpty(); };
-  if (!mayEmpty && std::any_of(volumes.begin(), volumes.end(), isGone)) return "Nothing would be left of a volume.";
+  if (!mayEmpty && std::ranges::any_of(volumes, isGone)) return "Nothing would be left of a volume.";
   if (!mayJoin && !change.GetJoined().empty()) return "Two volumes would become one.";
   const auto isCut = [](const ChangeReport::Volume& volume) { return volume.after.Size() > 1; };
-  if (!mayCut && std::any_of(volumes.begin(), volumes.end(), isCut)) return "The solid would fall into pieces.";
+  if (!mayCut && std::ranges::any_of(volumes, isCut)) return "The solid would fall apart.";
   if (!mayPart && !change.GetLostContacts().empty()) return "Two volumes would lose the wall between them.";
   return {};
+}
+
+static std::vector<TopoDS_Face> KernelFacesOf(const ZavListPtrZavFace& faces) {
+  std::vector<TopoDS_Face> kernelFaces;
+  for (const ZavFace* face : faces) kernelFaces.push_back(ZavFaceOf(*face));
+  return kernelFaces;
+}
+
+static std::vector<Sweep> SweepsOf(const Expectation& expected) {
+  std::vector<Sweep> sweeps;
+  if (expected.knowsAll)
+    for (const Expectation::Move& move : expected.moves)
+      for (const TopoDS_Face& face : KernelFacesOf(move.faces))
+        sweeps.push_back({face, KernelTransformation(move.way)});
+  return sweeps;
+}
+
+static bool IsOfSolids(const ChangeReport& change) {
+  return change.GetBefore().IsVolumic() && change.GetAfter().IsVolumic();
+}
+
+static std::string FindFaultOfWay(const Expectation& expected, const SolidChange& solids) {
+  if (!expected.knowsAll || expected.replacements.empty()) return FaultOfMove(solids, SweepsOf(expected));
+  std::vector<Replacement> replacements;
+  for (const auto& [faces, skin] : expected.replacements)
+    replacements.push_back({KernelFacesOf(faces), ZavShapeOf(*skin)});
+  return FaultOfReplacement(solids, replacements);
+}
+
+static std::string FindFaultOfFaces(const Expectation& expected, const ChangeReport& change) {
+  if (!expected.volume.Holds(change.GetAfter())) return "The solid would be larger or smaller than it can be.";
+  if (!IsOfSolids(change)) return {};
+  const SolidChange& solids = change.GetKernel();
+  if (std::string fault = FindFaultOfWay(expected, solids); !fault.empty()) return fault;
+  if (!expected.mayGape && !FewAreSound(solids)) return "The change leaves no sound solid.";
+  if (IsInsideOut(solids)) return ZavNothingIsLeft;
+  if (FoldsBack(solids)) return "A face would fold back onto its neighbour.";
+  const bool isSound = !expected.mayComeAnywhere || expected.mayGape || !change.IsSpoilt();
+  return isSound ? "" : "Faces would run through each other.";
+}
+
+std::string Expectation::FindFault(const ChangeReport& change) const {
+  if (std::string fault = FindFaultOfVolumes(change); !fault.empty()) return fault;
+  return FindFaultOfFaces(*this, change);
+}
+
+bool Expectation::HaveArrived(const ChangeReport& change) const {
+  return !IsOfSolids(change) || ::HaveArrived(change.GetKernel(), SweepsOf(*this));
+}
+
+// Only where one cap is free to go: then all that is gained or lost is known.
+bool Expectation::GainIsExact(const ChangeReport& change, const Faces& cap) const {
+  if (!knowsAll || moves.size() != 1 || !IsOfSolids(change)) return true;
+  const gp_Trsf way = KernelTransformation(moves.front().way);
+  return way.Form() != gp_Translation ||
+         GainsWhatCapSweeps(change.GetKernel(), KernelFacesOf(cap), way.TranslationPart());
 }

@@ -217,15 +217,6 @@ bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
   return true;
 }
 
-// The check of new faces, as far as it does not take long.
-bool FewAreSound(const SolidChange& change) {
-  if (HasNewThreads(change.exchanged)) return false;
-  FacesOfTwo doubtful = change.exchanged;
-  if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
-  std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });
-  return doubtful.come.empty() || NewFacesAreSound(doubtful);
-}
-
 std::vector<TopoDS_Face> FacesOf(const TopoDS_Shape& shape) {
   std::vector<TopoDS_Face> faces;
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
@@ -256,6 +247,14 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
 }
 
 }  // namespace
+
+bool FewAreSound(const SolidChange& change) {
+  if (HasNewThreads(change.exchanged)) return false;
+  FacesOfTwo doubtful = change.exchanged;
+  if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
+  std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });
+  return doubtful.come.empty() || NewFacesAreSound(doubtful);
+}
 
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
                       const FaceChanges& changes, bool runIntoOthers) {
@@ -358,8 +357,7 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
     if (!GainFits(change.before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps))
       return ZavOnTheWrongSide;
   }
-  if (!HaveArrived(change, sweeps)) return ZavDoesNotArrive;
-  return FewAreSound(change) ? "" : "The change leaves no sound solid.";
+  return HaveArrived(change, sweeps) ? "" : ZavDoesNotArrive;
 }
 
 std::string FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements) {
@@ -380,8 +378,7 @@ std::string FaultOfReplacement(const SolidChange& change, const std::vector<Repl
             std::max(areaOf(faces), areaOf(inPlace));
   }
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneNear(replacements.front().faces.front()));
-  if (std::abs(gain.amount) > gain.uncertain + most) return "The solid would change elsewhere, too.";
-  return FewAreSound(change) ? "" : "The change leaves no sound solid.";
+  return std::abs(gain.amount) <= gain.uncertain + most ? "" : "The solid would change elsewhere, too.";
 }
 
 }  // namespace kernel

@@ -19,8 +19,8 @@ int SideOf(const FaceChanges& changes);
 bool KeepsToSide(int side, const SolidChange& change);
 
 // What is wrong, in words, with the outcome of a whole edit that moved faces and did more besides, such as taking
-// fillets off and putting them back: too much gained or lost, a flat face that is not where its way leads, new faces
-// that are not sound. Empty when nothing is.
+// fillets off and putting them back: too much gained or lost, or a flat face that is not where its way leads. Empty
+// when nothing is.
 struct Sweep {
   TopoDS_Face face;
   gp_Trsf way;
@@ -29,11 +29,14 @@ std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& swe
 // Of that, whether each face is where its way leads, or has gone on it. Fillets may still be off.
 bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps);
 
-// The same for faces that gave way to skins: neither more gained or lost than there is room between, nor unsound.
+// The same for faces that gave way to skins: no more is gained or lost than there is room between.
 struct Replacement {
   std::vector<TopoDS_Face> faces;
   TopoDS_Shape skin;
 };
 std::string FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements);
+
+// Whether new faces are sound, as far as that does not take long to tell.
+bool FewAreSound(const SolidChange& change);
 
 }  // namespace kernel

@@ -2,8 +2,8 @@
 #include <unordered_set>
 
 #include "EditTry.h"
+#include "Expectation.h"
 
-class ChangeReport;
 class ZavLiveBody;
 class ZavRiloShapeSingleModifyFaceImpl;
 
@@ -16,6 +16,8 @@ class EditJudge {
 
   // Comparing takes a little time, and is of use where there are other ways.
   EditFaults FindFaults(ZavPersistentBody& result, bool compares) const;
+  // Whether the moved faces are where they should be, on a body to which rounds and bevels have yet to return.
+  bool HaveFacesArrived(ZavPersistentBody& bared) const;
 
   // The faces behind the outline of one, also where a round or bevel lies between.
   ZavListPtrZavFace GetSidesAround(const ZavFace* face) const;
@@ -25,7 +27,9 @@ class EditJudge {
   bool WasSwept(ZavCell* lost, const Faces& swept, ZavPersistentBody& result) const;
   bool IsIncomplete(const Faces& swept, ZavPersistentBody& result) const;
   bool IsRibbonMeant() const;
+  ChangeReport Report(ZavPersistentBody& result) const;
   std::string FindWhatIsWrong(const ChangeReport& change) const;
+  std::string FindInexactness(const ChangeReport& change) const;
   void CompareFaces(ZavPersistentBody& result, EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const;
   Faces GetFollowing(const Faces& displaced) const;
@@ -46,5 +50,6 @@ class EditJudge {
   ZavRiloShapeSingleModifyFaceImpl& _Op;
   ZavPersistentBody& _Input;
   const ZavLiveBody* _Live;  // null for a body without features
-  Faces _Meant;              // what the edit changes on purpose
+  Expectation _Expected;
+  Faces _Meant;  // what the edit changes on purpose
 };

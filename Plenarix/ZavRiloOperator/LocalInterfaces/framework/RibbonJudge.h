@@ -3,13 +3,15 @@
 
 class ZavLiveBody;
 class ZavRiloShapeSingleModifyFaceImpl;
+struct Expectation;
 
 // Compares the rounds and bevels of a domain, which an edit was to keep, with what became of them.
 class RibbonJudge {
  public:
   using Faces = ZavListPtrZavFace;
   // `meant`: the faces of the input that the edit changes on purpose.
-  RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Faces& meant, ZavPersistentBody& result);
+  RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
+              ZavPersistentBody& result);
 
   void Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const;
   // The radius that it had, or that the edit asks for.
@@ -34,6 +36,7 @@ class RibbonJudge {
   Faces ImagesOf(const Faces& faces) const { return ImagesIn(_Result, faces); }
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;
+  const Expectation& _Expected;
   ZavPersistentBody& _Input;
   const ZavLiveBody* _Live;
   const Faces& _Meant;

@@ -2,15 +2,14 @@
 #include <optional>
 
 #include "EditWays.h"
+#include "Expectation.h"
 #include "PatternEditing.h"
 #include "RunInterruption.h"
 #include "ZavDeclarativeManifoldAgent.h"
 #include "ZavManifold.h"
-#include "ZavMathTransformation.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
-class ChangeReport;
 class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
@@ -178,17 +177,8 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // In which ways the edit can be done, the best one first. By default features follow where they may, and come off
   // where they cannot.
   virtual std::vector<EditWay> GetWays() const;
-  // Why a result cannot be right, in words. Empty: it can. By default it must not have more pieces than the input.
-  virtual std::string FindFaultOfResult(const ChangeReport& change) const;
-  // Whether the edited faces are where they should be. Asked before fillets and chamfers return.
-  virtual bool HaveFacesArrived(const ChangeReport& change) const { return true; }
-  // Of a result that has kept all features: whether they kept their size, where that can be told exactly.
-  virtual std::string FindInexactness(const ChangeReport& change) const { return {}; }
-  // Whether rounds among the edited faces are to have their old size in the end.
-  virtual bool KeepsRadii() const { return true; }
-  // How an edited face moves as a whole; nothing for others.
-  virtual std::optional<ZavMathTransformation> GetWay(const ZavFace* face) const { return {}; }
-  std::optional<ZavMathVector> GetShift(const ZavFace* face) const;  // of one that does not turn
+  // What the edit means to change: every result is judged by it.
+  virtual Expectation GetExpectation() const { return {}; }
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.

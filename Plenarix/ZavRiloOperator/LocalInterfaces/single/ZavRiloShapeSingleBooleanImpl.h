@@ -34,7 +34,7 @@ class ZavRiloShapeSingleBooleanImpl : public ZavRiloShapeSingleCombineImpl {
  protected:
   void CheckBeforeRun() override;
   int RunAllPassZavRiloShapeOperator() override;
-  std::string FindFaultOfResult(const ChangeReport& change) const override;
+  Expectation GetExpectation() const override;
 
  private:
   ZavPersistentBody* GetTool() const { return GetInputPersistentBody(2); }

@@ -28,6 +28,7 @@ class ZavRiloShapeSingleCircularShapeImpl : public ZavRiloShapeSingleModifyFaceI
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  Expectation GetExpectation() const override { return {.mayComeAnywhere = true}; }
   void TreatmentBeforeRemoveFeature() override { GetRemoveFeatureSettings().SetAllowPatternRemoveRedo(false); }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;

@@ -25,17 +25,17 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
-  std::string FindFaultOfResult(const ChangeReport& change) const override { return {}; }  // cuts may leave pieces
-  // The kernel can lose most of a solid on the way. A union holds both bodies, a difference what the tool leaves.
-  static bool MayBeUnion(const ZavBody& a, const ZavBody& b, const ZavBody& result) {
-    const double most = a.GetVolume() + b.GetVolume(), slack = 1e-4 * most;
-    return !result.IsVolumic() ||
-           (result.GetVolume() > std::max(a.GetVolume(), b.GetVolume()) - slack && result.GetVolume() < most + slack);
+  Expectation GetExpectation() const override {  // cuts may leave pieces
+    return {.mayEmpty = true, .mayCut = true, .mayJoin = true, .mayPart = true};
   }
-  static bool MayBeDifference(const ZavBody& part, const ZavBody& tool, const ZavBody& result) {
-    const double slack = 1e-4 * part.GetVolume();
-    return !result.IsVolumic() || (result.GetVolume() > part.GetVolume() - tool.GetVolume() - slack &&
-                                   result.GetVolume() < part.GetVolume() + slack);
+  // The kernel can lose most of a solid on the way. A union holds both bodies, a difference what the tool leaves.
+  static Expectation::Volume VolumeOfUnion(const ZavBody& a, const ZavBody& b) {
+    const double one = a.GetVolume(), other = b.GetVolume(), slack = 1e-4 * (one + other);
+    return {std::max(one, other) - slack, one + other + slack};
+  }
+  static Expectation::Volume VolumeOfDifference(const ZavBody& part, const ZavBody& tool) {
+    const double whole = part.GetVolume(), slack = 1e-4 * whole;
+    return {whole - tool.GetVolume() - slack, whole + slack};
   }
   // Records keep the field; patterns are never edited on their reference.
   static void ExchangeReferenceEdition(ZavOperatorRecord& record) {

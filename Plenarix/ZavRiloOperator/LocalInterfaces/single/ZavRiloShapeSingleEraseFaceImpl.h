@@ -66,7 +66,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void TreatmentBeforeRemoveFeature() override;
   std::vector<EditWay> GetWays() const override;
   void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) override;
-  bool KeepsRadii() const override { return false; }
+  Expectation GetExpectation() const override { return {.mayEmpty = true, .removes = true}; }
   std::any GetOutcome() const override;
   void SetOutcome(const std::any& outcome) override;
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }

@@ -14,7 +14,9 @@ class ZavRiloShapeSingleSkinImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
-  std::string FindFaultOfResult(const ChangeReport&) const override { return {}; }  // several skins beside a solid
+  Expectation GetExpectation() const override {  // several skins beside a solid
+    return {.mayEmpty = true, .mayCut = true, .mayJoin = true, .mayPart = true};
+  }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override {}  // all instances are edited at once
 

@@ -36,7 +36,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void TreatmentBeforeRemoveFeature() override;
   void CheckBeforeRemoveFeature() override;
   bool MayLeaveFeaturesInPlace() const override;
-  bool KeepsRadii() const override { return false; }
+  Expectation GetExpectation() const override { return {.resizes = true}; }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override;

@@ -50,10 +50,7 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   int RunAllPassZavRiloShapeOperator() override;
   std::vector<EditWay> GetWays() const override;
   bool MayLeaveFeaturesInPlace() const override;
-  std::string FindFaultOfResult(const ChangeReport& change) const override;
-  bool HaveFacesArrived(const ChangeReport& change) const override;
-  std::string FindInexactness(const ChangeReport& change) const override;
-  std::optional<ZavMathTransformation> GetWay(const ZavFace* face) const override;
+  Expectation GetExpectation() const override;
   bool IsFullDomainMove(ZavMathTransformation& transformation) const override;
   void RunOnlyMovingFacesForBestResult() override;
   ZavBody* GetFixedBodyForRebuildLimitation() override;
@@ -75,7 +72,6 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void MarkRibbonsToChange() const;
   void WarnOfFacesThatWent() const;
   bool AllowsLocalBuild() const;
-  bool HasPlainMovesAlone() const;
   bool StaysNearItsFaces() const;
   void AddFacesThatVanish(ZavListPtrZavFace& faces) const;
   void KeepDraftsOfMovedFaces();

@@ -173,7 +173,7 @@ int EditChoice::Run() {
     if (isConfirmed) outlook.LeaveFeatures();  // on the body they may be cut off rather than go
     outlook.LearnFrom(way, tried);
     // Rounds beside a moved face were not in its way then; those beside an erased one may run on where it was.
-    if (tried.status == 0 && !tried.faults.lost.IsEmpty() && !_Op.CastSingleEraseFaceImpl()) outlook.LeaveNeighbours();
+    if (tried.status == 0 && !tried.faults.lost.IsEmpty() && !_Op.GetExpectation().removes) outlook.LeaveNeighbours();
     if (!best || IsBetter(tried, *best) || (isSettled && best->status != 0)) best = std::move(tried), bestWay = way;
     if (isCertain) break;
   }

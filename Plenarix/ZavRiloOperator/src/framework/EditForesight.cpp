@@ -19,8 +19,10 @@ EditFaults EditForesight::FindFaults() const {
   // With both of its sides a wall just moves.
   const auto isPieceOfOne = [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(meant[1]->GetSurface()); };
   if (!std::all_of(meant.begin(), meant.end(), isPieceOfOne)) return faults;
+  const Expectation expected = _Op.GetExpectation();
   for (ZavFace* moved : meant)
-    if (const std::optional<ZavMathVector> shift = _Op.GetShift(moved); shift && GoesThroughItsWall(moved, *shift)) {
+    if (const std::optional<ZavMathVector> shift = expected.ShiftOf(moved);
+        shift && GoesThroughItsWall(moved, *shift)) {
       faults.wrong = ZavNoWallIsLeft;
       faults.culprits.Append(moved);
     }

@@ -5,7 +5,6 @@
 #include <cmath>
 #include <optional>
 
-#include "ChangeReport.h"
 #include "RibbonJudge.h"
 #include "ZavBodyChecker.h"
 #include "ZavCellLists.h"
@@ -18,29 +17,38 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynFaceUtil.h"
 
 EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
-    : _Op(op), _Input(*op.GetInputPersistentBody()), _Live(op.GetInputBody()->GetLiveBody()) {
+    : _Op(op),
+      _Input(*op.GetInputPersistentBody()),
+      _Live(op.GetInputBody()->GetLiveBody()),
+      _Expected(op.GetExpectation()) {
   _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(), &_Input, _Meant);
   _Meant.AppendIfAbsent(_Op.GetFacesToModify());
+  if (_Op.EditsZone()) _Expected.mayEmpty = true;  // previews may show the zone alone
+}
+
+ChangeReport EditJudge::Report(ZavPersistentBody& result) const {
+  return {*_Input.GetBody(), *result.GetBody(), [&](ZavFace* face) { return ImagesIn(result, {face}, _Input); }};
 }
 
 EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const {
   EditFaults faults;
-  const ChangeReport change(*_Input.GetBody(), *result.GetBody());
+  const ChangeReport change = Report(result);
   faults.wrong = FindWhatIsWrong(change);
   if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
   if (_Live && compares) {
     CompareFaces(result, faults);
     FindRoundedEdges(result, faults);
   }
-  if (!faults.IsWrong() && _Op.CastSingleTransformFaceImpl() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
+  if (!faults.IsWrong() && _Expected.MovesFaces() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
     if (!faults.roundedEdges.IsEmpty()) faults.wrong = "A sharp edge would be rounded or bevelled.";
     if (!faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
   }
   faults.isIncomplete = IsIncomplete(faults.swept, result);
   if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
-    faults.wrong = _Op.FindInexactness(change);
+    faults.wrong = FindInexactness(change);
   _Op.JudgeFurther(result, faults);
   return faults;
 }
@@ -80,11 +88,54 @@ bool EditJudge::IsRibbonMeant() const {
 
 std::string EditJudge::FindWhatIsWrong(const ChangeReport& change) const {
   const ZavBody& body = change.GetAfter();
-  if (std::string fault = _Op.FindFaultOfResult(change); !fault.empty()) return fault;
+  if (std::string fault = _Expected.FindFault(change); !fault.empty()) return fault;
   if (body.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && !ZavBodyChecker::IsValid(&body, _Op.GetInputBody()) &&
       ZavBodyChecker::IsValid(_Op.GetInputBody()))
     return "The fillets and chamfers that return would cross other faces.";
   return {};
+}
+
+// The faces with the ribbons that lean on them, and what fills the corners between these.
+static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBody* live) {
+  ZavListPtrZavFace cap = faces, beside, patches;
+  if (!live) return cap;
+  ZavListPtrZavDeclarativeManifold features, along;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), live->GetBody(), beside);
+  ZavRiloShapeUtilities::GetDeclManifolds(beside, live, features);
+  for (ZavDeclarativeManifold* feature : features) {
+    if (!ZavRiloBoneUtilities::IsRibbon(feature)) continue;
+    ZavListPtrZavCellManifold sides[2];
+    ZavRiloBoneUtilities::GetSupports(feature, sides[0], sides[1]);
+    for (const auto& side : sides)
+      if (!ZavfynFaceUtil::FacesOf(side).Intersection(faces).IsEmpty()) along.AppendIfAbsent(feature);
+  }
+  if (along.IsEmpty()) return cap;
+  for (const ZavDeclarativeManifold* ribbon : along) ribbon->GetFaces(cap);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(cap), live->GetBody(), patches);
+  for (ZavFace* face : patches.Difference(cap)) {
+    ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
+    if ((feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(*live, face))
+      cap.AppendIfAbsent(face);
+  }
+  return cap;
+}
+
+// Of a result that has kept all features: whether they kept their size, where that can be told exactly.
+std::string EditJudge::FindInexactness(const ChangeReport& change) const {
+  if (_Expected.moves.size() != 1 || _Op.HasDRepOffset()) return {};
+  const bool isExact = _Expected.GainIsExact(change, GetCap(_Expected.moves.front().faces, _Live));
+  return isExact ? "" : "Features beside the moved face would not keep their size.";
+}
+
+bool EditJudge::HaveFacesArrived(ZavPersistentBody& bared) const {
+  Expectation now = _Expected;
+  const auto isRibbon = [&](const ZavFace* face) {
+    return _Live && ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
+  };
+  for (Expectation::Move& move : now.moves)
+    for (int i = move.faces.Size(); i > 0; --i)
+      if (isRibbon(move.faces[i])) move.faces.RemoveAt(i);
+  return now.HaveArrived(Report(bared));
 }
 
 EditJudge::Faces EditJudge::ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const {
@@ -221,16 +272,16 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   }
   const Faces following = GetFollowing(faults.displaced);
   faults.displaced.Remove(following);
-  if (_Op.CastSingleTransformFaceImpl() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
+  if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
     faults.wrong = ZavNoWallIsLeft;
   const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone, result)), result),
               others = faults.gone.Difference(passed);
   if (AreFarOff(others, result) || IsBeyondReach(others))
     faults.wrong = "Something would vanish that the edit does not reach.";
-  const RibbonJudge judge(_Op, _Meant, result);
+  const RibbonJudge judge(_Op, _Expected, _Meant, result);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   for (ZavFace* face : _Meant)
-    if (_Op.GetShift(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
+    if (_Expected.ShiftOf(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
   faults.swept = GetSwept(faults.gone, result);  // ribbons, too
   faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
@@ -240,7 +291,7 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
-    if (_Op.KeepsRadii() && !judge.HasItsSize(*ribbon)) faults.resized.Append(own);
+    if (!_Expected.removes && !_Expected.resizes && !judge.HasItsSize(*ribbon)) faults.resized.Append(own);
   }
 }
 
@@ -409,7 +460,7 @@ bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) 
     };
     if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
     const auto isWithin = [&](const ZavMathPoint& point) { return _Input.GetBody()->Locate(point) < 0; };
-    const std::optional<ZavMathVector> shift = _Op.GetShift(moved);
+    const std::optional<ZavMathVector> shift = _Expected.ShiftOf(moved);
     if (shift && isWithin(moved->GetInnerPoint() + *shift)) return false;
     const Faces now = ImagesIn(result, {moved}, _Input);
     // A flange may be wider than the block that it goes into.
@@ -429,7 +480,7 @@ bool EditJudge::HaveRoundsOutlivedAWall(ZavPersistentBody& result) const {
   Faces all;
   body.GetAllFaces(all);
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
-    const std::optional<ZavMathVector> way = DirectionOf(moved, body), shift = _Op.GetShift(moved);
+    const std::optional<ZavMathVector> way = DirectionOf(moved, body), shift = _Expected.ShiftOf(moved);
     if (!way || !shift || way->Dot(*shift) >= 0 || !ImagesIn(result, {moved}, _Input).IsEmpty()) return false;
     const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
     const auto isPassed = [&](ZavFace* face) {
@@ -456,9 +507,9 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
   RoomAround reached(*edited[1]);
   for (const ZavFace* face : edited) reached.Add(*face);
   for (const ZavFace* face : _Meant)  // some run into others where they belong, and vanish
-    if (const std::optional<ZavMathTransformation> way = _Op.GetWay(face)) reached.Add(*face, *way);
+    if (const std::optional<ZavMathTransformation> way = _Expected.WayOf(face)) reached.Add(*face, *way);
   Faces beside;
-  if (_Op.CastSingleEraseFaceImpl())
+  if (_Expected.removes)
     for (const ZavFace* face : _Meant) beside.AppendIfAbsent(GetSidesAround(face));
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
@@ -473,7 +524,7 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
 bool EditJudge::IsBeyondReach(const Faces& gone) const {
   if (gone.IsEmpty() || _Meant.Size() != 1) return false;
   const ZavFace* moved = _Meant[1];
-  const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+  const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Expected.ShiftOf(moved);
   if (!normal || !shift) return false;
   const ZavMathPoint from = moved->GetInnerPoint();
   const double way = normal->Dot(*shift), slack = 0.05 * std::abs(way);
@@ -513,7 +564,7 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& resul
   for (ZavFace* moved : _Meant) {
     const std::optional<Level> before = Level::Of(moved, *_Input.GetBody());
     std::optional<Level> after = before;
-    if (const std::optional<ZavMathVector> shift = _Op.GetShift(moved); before && shift)
+    if (const std::optional<ZavMathVector> shift = _Expected.ShiftOf(moved); before && shift)
       after->height += before->normal.Dot(*shift);
     else if (const Faces now = ImagesIn(result, {moved}, _Input); !now.IsEmpty())
       after = Level::Of(now[1], *result.GetBody());
@@ -538,7 +589,7 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone, ZavPersistentBo
   Faces passed;
   if (gone.IsEmpty()) return passed;
   for (ZavFace* moved : _Meant) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Expected.ShiftOf(moved);
     if (!normal || !shift) continue;
     const double way = normal->Dot(*shift);
     const int emptied = way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
@@ -558,7 +609,7 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone, ZavPersistentBo
 // that this one has passed. Before that, some of it may have been left within the wall.
 bool EditJudge::IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const {
   return std::any_of(faults.vanished.begin(), faults.vanished.end(), [&](const ZavFace* moved) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Op.GetShift(moved);
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Expected.ShiftOf(moved);
     return normal && std::any_of(faults.swept.begin(), faults.swept.end(), [&](const ZavFace* other) {
              constexpr double Opposite = -0.999;
              const std::optional<ZavMathVector> back = DirectionOf(other, *_Input.GetBody());

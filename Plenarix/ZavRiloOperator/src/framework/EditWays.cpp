@@ -3,9 +3,9 @@
 #include <algorithm>
 #include <utility>
 
-#include "ChangeReport.h"
 #include "EditEffort.h"
 #include "EditForesight.h"
+#include "EditJudge.h"
 #include "EditedReferences.h"
 #include "ZavDRepBehavior.h"
 #include "ZavHoxOutput.h"
@@ -274,12 +274,12 @@ int EditWays::RemoveFeatures() {
       bared = _Op.GetLiveInfra().RemoveFeature(from, faces, settings, &journal);
     }
     if (!bared) {
-      if (!_Op.CastSingleEraseFaceImpl() && !_Op.GetDuplicateMode()) return 1;
+      if (!_Op.GetExpectation().removes && !_Op.GetDuplicateMode()) return 1;
       journal.RemoveAll();
       bared = from;
     }
     // An erased face may close otherwise, by the way.
-    if (!_Op.EditsZone() && !_Op.CastSingleEraseFaceImpl() && WasBaredBefore(*bared)) return 1;
+    if (!_Op.EditsZone() && !_Op.GetExpectation().removes && WasBaredBefore(*bared)) return 1;
     SetBaredBody(bared, &journal);
     if (_Op.EditsZone() && LocalBuild::GetLevel() == LocalBuild::LevelWithDeclaredZone)
       _Op.StoreAfterRemoveImpactedPFaceListForLocalBuild();
@@ -450,7 +450,7 @@ bool EditWays::HaveFacesArrived() const {
   const bool onlyRibbons =
       std::all_of(followers.begin(), followers.end(), [](auto* follower) { return follower->GetAsBoneFollower(); });
   if (followers.IsEmpty() || !onlyRibbons || _Op.EditsZone()) return true;
-  return _Op.HaveFacesArrived(ChangeReport(*_Op.GetInputPersistentBody()->GetBody(), *_Now.edited->GetBody()));
+  return EditJudge(_Op).HaveFacesArrived(*_Now.edited);
 }
 
 int EditWays::ReturnFeatures() {

@@ -4,6 +4,7 @@
 #include <cmath>
 #include <optional>
 
+#include "Expectation.h"
 #include "TopologicalBasic.h"
 #include "ZavCurve.h"
 #include "ZavLiveBody.h"
@@ -19,8 +20,10 @@
 #include "ZavSurface.h"
 #include "ZavfynFaceUtil.h"
 
-RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Faces& meant, ZavPersistentBody& result)
+RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
+                         ZavPersistentBody& result)
     : _Op(op),
+      _Expected(expected),
       _Input(*op.GetInputPersistentBody()),
       _Live(op.GetInputBody()->GetLiveBody()),
       _Meant(meant),
@@ -60,7 +63,7 @@ bool RibbonJudge::IsEdgeThere(const Faces& one, const Faces& other, const ZavBod
 bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
   ZavListPtrZavCellManifold sides[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  return _Op.CastSingleEraseFaceImpl() && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
+  return _Expected.removes && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
            const Faces faces = ZavfynFaceUtil::FacesOf(side);
            return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
                   std::none_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
@@ -74,7 +77,7 @@ bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
 // it.
 bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const {
   const auto isWithin = [&](const ZavFace* side) {
-    const std::optional<ZavMathVector> shift = _Op.GetShift(side);
+    const std::optional<ZavMathVector> shift = _Expected.ShiftOf(side);
     return shift && _Input.GetBody()->Locate(side->GetInnerPoint() + *shift) < 0;
   };
   const auto hasGrown = [](const ZavFace* piece, const Faces& now) {
@@ -150,7 +153,7 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
     const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
     if (ribbon.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
       faults.wrong = "A conical bevel would get flat.";
-    if (_Op.CastSingleTransformFaceImpl() && OutlivesAMovedSide(own, along))
+    if (_Expected.MovesFaces() && OutlivesAMovedSide(own, along))
       faults.wrong = "A round or bevel would outlive the face that it runs along.";
     if (IsPartlyLost(ribbon, own)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
     if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own))

@@ -236,7 +236,7 @@ int ZavRiloShapeModifyFaceImpl::JudgeBodies() {
       ZavRiloShapeUtilities::GetFaces(images, faces);
       return faces;
     });
-    const std::string fault = GetExpectation().FindFault(change);
+    const std::string fault = GetExpectation().FindFaultOfVolumes(change);
     if (fault.empty()) continue;
     ZavTopOpInError error("TopOpIntBadTopology");
     error.AddParameter(fault);

@@ -54,12 +54,6 @@ ZavfynLiveContext& ZavRiloShapeSingleModifyFaceImpl::GetLiveContextWithCheck() c
   return *context;
 }
 
-std::optional<ZavMathVector> ZavRiloShapeSingleModifyFaceImpl::GetShift(const ZavFace* face) const {
-  const std::optional<ZavMathTransformation> way = GetWay(face);
-  if (!way || !way->IsTranslation()) return {};
-  return way->GetTranslation();
-}
-
 // --- Selection --------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeSingleModifyFaceImpl::CreatePersistentFacesList(const ZavListPtrZavFace& faces,

@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "ChangeReport.h"
 #include "EarlierWarning.h"
 #include "EditChoice.h"
 #include "FeatureNaming.h"
@@ -117,12 +116,6 @@ bool ZavRiloShapeSingleModifyFaceImpl::HasWholeRibbons() const {
     faces.Append(around);
     return faces.Difference(edited).IsEmpty();
   });
-}
-
-std::string ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(const ChangeReport& change) const {
-  const bool fallsApart =
-      GetInputBody()->IsVolumic() && change.GetAfter().GetNbDomains() > GetInputBody()->GetNbDomains();
-  return fallsApart ? "The solid would fall apart." : "";
 }
 
 std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {

@@ -6,7 +6,6 @@
 #include "ZavBodyChecker.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
-#include "ZavMoveChecker.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavTopSweepFaces.h"
@@ -30,11 +29,7 @@ class SpecialSingleImpl : public ZavRiloShapeSingleCombineImpl {
 
  protected:
   int RunAllPassZavRiloShapeOperator() override;
-  std::string FindFaultOfResult(const ChangeReport& change) const override {
-    const ZavBody& result = change.GetAfter();
-    if (!result.IsVolumic() || !(result.GetVolume() > 0)) return "The change leaves no solid.";
-    return ZavMoveChecker(change).FindFault();
-  }
+  Expectation GetExpectation() const override { return {.mayCut = true, .mayJoin = true, .mayPart = true}; }
 
  private:
   using Bodies = ZavListPtrZavPersistentBody;
@@ -96,9 +91,8 @@ ZavPersistentBody* SpecialSingleImpl::Combine(ZavPersistentBody* volume, ZavPers
   ZavPersistentBody* result = goesIn ? ZavfynModifyFaceUtil::CallNewBooleanDiff(volume, added, GetPersistentContext())
                                      : ZavfynModifyFaceUtil::CallNewBooleanUnion(volume, added, GetPersistentContext());
   if (!result) return nullptr;
-  const bool mayBe =
-      goesIn ? MayBeDifference(before, tool, *result->GetBody()) : MayBeUnion(before, tool, *result->GetBody());
-  return mayBe ? result : nullptr;
+  const Expectation::Volume expected = goesIn ? VolumeOfDifference(before, tool) : VolumeOfUnion(before, tool);
+  return expected.Holds(*result->GetBody()) ? result : nullptr;
 }
 
 int SpecialSingleImpl::RunAllPassZavRiloShapeOperator() {

@@ -1,11 +1,10 @@
 #include "ZavRiloShapeSingleBooleanImpl.h"
 
 #include <algorithm>
+#include <limits>
 #include <string>
 
-#include "ChangeReport.h"
 #include "OperatorIdentifiers.h"
-#include "ZavBodyChecker.h"
 #include "ZavCompatibleForHox.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynBoolean.h"
@@ -87,17 +86,15 @@ ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
 }
 
 // Nearly tangent faces can leave borders that do not close.
-std::string Impl::FindFaultOfResult(const ChangeReport& change) const {
-  const ZavBody *part = GetInputBody(), *tool = GetTool()->GetBody(), &result = change.GetAfter();
-  if (!part->IsVolumic() || !tool->IsVolumic()) return {};
-  const bool hasRightSize = _Option == ZavClashSolver_Union        ? MayBeUnion(*part, *tool, result)
-                            : _Option == ZavClashSolver_Difference ? MayBeDifference(*part, *tool, result)
-                                                                   : true;
-  // A part that crosses itself may go on doing so.
-  const bool isSound = ZavBodyChecker::IsValid(&result, part) ||
-                       (!ZavBodyChecker::IsValid(part) &&
-                        (ZavBodyChecker::HasSoundCells(&result) || !ZavBodyChecker::HasSoundCells(part)));
-  return hasRightSize && isSound ? std::string() : "the bodies make no sound one together";
+Expectation Impl::GetExpectation() const {
+  Expectation expected = ZavRiloShapeSingleCombineImpl::GetExpectation();
+  const ZavBody &part = *GetInputBody(), &tool = *GetTool()->GetBody();
+  if (!part.IsVolumic() || !tool.IsVolumic()) return expected;
+  expected.mayComeAnywhere = true;
+  if (_Option == ZavClashSolver_Union) expected.volume = VolumeOfUnion(part, tool);
+  if (_Option == ZavClashSolver_Difference) expected.volume = VolumeOfDifference(part, tool);
+  expected.volume.least = std::max(expected.volume.least, std::numeric_limits<double>::min());  // something is left
+  return expected;
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {

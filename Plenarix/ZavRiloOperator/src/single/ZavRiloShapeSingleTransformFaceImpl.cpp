@@ -8,7 +8,6 @@
 #include "ZavGlobalDRepModification.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
-#include "ZavMoveChecker.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloBoneFollower.h"
@@ -365,85 +364,20 @@ bool ZavRiloShapeSingleTransformFaceImpl::MayLeaveFeaturesInPlace() const {
   });
 }
 
-// The faces with the ribbons that lean on them, and what fills the corners between these.
-static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBody* live) {
-  ZavListPtrZavFace cap = faces, beside, patches;
-  if (!live) return cap;
-  ZavListPtrZavDeclarativeManifold features, along;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), live->GetBody(), beside);
-  ZavRiloShapeUtilities::GetDeclManifolds(beside, live, features);
-  for (ZavDeclarativeManifold* feature : features) {
-    if (!feature->GetAsBoneFillet() && !feature->GetAsBoneChamfer()) continue;
-    ZavListPtrZavCellManifold sides[2];
-    ZavRiloBoneUtilities::GetSupports(feature, sides[0], sides[1]);
-    for (const auto& side : sides)
-      for (const ZavCellManifold* support : side) {
-        ZavListPtrZavFace leanedOn;
-        support->GetFaces(leanedOn);
-        if (!leanedOn.Intersection(faces).IsEmpty()) along.AppendIfAbsent(feature);
-      }
-  }
-  if (along.IsEmpty()) return cap;
-  for (const ZavDeclarativeManifold* ribbon : along) ribbon->GetFaces(cap);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(cap), live->GetBody(), patches);
-  for (ZavFace* face : patches.Difference(cap)) {
-    ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-    if ((feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(*live, face))
-      cap.AppendIfAbsent(face);
-  }
-  return cap;
-}
-
-bool ZavRiloShapeSingleTransformFaceImpl::HasPlainMovesAlone() const {
-  return MayLeaveFeaturesInPlace() && !_Context->HasScaling() && !_Context->GetEdgeLists().Size() &&
-         !_Context->GetVertexLists().Size() &&
-         !_Context->GetFaceLists().Find([](const FaceList& list) { return list.kind != FaceList::Transformation; });
-}
-
-bool ZavRiloShapeSingleTransformFaceImpl::HaveFacesArrived(const ChangeReport& change) const {
-  if (_Context->options.pasteMode || !HasPlainMovesAlone()) return true;
-  const ZavLiveBody* live = GetLiveBodyHox();
-  ZavMoveChecker checker(change);
-  for (const FaceList& list : _Context->GetFaceLists()) {
-    ZavListPtrZavFace faces;  // moved fillets and chamfers have yet to return
-    for (ZavFace* face : list.faces)
-      if (!live || !ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face))) faces.Append(face);
-    checker.Append(faces, list.transformation);
-  }
-  return checker.HaveArrived();
-}
-
-std::string ZavRiloShapeSingleTransformFaceImpl::FindFaultOfResult(const ChangeReport& change) const {
-  if (_Context->options.pasteMode) return {};
-  if (!_Context->options.CopyFaces() && !_Context->HasRevolPrism())
-    if (std::string fault = ZavRiloShapeSingleModifyFaceImpl::FindFaultOfResult(change); !fault.empty()) return fault;
-  ZavMoveChecker checker(change);
-  const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
-  const bool onlySkins = !lists.Find([](const FaceList& list) { return list.kind != FaceList::Skin || !list.skin; });
-  // Where a plain move or a skin leads is known beforehand; of all others, that they leave a sound solid.
-  if (onlySkins)
-    for (const FaceList& list : lists) checker.Append(list.faces, *list.skin);
-  else if (HasPlainMovesAlone())
-    for (const FaceList& list : lists) checker.Append(list.faces, list.transformation);
-  return checker.FindFault();
-}
-
-std::optional<ZavMathTransformation> ZavRiloShapeSingleTransformFaceImpl::GetWay(const ZavFace* face) const {
+// Where a plain move or a skin leads is known beforehand; of all others, that they leave a sound solid.
+Expectation ZavRiloShapeSingleTransformFaceImpl::GetExpectation() const {
+  Expectation expected;
+  const auto& options = _Context->options;
+  expected.mayCut = options.pasteMode || options.CopyFaces() || _Context->HasRevolPrism();
   for (const FaceList& list : _Context->GetFaceLists())
-    if (list.kind == FaceList::Transformation && list.faces.Contains(face)) return list.transformation;
-  return {};
-}
-
-std::string ZavRiloShapeSingleTransformFaceImpl::FindInexactness(const ChangeReport& change) const {
-  const ZavfynTransformFaceContext::FaceLists lists = _Context->GetFaceLists();
-  if (!MayLeaveFeaturesInPlace() || HasDRepOffset() || _Context->GetEdgeLists().Size() ||
-      _Context->GetVertexLists().Size() ||
-      lists.Find([](const FaceList& list) { return list.kind != FaceList::Transformation; }))
-    return {};
-  ZavMoveChecker checker(change);
-  for (const FaceList& list : lists)
-    checker.Append(list.faces, list.transformation, GetCap(list.faces, GetInputBody()->GetLiveBody()));
-  return checker.GainIsExact() ? "" : "Features beside the moved face would not keep their size.";
+    if (list.kind == FaceList::Transformation)
+      expected.moves.push_back({list.faces, list.transformation});
+    else if (list.skin)
+      expected.replacements.push_back({list.faces, list.skin});
+  const bool onlyFaces = !_Context->GetEdgeLists().Size() && !_Context->GetVertexLists().Size();
+  expected.knowsAll = expected.replacements.empty() ? onlyFaces && MayLeaveFeaturesInPlace() && !_Context->HasScaling()
+                                                    : expected.moves.empty();
+  return expected;
 }
 
 bool ZavRiloShapeSingleTransformFaceImpl::IsFullDomainMove(ZavMathTransformation& transformation) const {

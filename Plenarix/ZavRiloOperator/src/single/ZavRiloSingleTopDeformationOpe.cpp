@@ -35,6 +35,7 @@ class SingleTopDeformationImpl : public ZavRiloShapeSingleModifyFaceImpl, public
     std::stable_partition(ways.begin(), ways.end(), [](EditWay way) { return way != &EditWays::FollowInPlace; });
     return ways;
   }
+  Expectation GetExpectation() const override { return {.mayGape = settings.strategy.tolerance > 0}; }
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   // With the features as the map leaves them, or without those that came off already.
