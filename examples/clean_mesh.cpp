@@ -1,5 +1,5 @@
 // Cleans a solid that was converted from a mesh: pieces of one surface become one face, and round faces touch their
-// neighbours again.
+// neighbours again. Triangles on one plane become one face, too.
 //
 //   clean_mesh [FILE [OUT]]     .step, .stp or .brep; without FILE, a built-in solid
 
@@ -12,6 +12,7 @@
 #include "SolidFiles.h"
 #include "ZavHoxOutput.h"
 #include "ZavTopData.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopRenovateMeshBRep.h"
 
 static ZavBody* BlockInPieces(ZavGeoFactory& factory) {
@@ -38,6 +39,8 @@ int main(int count, char** words) try {
 
   const ZavBody* const clean = renovation->GetResult();
   std::printf("%d faces became %d\n", faces.Size(), clean->GetNbCells(2));
+  if (const auto warning = renovation->GetWarning())
+    std::printf("%s of them should be joined, but stay in pieces\n", warning->GetParameters().front().c_str());
   if (count > 2) WriteSolid(*clean, words[2]);
 } catch (const std::exception& error) {
   return std::fprintf(stderr, "%s\n", error.what()), 1;

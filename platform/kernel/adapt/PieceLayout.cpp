@@ -159,9 +159,6 @@ bool PieceLayout::RunsOn(int corner) const {
 
 // Where only flat faces meet, it goes where they do; but not past the next corner.
 void PieceLayout::Place(Corner& corner) const {
-  constexpr double Share = 0.25;
-  double farthest = _Within;
-  for (const int link : corner.links) farthest = std::min(farthest, Share * LengthOf(link));
   std::set<int> around;
   for (const int link : corner.links)
     for (const int side : sides.Of(link)) {
@@ -171,7 +168,12 @@ void PieceLayout::Place(Corner& corner) const {
   std::vector<gp_Pln> planes;
   for (const int skin : around) planes.push_back(skins[skin].Plane()->Pln());
   const auto isThere = [&](const gp_Pln& plane) { return plane.Distance(corner.point) <= VertexSize / 2; };
-  if (!std::ranges::all_of(planes, isThere)) corner.point = MeetingOf(planes, corner.point, farthest);
+  if (!std::ranges::all_of(planes, isThere)) {
+    constexpr double Share = 0.25;
+    double farthest = _Within;
+    for (const int link : corner.links) farthest = std::min(farthest, Share * LengthOf(link));
+    corner.point = MeetingOf(planes, corner.point, farthest);
+  }
   for (const gp_Pln& plane : planes) corner.reach = std::max(corner.reach, plane.Distance(corner.point));
 }
 
@@ -343,6 +345,22 @@ CurvePiece PieceLayout::CurveOf(const Line& line) const {
   return piece;
 }
 
+// How far a curve lies off the surface of a skin, at most; where that is curved, off its image there.
+static double DistanceOf(const CurvePiece& piece, const PieceLayout::Skin& skin, const Handle(Geom2d_Curve) & image) {
+  constexpr int Many = 100;
+  constexpr double Between = 1.2;  // what it may be more between the steps
+  const int steps = image.IsNull() && piece.curve->IsKind(STANDARD_TYPE(Geom_Line)) ? 1 : Many;
+  double farthest = 0;
+  for (int i = 0; i <= steps; i++) {
+    const double at = piece.first + i * (piece.last - piece.first) / steps;
+    const gp_Pnt point = piece.curve->Value(at);
+    const gp_Pnt2d on = image.IsNull() ? gp_Pnt2d() : image->Value(at);
+    farthest = std::max(farthest, image.IsNull() ? skin.Plane()->Pln().Distance(point)
+                                                 : point.Distance(skin.surface->Value(on.X(), on.Y())));
+  }
+  return Between * farthest;
+}
+
 // Decides where an edge runs, and how far it and its corners then have to reach.
 void PieceLayout::Place(Line& line) {
   const std::vector<int> around = SkinsOf(line);
@@ -357,20 +375,11 @@ void PieceLayout::Place(Line& line) {
 
   const CurvePiece piece = CurveOf(line);
   for (const int skin : around) {
-    const Handle(Geom_Surface)& surface = skins[skin].surface;
     const bool isFlat = !skins[skin].Plane().IsNull();
     if (!isFlat && !isJoined(skin) && line.piece.curve.IsNull()) continue;  // it has its image there
     if (!isFlat) line.images.emplace_back(skin, ImageOf(line, skin));
-    constexpr int NbSteps = 100;
-    constexpr double Between = 1.2;  // what it may be more between the steps
-    for (int i = 0; i <= NbSteps; i++) {
-      const double at = piece.first + i * (piece.last - piece.first) / NbSteps;
-      const gp_Pnt point = piece.curve->Value(at);
-      const gp_Pnt2d on = isFlat ? gp_Pnt2d() : line.images.back().second->Value(at);
-      const double off =
-          isFlat ? skins[skin].Plane()->Pln().Distance(point) : point.Distance(surface->Value(on.X(), on.Y()));
-      line.reach = std::max(line.reach, Between * off);
-    }
+    const Handle(Geom2d_Curve) image = isFlat ? Handle(Geom2d_Curve)() : line.images.back().second;
+    line.reach = std::max(line.reach, DistanceOf(piece, skins[skin], image));
   }
   start.reach = std::max({start.reach, line.reach, start.point.Distance(piece.curve->Value(piece.first))});
   end.reach = std::max({end.reach, line.reach, end.point.Distance(piece.curve->Value(piece.last))});
