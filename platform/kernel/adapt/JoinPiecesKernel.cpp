@@ -9,7 +9,6 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
-#include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
@@ -293,36 +292,69 @@ std::vector<bool> FaultsOf(const std::vector<FaceRenewal>& faces, const FaceGrap
   return faults;
 }
 
-// Whether pieces are the halves of a whole round, as the normal form has them. Their seams run straight over the
-// surface, in different places; torus faces may go round in both directions.
+// Joins faces, unless some of them would be at fault: then it tells which, or says all when nobody can tell.
+std::vector<bool> TryToJoin(KernelResult& result, std::vector<FaceRenewal> faces, double within) {
+  for (FaceRenewal& face : faces) face.pieces = ImagesOf(face.pieces, *result.history);
+  std::vector<bool> faults(faces.size(), true);
+  try {
+    const KernelResult joined = JoinAll(result.shape, faces, within);
+    if (KeepsVolume(result.shape, joined.shape)) faults = FaultsOf(faces, FaceGraph(result.shape), joined);
+    if (std::ranges::find(faults, true) == faults.end()) result.Then(joined);
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure&) {
+  }
+  return faults;
+}
+
+constexpr double TURN = 2 * std::numbers::pi;
+
+bool IsSameTurn(double a, double b) {
+  constexpr double Same = 1e-6;
+  return std::abs(std::remainder(a - b, TURN)) < Same;
+}
+
+// Where an edge runs straight over a round surface: across it at a turn of its axis, or around it at one of its tube.
+struct Seam {
+  bool isAcross;
+  double place;
+};
+std::optional<Seam> SeamOf(const TopoDS_Edge& edge, const Sheet& round) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  const auto at = [&](double share) {
+    return round.FootOf(curve->Value(first + share * (last - first)), {TURN / 2, TURN / 2}).parameter;
+  };
+  const gp_Pnt2d start = at(0.1), middle = at(0.5), end = at(0.9);
+  if (IsSameTurn(start.X(), middle.X()) && IsSameTurn(middle.X(), end.X())) return Seam{true, middle.X()};
+  const bool isAround = IsSameTurn(start.Y(), middle.Y()) && IsSameTurn(middle.Y(), end.Y());
+  return isAround && round.Adaptor().IsVPeriodic() ? std::optional(Seam{false, middle.Y()}) : std::nullopt;
+}
+
+// Whether pieces are the halves of a whole round, as the normal form has them: all of their seams lie at one place or
+// opposite. Torus faces may go round in both directions.
 bool AreHalves(const FaceRenewal& face, const FaceGraph& solid) {
-  constexpr double Turn = 2 * std::numbers::pi, Same = 1e-6;
-  const auto isSame = [](double a, double b) { return std::abs(std::remainder(a - b, Turn)) < Same; };
-  const Sheet sheet(face.surface);
-  if (!sheet.Adaptor().IsUPeriodic()) return false;
+  const Sheet round(face.surface);
+  if (!round.Adaptor().IsUPeriodic()) return false;
   std::set<int> own;
   for (const TopoDS_Face& piece : face.pieces) own.insert(solid.FindFace(piece));
-  std::vector<double> places[2];
-  for (const FaceGraph::Link& link : solid.Links()) {
-    if (!own.contains(link.first) || !own.contains(link.second)) continue;
-    double first = 0, last = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(link.edge, first, last);
-    const auto at = [&](double share) {
-      return sheet.FootOf(curve->Value(first + share * (last - first)), {Turn / 2, Turn / 2}).parameter;
-    };
-    const gp_Pnt2d start = at(0.1), middle = at(0.5), end = at(0.9);
-    const bool isAcross = isSame(start.X(), middle.X()) && isSame(middle.X(), end.X());
-    const bool isAround = isSame(start.Y(), middle.Y()) && isSame(middle.Y(), end.Y()) && sheet.Adaptor().IsVPeriodic();
-    if (!isAcross && !isAround) return false;
-    places[!isAcross].push_back(isAcross ? middle.X() : middle.Y());
-  }
+  std::vector<Seam> seams;
+  for (const FaceGraph::Link& link : solid.Links())
+    if (own.contains(link.first) && own.contains(link.second)) {
+      const std::optional<Seam> seam = SeamOf(link.edge, round);
+      if (!seam) return false;
+      seams.push_back(*seam);
+    }
   size_t halves = 1;
-  for (const std::vector<double>& each : places) {
-    const auto isBeyond = [&](double place) { return !isSame(place, each.front()); };
-    const auto isOpposite = [&](double place) { return isSame(place, each.front() + Turn / 2); };
-    if (std::ranges::none_of(each, isBeyond)) continue;
-    if (!std::ranges::all_of(each, [&](double place) { return !isBeyond(place) || isOpposite(place); })) return false;
-    halves *= 2;
+  for (const bool isAcross : {true, false}) {
+    const auto first = std::ranges::find(seams, isAcross, &Seam::isAcross);
+    const auto isElsewhere = [&](const Seam& seam) {
+      return seam.isAcross == isAcross && !IsSameTurn(seam.place, first->place);
+    };
+    const auto isOdd = [&](const Seam& seam) {
+      return isElsewhere(seam) && !IsSameTurn(seam.place, first->place + TURN / 2);
+    };
+    if (std::ranges::any_of(seams, isOdd)) return false;
+    if (std::ranges::any_of(seams, isElsewhere)) halves *= 2;
   }
   return halves == face.pieces.size();
 }
@@ -347,21 +379,11 @@ KernelResult JoinPieces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
     const Batch batch = batches.back();
     batches.pop_back();
     if (batch.empty()) continue;
-    std::vector<bool> faults(batch.size(), true);
-    try {
-      Batch now = batch;
-      for (FaceRenewal& face : now) face.pieces = ImagesOf(face.pieces, *result.history);
-      const KernelResult joined = JoinAll(result.shape, now, within);
-      if (KeepsVolume(result.shape, joined.shape)) faults = FaultsOf(now, FaceGraph(result.shape), joined);
-      if (std::ranges::find(faults, true) == faults.end()) {
-        result.Then(joined);
-        continue;
-      }
-    } catch (const KernelFailure&) {
-    } catch (const Standard_Failure&) {
-    }
-    if (batch.size() > 1 && std::ranges::find(faults, false) == faults.end()) {
-      const auto middle = batch.begin() + int(batch.size()) / 2;
+    const std::vector<bool> faults = TryToJoin(result, batch, within);
+    const auto nbFaults = std::ranges::count(faults, true);
+    if (nbFaults == 0) continue;
+    if (nbFaults > 1 && nbFaults == std::ssize(batch)) {
+      const auto middle = batch.begin() + nbFaults / 2;
       batches.insert(batches.end(), {Batch(middle, batch.end()), Batch(batch.begin(), middle)});
       continue;
     }
