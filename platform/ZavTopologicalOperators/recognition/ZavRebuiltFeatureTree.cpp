@@ -152,7 +152,8 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
 
 // Features meet in surfaces that are the same only within a thousandth. Where the kernel stumbles over that, such
 // surfaces count as one.
-TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
+TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
+                      bool isCareful) {
   for (const double tolerance : {0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
@@ -165,7 +166,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetFuzzyValue(tolerance);
       boolean.SetNonDestructive(true);
       BuildInTime(boolean, MostSeconds);
-      const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape()).IsValid() &&
+      const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&
                            HasPlausibleVolume(boolean.Shape(), operation, body, tools);
       return isSound ? boolean.Shape() : TopoDS_Shape();
     });
@@ -224,8 +225,26 @@ ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
 }  // namespace
 
 struct ZavRebuiltFeatureTree::Kernel {
+  explicit Kernel(std::vector<ZavIPJexFeature*> its) : features(std::move(its)) { Build(); }
+
+  // Whether borders cross each other takes long to find out. So it is asked when all is done, and only if they do after
+  // each step.
+  bool MakeSound() {
+    if (_IsCareful || shape.IsNull() || BRepCheck_Analyzer(shape).IsValid()) return true;
+    shape.Nullify(), failed.clear(), isComplete = true;
+    _IsCareful = true;
+    Build();
+    return isComplete;
+  }
+
+  const std::vector<ZavIPJexFeature*> features;
+  TopoDS_Shape shape;
+  std::map<int, std::string> failed;
+  bool isComplete = true;
+
+ private:
   // Neighbours in the order that do the same are built together, which takes far less than one after the other.
-  void Build(const std::vector<ZavIPJexFeature*>& features) {
+  void Build() {
     for (int place = 0; place < static_cast<int>(features.size()); ++place) {
       StopRequest::Ask();
       Try(place, [&] {
@@ -236,11 +255,6 @@ struct ZavRebuiltFeatureTree::Kernel {
     Combine();
   }
 
-  TopoDS_Shape shape;
-  std::map<int, std::string> failed;
-  bool isComplete = true;
-
- private:
   template <class Work>
   void Try(int place, const Work& work) {
     try {
@@ -288,18 +302,21 @@ struct ZavRebuiltFeatureTree::Kernel {
       });
   }
   TopoDS_Shape Combined(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) const {
-    return ::Combined(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, body, tools);
+    return ::Combined(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, body, tools, _IsCareful);
   }
 
   std::vector<std::pair<TopoDS_Shape, int>> _Tools;  // to combine with the shape, with their places
-  bool _Removes = false;
+  bool _Removes = false, _IsCareful = false;
 };
 
-ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree) : _Kernel(std::make_unique<Kernel>()) {
+static std::vector<ZavIPJexFeature*> FeaturesOf(const ZavIPJexFeatureTree& tree) {
   std::vector<ZavIPJexFeature*> features;
   tree.GetFeatures(features);
-  _Kernel->Build(features);
+  return features;
 }
+
+ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree)
+    : _Kernel(std::make_unique<Kernel>(FeaturesOf(tree))) {}
 
 ZavRebuiltFeatureTree::~ZavRebuiltFeatureTree() = default;
 
@@ -312,7 +329,13 @@ const std::map<int, std::string>& ZavRebuiltFeatureTree::GetFailed() const {
 }
 
 ZavBody* ZavRebuiltFeatureTree::CreateBody(ZavGeoFactory& factory) const {
-  return BodyOf(factory, _Kernel->shape);
+  return _Kernel->MakeSound() ? BodyOf(factory, _Kernel->shape) : nullptr;
+}
+
+bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {
+  const TopoDS_Shape made = _Kernel->shape;
+  if (!IsComplete() || GetDifference(solid) > Same || !_Kernel->MakeSound()) return false;
+  return _Kernel->shape.IsSame(made) || GetDifference(solid) <= Same;
 }
 
 double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {

@@ -10,6 +10,7 @@ class ZavIPJexFeatureTree;
 
 // The solid that a feature tree describes: its features are built one after the other, from what callers can read of
 // them. Anybody can implement a tree: a feature that makes no sense is one that cannot be built.
+// The tree has to outlive it.
 //
 //   const ZavRebuiltFeatureTree rebuilt(*tree);
 //   if (!rebuilt.IsSameAs(*solid)) show(rebuilt.CreateDifferences(*solid, factory));
@@ -29,7 +30,7 @@ class ZavRebuiltFeatureTree {
   // Solids that differ in shape but in none of these are not told apart.
   double GetDifference(const ZavBody& solid) const;
   static constexpr double Same = 1e-5;  // up to which two solids are one
-  bool IsSameAs(const ZavBody& solid) const { return IsComplete() && GetDifference(solid) <= Same; }
+  bool IsSameAs(const ZavBody& solid) const;
   // What the solid has more and what the tree makes more, as bodies; the whole tree's where the kernel cannot tell.
   ZavListPtrZavBody CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const;
 

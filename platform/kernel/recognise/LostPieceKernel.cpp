@@ -1,21 +1,17 @@
 #include "LostPieceKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
-#include <BRepTopAdaptor_FClass2d.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
-#include <ElSLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
-#include <gp_Pln.hxx>
 #include <iterator>
 
 #include "EditEffort.h"
@@ -241,21 +237,12 @@ class Piece {
   static void FindSamples(const std::vector<gp_Pnt>& samples, std::vector<Offer>& offers) {
     for (Offer& offer : offers) {
       const Prism& prism = offer.prism;
-      // Free-form borders take too long to ask.
       offer.isSampled = !samples.empty();
-      for (TopExp_Explorer edge(prism.profile, TopAbs_EDGE); edge.More(); edge.Next())
-        if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Ellipse) offer.isSampled = false;
-      offer.isSampled = offer.isSampled && BRepAdaptor_Surface(prism.profile, false).GetType() == GeomAbs_Plane;
       if (!offer.isSampled) continue;
       const double start = prism.Start();
-      const BRepTopAdaptor_FClass2d profile(prism.profile, 1e-7);
-      const gp_Pln plane = BRepAdaptor_Surface(prism.profile, false).Plane();
       for (std::size_t i = 0; i < samples.size(); ++i) {
         const double height = Along(samples[i], prism.direction) - start;
-        if (height < 0 || height > prism.depth) continue;
-        double u, v;
-        ElSLib::Parameters(plane, samples[i], u, v);
-        if (profile.Perform({u, v}) == TopAbs_IN) offer.holds.push_back(i);
+        if (height >= 0 && height <= prism.depth && prism.Region().Locate(samples[i]) < 0) offer.holds.push_back(i);
       }
     }
   }
@@ -307,16 +294,9 @@ class Piece {
         places.push_back(border.Translated(gp_Vec(border, inner) * 0.01));
       }
     double depth = BoxAlong(along).CornerMax().Z() - Along(inner, along);
-    const BRepAdaptor_Surface surface(face, false);
-    const BRepTopAdaptor_FClass2d border(face, 1e-7);
-    const auto isInside = [&](const gp_Pnt& place) {
-      if (surface.GetType() != GeomAbs_Plane) return LocateInFace(face, place) < 0;  // flat, but told in another way
-      double u, v;
-      ElSLib::Parameters(surface.Plane(), place, u, v);
-      return border.Perform({u, v}) == TopAbs_IN;
-    };
+    const FlatRegion region(face);
     for (const gp_Pnt& place : places) {
-      if (!isInside(place)) continue;
+      if (region.Locate(place) >= 0) continue;
       const std::vector<double> crossings = _From.Through().Cross(gp_Lin(place, along), 2 * LengthTolerance, depth);
       if (!crossings.empty()) depth = std::min(depth, crossings.front());
     }

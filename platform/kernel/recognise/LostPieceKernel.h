@@ -16,7 +16,7 @@ struct CutSolid {
   // What can be cut away right through, along any of the directions. Found when somebody asks for it.
   const std::vector<Prism>& Gaps() const;
   Rays& Through() const {  // the solid
-    if (!_Rays) _Rays = std::make_shared<Rays>(solid);
+    if (!_Rays) _Rays = RaysThrough(solid);
     return *_Rays;
   }
 

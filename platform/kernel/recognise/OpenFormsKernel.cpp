@@ -25,7 +25,7 @@ inline namespace kernel {
 namespace {
 
 constexpr std::size_t MostViews = 3;
-constexpr double MostSeconds = 5;  // what was found until then is kept
+constexpr double MostSeconds = 1.5;  // of work: what was found until then is kept
 
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {
@@ -190,6 +190,19 @@ struct Cuts {
   bool areEnough = false;  // it is no more than rounded edges may leave
 };
 
+// Where stock and solid were flush, flat faces are in pieces. Halves of round ones stay apart: the kernel may search
+// without end for the border of both together.
+TopoDS_Shape WithWholeFlatFaces(const TopoDS_Shape& piece) {
+  const FaceGraph graph(piece);
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  std::vector<TopoDS_Shape> needless;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && link.first != link.second && forms[link.first].kind == SurfaceKind::Plane &&
+        SameSurface(forms[link.first], forms[link.second]))
+      needless.push_back(link.edge);
+  return needless.empty() ? piece : Simplify(piece, SameSurfaceGap, needless).shape;
+}
+
 Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& graph, Cutter& cutter) {
   Cuts found;
   cutter.SetStock(stock);
@@ -205,7 +218,7 @@ Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& gr
       if (sides.empty() || volume <= least) continue;
       found.left += volume;
       OrNone([&] {
-        const CutPrisms cuts = PrismsOf(Simplify(it.Current()).shape, sides, around);
+        const CutPrisms cuts = PrismsOf(WithWholeFlatFaces(it.Current()), sides, around);
         for (const Prism& prism : cuts.prisms)
           if (std::optional<Extrusion> cut = cutter.Cut(prism)) found.forms.cuts.push_back(std::move(*cut));
         found.left += cuts.left - volume;

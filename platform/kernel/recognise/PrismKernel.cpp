@@ -52,10 +52,14 @@ double Prism::Start() const {
   return Along(FormOf(profile).frame.Location(), direction);
 }
 
+const FlatRegion& Prism::Region() const {
+  if (!region) region = std::make_shared<const FlatRegion>(profile);
+  return *region;
+}
+
 bool Prism::Holds(const gp_Pnt& point) const {
   const double height = Along(point, direction) - Start();
-  return height >= -LengthTolerance && height <= depth + LengthTolerance &&
-         LocateInFace(profile, point.Translated(gp_Vec(direction) * -height)) <= 0;
+  return height >= -LengthTolerance && height <= depth + LengthTolerance && Region().Locate(point) <= 0;
 }
 
 Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
@@ -81,11 +85,13 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
 }
 
 Prism::Place Prism::Locate(const gp_Pnt& point) const {
-  if (!Holds(point)) return Apart;
   const double height = Along(point, direction) - Start();
+  if (height < -LengthTolerance || height > depth + LengthTolerance) return Apart;
+  const int place = Region().Locate(point);
+  if (place > 0) return Apart;
   if (std::abs(height) <= LengthTolerance) return Begin;
   if (std::abs(height - depth) <= LengthTolerance) return End;
-  return LocateInFace(profile, point.Translated(gp_Vec(direction) * -height)) == 0 ? Wall : Apart;
+  return place == 0 ? Wall : Apart;
 }
 
 }  // namespace kernel

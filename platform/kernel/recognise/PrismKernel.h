@@ -1,4 +1,5 @@
 #pragma once
+#include "FlatRegionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
 
@@ -19,6 +20,9 @@ struct Prism {
   enum Place { Apart, Wall, Begin, End };
   Place Locate(const gp_Pnt& point) const;
   bool Holds(const gp_Pnt& point) const;  // in it or on its surface
+  const FlatRegion& Region() const;       // of its profile, prepared by the first question
+
+  mutable std::shared_ptr<const FlatRegion> region = {};  // copies share it
 };
 
 // With the faces of a body that lie on its surface.

@@ -140,6 +140,25 @@ class HalfSection {
     });
   }
 
+  // Where a bore comes out of something bent or of an edge, there was more in its middle than its border tells.
+  void ReachThroughBorders(const TopoDS_Face& face, gp_Pnt2d& low, gp_Pnt2d& high) const {
+    constexpr double Beyond = 0.25;  // of its radius
+    const gp_Pnt2d foot = low, head = high;
+    const gp_Vec2d way(foot, head);
+    const double start = gp_Vec(_Frame.Location().XYZ()) * gp_Vec(_Frame.Direction());
+    const auto at = [&](double height) {
+      const gp_Pnt2d place = foot.Translated(way * ((height - foot.Y()) / way.Y()));
+      return gp_Pnt2d(std::max(0., place.X()), place.Y());
+    };
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      if (BRep_Tool::Degenerated(edge) || FormOf(edge).kind == CurveKind::Line) continue;
+      const auto [from, to] = HeightsAround({edge}, _Frame.Direction());
+      if (to - from <= LengthTolerance) continue;
+      if (from - start <= foot.Y()) low = at(foot.Y() - Beyond * foot.X());
+      if (to - start >= head.Y()) high = at(head.Y() + Beyond * head.X());
+    }
+  }
   bool EndsBeside(const TopoDS_Face& face) const {
     const gp_Pnt2d inner = InnerParameter(face);
     const gp_Pnt place = PointAt(face, inner);
@@ -169,6 +188,7 @@ class HalfSection {
         if (at.Y() < low.Y()) low = at;
         if (at.Y() > high.Y()) high = at;
       });
+      if (!_Adds) ReachThroughBorders(face, low, high);
       Piece piece{low, high};
       piece.endsBeside = EndsBeside(face);
       return Add(piece);

@@ -5,6 +5,8 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "WorkTask.h"
+
 inline namespace kernel {
 
 Rays::Rays(const TopoDS_Shape& shape) {
@@ -30,6 +32,13 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
   places.erase(std::unique(places.begin(), places.end(), [](double a, double b) { return b - a <= Same; }),
                places.end());
   return places;
+}
+
+std::shared_ptr<Rays> RaysThrough(const TopoDS_Shape& solid) {
+  const WorkTask task = WorkTask("RaysThrough") << solid;
+  auto rays = std::static_pointer_cast<Rays>(task.Kept());
+  if (!rays) task.Keep(rays = std::make_shared<Rays>(solid));
+  return rays;
 }
 
 }  // namespace kernel

@@ -21,5 +21,7 @@ class Rays {
   };
   std::vector<Face> _Faces;
 };
+// Of a solid that several ask about: prepared once in a run (see `WorkOnce`).
+std::shared_ptr<Rays> RaysThrough(const TopoDS_Shape& solid);
 
 }  // namespace kernel

@@ -7,7 +7,11 @@
 #include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <GeomProjLib.hxx>
+#include <Geom_Plane.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <HLRAlgo_Projector.hxx>
 #include <HLRBRep_Algo.hxx>
 #include <HLRBRep_HLRToShape.hxx>
@@ -15,6 +19,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <gp_Lin.hxx>
 
@@ -22,8 +27,10 @@
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
+#include "ShadeKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
+#include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
 
@@ -41,30 +48,96 @@ TopoDS_Shape Plain(const TopoDS_Edge& edge) {
   return edge;
 }
 
-// All that is seen of the solid, drawn in the plane.
-TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+// How a place of a face looks from afar along a direction: 1 from behind, -1 from the front, 0 edge on.
+int SideOf(const gp_Dir& outwards, const gp_Dir& sight) {
+  constexpr double EdgeOn = 1e-4;
+  const double turn = outwards.Dot(sight);
+  return std::abs(turn) <= EdgeOn ? 0 : turn > 0 ? 1 : -1;
+}
+
+// Whether the solid may end at an edge as seen along the direction: nowhere else do two faces turn away.
+bool MayBeOutline(const FaceGraph& graph, int link, const gp_Dir& sight) {
+  const auto& [edge, first, second, start, end, crowded] = graph.Links()[link];
+  if (second < 0 || crowded) return true;
+  for (const double fraction : {0.05, 0.3, 0.5, 0.7, 0.95}) {
+    const gp_Pnt place = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+    const int side = SideOf(OutwardNormal(graph.Face(first), place), sight),
+              other = SideOf(OutwardNormal(graph.Face(second), place), sight);
+    if (side * other <= 0 && BendAt(graph, link, fraction) >= -SmoothAngle) return true;
+  }
+  return false;
+}
+
+// Whether a bent face may turn away within itself.
+bool MayHaveOutline(const TopoDS_Face& face, const gp_Dir& sight) {
+  if (FormOf(face).kind == SurfaceKind::Plane || RunsAlong(face, sight)) return false;
+  constexpr int Steps = 8;
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  bool isSeen[3] = {false, false, false};
+  for (int i = 0; i <= Steps; ++i)
+    for (int k = 0; k <= Steps; ++k) {
+      const gp_Pnt2d at(u1 + i * (u2 - u1) / Steps, v1 + k * (v2 - v1) / Steps);
+      if (const auto side = OrNone([&] { return std::optional(SideOf(OutwardNormal(face, at), sight)); }))
+        isSeen[*side + 1] = true;
+    }
+  return isSeen[1] || (isSeen[0] && isSeen[2]);
+}
+
+// Where bent faces turn away. The kernel's drawing would also tell what hides what, which can take it for ever.
+TopoDS_Shape BentOutlines(const FaceGraph& graph, const gp_Ax3& frame) {
+  TopoDS_Compound bent;
+  BRep_Builder().MakeCompound(bent);
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (MayHaveOutline(graph.Face(face), frame.Direction())) BRep_Builder().Add(bent, graph.Face(face));
+  if (bent.NbChildren() == 0) return {};
   const Handle(HLRBRep_Algo) view = new HLRBRep_Algo;
-  view->Add(solid);
+  view->Add(bent);
   view->Projector(HLRAlgo_Projector(frame.Ax2()));
   view->Update();
-  view->Hide();
-  HLRBRep_HLRToShape seen(view);
-  TopoDS_Compound drawing;
-  BRep_Builder().MakeCompound(drawing);
-  for (const TopoDS_Shape& lines :
-       {seen.VCompound(), seen.Rg1LineVCompound(), seen.RgNLineVCompound(), seen.OutLineVCompound()}) {
-    if (lines.IsNull()) continue;
-    BRepLib::BuildCurves3d(lines);
-    BRep_Builder().Add(drawing, lines);
-  }
+  const TopoDS_Shape lines = HLRBRep_HLRToShape(view).OutLineVCompound();
+  if (lines.IsNull()) return {};
+  BRepLib::BuildCurves3d(lines);
   gp_Trsf intoPlace;
   intoPlace.SetTransformation(frame);
-  TopoDS_Compound plain;
-  BRep_Builder().MakeCompound(plain);
-  for (TopExp_Explorer it(BRepBuilderAPI_Transform(drawing, intoPlace.Inverted(), true).Shape(), TopAbs_EDGE);
-       it.More(); it.Next())
-    BRep_Builder().Add(plain, Plain(TopoDS::Edge(it.Current())));
-  return plain;
+  return BRepBuilderAPI_Transform(lines, intoPlace.Inverted(), true).Shape();
+}
+
+// All lines on which the outline of the solid may run, in the plane.
+TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+  const Shade shade(solid, frame);
+  const FaceGraph graph(solid);
+  const Handle(Geom_Plane) plane = new Geom_Plane(frame);
+  std::vector<std::array<gp_Pnt, 3>> known;  // walls have the same line at either end
+  TopoDS_Compound drawing;
+  BRep_Builder().MakeCompound(drawing);
+  const auto add = [&](const TopoDS_Edge& edge) {
+    const BRepAdaptor_Curve curve(edge);
+    const auto at = [&](double fraction) { return curve.Value(ParameterAt(edge, fraction)); };
+    const std::array<gp_Pnt, 3> line{at(0), at(0.5), at(1)};
+    const auto isSame = [&](const std::array<gp_Pnt, 3>& other) {
+      return line[1].Distance(other[1]) <= LengthTolerance &&
+             std::min(line[0].Distance(other[0]) + line[2].Distance(other[2]),
+                      line[0].Distance(other[2]) + line[2].Distance(other[0])) <= LengthTolerance;
+    };
+    if (std::ranges::any_of(known, isSame)) return;
+    known.push_back(line);
+    if (!shade.Hides(edge)) BRep_Builder().Add(drawing, Plain(edge));
+  };
+  for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) {
+    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    const CurveForm form = FormOf(edge);
+    const bool isPoint =
+        form.kind == CurveKind::Line && form.frame.Direction().IsParallel(frame.Direction(), SmoothAngle);
+    if (isPoint || !MayBeOutline(graph, link, frame.Direction())) continue;
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    add(BRepBuilderAPI_MakeEdge(
+        GeomProjLib::ProjectOnPlane(new Geom_TrimmedCurve(curve, first, last), plane, frame.Direction(), true)));
+  }
+  const TopoDS_Shape bent = BentOutlines(graph, frame);
+  for (TopExp_Explorer it(bent, TopAbs_EDGE); it.More(); it.Next()) add(TopoDS::Edge(it.Current()));
+  return drawing;
 }
 
 // Its plane lies where the solid begins.
@@ -83,7 +156,7 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
   TopoDS_Shape wires, cells;
   if (BOPAlgo_Tools::EdgesToWires(DrawingOf(solid, frame), wires) != 0 || !BOPAlgo_Tools::WiresToFaces(wires, cells))
     return {};
-  Rays rays(solid);
+  const std::shared_ptr<Rays> rays = RaysThrough(solid);
   const Bnd_Box box = BoxOf(solid);
   const double largest = box.SquareExtent();
   const double farAway = std::sqrt(largest) + frame.Location().Distance(box.CornerMin());
@@ -92,7 +165,7 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
     const TopoDS_Face& cell = TopoDS::Face(it.Current());
     if (MeasureArea(cell).amount > largest) continue;  // everything outside
     const gp_Lin sight(PointAt(cell, InnerParameter(cell)), frame.Direction());
-    if (!rays.Cross(sight, -farAway, farAway).empty()) covered.push_back(cell);
+    if (!rays->Cross(sight, -farAway, farAway).empty()) covered.push_back(cell);
   }
   if (covered.empty()) return {};
   SurfaceMerger merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);

@@ -81,7 +81,7 @@ std::optional<Block> BlockAround(const TopoDS_Shape& solid, const FaceGraph& gra
 // Where a point lies: -1 within, 0 on the surface, 1 outside. Flat profiles tell it far sooner than solids.
 auto LocateIn(const Prism& prism) {
   return [&prism](const gp_Pnt& point) {
-    return !prism.Holds(point) ? 1 : prism.Locate(point) == Prism::Apart ? -1 : 0;
+    return prism.Locate(point) != Prism::Apart ? 0 : prism.Holds(point) ? -1 : 1;
   };
 }
 auto LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
@@ -91,9 +91,9 @@ auto LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
                                       gp_Vec(axis.Location(), point).Dot(gp_Vec(axis.Direction())));
   };
   const gp_Dir outwards(gp_Vec(footOf(inner), inner));
-  return [=](const gp_Pnt& point) {
+  return [=, region = std::make_shared<const FlatRegion>(profile)](const gp_Pnt& point) {
     const gp_Pnt foot = footOf(point);
-    return LocateInFace(profile, foot.Translated(gp_Vec(outwards) * foot.Distance(point)));
+    return region->Locate(foot.Translated(gp_Vec(outwards) * foot.Distance(point)));
   };
 }
 

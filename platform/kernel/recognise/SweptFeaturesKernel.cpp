@@ -13,6 +13,7 @@
 #include <iterator>
 #include <utility>
 
+#include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -246,9 +247,8 @@ std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction
     if (outline.IsNull()) continue;
     const gp_Pnt start = MiddlePoint(pad.contour[0]);
     // Where something lies seen along the direction: -1 within the outline, 0 on it.
-    const auto locate = [&](const gp_Pnt& point) {
-      return LocateInFace(outline, point.Translated(gp_Vec(direction) * gp_Vec(point, start).Dot(gp_Vec(direction))));
-    };
+    const FlatRegion region(outline);
+    const auto locate = [&](const gp_Pnt& point) { return region.Locate(point); };
     const auto place = [&](int face) { return locate(PointAt(graph.Face(face), InnerParameter(graph.Face(face)))); };
     const auto standsOnOutline = [&](const TopoDS_Face& face) {
       for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())

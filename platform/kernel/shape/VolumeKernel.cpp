@@ -79,6 +79,17 @@ std::vector<double> KnotsOf(const BRepAdaptor_Surface& surface, bool alongU, dou
                             : type == GeomAbs_Sphere || type == GeomAbs_Torus;
   if (turns)  // smooth, but long
     for (double turn = from + 0.8; turn < to; turn += 0.8) knots.push_back(turn);
+  if (!alongU && type == GeomAbs_SurfaceOfRevolution) {  // the fourth power of its outline counts
+    constexpr int PARTS = 4;
+    std::vector<double> ends = std::exchange(knots, {});
+    ends.push_back(to);
+    double last = from;
+    for (const double end : ends) {
+      for (int i = 1; i <= PARTS; i++) knots.push_back(last + i * (end - last) / PARTS);
+      last = end;
+    }
+    knots.pop_back();
+  }
   return knots;
 }
 

@@ -47,6 +47,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
     std::unique_ptr<ZavFeatureTree> tree;
     std::shared_ptr<const ZavRebuiltFeatureTree> rebuilt;  // what the tree makes, once somebody has asked
     std::optional<double> difference;                      // between that and the solid
+    std::optional<double> roughError;                      // the same by points, as a part of the solid
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
@@ -61,6 +62,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void LeaveOut(const std::map<int, std::string>& features);  // by their places in the tree
   static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Outcome& outcome);
   double DifferenceOf(Outcome& outcome) const;
+  double RoughErrorOf(Outcome& outcome) const;
+  bool IsNearer(Outcome& one, Outcome& other) const;
+  ZavListPtrZavBody ShowDifferences(const ZavRebuiltFeatureTree& rebuilt) const;
   void CheckCoverage();
   void NameFacesMade();
   void WarnOf(const char* key, const ZavListPtrZavFace& faces);

@@ -26,8 +26,9 @@ class ZavRefeatureProfiles {
   ZavTopData& GetTopData() { return _TopData; }  // without journal
 
  private:
-  std::optional<ZavMathPoint> FindPointInside(ZavBody* wire);
-  std::shared_ptr<QelDigitizationProfile> Create(ZavBody* wire, const ZavMathPlane& plane, std::optional<bool> removes);
+  // Or with the origin of the plane inside the profile.
+  std::shared_ptr<QelDigitizationProfile> Create(ZavBody* wire, const ZavMathPlane& plane, std::optional<bool> removes,
+                                                 bool movesInside);
 
   ZavGeoFactory* _Factory;
   ZavTopData _TopData;

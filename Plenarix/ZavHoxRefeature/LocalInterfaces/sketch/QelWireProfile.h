@@ -23,3 +23,5 @@ std::vector<Eigen::Vector2d> QelPointsOfWire(
     const std::function<const std::vector<ZavMathPoint>*(const ZavEdge*)>& pointsOf);
 // Twice the area within a closed polyline; negative when it runs clockwise.
 double QelTurnOf(const std::vector<Eigen::Vector2d>& points);
+Eigen::Vector2d QelPointWithin(const std::vector<Eigen::Vector2d>& points);  // a closed polyline, far from its border
+bool QelCrossesItself(const std::vector<Eigen::Vector2d>& points);  // a closed polyline, or runs back over itself

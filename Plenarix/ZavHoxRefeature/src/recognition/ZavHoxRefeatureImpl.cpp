@@ -6,6 +6,7 @@
 
 #include "EditEffort.h"
 #include "QelCADFeatureTree.h"
+#include "WorkOnce.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
@@ -23,10 +24,12 @@
 
 namespace {
 
-// Of processor time. Sound solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSecondsForMore = 3;
-constexpr double MostSecondsToBuild = 2;  // a tree again, to compare it with the solid
-constexpr double SketchSag = 0.0005;      // of the mesh's size: a quarter of how far a feature may lie from the mesh
+// Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
+constexpr double MostSeconds = 5;             // for a whole run
+constexpr double MostSecondsForMore = 0.7;    // to look for rougher features
+constexpr double MostSecondsToBuild = 2;      // a tree again, to compare it with the solid
+constexpr double MostSecondsToCompare = 0.5;  // to show where both differ
+constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
@@ -90,6 +93,8 @@ int ZavHoxRefeatureImpl::RunOperator() {
   PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
+  const EditEffort effort(MostSeconds);
+  const WorkOnce once;
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
   _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
   _Recognition->SetTriangles(_TrianglesOf);
@@ -97,7 +102,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  if (DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::Same) {
+  if (RoughErrorOf(_Outcome) > NearEnough || DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::Same) {
     AddRibs();
     if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
   }
@@ -204,19 +209,18 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
                                                          outcome.sequence.getSequenceFillets());
   outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
   outcome.rebuilt.reset();
-  outcome.difference.reset();
+  outcome.difference.reset(), outcome.roughError.reset();
 }
 
 void ZavHoxRefeatureImpl::AddRibs() {
   if (!_Recognition->RecognizeWiderRibs()) return;
   Outcome outcome = CreateFeatureTree();
-  if (DifferenceOf(outcome) < DifferenceOf(_Outcome)) _Outcome = std::move(outcome);
+  if (IsNearer(outcome, _Outcome)) _Outcome = std::move(outcome);
 }
 
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
-  QelCandidateList built = _Outcome.sequence.getSequenceFeatures();
-  std::erase(built, nullptr);
-  const double before = ZavRefeatureVolume(*_Mesh, built).GetError(PlacesOf(built, built));
+  const QelCandidateList built = _Outcome.sequence.getSequenceFeatures();
+  const double before = RoughErrorOf(_Outcome);
   if (before <= NearEnough) return;
   {
     const EditEffort effort(MostSecondsForMore);
@@ -242,8 +246,23 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   }
   if (least > before) return;
   SetSequence(outcome, std::move(best));
-  // Points tell it only roughly, and not whether the kernel can build the features.
-  if (DifferenceOf(outcome) <= DifferenceOf(_Outcome)) _Outcome = std::move(outcome);
+  if (!IsNearer(_Outcome, outcome)) _Outcome = std::move(outcome);
+}
+
+// By points, which take a tenth of what it takes to build the features.
+double ZavHoxRefeatureImpl::RoughErrorOf(Outcome& outcome) const {
+  if (!outcome.roughError) {
+    QelCandidateList features = outcome.sequence.getSequenceFeatures();
+    std::erase(features, nullptr);
+    outcome.roughError = ZavRefeatureVolume(*_Mesh, features).GetError(PlacesOf(features, features));
+  }
+  return *outcome.roughError;
+}
+
+bool ZavHoxRefeatureImpl::IsNearer(Outcome& one, Outcome& other) const {
+  const double error = RoughErrorOf(one), otherError = RoughErrorOf(other);
+  if (std::min(error, otherError) > NearEnough || std::abs(error - otherError) > NearEnough) return error < otherError;
+  return DifferenceOf(one) < DifferenceOf(other);
 }
 
 std::shared_ptr<const ZavRebuiltFeatureTree> ZavHoxRefeatureImpl::RebuiltFrom(Outcome& outcome) {
@@ -343,7 +362,12 @@ void ZavHoxRefeatureImpl::FinishTree() {
   if (_MakesSolid)
     NameFacesMade();
   else if (GetWarningMode() != NoWarnings)
-    WarnOf("TopOpInRefeatureOpePartialResult_WNG_9167", rebuilt->CreateDifferences(*_Body, *GetFactory()));
+    WarnOf("TopOpInRefeatureOpePartialResult_WNG_9167", ShowDifferences(*rebuilt));
+}
+
+ZavListPtrZavBody ZavHoxRefeatureImpl::ShowDifferences(const ZavRebuiltFeatureTree& rebuilt) const {
+  const EditEffort effort(MostSecondsToCompare);
+  return rebuilt.CreateDifferences(*_Body, *GetFactory());
 }
 
 // Recognition may have found a feature by some of its faces only.

@@ -5,11 +5,10 @@
 #include "QelCADSketchBRep.h"
 #include "QelWireProfile.h"
 #include "ZavBody.h"
-#include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxTessBody.h"
-#include "ZavTopologicalAutomaticFill.h"
+#include "ZavMathConstants.h"
 
 namespace {
 
@@ -19,49 +18,57 @@ Eigen::Vector3d E(const ZavMathVector& vector) {
 bool IsSingleClosedWire(const ZavBody* body) {
   return body && body->GetNbDomains() == 1 && body->GetDomain(1)->IsWire() && body->GetDomain(1)->IsClosed();
 }
+bool IsFlat(const ZavBody& wire, const ZavMathDirection& normal) {
+  constexpr double FlatWithin = 10 * ZavResolution;
+  ZavListPtrZavVertex corners;
+  wire.GetAllVertices(corners);
+  ZavListPtrZavEdge edges;
+  wire.GetAllEdges(edges);
+  const auto isOff = [&](const ZavMathPoint& point) {
+    return std::abs((point - corners[1]->GetPoint()).Dot(normal)) > FlatWithin;
+  };
+  return std::none_of(corners.begin(), corners.end(), [&](const ZavVertex* at) { return isOff(at->GetPoint()); }) &&
+         std::none_of(edges.begin(), edges.end(), [&](const ZavEdge* at) { return isOff(at->GetMiddlePoint()); });
+}
+bool IsProfileAcross(const ZavBody* wire, const ZavMathVector& direction) {
+  if (IsSingleClosedWire(wire) && IsFlat(*wire, direction)) return true;
+  ZavHoxOutput::GetOut() << "### Profile is not closed ! " << (wire ? wire->GetTag() : 0ul) << "\n";
+  return false;
+}
 
 }  // namespace
 
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForExtrude(ZavBody* wire,
                                                                                const ZavMathVector& direction,
                                                                                bool removes) {
-  const std::optional<ZavMathPoint> inside = FindPointInside(wire);
-  return inside ? Create(wire, ZavMathPlane(*inside, direction), removes) : nullptr;
+  if (!IsProfileAcross(wire, direction)) return nullptr;
+  ZavListPtrZavVertex corners;
+  wire->GetAllVertices(corners);
+  return Create(wire, ZavMathPlane(corners[1]->GetPoint(), direction), removes, true);
 }
 
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForRevolve(ZavBody* wire, const ZavMathLine& axis,
                                                                                bool removes) {
-  const std::optional<ZavMathPoint> inside = FindPointInside(wire);
-  if (!inside) return nullptr;
-  return Create(wire, ZavMathPlane(axis.GetOrigin(), *inside - axis.Project(*inside), axis.GetDirection()), removes);
+  ZavListPtrZavVertex corners;
+  if (wire) wire->GetAllVertices(corners);
+  ZavMathVector outwards;
+  for (const ZavVertex* corner : corners)
+    if (const ZavMathVector arm = corner->GetPoint() - axis.Project(corner->GetPoint()); arm.Norm() > outwards.Norm())
+      outwards = arm;
+  if (!IsProfileAcross(wire, outwards.Cross(axis.GetDirection()))) return nullptr;
+  return Create(wire, ZavMathPlane(axis.GetOrigin(), outwards, axis.GetDirection()), removes, false);
 }
 
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForSplit(ZavBody* wire,
                                                                              const ZavMathVector& direction) {
   ZavListPtrZavVertex ends;
   wire->GetAllVertices(ends);
-  return Create(wire, ZavMathPlane(ends[1]->GetPoint(), direction), {});
-}
-
-std::optional<ZavMathPoint> ZavRefeatureProfiles::FindPointInside(ZavBody* wire) {
-  std::optional<ZavMathPoint> inside;
-  if (IsSingleClosedWire(wire)) try {
-      const auto fill = ZavPJexCreateTopologicalAutomaticFill(_Factory, &_TopData, wire);
-      if (fill->Run() == 0 && fill->GetResult()) {
-        ZavListPtrZavFace faces;
-        fill->GetResult()->GetAllFaces(faces);
-        if (faces.Size() == 1) inside = faces[1]->GetInnerPoint();
-        _Factory->Remove(fill->GetResult());
-      }
-    } catch (const ZavError&) {  // no flat face lies over it
-    }
-  if (!inside) ZavHoxOutput::GetOut() << "### Profile is not closed ! " << (wire ? wire->GetTag() : 0ul) << "\n";
-  return inside;
+  return Create(wire, ZavMathPlane(ends[1]->GetPoint(), direction), {}, false);
 }
 
 // An open profile neither adds nor removes.
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::Create(ZavBody* wire, const ZavMathPlane& plane,
-                                                                     std::optional<bool> removes) {
+                                                                     std::optional<bool> removes, bool movesInside) {
   const ZavMathVector center = plane.GetOrigin() - ZavMathPoint();
   const auto frame =
       std::make_shared<QelCADPlane>(E(center), E(plane.GetFirstDirection()), E(plane.GetSecondDirection()));
@@ -69,7 +76,14 @@ std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::Create(ZavBody* wi
       ZavHoxCreateTessBody(wire, _TopData.GetSoftwareConfiguration(), ZavHoxTessellateParam(_Sag)));
   std::vector<Eigen::Vector2d> points =
       QelPointsOfWire(*wire, *frame, [&](const ZavEdge* edge) { return tessellation->GetEdgePoints(edge); });
+  if (removes && QelCrossesItself(points)) return nullptr;
   if (removes && (QelTurnOf(points) < 0) != *removes) std::reverse(points.begin(), points.end());
+  if (movesInside) {
+    const Eigen::Vector2d inside = QelPointWithin(points);
+    frame->setPlaneParameters(frame->unprojectPoint(inside), E(plane.GetFirstDirection()),
+                              E(plane.GetSecondDirection()));
+    for (Eigen::Vector2d& point : points) point -= inside;
+  }
   double length = 0;
   ZavListPtrZavEdge edges;
   wire->GetAllEdges(edges);

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <limits>
+#include <numbers>
 
 #include "QelCADSketchLine.h"
 #include "QelCADSketchSpline.h"
@@ -126,13 +127,20 @@ void QelCADSketchBRep::ForEachSide(Visit visit) const {
   if (IsClosed() && !_Points.empty()) visit(QelCADSketchLine(_Points.back(), _Points.front()));
 }
 
+// Asked, as the next one, for every point of a mesh: nothing is made for the single sides, and of a closed polyline
+// only those count that pass the point on one hand.
 double QelCADSketchBRep::computeAngleFromPoint(const Eigen::Vector2d& point) const {
-  double angle = 0;
-  ForEachSide([&](const QelCADSketchLine& side) { angle += side.computeAngleFromPoint(point); });
-  return angle;
+  if (!IsClosed()) return AsSpline().computeAngleFromPoint(point);
+  int turns = 0;
+  for (std::size_t i = 0; i < _Points.size(); ++i) {
+    const Eigen::Vector2d &from = _Points[i], &to = _Points[i + 1 < _Points.size() ? i + 1 : 0];
+    const bool rises = from.y() <= point.y();
+    if (rises == (to.y() <= point.y())) continue;
+    if (rises == (QelCross(to - from, point - from) > 0)) turns += rises ? 1 : -1;
+  }
+  return 2 * std::numbers::pi * turns;
 }
 
-// Asked for every point of a mesh: nothing is made for the single sides.
 QelCADSketchSegment::PointAndNormal QelCADSketchBRep::computeClosestPointAndNormalFromPoint(
     const Eigen::Vector2d& point) const {
   double least = std::numeric_limits<double>::max();

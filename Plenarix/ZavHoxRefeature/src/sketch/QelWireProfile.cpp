@@ -142,3 +142,52 @@ double QelTurnOf(const std::vector<Eigen::Vector2d>& points) {
   for (std::size_t i = 0; i < points.size(); ++i) turn += QelCross(points[i], points[(i + 1) % points.size()]);
   return turn;
 }
+
+// On a line that meets no corner, in the middle of where it runs inside for the longest way.
+Eigen::Vector2d QelPointWithin(const std::vector<Eigen::Vector2d>& points) {
+  std::vector<double> heights;
+  for (const Eigen::Vector2d& point : points) heights.push_back(point.y());
+  std::sort(heights.begin(), heights.end());
+  std::size_t wide = 0;
+  for (std::size_t i = 0; i + 1 < heights.size(); ++i)
+    if (heights[i + 1] - heights[i] > heights[wide + 1] - heights[wide]) wide = i;
+  const double height = (heights[wide] + heights[wide + 1]) / 2;
+  std::vector<double> crossings;
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const Eigen::Vector2d &from = points[i], &to = points[(i + 1) % points.size()];
+    if ((from.y() <= height) != (to.y() <= height))
+      crossings.push_back(from.x() + (height - from.y()) / (to.y() - from.y()) * (to.x() - from.x()));
+  }
+  std::sort(crossings.begin(), crossings.end());
+  Eigen::Vector2d inside(0, height);
+  double longest = 0;
+  for (std::size_t i = 0; i + 1 < crossings.size(); i += 2)
+    if (const double way = crossings[i + 1] - crossings[i]; way > longest)
+      longest = way, inside.x() = (crossings[i] + crossings[i + 1]) / 2;
+  return inside;
+}
+
+bool QelCrossesItself(const std::vector<Eigen::Vector2d>& points) {
+  constexpr double Apart = 1e-6;  // mm: sides that come nearer run along each other
+  const std::size_t count = points.size();
+  const auto side = [&](std::size_t i) { return std::pair(points[i], points[(i + 1) % count]); };
+  for (std::size_t i = 0; i < count; ++i) {
+    const auto [a, b] = side(i);
+    const Eigen::Vector2d along = (b - a).normalized();
+    for (std::size_t k = i + 1; k < count; ++k) {
+      const auto [c, d] = side(k);
+      const double first = QelCross(along, c - a), second = QelCross(along, d - a);
+      if (std::min(first, second) > Apart || std::max(first, second) < -Apart) continue;
+      if (std::max(std::abs(first), std::abs(second)) <= Apart) {
+        const auto [low, high] = std::minmax({(c - a).dot(along), (d - a).dot(along)});
+        if (std::min(high, (b - a).norm()) - std::max(low, 0.) > Apart) return true;
+        continue;
+      }
+      const Eigen::Vector2d across = (d - c).normalized();
+      if (first * second < 0 && QelCross(across, a - c) * QelCross(across, b - c) < 0 && k != i + 1 &&
+          (k + 1) % count != i)
+        return true;
+    }
+  }
+  return false;
+}
