@@ -78,44 +78,44 @@ class Agreement {
 
 // --- The search -------------------------------------------------------------------------------------------------
 
-// The fewest volumes that all can be swept, and among these the ones with the best angles.
+// Volumes are cut one by one until all can be swept. What was found out about a volume holds for all searches.
 class PlanSearch {
  public:
-  PlanSearch(const SweepCells& cells, double enough) : _Cells(cells), _Left(enough) {}
-  double Left() const { return _Left; }
+  explicit PlanSearch(const SweepCells& cells) : _Cells(cells) {}
+  double Work() const { return _Work; }  // outlines that were looked at
 
-  Volumes Find(double& grade) {
+  // Few volumes that all can be swept, and among as many those with the best grade. With a haste of 1 these are the
+  // fewest, but they are rarely found in time.
+  Volumes Find(double haste, double enough, double& grade) {
+    _Haste = haste;
+    _Open = {}, _Known.clear();
+    double end = _Work + enough;
     Cells all(_Cells.Count());
     for (int cell = 0; cell < _Cells.Count(); ++cell) all[cell] = cell;
     Volumes best;
-    for (Open({NumberOf(all)}); !_Open.empty() && _Left > 0;) {
+    for (Open({NumberOf(all)}); !_Open.empty() && _Work < end;) {
       const State state = _Open.top();
       _Open.pop();
-      _Left -= 0.1;
+      _Work += 0.1;
       if (!best.empty() && state.cost > static_cast<double>(best.size())) break;
       std::vector<int> bad = FindWorst(state.volumes);
-      if (bad.empty()) {
+      if (bad.empty() && state.misfits.empty()) {
         double own = 0;
-        bad = FindMisfits(state.volumes, own);
-        if (bad.empty()) {
-          if (best.empty()) _Left = std::min(_Left, EnoughForBetterAngles);
-          if (own > grade) best = CellsOf(state.volumes), grade = own;
-          continue;
-        }
-        if (!state.isJudged) {
-          _Open.push({state.volumes, state.cost + Haste * static_cast<double>(bad.size()), true});
-          continue;
-        }
-        AddNeighbours(state.volumes, bad);
+        const std::vector<int> misfits = FindMisfits(state.volumes, own);
+        if (!misfits.empty())
+          _Open.push({state.volumes, state.cost + _Haste * static_cast<double>(misfits.size()), misfits});
+        else if (own > grade)
+          best = CellsOf(state.volumes), grade = own, end = std::min(end, _Work + EnoughForBetterGrades);
+        continue;
       }
+      if (bad.empty()) bad = WithNeighbours(state.volumes, state.misfits);
       for (const int volume : bad) CutOne(state.volumes, volume);
     }
     return best;
   }
 
  private:
-  static constexpr double Haste = 1.5;  // at 1 the fewest volumes are certain, but rarely found in time
-  static constexpr double EnoughForBetterAngles = 200;
+  static constexpr double EnoughForBetterGrades = 200;
 
   struct Volume {
     Cells cells;
@@ -125,7 +125,7 @@ class PlanSearch {
   struct State {
     std::vector<int> volumes;  // by number, in order
     double cost;
-    bool isJudged = false;  // its volumes can be swept one by one, but not together
+    std::vector<int> misfits = {};  // of volumes that all can be swept by themselves, once it is known
     bool operator<(const State& other) const { return cost > other.cost; }
   };
 
@@ -139,7 +139,7 @@ class PlanSearch {
     std::vector<int> ownerOf(_Cells.Count(), 1);
     for (const int cell : cells) ownerOf[cell] = 0;
     const VolumeOutline outline(_Cells.Net(), cells, ownerOf);
-    --_Left;
+    ++_Work;
     if (!FindSweepWays(_Cells.Net(), outline).empty()) return 0;
     std::set<int> onlyEnds;
     for (const VolumeOutline::Face& face : outline.faces)
@@ -156,7 +156,7 @@ class PlanSearch {
   void Open(const std::vector<int>& volumes) {
     if (!_Known.insert(volumes).second) return;
     State state{volumes, static_cast<double>(volumes.size())};
-    for (const int volume : volumes) state.cost += Haste * _Volumes[volume].trouble;
+    for (const int volume : volumes) state.cost += _Haste * _Volumes[volume].trouble;
     _Open.push(state);
   }
 
@@ -178,7 +178,7 @@ class PlanSearch {
     Agreement agreement(_Cells.Net(), ownerOf, volumes.size());
     for (const int volume : volumes) {
       const VolumeOutline outline(_Cells.Net(), _Volumes[volume].cells, ownerOf);
-      --_Left;
+      ++_Work;
       agreement.Add(outline, FindSweepWays(_Cells.Net(), outline));
     }
     std::vector<int> misfits = agreement.FindMisfits(grade);
@@ -187,14 +187,14 @@ class PlanSearch {
   }
 
   // What they print on a volume can be what is wrong with it.
-  void AddNeighbours(const std::vector<int>& volumes, std::vector<int>& bad) const {
+  std::vector<int> WithNeighbours(const std::vector<int>& volumes, const std::vector<int>& some) const {
     const std::vector<int> ownerOf = OwnersIn(volumes);
-    std::set<int> all(bad.begin(), bad.end());
-    for (const int volume : bad)
+    std::set<int> all(some.begin(), some.end());
+    for (const int volume : some)
       for (const int cell : _Volumes[volume].cells)
         for (const int face : _Cells.Net().facesOf[cell])
           if (const int other = _Cells.Net().Across(face, cell); other >= 0) all.insert(volumes[ownerOf[other]]);
-    bad.assign(all.begin(), all.end());
+    return {all.begin(), all.end()};
   }
 
   void CutOne(const std::vector<int>& volumes, int volume) {
@@ -216,7 +216,7 @@ class PlanSearch {
   }
 
   const SweepCells& _Cells;
-  double _Left;  // outlines to look at
+  double _Work = 0, _Haste = 1;
   std::map<Cells, int> _Numbers;
   std::deque<Volume> _Volumes;  // by number
   std::set<std::vector<int>> _Known;
@@ -227,17 +227,18 @@ class PlanSearch {
 
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt) {
   constexpr size_t MostSurfaces = 32;
-  constexpr double MostOutlines = 3000;
   SweepPlan plan;
   for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
-    std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
+    const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
     if (surfaces.empty() || surfaces.size() > MostSurfaces) continue;
     const double count = static_cast<double>(surfaces.size());
     plan.work += 0.5 * count * count;
     const SweepCells cells(solid, surfaces, neighbourAt);
-    PlanSearch search(cells, MostOutlines);
-    const Volumes volumes = search.Find(plan.grade);
-    plan.work += 0.06 * (MostOutlines - search.Left());
+    PlanSearch search(cells);
+    Volumes volumes;
+    for (const auto& [haste, enough] : {std::pair(1.5, 1000.), {3., 3000.}})
+      if (volumes.empty()) volumes = search.Find(haste, enough, plan.grade);
+    plan.work += 0.06 * search.Work();
     if (volumes.empty()) continue;
     plan.nbVolumes = static_cast<int>(volumes.size());
     if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);

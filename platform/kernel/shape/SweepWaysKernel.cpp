@@ -1,6 +1,7 @@
 #include "SweepWaysKernel.h"
 
 #include <algorithm>
+#include <map>
 #include <numbers>
 #include <set>
 
@@ -16,7 +17,7 @@ class WayCheck {
   WayCheck(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends)
       : _Net(net), _Volume(volume), _Ends(ends), _Runs(volume.links.size(), Unknown), _Sides(volume.links.size()) {}
   double Grade() {
-    return AreEndsApart() && DoEndsFit() && AreWallsFourSided() && DoWallsAgree() && DoBordersMatch() ? _Grade : 0;
+    return DoEndsFit() && AreWallsFourSided() && AreEndsApart() && DoWallsAgree() && DoBordersMatch() ? RateSides() : 0;
   }
 
  private:
@@ -28,12 +29,15 @@ class WayCheck {
   void Rate(double angle) { _Grade = std::min(_Grade, angle / (pi / 2)); }
 
   bool AreEndsApart() const {
-    std::set<int> vertices[3];
-    for (const Link& link : _Volume.links)
-      for (const int face : link.faces)
-        for (const int vertex : {_Net.edges[link.edge].start, _Net.edges[link.edge].end})
-          vertices[static_cast<int>(_Ends[face])].insert(vertex);
-    return std::none_of(vertices[1].begin(), vertices[1].end(), [&](int each) { return vertices[2].contains(each); });
+    std::vector<int> ofStart, ofTarget, common;
+    for (const Link& link : _Volume.links) {
+      if (!IsBorder(link)) continue;
+      std::vector<int>& vertices = EndAt(link) == SweepEnd::Start ? ofStart : ofTarget;
+      vertices.insert(vertices.end(), {_Net.edges[link.edge].start, _Net.edges[link.edge].end});
+    }
+    std::sort(ofStart.begin(), ofStart.end()), std::sort(ofTarget.begin(), ofTarget.end());
+    std::set_intersection(ofStart.begin(), ofStart.end(), ofTarget.begin(), ofTarget.end(), std::back_inserter(common));
+    return common.empty();
   }
 
   bool DoEndsFit() {
@@ -108,6 +112,27 @@ class WayCheck {
       if (_Runs[i] == Across && (link.least < pi - MostFold || link.most > pi + MostFold)) return false;
     }
     return true;
+  }
+
+  // Walls are best when their opposite sides are alike, and when all are equally long.
+  double RateSides() {
+    constexpr double Worst = 1e-3;  // it can be swept all the same
+    double shortest = 1e300, longest = 0;
+    for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face) {
+      if (!IsWall(face)) continue;
+      std::array<double, 4> lengths{};
+      Run first = Unknown;  // how side 0 runs
+      for (const VolumeOutline::Step& step : _Volume.faces[face].border) {
+        lengths[SideOf(step.link, face)] += _Net.edges[_Volume.links[step.link].edge].length;
+        if (SideOf(step.link, face) == 0) first = _Runs[step.link];
+      }
+      const int along = first == Lengthwise ? 0 : 1, across = 1 - along;
+      const auto [least, most] = std::minmax(lengths[along], lengths[along + 2]);
+      shortest = std::min(shortest, least), longest = std::max(longest, most);
+      const auto [narrow, wide] = std::minmax(lengths[across], lengths[across + 2]);
+      _Grade = std::min(_Grade, narrow / wide);
+    }
+    return std::max(Worst, std::min(_Grade, shortest / longest));
   }
 
   bool DoBordersMatch() const {

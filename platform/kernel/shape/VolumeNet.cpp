@@ -76,6 +76,17 @@ double EndOf(const TopoDS_Edge& edge, bool isLast) {
   return isLast == (edge.Orientation() != TopAbs_REVERSED) ? high : low;
 }
 
+// To a percent or so, which is enough to compare sides.
+double LengthOf(const TopoDS_Edge& edge) {
+  const BRepAdaptor_Curve curve(edge);
+  const int steps = curve.GetType() == GeomAbs_Line ? 1 : 8;
+  double length = 0;
+  for (int i = 0; i < steps; ++i)
+    length +=
+        curve.Value(ParameterAt(edge, double(i) / steps)).Distance(curve.Value(ParameterAt(edge, (i + 1.) / steps)));
+  return length;
+}
+
 }  // namespace
 
 VolumeNet::VolumeNet(const std::vector<TopoDS_Shape>& cells,
@@ -108,8 +119,10 @@ void VolumeNet::MeasureFace(const TopoDS_Face& face, const TopTools_IndexedMapOf
       const int number = edgeShapes.Add(edge) - 1;
       measured.edges.push_back(number);
       if (number == static_cast<int>(edges.size()))
-        edges.push_back(
-            {vertices.FindIndex(TopExp::FirstVertex(edge)) - 1, vertices.FindIndex(TopExp::LastVertex(edge)) - 1, {}});
+        edges.push_back({vertices.FindIndex(TopExp::FirstVertex(edge)) - 1,
+                         vertices.FindIndex(TopExp::LastVertex(edge)) - 1,
+                         LengthOf(edge),
+                         {}});
       const double at = EndOf(edge, true);
       measured.corners.push_back(
           {vertices.FindIndex(TopExp::LastVertex(edge, true)) - 1,

@@ -33,7 +33,8 @@ struct VolumeNet {
     std::vector<Corner> corners;
   };
   struct Edge {
-    int start, end;                              // vertices
+    int start, end;  // vertices
+    double length;
     std::vector<std::pair<int, Angles>> around;  // by cell
   };
 

@@ -31,27 +31,21 @@ int Clusters::Number(std::vector<int>& numbers) {
 
 namespace {
 
+// Around a face along its links. Faces have few, so that plain lists are searched.
 class BorderWalk {
  public:
   BorderWalk(const VolumeNet& net, const VolumeOutline& outline, const VolumeOutline::Face& face,
              const std::vector<int>& around)
-      : _Net(net), _Outline(outline), _Around(around) {
-    for (const int link : around)
-      for (const int vertex : {EdgeOf(link).start, EdgeOf(link).end}) _At[vertex].push_back(link);
-    for (const int piece : face.pieces)
-      for (const auto& [vertex, angle] : net.faces[piece].corners) _Angles[vertex] += angle;
-  }
+      : _Net(net), _Outline(outline), _Face(face), _Around(around) {}
 
   // Nothing when there are several borders, or one that touches itself.
   std::vector<VolumeOutline::Step> Walk() const {
     std::vector<VolumeOutline::Step> border;
     int link = _Around[0], vertex = EdgeOf(link).end;
     do {
-      const std::vector<int>& meeting = _At.at(vertex);
-      const auto angle = _Angles.find(vertex);
-      if (meeting.size() != 2 || angle == _Angles.end()) return {};
-      border.push_back({link, angle->second});
-      link = meeting[meeting[0] == link ? 1 : 0];
+      border.push_back({link, AngleAt(vertex)});
+      link = FindNext(link, vertex);
+      if (link < 0) return {};
       vertex = EdgeOf(link).start == vertex ? EdgeOf(link).end : EdgeOf(link).start;
     } while (link != _Around[0] && border.size() < _Around.size());
     return link == _Around[0] && border.size() == _Around.size() ? border : std::vector<VolumeOutline::Step>();
@@ -60,11 +54,28 @@ class BorderWalk {
  private:
   const VolumeNet::Edge& EdgeOf(int link) const { return _Net.edges[_Outline.links[link].edge]; }
 
+  int FindNext(int link, int vertex) const {  // -1 unless there is exactly one
+    int next = -1;
+    for (const int other : _Around) {
+      if (other == link || (EdgeOf(other).start != vertex && EdgeOf(other).end != vertex)) continue;
+      if (next >= 0) return -1;
+      next = other;
+    }
+    return next;
+  }
+
+  double AngleAt(int vertex) const {
+    double sum = 0;
+    for (const int piece : _Face.pieces)
+      for (const VolumeNet::Corner& corner : _Net.faces[piece].corners)
+        if (corner.vertex == vertex) sum += corner.angle;
+    return sum;
+  }
+
   const VolumeNet& _Net;
   const VolumeOutline& _Outline;
+  const VolumeOutline::Face& _Face;
   const std::vector<int>& _Around;
-  std::map<int, std::vector<int>> _At;  // links by vertex
-  std::map<int, double> _Angles;        // by vertex
 };
 
 // Exactly four corners, and none that goes inwards.
@@ -81,49 +92,62 @@ bool IsFourSided(const std::vector<VolumeOutline::Step>& border) {
 
 VolumeOutline::VolumeOutline(const VolumeNet& net, const std::vector<int>& cells, const std::vector<int>& ownerOf) {
   const int own = ownerOf[cells[0]];
-  Pieces pieces;
-  PiecesAt piecesAt;
+  std::vector<Piece> pieces;
   for (const int cell : cells)
     for (const int face : net.facesOf[cell]) {
-      const int other = net.Across(face, cell), behind = other < 0 ? net.faces[face].origin.beyond : ownerOf[other];
-      if (other >= 0 && behind == own) continue;
-      for (const int edge : net.faces[face].edges) piecesAt[edge].push_back(static_cast<int>(pieces.size()));
-      pieces.emplace_back(face, behind);
+      const int other = net.Across(face, cell);
+      if (other < 0 || ownerOf[other] != own)
+        pieces.push_back({face, other < 0 ? net.faces[face].origin.beyond : ownerOf[other]});
     }
-  isSound = std::all_of(piecesAt.begin(), piecesAt.end(), [](const auto& each) { return each.second.size() == 2; });
+  const std::vector<Meeting> meetings = FindMeetings(net, pieces);
   if (!isSound) return;
   std::vector<int> faceOf;
-  JoinPieces(net, pieces, piecesAt, faceOf);
-  FindLinks(net, piecesAt, faceOf, ownerOf, own);
+  JoinPieces(net, pieces, meetings, faceOf);
+  FindLinks(net, meetings, faceOf, ownerOf, own);
   FindBorders(net);
   FindPatches();
 }
 
-void VolumeOutline::JoinPieces(const VolumeNet& net, const Pieces& pieces, const PiecesAt& piecesAt,
-                               std::vector<int>& faceOf) {
+std::vector<VolumeOutline::Meeting> VolumeOutline::FindMeetings(const VolumeNet& net,
+                                                                const std::vector<Piece>& pieces) {
+  std::vector<std::pair<int, int>> sides;  // edges with their pieces
+  for (int piece = 0; piece < static_cast<int>(pieces.size()); ++piece)
+    for (const int edge : net.faces[pieces[piece].face].edges) sides.emplace_back(edge, piece);
+  std::sort(sides.begin(), sides.end());
+  std::vector<Meeting> meetings;
+  for (size_t i = 0; i < sides.size() && isSound; i += 2) {
+    const bool isPair = i + 1 < sides.size() && sides[i].first == sides[i + 1].first;
+    isSound = isPair && (i + 2 == sides.size() || sides[i].first != sides[i + 2].first);
+    if (isSound) meetings.push_back({sides[i].first, sides[i].second, sides[i + 1].second});
+  }
+  return meetings;
+}
+
+void VolumeOutline::JoinPieces(const VolumeNet& net, const std::vector<Piece>& pieces,
+                               const std::vector<Meeting>& meetings, std::vector<int>& faceOf) {
   Clusters joined(pieces.size());
-  const auto wholeOf = [&](int piece) { return net.faces[pieces[piece].first].origin.whole; };
-  for (const auto& [edge, sides] : piecesAt)
-    if (wholeOf(sides[0]) == wholeOf(sides[1]) && pieces[sides[0]].second == pieces[sides[1]].second)
-      joined.Join(sides[0], sides[1]);
+  for (const auto& [edge, first, second] : meetings) {
+    const Piece &a = pieces[first], &b = pieces[second];
+    if (a.behind == b.behind && net.faces[a.face].origin.whole == net.faces[b.face].origin.whole)
+      joined.Join(first, second);
+  }
   faces.resize(joined.Number(faceOf));
   for (size_t i = 0; i < pieces.size(); ++i) {
-    faces[faceOf[i]].behind = pieces[i].second;
-    faces[faceOf[i]].pieces.push_back(pieces[i].first);
+    faces[faceOf[i]].behind = pieces[i].behind;
+    faces[faceOf[i]].pieces.push_back(pieces[i].face);
   }
 }
 
-void VolumeOutline::FindLinks(const VolumeNet& net, const PiecesAt& piecesAt, const std::vector<int>& faceOf,
-                              const std::vector<int>& ownerOf, int own) {
-  for (const auto& [edge, sides] : piecesAt) {
-    const int first = faceOf[sides[0]], second = faceOf[sides[1]];
-    if (first == second) continue;
+void VolumeOutline::FindLinks(const VolumeNet& net, const std::vector<Meeting>& meetings,
+                              const std::vector<int>& faceOf, const std::vector<int>& ownerOf, int own) {
+  for (const auto& [edge, first, second] : meetings) {
+    if (faceOf[first] == faceOf[second]) continue;
     VolumeNet::Angles sum{};
     for (const auto& [cell, angles] : net.edges[edge].around)
       if (ownerOf[cell] == own)
         for (size_t i = 0; i < sum.size(); ++i) sum[i] += angles[i];
     const auto [least, most] = std::minmax_element(sum.begin(), sum.end());
-    links.push_back({edge, {first, second}, *least, *most});
+    links.push_back({edge, {faceOf[first], faceOf[second]}, *least, *most});
   }
 }
 

@@ -1,8 +1,6 @@
 #pragma once
 // A volume made of solids of a net, as it looks without the walls between them.
 
-#include <map>
-
 #include "TolerancesKernel.h"
 #include "VolumeNet.h"
 
@@ -48,10 +46,16 @@ struct VolumeOutline {
   bool isSound = true;  // it touches itself nowhere
 
  private:
-  using Pieces = std::vector<std::pair<int, int>>;   // of the skin, with what is behind them
-  using PiecesAt = std::map<int, std::vector<int>>;  // by edge
-  void JoinPieces(const VolumeNet& net, const Pieces& pieces, const PiecesAt& piecesAt, std::vector<int>& faceOf);
-  void FindLinks(const VolumeNet& net, const PiecesAt& piecesAt, const std::vector<int>& faceOf,
+  struct Piece {  // of the skin
+    int face, behind;
+  };
+  struct Meeting {
+    int edge, first, second;  // pieces
+  };
+  std::vector<Meeting> FindMeetings(const VolumeNet& net, const std::vector<Piece>& pieces);
+  void JoinPieces(const VolumeNet& net, const std::vector<Piece>& pieces, const std::vector<Meeting>& meetings,
+                  std::vector<int>& faceOf);
+  void FindLinks(const VolumeNet& net, const std::vector<Meeting>& meetings, const std::vector<int>& faceOf,
                  const std::vector<int>& ownerOf, int own);
   void FindBorders(const VolumeNet& net);
   void FindPatches();

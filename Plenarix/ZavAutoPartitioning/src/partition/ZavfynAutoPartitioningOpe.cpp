@@ -89,7 +89,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
     double GetWorth() const;
   };
   Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
-  Partition CutAsPlanned(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
+  void CutAsPlanned(Partition& partition);
+  static void Judge(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
@@ -173,32 +174,41 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
   made.inconsistent = LetVolumesAgree(*made.tree);
   if (TakeBackFlawedCuts(*made.tree)) made.inconsistent = made.tree->ComputeInconsistentInterfaces();
   made.isMerged = !makesOnePartition && MergeSoundly(*made.tree);
-  if (!makesOnePartition) made.inconsistent = made.tree->ComputeInconsistentInterfaces();
-  made.tree->GradeSweepableBodies();
+  Judge(made);
   return made;
 }
 
-ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutAsPlanned(ZavPersistentBody& body,
-                                                                               const ZavListPtrZavCell& toCut) {
-  Partition made{std::make_unique<Tree>(*this, body, toCut), {}};
-  made.tree->Compute(Configuration::Planned, Tree::AnyDepth, false);
-  TakeBackFlawedCuts(*made.tree);
-  made.inconsistent = made.tree->ComputeInconsistentInterfaces();
-  made.tree->GradeSweepableBodies();
-  return made;
+void ZavfynAutoPartitioningImpl::CutAsPlanned(Partition& partition) {
+  partition.tree->Compute(Configuration::Planned, Tree::AnyDepth, false);
+  TakeBackFlawedCuts(*partition.tree);
+  Judge(partition);
+}
+
+void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
+  partition.inconsistent = partition.tree->ComputeInconsistentInterfaces();
+  partition.tree->GradeSweepableBodies();
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole.
+// whole; and what nothing cuts as a whole, by plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   constexpr std::size_t FewVolumes = 3;
+  constexpr double AlmostAll = 0.999;
   Partition best = CutByRules(body, toCut);
-  const bool isWhole = best.tree->GetSweptShare() > 0.999;
-  if (makesOnePartition || (isWhole && best.tree->GetLeaves().size() <= FewVolumes)) return best;
-  Partition planned = CutAsPlanned(body, toCut);
+  if (makesOnePartition || (best.tree->GetSweptShare() > AlmostAll && best.tree->GetLeaves().size() <= FewVolumes))
+    return best;
+  Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
+  CutAsPlanned(planned);
   if (planned.GetWorth() > best.GetWorth()) std::swap(planned, best);
   planned.tree->RollBack(0);
+  if (best.tree->GetSweptShare() > AlmostAll) return best;
+  const int before = best.tree->GetStep();
+  const double worth = best.GetWorth();
+  CutAsPlanned(best);
+  if (best.GetWorth() > worth) return best;
+  best.tree->RollBack(before);
+  Judge(best);
   return best;
 }
 
