@@ -11,6 +11,7 @@
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
 #include "Patience.h"
+#include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "VolumeOutline.h"
 
@@ -24,8 +25,9 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
   for (const TopoDS_Face& face : wholes) beyond.push_back(VolumeNet::Outside - 1 - neighbourAt(face));
   TopTools_ListOfShape arguments, tools;
   arguments.Append(solid);
+  const Bnd_Box box = BoxOf(solid);
   for (size_t i = 0; i < surfaces.size(); ++i)
-    for (const TopoDS_Face& face : FacesThrough(solid, surfaces[i])) {
+    for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
       tools.Append(face);
       wholes.push_back(face);
       _SurfaceOf.push_back(static_cast<int>(i));

@@ -7,6 +7,8 @@
 #include <queue>
 #include <set>
 
+#include "EditEffort.h"
+#include "FaceGraph.h"
 #include "SweepCells.h"
 #include "SweepWaysKernel.h"
 
@@ -93,7 +95,7 @@ class PlanSearch {
     Cells all(_Cells.Count());
     for (int cell = 0; cell < _Cells.Count(); ++cell) all[cell] = cell;
     Volumes best;
-    for (Open({NumberOf(all)}); !_Open.empty() && _Work < end;) {
+    for (Open({NumberOf(all)}); !_Open.empty() && _Work < end && !EditEffort::IsStopped();) {
       const State state = _Open.top();
       _Open.pop();
       _Work += 0.1;
@@ -225,20 +227,36 @@ class PlanSearch {
 
 }  // namespace
 
+// What it takes to cut the solid by all of them, in thousandths of a second: most where cylinders meet round faces.
+static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces) {
+  const auto isCylinder = [](const SurfaceForm& surface) { return surface.kind == SurfaceKind::Cylinder; };
+  const double count = static_cast<double>(surfaces.size()),
+               cylinders = static_cast<double>(std::count_if(surfaces.begin(), surfaces.end(), isCylinder));
+  double work = 0.3 * count * count;
+  for (const TopoDS_Face& face : FacesIn(solid)) {
+    const SurfaceForm form = FormOf(face);
+    if (isCylinder(form))
+      work += 3 * cylinders;
+    else if (form.kind != SurfaceKind::Plane)
+      work += 3 * cylinders + 2 * count;
+  }
+  return work;
+}
+
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt) {
   constexpr size_t MostSurfaces = 32;
+  constexpr double MostWork = 1200;
   SweepPlan plan;
   for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
     const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
-    if (surfaces.empty() || surfaces.size() > MostSurfaces) continue;
-    const double count = static_cast<double>(surfaces.size());
-    plan.work += 0.5 * count * count;
+    const double work = WorkOfCuts(solid, surfaces);
+    if (surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > MostWork) continue;
     const SweepCells cells(solid, surfaces, neighbourAt);
     PlanSearch search(cells);
     Volumes volumes;
     for (const auto& [haste, enough] : {std::pair(1.5, 1000.), {3., 3000.}})
       if (volumes.empty()) volumes = search.Find(haste, enough, plan.grade);
-    plan.work += 0.06 * search.Work();
+    plan.work += work + 0.06 * search.Work();
     if (volumes.empty()) continue;
     plan.nbVolumes = static_cast<int>(volumes.size());
     if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);

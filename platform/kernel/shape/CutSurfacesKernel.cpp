@@ -248,8 +248,7 @@ std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces 
   return Search(solid).Find(which);
 }
 
-std::vector<TopoDS_Face> FacesThrough(const TopoDS_Shape& solid, const SurfaceForm& surface) {
-  const Bnd_Box box = BoxOf(solid);
+std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& surface) {
   const double reach = 1.2 * std::sqrt(box.SquareExtent());
   const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2), origin = surface.frame.Location();
   const gp_Vec along(surface.frame.Direction());

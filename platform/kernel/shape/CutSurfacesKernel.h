@@ -1,6 +1,7 @@
 #pragma once
 // Where an engineer would cut a solid for sweep meshing: planes and cylinders that its faces and edges tell.
 
+#include <Bnd_Box.hxx>
 #include <vector>
 
 #include "SurfaceFormKernel.h"
@@ -11,7 +12,7 @@ inline namespace kernel {
 enum class CutSurfaces { Plain, All };
 std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
 
-// A plane or cylinder as faces that reach out of the solid on all sides.
-std::vector<TopoDS_Face> FacesThrough(const TopoDS_Shape& solid, const SurfaceForm& surface);
+// A plane or cylinder as faces that reach out of a box on all sides.
+std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& surface);
 
 }  // namespace kernel

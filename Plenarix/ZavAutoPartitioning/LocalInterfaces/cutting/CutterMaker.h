@@ -63,7 +63,7 @@ class CutterMaker {
  private:
   // The work is what the effort counts.
   template <class Operator>
-  ZavBody* Run(const std::unique_ptr<Operator>& op, double work = 3);
+  ZavBody* Run(const std::unique_ptr<Operator>& op, double work = 1);
   ZavBody* Keep(ZavBody* made);
   ZavBody* Extract(const Faces& faces);
   ZavBody* GoOnTogether(const Faces& faces, const Edges& beyond);

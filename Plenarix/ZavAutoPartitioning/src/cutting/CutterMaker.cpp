@@ -117,7 +117,7 @@ ZavBody* CutterMaker::GoOnTogether(const Faces& faces, const Edges& beyond) {
     const auto extension = ZavCreateFuzzyExtrapolOpe(_Volume.GetFactory(), &data, skin);
     extension->Append(borders, box);
     extension->SetRemoveHoles(true);
-    ZavBody* longer = Run(extension, 20);
+    ZavBody* longer = Run(extension, 1 + 15 * CuttingEffort::SizeOf(skin).patches);
     return longer || GetWeekVersioning("AP_IR1230016_3", 0, false) ? longer : skin;
   });
 }
@@ -170,7 +170,9 @@ ZavRelimitByVolume* CutterMaker::Trim(ZavBody* skin) {
     const ZavTopData data(_Configuration);
     auto trim = ZavCreateRelimitByVolume(_Volume.GetFactory(), &data, skin, &_Volume);
     if (trim) trim->SetMode(ZavRelimitMode::Inside);
-    return Run(trim, 4 + 0.15 * _Size.faces + 1.5 * _Size.patches) ? std::move(trim) : nullptr;
+    const CuttingEffort::Size own = CuttingEffort::SizeOf(skin);
+    const double work = own.faces + 8 * own.patches + 0.13 * _Size.faces + 0.7 * _Size.patches;
+    return Run(trim, work) ? std::move(trim) : nullptr;
   });
   return trimmed.get();
 }
@@ -227,8 +229,10 @@ ZavBody* CutterMaker::Unite(const ZavListPtrZavBody& cutters) {
   for (ZavBody* cutter : cutters) {
     if (!cutter || cutter == all) continue;
     if (all)
-      all = Once(_United, KeyOf(ZavListPtrZavBody{all, cutter}),
-                 [&] { return Run(ZavCreateCompatibleForHox(_Volume.GetFactory(), &data, all, cutter)); });
+      all = Once(_United, KeyOf(ZavListPtrZavBody{all, cutter}), [&] {
+        const double work = 0.7 * (CuttingEffort::SizeOf(all).faces + CuttingEffort::SizeOf(cutter).faces);
+        return Run(ZavCreateCompatibleForHox(_Volume.GetFactory(), &data, all, cutter), work);
+      });
     else
       all = cutter;
     if (!all) return nullptr;
@@ -244,6 +248,7 @@ ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
 }
 
 ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf) {
+  if (CuttingEffort::IsSpent()) return nullptr;
   const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf);
   CuttingEffort::Spend(plan.work);
   return Keep(plan.skin);
@@ -255,8 +260,13 @@ const std::vector<ZavMathPlane>& CutterMaker::GetMirrorPlanes() {
   return *_MirrorPlanes;
 }
 
+// Images that cut each other to pieces are left out: those of round parts would double their number with each plane.
 ZavBody* CutterMaker::CompleteBySymmetry(ZavBody* cutter) {
-  for (const ZavMathPlane& plane : GetMirrorPlanes())
-    if (cutter && !ZavRiloMirrorUtilities::IsSymmetric(cutter, plane)) cutter = Unite({cutter, Mirror(cutter, plane)});
+  for (const ZavMathPlane& plane : GetMirrorPlanes()) {
+    if (!cutter || ZavRiloMirrorUtilities::IsSymmetric(cutter, plane)) continue;
+    ZavBody* both = Unite({cutter, Mirror(cutter, plane)});
+    if (both && CuttingEffort::SizeOf(both).faces > 3 * CuttingEffort::SizeOf(cutter).faces) continue;
+    cutter = both;
+  }
   return cutter;
 }

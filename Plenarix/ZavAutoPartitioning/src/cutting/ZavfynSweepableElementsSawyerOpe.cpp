@@ -238,8 +238,8 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   const std::pair<const ZavBody*, bool> attempt{cutter, MayLeaveWedges(element, method)};
   if (!cutter) return false;
   if (_Refused.contains(attempt)) return _Reason = "it was tried before", false;
-  const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter);
-  CuttingEffort::Spend(5 + 4 * size.faces + 35 * size.patches + 0.12 * partition->GetBody()->GetNbCells(2));
+  const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter), ofAll = CuttingEffort::SizeOf(partition->GetBody());
+  CuttingEffort::Spend(3 + size.faces + 8 * size.patches + 0.06 * ofAll.faces + 0.9 * ofAll.patches);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->CleanLastError();  // of cuts before
   ZavPersistentBody* result = RelimitByVolume(cutter, ZavTopData(GetSoftwareConfiguration(), &journal));

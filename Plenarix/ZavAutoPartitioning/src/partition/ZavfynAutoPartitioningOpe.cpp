@@ -86,9 +86,10 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
     ZavListPtrZavFace inconsistent;
     bool isMerged = false;
 
+    bool IsWhole() const { return tree->GetSweptShare() > 0.999; }
     double GetWorth() const;
   };
-  Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
+  Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut, double enough);
   void CutAsPlanned(Partition& partition);
   static void Judge(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
@@ -106,8 +107,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   int _NbElements = 0, _Depth = 0;  // how much there was to cut
 };
 
-// Ordinary parts take a tenth; those with hundreds of faces, or free-form ones, are done within some seconds.
-constexpr double EnoughEffort = 600;
+// Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
+constexpr double LittleEffort = 150, EnoughEffort = 450, MostEffort = 1500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -159,17 +160,21 @@ ZavListPtrZavCell ZavfynAutoPartitioningImpl::GetMovedVolumes(const ZavPersisten
 
 // --- Ways to cut ------------------------------------------------------------------------------------------------
 
-// First of all, much of the material is swept; then the mesh is good, and each further volume has to make it better.
+// In percent of the material. A partition without rest is worth some more, and so is a good mesh; each further volume
+// has to bring something. Least of all is one that was not even tried to cut.
 double ZavfynAutoPartitioningImpl::Partition::GetWorth() const {
-  constexpr double OfFurtherVolume = 0.9;
-  return std::floor(100 * tree->GetSweptShare() + 0.5) +
-         tree->GetGrade() * std::pow(OfFurtherVolume, tree->GetLeaves().size() - 1) / 2;
+  constexpr double OfAll = 20, OfGrade = 5, OfVolume = 0.5;
+  const double share = tree->GetSweptShare();
+  if (share == 0 && tree->GetStep() == 0) return -OfVolume * tree->GetLatestGlobalBody()->GetBody()->GetNbCells(2);
+  return 100 * share + (IsWhole() ? OfAll : 0) + OfGrade * tree->GetGrade() -
+         OfVolume * static_cast<double>(tree->GetLeaves().size());
 }
 
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(ZavPersistentBody& body,
-                                                                             const ZavListPtrZavCell& toCut) {
+                                                                             const ZavListPtrZavCell& toCut,
+                                                                             double enough) {
   Partition made{std::make_unique<Tree>(*this, body, toCut), {}};
-  const CuttingEffort effort(EnoughEffort);
+  const CuttingEffort effort(enough);
   CutUntilDone(*made.tree);
   made.inconsistent = LetVolumesAgree(*made.tree);
   if (TakeBackFlawedCuts(*made.tree)) made.inconsistent = made.tree->ComputeInconsistentInterfaces();
@@ -190,19 +195,25 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 }
 
 // Rules cut ordinary solids at once. What they leave, or cut into many pieces, may be better cut by a plan for the
-// whole; and what nothing cuts as a whole, by plans for what is left.
+// whole. Then the rules get more time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   constexpr std::size_t FewVolumes = 3;
-  constexpr double AlmostAll = 0.999;
-  Partition best = CutByRules(body, toCut);
-  if (makesOnePartition || (best.tree->GetSweptShare() > AlmostAll && best.tree->GetLeaves().size() <= FewVolumes))
-    return best;
+  const CuttingEffort all(MostEffort);
+  const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
+  const bool isLarge = size.faces + size.patches > 80;  // what a plan rarely cuts as a whole
+  Partition best = CutByRules(body, toCut, makesOnePartition || isLarge ? EnoughEffort : LittleEffort);
+  if (makesOnePartition || (best.IsWhole() && best.tree->GetLeaves().size() <= FewVolumes)) return best;
+  const auto keepBetter = [&](Partition other) {
+    if (other.GetWorth() > best.GetWorth()) std::swap(other, best);
+    other.tree->RollBack(0);
+  };
+  const bool needsMore = best.tree->IsTooComplex() && !isLarge;
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned);
-  if (planned.GetWorth() > best.GetWorth()) std::swap(planned, best);
-  planned.tree->RollBack(0);
-  if (best.tree->GetSweptShare() > AlmostAll) return best;
+  keepBetter(std::move(planned));
+  if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  if (best.IsWhole() || best.tree->GetStep() == 0) return best;
   const int before = best.tree->GetStep();
   const double worth = best.GetWorth();
   CutAsPlanned(best);
