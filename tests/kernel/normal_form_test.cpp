@@ -25,10 +25,14 @@
 #include <BRep_Builder.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomConvert.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_OffsetSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopExp.hxx>
@@ -315,6 +319,30 @@ TEST(NormalForm, BordersOfClosedFacesStartAtTheSeam) {
 }
 
 // As booleans leave them where a tool touches a face along a line.
+TEST(NormalForm, EdgesMayRememberSurfacesThatTheyHaveLeft) {
+  const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(8, -20, 10), gp_Pnt(20, 20, 20)).Solid();
+  const TopoDS_Shape shaft = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(10, 50).Solid(), notch).Shape();
+  int nbSeams = 0;  // in two parts, one above the notch
+  for (TopExp_Explorer it(shaft, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    const auto isOnSeam = [&](double at) {
+      return curve->Value(at).Distance(gp_Pnt(10, 0, curve->Value(at).Z())) < 1e-6;
+    };
+    if (!isOnSeam(first) || !isOnSeam(last) || !curve->IsKind(STANDARD_TYPE(Geom_Line))) continue;
+    BRep_Builder().UpdateEdge(edge, GeomConvert::CurveToBSplineCurve(new Geom_TrimmedCurve(curve, first, last)), 1e-7);
+    const Handle(Geom_Surface) left = new Geom_CylindricalSurface(gp_Ax3(), 10);
+    BRep_Builder().UpdateEdge(edge, new Geom2d_Line(gp_Pnt2d(), gp::DY2d()), left, {}, 1e-7);
+    BRep_Builder().Range(edge, first, last);
+    nbSeams++;
+  }
+  ASSERT_EQ(nbSeams, 2);
+  const TopoDS_Shape solid = ToSolid(shaft).shape;
+  EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+  EXPECT_NEAR(MeasureVolume(solid).amount, MeasureVolume(shaft).amount, 1e-6);
+}
+
 TEST(NormalForm, EdgesThatBorderNothingAreTakenOut) {
   TopoDS_Shape block = BRepPrimAPI_MakeBox(10, 10, 10).Solid();
   const TopoDS_Shape top = kernel_test::FaceAt(block, {5, 5, 10});

@@ -3,6 +3,9 @@
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_ListIteratorOfListOfCurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -104,6 +107,16 @@ void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
 }
 
+// Also those on surfaces that it has left: they would stray from a new curve.
+void DropImages(const TopoDS_Edge& edge) {
+  BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
+  for (BRep_ListIteratorOfListOfCurveRepresentation it(curves); it.More();)
+    if (it.Value()->IsCurveOnSurface())
+      curves.Remove(it);
+    else
+      it.Next();
+}
+
 // The lines along which a surface was divided come as splines even where they are straight or round; others could not
 // be extended later.
 void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
@@ -145,8 +158,7 @@ void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     if (sides.size() != 2 || piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) continue;
     if (sides[0].surface->IsKind(STANDARD_TYPE(Geom_Plane)) || sides[1].surface->IsKind(STANDARD_TYPE(Geom_Plane)))
       continue;
-    for (const Side& side : sides)
-      builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), side.surface, side.place, Precision::Confusion());
+    DropImages(edge);
     builder.UpdateEdge(edge, piece.curve, Precision::Confusion());
     builder.Range(edge, piece.first, piece.last);
     for (const Side& side : sides)
