@@ -188,7 +188,10 @@ class Joining {
         continue;
       }
       const int face = _Layout.graph.FindFace(child.Value()), skin = _Layout.skinOf[face];
-      if (_Layout.skins[skin].faces.front() == face) BRep_Builder().Add(next, _Faces[skin]);
+      if (_Layout.skins[skin].faces.front() != face) continue;
+      // Between two solids it is met from both sides.
+      const bool isSameSide = child.Value().Orientation() == _Layout.graph.Face(face).Orientation();
+      BRep_Builder().Add(next, isSameSide ? TopoDS_Shape(_Faces[skin]) : _Faces[skin].Reversed());
     }
     next.Closed(shape.Closed());
     return next;
