@@ -42,6 +42,7 @@ class ZavTopRenovateMeshBRepImp : public ZavExtTopOperator {
   // --- The solid as it is ---------------------------------------------------------------------------------------
   void TakeInput();
   void Diagnose();
+  bool IsWatched() const;
   void Recognise();
   void BuildFaceWrappers();
   void BuildRibbons();

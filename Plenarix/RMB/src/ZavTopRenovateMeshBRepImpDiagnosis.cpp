@@ -103,7 +103,8 @@ void Imp::TakeInput() {
 void Imp::Diagnose() {
   const ZavTopHealPerf::Run timed(&_DiagnosisTime);
   if (!_WorkingBody) TakeInput();
-  if (!_WorkingBody->GetLiveBody()) Recognise();
+  if (!_WorkingBody->GetLiveBody())
+    IsWatched() ? Recognise() : _WorkingBody->SetLiveBody(std::make_unique<ZavLiveBody>(_WorkingBody));
   const ZavRmbSettings settings{_LinearTolerance, _AngularTolerance, _AdjustMode, _CanonicalDirections, _TraceLevel};
   _Container = std::make_unique<ZavRmbContainer>(GetFactory(), &GetTopData(), _WorkingBody->GetLiveBody(),
                                                  _WorkingShell, settings);
@@ -111,20 +112,24 @@ void Imp::Diagnose() {
   _Container->SetContext(_Context.get());
   BuildFaceWrappers();
   BuildRibbons();
+  const auto reportOn = [&](std::initializer_list<void (Imp::*)()> analyses) {
+    for (const auto analyse : analyses)
+      if (IsWatched()) (this->*analyse)();
+  };
   Analyse_Mics();
-  Analyse_Gaps();
-  Analyse_Free();
-  Analyse_NMFs();
+  reportOn({&Imp::Analyse_Gaps, &Imp::Analyse_Free, &Imp::Analyse_NMFs});
   _Container->PrepareOrder();
-  Analyse_Ribs();
-  Analyse_Surf();
-  Analyse_Axis();
+  reportOn({&Imp::Analyse_Ribs, &Imp::Analyse_Surf, &Imp::Analyse_Axis});
   Analyse_Srnm();
-  Analyse_Vivs();
-  Analyse_Tgts();
+  reportOn({&Imp::Analyse_Vivs, &Imp::Analyse_Tgts});
   Analyse_PpgA();
   Analyse_FltB();
-  if (_Mode != ZavRmbMode_Renovation) OrderBundles();  // for the report only
+  reportOn({&Imp::OrderBundles});
+}
+
+// A renovation needs no more than what moves its faces, unless somebody wants to see the rest.
+bool Imp::IsWatched() const {
+  return _Mode != ZavRmbMode_Renovation || _TraceLevel != 0 || _ShowsBodies != 0;
 }
 
 // Fillets have to be known. The recognised body shares all cells with the input.

@@ -161,7 +161,7 @@ KernelResult Renew(const TopoDS_Shape& solid, const std::vector<FaceRenewal>& re
   std::vector<FaceRenewal> next = renewals;
   for (FaceRenewal& renewal : next) renewal.pieces = ImagesOf(renewal.pieces, *result.history);
 
-  const std::vector<gp_Pnt> corners = CornersOf(result.shape, next);
+  const std::vector<gp_Pnt> corners = shortEdges.empty() ? std::vector<gp_Pnt>() : CornersOf(result.shape, next);
   std::vector<TopoDS_Face> apart;
   result.Then(JoinPieces(result.shape, next, within.distance, apart));
   std::vector<TopoDS_Face> around;
