@@ -197,6 +197,16 @@ TEST_F(Deformation, TellsHowWellFacesMeet) {
   }
 }
 
+TEST_F(Deformation, IsRefusedWhereTheBodyWouldRunIntoItself) {
+  const auto rollUp = MapOf([](double x, double y, double z) {  // one and a half times around
+    const double angle = x * 3 * std::numbers::pi / 200, radius = 10 + z + x / 100;
+    return ZavMathPoint(radius * std::cos(angle), y, radius * std::sin(angle));
+  });
+  const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, scene.Block(200, 5, 5), &rollUp);
+  EXPECT_NE(op->Run(), 0);
+  EXPECT_FALSE(op->GetResult());
+}
+
 TEST_F(Deformation, IsRefusedWithoutAMap) {
   const ZavSpaceDeformationTopoMap* const none = nullptr;
   const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, block, none);

@@ -30,6 +30,7 @@
 #include "FaceGraph.h"
 #include "OutcomeKernel.h"
 #include "PlainFormsKernel.h"
+#include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -377,6 +378,25 @@ KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, co
   return mirrored;
 }
 
+// Whether a map brings points together that lie far apart, as where a rod is bent into a ring: only then faces can run
+// through each other elsewhere, which takes long to find out.
+bool BringsTogether(const SpaceMap& map, const TopoDS_Shape& shape) {
+  constexpr double Near = 0.3, Far = 0.3;  // of the way before, of the whole
+  constexpr size_t Enough = 2000;
+  const double size = std::sqrt(BoxOf(shape).SquareExtent());
+  std::vector<gp_Pnt> points;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    std::ranges::copy(PointsOn(TopoDS::Face(face.Current())), std::back_inserter(points));
+  std::vector<std::pair<gp_Pnt, gp_Pnt>> moved;
+  for (size_t i = 0; i < points.size(); i += 1 + points.size() / Enough) moved.emplace_back(points[i], map(points[i]));
+  for (const auto& [point, image] : moved)
+    for (const auto& [other, otherImage] : moved) {
+      const double before = point.Distance(other);
+      if (before > Far * size && image.Distance(otherImage) < Near * before) return true;
+    }
+  return false;
+}
+
 // With the other half of each round face.
 std::vector<std::vector<TopoDS_Face>> Continued(const TopoDS_Shape& shape,
                                                 const std::vector<std::vector<TopoDS_Face>>& zones) {
@@ -407,7 +427,8 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     if (isAffine) result = Stretch(shape, linear, how);
     // Some exact surfaces are more than the kernel's own forms can take.
     if (!isSound()) result = BendRightSideOut(shape, map, how, detailIn);
-    if (!isSound()) throw KernelFailure(Folds);
+    if (!isSound() || (!isAffine && BringsTogether(map, shape) && IntersectsItself(result.shape, shape)))
+      throw KernelFailure(Folds);
     return result;
   } catch (const Standard_Failure&) {
     throw KernelFailure("the body cannot follow the map");
