@@ -10,11 +10,13 @@
 #include "ZavError.h"
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
+#include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeCloseOperator.h"
 #include "ZavRiloShapeCornerFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtrapolOpe.h"
 #include "ZavRiloShapeFillOpe.h"
+#include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeParallelOpe.h"
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeSingleExtrapolOpe.h"
@@ -314,6 +316,29 @@ TEST_F(SkinEdits, RoundCornersGrowUpToTheNextFace) {
   ASSERT_TRUE(longer);
   EXPECT_NEAR(Area(longer), 1600 + 105 * 70 - 2 * 12.0039, 0.001);
   EXPECT_TRUE(IsValid(longer));
+}
+
+TEST_F(SkinEdits, FoldsAreRoundedAndBevelledAndSharpAgain) {
+  ZavBody* hat = Skin(scene.Cut(scene.Block(100, 60, 40), scene.Block({30, -1, 20}, {70, 61, 41})),
+                      {{10, 30, 40}, {30, 30, 30}, {50, 30, 20}, {70, 30, 30}, {90, 30, 40}});
+  const double area = (30 + 20 + 40 + 20 + 30) * 60;
+  const ZavListPtrZavEdge folds{EdgeNear(hat, {30, 30, 40}), EdgeNear(hat, {30, 30, 20}), EdgeNear(hat, {70, 30, 20})};
+  const auto bevel =
+      ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, hat, folds, {}, ZavDynChamfer_TwoLengths, 4, 4);
+  ASSERT_TRUE(ResultOf(*bevel));
+  EXPECT_NEAR(Area(bevel->GetResult()), area - 3 * (8 - std::sqrt(32)) * 60, 0.01);
+  const auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, hat);
+  ZavDynFilletRadius radius(5);
+  for (ZavEdge* fold : folds) fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({fold}, {&radius}));
+  ZavBody* round = ResultOf(*fillet);
+  ASSERT_TRUE(round);
+  EXPECT_NEAR(Area(round), area - 3 * (10 - 2.5 * M_PI) * 60, 0.01);
+  EXPECT_EQ(FaceCount(round), 8);
+  const auto erase =
+      ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, round, {FaceAt(round, {31.5, 30, 21.5})});
+  ASSERT_TRUE(ResultOf(*erase));
+  EXPECT_TRUE(erase->GetClosureSuccess());
+  EXPECT_NEAR(Area(erase->GetResult()), area - 2 * (10 - 2.5 * M_PI) * 60, 0.01);
 }
 
 TEST_F(SkinEdits, EndsOfWiresMove) {

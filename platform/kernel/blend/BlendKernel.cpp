@@ -344,6 +344,7 @@ double UpToCorner(double length, const std::vector<TopoDS_Edge>& edges, const Fa
   return length;
 }
 
+constexpr char CannotRound[] = "the edges cannot be rounded with this radius";
 constexpr char CannotChamfer[] = "the edges cannot be chamfered with these lengths";
 
 // Edges that follow on smoothly get one bevel, whichever of them are asked for. Told in full, and always from the same
@@ -481,6 +482,15 @@ bool RoundsFurtherEdges(const FaceGraph& graph, const std::vector<FilletRibbon>&
   });
 }
 
+// The builder takes open skins as they are.
+KernelResult FilletSkin(const TopoDS_Shape& skin, const std::vector<FilletRibbon>& ribbons) {
+  const TopoDS_Shape shell = AsShell(skin);
+  InputGuard guard(shell);
+  Refusal refusal;
+  if (const auto result = TryOnce(shell, ribbons, refusal)) return guard.Separated(*result);
+  throw KernelFailure(CannotRound, refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
+}
+
 KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
@@ -490,8 +500,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     if (ribbon.radii.empty() ? !(ribbon.radius > 0) : std::any_of(ribbon.radii.begin(), ribbon.radii.end(), bad))
       throw KernelFailure("a radius must be positive", EdgesOf<FilletRibbon>({ribbon}));
   }
-  if (IsSkin(solid))
-    return BlendSkin<FilletRibbon>(solid, ribbons, [&](auto& closed, auto& now) { return Fillet(closed, now, safe); });
+  if (IsSkin(solid)) return FilletSkin(solid, ribbons);
   if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
     return BlendParts<FilletRibbon>(parts, ribbons, [&](auto& one, auto& now) { return Fillet(one, now, safe); });
   if (const auto groups = GroupsApart(graph, ribbons, ReachOf(ribbons)); groups.size() > 1)
@@ -537,8 +546,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     const KernelResult result = FilletInOrder(solid, each);
     if (!RoundsFurtherEdges(graph, ribbons, result)) return result;
   }
-  throw KernelFailure("the edges cannot be rounded with this radius",
-                      refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
+  throw KernelFailure(CannotRound, refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
 }
 
 // The builder leaves patches in the grooves that have parted a ring, if it builds anything there.
@@ -551,6 +559,21 @@ std::optional<KernelResult> ChamferPartedRing(const TopoDS_Shape& solid, const F
   for (const ChamferRibbon& each : contours) arcs.insert(arcs.end(), each.edges.begin(), each.edges.end());
   const auto bevelled = BevelPartedRing(solid, graph, arcs, length);
   return bevelled ? std::optional(AsSimpleForms(solid, *bevelled)) : std::nullopt;
+}
+
+KernelResult ChamferSkin(const TopoDS_Shape& skin, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons) {
+  try {
+    OCC_CATCH_SIGNALS
+    const TopoDS_Shape shell = AsShell(skin);
+    InputGuard guard(shell);
+    const std::lock_guard alone(BlendBuilders());
+    const BordersOnPlanes stored({shell});
+    BRepFilletAPI_MakeChamfer maker(shell);
+    Load(maker, ribbons, graph, {shell, [](const TopoDS_Face& face) { return face; }});
+    if (const auto result = Built(maker, shell)) return guard.Separated(*result);
+  } catch (const Standard_Failure&) {
+  }
+  throw KernelFailure(CannotChamfer, EdgesOf(ribbons));
 }
 
 KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
@@ -567,7 +590,7 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
     reach = std::max({reach, ribbon.length, ribbon.otherLength});
   }
   LeaveOutSeams(graph, ribbons);
-  if (IsSkin(solid)) return BlendSkin<ChamferRibbon>(solid, ribbons, Chamfer);
+  if (IsSkin(solid)) return ChamferSkin(solid, graph, ribbons);
   if (const std::vector<TopoDS_Shape> parts = PartsOf(solid); parts.size() > 1)
     return BlendParts<ChamferRibbon>(parts, ribbons, Chamfer);
   const std::vector<ChamferRibbon> each = ContourByContour(graph, ribbons);

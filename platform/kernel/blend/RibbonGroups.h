@@ -31,23 +31,6 @@ inline void Follow(ChamferRibbon& ribbon, const BRepTools_History& way) {
   for (TopoDS_Face& face : ribbon.faces) face = TopoDS::Face(ImageOf(face, way));
 }
 
-template <class Ribbon>
-KernelResult BlendSkin(const TopoDS_Shape& skin, const std::vector<Ribbon>& ribbons,
-                       const std::function<KernelResult(const TopoDS_Shape&, const std::vector<Ribbon>&)>& blend) {
-  return WorkAsSolid(skin, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
-    std::vector<Ribbon> now = ribbons;
-    for (Ribbon& ribbon : now) {
-      for (TopoDS_Edge& edge : ribbon.edges) edge = TopoDS::Edge(ImageOf(edge, way));
-      Follow(ribbon, way);
-    }
-    const KernelResult blended = blend(solid, now);
-    for (const TopoDS_Edge& border : FreeEdges(skin))
-      for (const TopoDS_Shape& made : blended.history->Generated(ImageOf(border, way)))
-        if (made.ShapeType() == TopAbs_FACE) throw KernelFailure("the edges run on smoothly into a border", {border});
-    return blended;
-  });
-}
-
 // What stands beside each other in a body: solids, skins, wires.
 inline std::vector<TopoDS_Shape> PartsOf(const TopoDS_Shape& body) {
   if (body.ShapeType() > TopAbs_COMPSOLID) return {body};

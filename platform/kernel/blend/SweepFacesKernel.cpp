@@ -244,13 +244,16 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
   for (const TopoDS_Face& face : faces) {
     if (sweep.solidFromSkin && !sweep.angle && TurnsItsBack(face, sweep.along))
       throw KernelFailure("a bent face moves across itself", {face});
-    Tool tool = sweep.upTo.IsNull() ? SweptFace(face, sweep) : SweptUpTo(face, sweep);
-    tool.kind = BooleanKind::Union;
-    if (swept.shape.IsNull()) {
-      swept.shape = tool.shape;
-      traces = tool.traces;
-    } else {
-      Apply(tool, swept, traces);
+    std::vector<Tool> tools{sweep.upTo.IsNull() ? SweptFace(face, sweep) : SweptUpTo(face, sweep)};
+    if (sweep.mirror) tools.push_back(MirrorImage(tools[0], *sweep.mirror));
+    for (Tool& tool : tools) {
+      tool.kind = BooleanKind::Union;
+      if (swept.shape.IsNull()) {
+        swept.shape = tool.shape;
+        traces = tool.traces;
+      } else {
+        Apply(tool, swept, traces);
+      }
     }
   }
   const Cells start = ImagesOf(starts, *swept.history);

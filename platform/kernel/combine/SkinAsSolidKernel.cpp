@@ -19,6 +19,13 @@ bool IsSkin(const TopoDS_Shape& shape) {
   return !shape.IsNull() && !TopExp_Explorer(shape, TopAbs_SOLID).More() && TopExp_Explorer(shape, TopAbs_FACE).More();
 }
 
+TopoDS_Shape AsShell(const TopoDS_Shape& skin) {
+  TopoDS_Shell shell;
+  BRep_Builder().MakeShell(shell);
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) BRep_Builder().Add(shell, face.Current());
+  return shell;
+}
+
 TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps) {
   const TopTools_ListOfShape& images = steps.Modified(cell);
   return !images.IsEmpty() ? images.First() : steps.IsRemoved(cell) ? TopoDS_Shape() : cell;

@@ -10,6 +10,9 @@ inline namespace kernel {
 // Faces without a solid around them.
 bool IsSkin(const TopoDS_Shape& shape);
 
+// The faces of a skin in one shell, as the kernel's builders want them.
+TopoDS_Shape AsShell(const TopoDS_Shape& skin);
+
 // What stands for a cell after some steps; the cell itself when nothing happened to it. Null when it is gone.
 TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps);
 

@@ -499,6 +499,30 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
   }
 }
 
+double ThinOn(const TopoDS_Shape& skin) {
+  return std::sqrt(BoxOf(skin).SquareExtent()) / 200;
+}
+
+// `fill` makes a solid of the skin for as long as it takes; what runs beside the faces there goes with them.
+KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>& faces,
+                            std::vector<TopoDS_Face>* left, bool forNow,
+                            const std::function<KernelResult(const TopoDS_Shape&)>& fill) {
+  if (left) left->clear();
+  const auto remove = [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
+    std::vector<TopoDS_Face> given, stuck;
+    for (const TopoDS_Face& face : faces) given.push_back(TopoDS::Face(ImageOf(face, way)));
+    for (const TopoDS_Face& face : faces)
+      for (const TopoDS_Shape& beside : way.Generated(face))
+        if (beside.ShapeType() == TopAbs_FACE) given.push_back(TopoDS::Face(beside));
+    const KernelResult removed = Remove(solid, given, left ? &stuck : nullptr, forNow);
+    for (size_t i = 0; i < faces.size(); i++)
+      if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(given[i]); }))
+        left->push_back(faces[i]);
+    return removed;
+  };
+  return WorkAsSolid(skin, remove, fill);
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow, bool namesAll = true) {
   if (!IsSkin(body) || faces.empty()) {
@@ -519,15 +543,24 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
     }
   }
   if (left) left->clear();
-  return WorkAsSolid(body, [&](const TopoDS_Shape& solid, const BRepTools_History& way) {
-    std::vector<TopoDS_Face> given, stuck;
-    for (const TopoDS_Face& face : faces) given.push_back(TopoDS::Face(ImageOf(face, way)));
-    const KernelResult removed = Remove(solid, given, left ? &stuck : nullptr, forNow);
-    for (size_t i = 0; i < faces.size(); i++)
-      if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(given[i]); }))
-        left->push_back(faces[i]);
+  KernelResult removed;
+  std::vector<TopoDS_Face> stuck;
+  std::exception_ptr reason;
+  try {
+    removed = RemoveFromSkin(body, faces, left ? &stuck : nullptr, forNow, CloseShell);
+    if (stuck.empty()) return removed;
+  } catch (const KernelFailure&) {
+    reason = std::current_exception();
+  }
+  // The lids that close a bent skin may be in the way. The walls around a thin solid on it never are.
+  try {
+    const auto thicken = [](const TopoDS_Shape& skin) { return Thicken(skin, 0, ThinOn(skin)); };
+    return RemoveFromSkin(body, faces, left, forNow, thicken);
+  } catch (const KernelFailure&) {
+    if (reason) std::rethrow_exception(reason);
+    *left = stuck;
     return removed;
-  });
+  }
 }
 
 }  // namespace
@@ -549,9 +582,6 @@ KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<Topo
 // A thin solid on the skin has a wall on every border edge. Without the wall its neighbours meet.
 KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edge>& edges,
                           std::vector<TopoDS_Edge>* left) {
-  Bnd_Box box;
-  BRepBndLib::Add(skin, box);
-  const double thickness = std::sqrt(box.SquareExtent()) / 200;
   const auto bounds = [](const TopoDS_Shape& edge, const TopoDS_Shape& face) {
     for (TopExp_Explorer each(face, TopAbs_EDGE); each.More(); each.Next())
       if (each.Current().IsSame(edge)) return true;
@@ -574,7 +604,7 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
   };
   if (left) left->clear();
   try {
-    return WorkAsSolid(skin, removeWalls, [&](const TopoDS_Shape& open) { return Thicken(open, 0, thickness); });
+    return WorkAsSolid(skin, removeWalls, [&](const TopoDS_Shape& open) { return Thicken(open, 0, ThinOn(open)); });
   } catch (const KernelFailure& failure) {
     throw KernelFailure(failure.what(), {edges.begin(), edges.end()});
   }
