@@ -25,6 +25,7 @@ class ZavfynSplitInputData : public ZavfynAlgoElt {
   ZavPersistentBody* GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit);
   ZavPersistentBody* GetStoredExtrapolatedBlade() const { return _Extrapolated; }  // null before it was asked for
   void UpdateFaces(ZavPersistentBody* bodyToSplit);
+  void AppendFacesCutIn(ZavPersistentBody* furtherBody);
   void SetModes(const Modes& given, ZavPersistentBody* bodyToSplit);
 
   ZavPersistentBody* const blade;
@@ -55,6 +56,7 @@ class ZavfynSplitContext : public ZavfynLiveContext {
   // These change all inputs but internal ones.
   void SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes);
   void UpdateInputFacesFromBlades(ZavPersistentBody* bodyToSplit);
+  void AppendFacesCutIn(ZavPersistentBody* furtherBody);  // to those of the body itself
   void ResetProcessedFlags();
 
   int GetNbInputs() const { return GetInputs().Size(); }

@@ -131,6 +131,8 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // --- Hooks, in the order of a run; they do nothing unless said otherwise --------------------------------------
   virtual void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells);  // faces join the faces to modify
   virtual void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {}
+  // Before every run: what the first input asks for, with its newest values, is done to these cells as well.
+  virtual void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}
   virtual void CleanInputParams() {}  // before the replication and after the run
   virtual bool RunMirrorReplicator();
@@ -151,7 +153,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual bool TakesWallsAlong() const { return false; }
   // What the edit may do to the volumes of a body.
   virtual Expectation GetExpectation() const { return {}; }
-  // Unchanged parts that are missing in the result.
+  // Outputs that are missing in the result.
   virtual void GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {}
   // Bodies beside the edited ones that went into the result.
   virtual void GetFurtherSourcesOfResult(Bodies& sources) const {}
@@ -180,9 +182,11 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   std::vector<ZavfynBodyFollower*> GetFollowers() const;
   std::vector<ZavRiloShapeSingleModifyFaceImpl*> GetSons() const;
   OtherBody* FindOtherBody(const ZavBody* body);
+  ZavPersistentBody* GetEditedBody(ZavBody* given);
   ZavListPtrZavBody GetSelectedBodies() const;
 
   void PrepareAndConfigureAllPass();
+  void RepeatInputOnFurtherBodies();
   void UpdateRunOptions();
   using CreateReplicator = std::unique_ptr<ZavRiloReplicatorOpe>(ZavGeoFactory*, ZavPersistentBody*, const ZavTopData&,
                                                                  ZavRiloInfra&, ZavRiloShapeModifyFaceImpl&);

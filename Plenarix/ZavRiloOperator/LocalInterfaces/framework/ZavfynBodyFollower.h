@@ -42,7 +42,7 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
 
   // Puts the outputs together as one body, which shares all cells with them but where parts meet: volumes that touched
   // before still share their walls, and one that was edited pushes the others back. Those that a direct edit ran into
-  // each other from afar become one. Unchanged parts that are to be removed are left out. 0 on success.
+  // each other from afar become one. Outputs that are to be removed are left out. 0 on success.
   int Unify(const Bodies& toRemove = {});
   void ResetUnifyResult() { _UnifyResult = nullptr; }
   // Features of the followed body give their images in the result names (1), or values lose theirs (0). The journal

@@ -32,6 +32,7 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   void CleanInputParams() override { _Shapes.ResetValueSetFlags(); }
+  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;

@@ -44,6 +44,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;

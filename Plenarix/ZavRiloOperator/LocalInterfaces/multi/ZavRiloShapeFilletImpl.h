@@ -29,6 +29,7 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(int part, const ZavListPtrZavEdge& edges) override;
   void HandOver(int part, ZavRiloShapeOperator& son) override;
   void CleanInputParams() override;

@@ -39,6 +39,7 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
 
  protected:
   void CleanInputParams() override { _Skins.ResetProcessedFlags(); }
+  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;

@@ -63,6 +63,14 @@ class ZavRiloShapeRibbonsImpl : public ZavRiloShapeModifyFaceImpl {
     return *_RibbonContext;
   }
 
+  // One of the caller's on edges of a further body; known ones get its values.
+  void RepeatRibbon(std::unique_ptr<ZavDynFilletRibbon> image, const ZavListPtrZavEdge& edges) {
+    AddInputEdgesToModify(edges.Difference(GetInputEdgesToModify()));
+    if (!RequireRibbonContext().AppendRibbon(image.get(), this))
+      return void(RequireRibbonContext().UpdateRibbon(image.release()));
+    RequireRibbonContext().SetInternal(true, image.release());
+  }
+
   bool _RedoFeatureMode = false;
 
  private:

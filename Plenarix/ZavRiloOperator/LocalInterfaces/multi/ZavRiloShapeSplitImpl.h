@@ -40,6 +40,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
 
  protected:
   void CleanInputParams() override { _Blades.ResetProcessedFlags(); }
+  void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;

@@ -55,6 +55,12 @@ void Input::UpdateFaces(ZavPersistentBody* bodyToSplit) {
   faces = cut;
 }
 
+void Input::AppendFacesCutIn(ZavPersistentBody* furtherBody) {
+  ZavListPtrZavFace cut;
+  ZavRiloSplitUtilities::ComputeFacesCutByBlade(GetExtrapolatedBlade(furtherBody), furtherBody, _Context, cut);
+  faces.AppendIfAbsent(cut);
+}
+
 void Input::SetModes(const Modes& given, ZavPersistentBody* bodyToSplit) {
   const bool growsOtherwise = given.extrapolationMode != modes.extrapolationMode;
   modes = given;
@@ -121,6 +127,11 @@ void Context::SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes
 void Context::UpdateInputFacesFromBlades(ZavPersistentBody* bodyToSplit) {
   for (Input& input : GetInputs())
     if (!input.isInternal) input.UpdateFaces(bodyToSplit);
+}
+
+void Context::AppendFacesCutIn(ZavPersistentBody* furtherBody) {
+  for (Input& input : GetInputs())
+    if (!input.isInternal) input.AppendFacesCutIn(furtherBody);
 }
 
 void Context::ResetProcessedFlags() {

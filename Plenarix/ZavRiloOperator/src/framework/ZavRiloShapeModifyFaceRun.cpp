@@ -17,6 +17,7 @@
 
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   PrepareAndConfigureAllPass();
+  RepeatInputOnFurtherBodies();
   RunReplicator();
   if (_EditsAllDomainsAtOnce)
     _FirstPassToDo = true;
@@ -53,6 +54,11 @@ void ZavRiloShapeModifyFaceImpl::PrepareAndConfigureAllPass() {
   if (!IsSonRun() && GetNumberOfRun() == 1) CheckOnlyOneInstanceIsTouched();
 }
 
+void ZavRiloShapeModifyFaceImpl::RepeatInputOnFurtherBodies() {
+  for (const OtherBody& other : _OtherBodies)
+    if (!other.cells.IsEmpty()) RepeatFirstInputOn(GetEditedBody(other.body), other.cells);
+}
+
 // Plain bodies are replaced by copies that know their features and share all cells. What callers read names the bodies
 // that they gave.
 void ZavRiloShapeModifyFaceImpl::DescribeInputBodies() {
@@ -64,6 +70,11 @@ void ZavRiloShapeModifyFaceImpl::DescribeInputBodies() {
     _GivenBodies.emplace_back(described, given[i]->GetBody());
     AddTemporaryBody(described);
   }
+}
+
+ZavPersistentBody* ZavRiloShapeModifyFaceImpl::GetEditedBody(ZavBody* given) {
+  const auto described = std::ranges::find(_GivenBodies, given, [](const auto& each) { return each.second; });
+  return GetPersistentCellInfra()->AppendInputBody(described == _GivenBodies.end() ? given : described->first);
 }
 
 ZavBody* ZavRiloShapeModifyFaceImpl::GetGivenBody(ZavBody* body) const {
@@ -128,11 +139,7 @@ void ZavRiloShapeModifyFaceImpl::CreateAllBodyFollowers() {
   ZavListPtrZavBody others;
   for (const OtherBody& other : _OtherBodies) others.AppendIfAbsent(other.body);
   AddInputBodyFromVariationalImpactList(others);
-  for (ZavBody* other : others) {
-    const auto described =
-        std::find_if(_GivenBodies.begin(), _GivenBodies.end(), [&](const auto& each) { return each.second == other; });
-    follow(GetPersistentCellInfra()->AppendInputBody(described == _GivenBodies.end() ? other : described->first));
-  }
+  for (ZavBody* other : others) follow(GetEditedBody(other));
 }
 
 // Each son has the same share.

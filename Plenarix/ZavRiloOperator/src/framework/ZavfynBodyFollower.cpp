@@ -162,7 +162,7 @@ int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
   _UnifyResult = nullptr;
   // A body that lacks a part is worse than none.
   if (std::any_of(_Parts.begin(), _Parts.end(), [](const Part& part) { return !part.output; })) return 1;
-  const auto staysAsItIs = [&](const Part& part) { return !part.IsChanged() && !toRemove.Contains(part.input); };
+  const auto staysAsItIs = [&](const Part& part) { return !part.IsChanged() && !toRemove.Contains(part.output); };
   if (std::all_of(_Parts.begin(), _Parts.end(), staysAsItIs)) {
     if (GetModifyFaceContext()->GetDuplicateMode()) _UnifyResult = CopyInput();
     return 0;
@@ -186,7 +186,7 @@ ZavPersistentBody* ZavfynBodyFollower::Merge(const Bodies& toRemove) {
     if (group && group != static_cast<int>(i) + 1) continue;  // came with the first one of its group
     std::vector<const Part*> touching;
     for (size_t j = i; j < (group ? _Parts.size() : i + 1); ++j)
-      if (_Parts[j].touchGroup == group && (_Parts[j].IsChanged() || !toRemove.Contains(_Parts[j].input)))
+      if (_Parts[j].touchGroup == group && !toRemove.Contains(_Parts[j].output))
         touching.push_back(&_Parts[j]);
     AppendOutcomes(touching, outcomes);
   }

@@ -6,6 +6,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleChamferOpe.h"
+#include "ZavRiloShapeUtilities.h"
 
 using Impl = ZavRiloShapeChamferImpl;
 
@@ -30,6 +31,20 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   StoreImagesOnOtherBodies(ZavListPtrZavCell(image->GetEdge()));
   RequireRibbonContext().SetInternal(true, image.release());
   return true;
+}
+
+void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
+  ZavListPtrZavDynChamferRibbon ribbons;
+  if (GetRibbonContext()) GetRibbonContext()->GetChamferRibbons(ribbons);
+  if (ribbons.IsEmpty()) return;
+  const ZavDynChamferRibbon& first = *ribbons[1];
+  ZavListPtrZavEdge edges;
+  ZavListPtrZavFace supports;
+  ZavRiloShapeUtilities::GetEdges(cells, edges);
+  ZavRiloShapeUtilities::GetFaces(cells, supports);
+  RepeatRibbon(std::make_unique<ZavDynChamferRibbon>(edges, supports, first.GetTypeChamfer(), first.GetLeftValue(),
+                                                     first.GetRightValue(), first.GetPropagationType()),
+               edges);
 }
 
 void Impl::SetValues(ZavDynTypeChamfer type, double left, double right, int propagation) {

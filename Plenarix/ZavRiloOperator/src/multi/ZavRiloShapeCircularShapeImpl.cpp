@@ -50,6 +50,12 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
   cells = ZavListPtrZavCell(faces);
 }
 
+void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  _Shapes.AppendCircularShapeInputData(faces, _Shapes.GetInputValue(1), true, _Shapes.GetInputValueMode(1));
+}
+
 // Faces that the caller has named himself keep the value that he gave them.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavFace faces, images;

@@ -41,7 +41,7 @@ void Impl::AppendInputDomain(const Draft& draft) {
 }
 
 void Impl::SetSingleInputDomain(const ZavMathDirection& direction, double angle) {
-  if (_Drafts.GetNbDraftInputData() != 1) ZAV_THROW(InvalidInternalData);
+  if (_Drafts.GetInitialInputs().size() != 1) ZAV_THROW(InvalidInternalData);
   _Drafts.GetFirstDraftInputData()->SetPullingDirectionAndAngle(direction, angle, nullptr, nullptr);
 }
 
@@ -75,6 +75,13 @@ bool Impl::JustBeforeRunPersistentOperator() {
     ZAV_THROW(InvalidInputData);  // nothing to turn the faces about
   }
   return ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
+}
+
+void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
+  Draft draft = _Drafts.GetFirstDraftInputData()->GetData();
+  draft.faces.RemoveAll();
+  ZavRiloShapeUtilities::GetFaces(cells, draft.faces);
+  _Drafts.AppendDraftInputData(draft, false);
 }
 
 bool Impl::LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int i) {

@@ -75,6 +75,15 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   return true;
 }
 
+void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
+  if (GetRibbons().IsEmpty()) return;
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdges(cells, edges);
+  auto image = std::make_unique<ZavDynEdgeFilletRibbon>(static_cast<const ZavDynEdgeFilletRibbon&>(*GetRibbons()[1]));
+  image->SetSupport(edges);
+  RepeatRibbon(std::move(image), edges);
+}
+
 Orders Impl::GetLocalOrders(int i) const {
   const ZavPersistentBody* part = GetSingleInputPBodyWithoutLiveCheck(i);
   Orders local;

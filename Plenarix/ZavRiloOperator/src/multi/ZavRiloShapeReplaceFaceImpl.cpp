@@ -53,6 +53,14 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
   cells = ZavListPtrZavCell(_Skins.GetInputFaces(i));
 }
 
+void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  _Skins.AppendReplaceFaceInputData(
+      faces, GetPersistentCellInfra(),
+      {_Skins.GetSubstituteBody(1), _Skins.GetInputFaceList(1), _Skins.GetInputJournal(1), false});
+}
+
 // The image of the faces gets a copy of the skin, as it looks from there.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavCell cells;

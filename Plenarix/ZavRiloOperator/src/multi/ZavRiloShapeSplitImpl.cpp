@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSplitImpl.h"
 
+#include <algorithm>
 #include <optional>
 
 #include "OperatorIdentifiers.h"
@@ -35,6 +36,11 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
   ZavListPtrZavFace faces;
   _Blades.GetInputFaces(i, faces);
   cells = ZavListPtrZavCell(faces);
+}
+
+// Whatever was selected there: a blade cuts whole bodies.
+void Impl::RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell&) {
+  _Blades.AppendFacesCutIn(furtherBody);
 }
 
 // A blade that cuts images of what another one cuts has an image itself, unless that one is there already.
@@ -118,9 +124,18 @@ static std::optional<ZavMathPlane> PlaneOf(const ZavBody& blade, double toleranc
   return common;
 }
 
-// Domains that no blade cuts: a flat one tells on which side they lie.
+// Whether all that a part is made of is still there.
+static bool IsWhole(const ZavBody& before, const ZavBody& after) {
+  ZavListPtrZavCell cells;
+  before.GetAllCells(before.IsVolumic() ? 3 : 2, cells);
+  return std::ranges::all_of(cells, [&](const ZavCell* cell) { return after.Contains(cell); });
+}
+
+// Domains that no blade cuts, though it may touch them: a flat one tells on which side they lie.
 void Impl::GetPersistentBodiesToRemove(const Bodies& inputs, const Bodies& outputs, Bodies& removed) const {
-  const Bodies untouched = inputs.Intersection(outputs);
+  Bodies untouched;
+  for (int i = 1; i <= inputs.Size(); ++i)
+    if (outputs[i] && IsWhole(*inputs[i]->GetBody(), *outputs[i]->GetBody())) untouched.Append(outputs[i]);
   const double resolution = GetFactory()->GetResolution();
   for (int i = 1; i <= GetNbInput(); ++i) {
     if (_Blades.GetSelectionMode(i) == ZavDynSelection_CutDomains) {
