@@ -154,8 +154,7 @@ TEST(ReplacedFaces, OfOpenSkinsKeepTheirBorders) {
   }
 }
 
-// Fillets of open skins cannot come off yet: that is said, instead of leaving the border to chance.
-TEST(ReplacedFaces, BesideFilletsOfOpenSkinsAreRefused) {
+TEST(ReplacedFaces, KeepFilletsOfOpenSkins) {
   Scene scene;
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{0, 30, 0}}, 5);
   const ZavMathPoint floor{50, 30, 0};
@@ -165,7 +164,7 @@ TEST(ReplacedFaces, BesideFilletsOfOpenSkinsAreRefused) {
   const auto op = ZavCreateRiloShapeReplaceFaceOpe(&scene.factory, &scene.topData, bent, {FaceAt(bent, floor)});
   op->SetSubstituteSkin(ZavBodyOf(scene.factory, PlaneThrough({{0, 0, 10}, {0, 0, 1}}, around)));
   op->SetDRepBehavior(&scene.behavior);
-  EXPECT_NE(op->Run(), 0);
-  ASSERT_TRUE(op->GetLastError());
-  EXPECT_EQ(op->GetLastError()->GetKey(), "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418");
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Area(op->GetResult()), 60 * (95 + 2.5 * M_PI + 25), 0.01);
+  EXPECT_EQ(FaceCount(op->GetResult()), 3);
 }

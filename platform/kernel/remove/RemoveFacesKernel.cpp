@@ -7,6 +7,7 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_Line.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -523,6 +524,10 @@ KernelResult RemoveFromSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_F
   return WorkAsSolid(skin, remove, fill);
 }
 
+int NbBorders(const TopoDS_Shape& skin) {
+  return ShapeAnalysis_FreeBounds(AsShell(skin)).GetClosedWires().NbChildren();
+}
+
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
                         bool forNow, bool namesAll = true) {
   if (!IsSkin(body) || faces.empty()) {
@@ -555,7 +560,9 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
   // The lids that close a bent skin may be in the way. The walls around a thin solid on it never are.
   try {
     const auto thicken = [](const TopoDS_Shape& skin) { return Thicken(skin, 0, ThinOn(skin)); };
-    return RemoveFromSkin(body, faces, left, forNow, thicken);
+    const KernelResult onThin = RemoveFromSkin(body, faces, left, forNow, thicken);
+    if (NbBorders(onThin.shape) <= NbBorders(body)) return onThin;
+    throw KernelFailure("a gap would stay", {faces.begin(), faces.end()});
   } catch (const KernelFailure&) {
     if (reason) std::rethrow_exception(reason);
     *left = stuck;
