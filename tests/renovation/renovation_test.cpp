@@ -1,12 +1,18 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Splitter.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
+#include <TopoDS_Shell.hxx>
 #include <functional>
+#include <gp_Pln.hxx>
 #include <optional>
 
 #include "ConvertedSolid.h"
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "ZavBRepToDRepOperator.h"
+#include "ZavBodyKernel.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathConstants.h"
 #include "ZavTopOpInError.h"
@@ -340,6 +346,25 @@ TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
     EXPECT_EQ(op->GetResult()->GetNbCells(1), 24);
     EXPECT_EQ(op->GetResult()->GetNbCells(0), 16);
   }
+}
+
+TEST_F(RenovationTest, TellsHowManyFacesStayInPieces) {
+  // No sound face can be made of a ring that touches itself on its axis.
+  BRepAlgoAPI_Splitter cut;
+  TopTools_ListOfShape skin, blade;
+  skin.Append(BRepPrimAPI_MakeTorus(5, 5, 4).Shell());
+  blade.Append(BRepBuilderAPI_MakeFace(gp_Pln(gp_Pnt(0, 0, 1), gp::DZ()), -20, 20, -20, 20).Face());
+  cut.SetArguments(skin);
+  cut.SetTools(blade);
+  cut.Build();
+  ZavBody* ring = ZavSolidBodyOf(scene.factory, cut.Shape());
+  const Renovation op = Create(ring, ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(ring), 5));
+  const auto warning = op->GetWarning();
+  ASSERT_TRUE(warning);
+  EXPECT_EQ(warning->GetKey(), "TopOpInWarningFacesInPieces");
+  EXPECT_EQ(warning->GetParameters(), std::vector<std::string>{"3"});
 }
 
 // --- What stays -------------------------------------------------------------------------------------------------
