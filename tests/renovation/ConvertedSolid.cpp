@@ -23,7 +23,9 @@
 #include <array>
 #include <cmath>
 #include <gp_Pln.hxx>
+#include <iomanip>
 #include <map>
+#include <sstream>
 
 #include "MeshKernel.h"
 #include "NormalFormKernel.h"
@@ -140,7 +142,14 @@ ConvertedSolid& ConvertedSolid::Open(const ZavMathPoint& at) {
   return *this;
 }
 
-ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise) {
+ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits) {
+  const auto stored = [&](double number) -> double {
+    if (digits == 0) return static_cast<float>(number);
+    std::stringstream text;
+    text << std::setprecision(digits) << number;
+    text >> number;
+    return number;
+  };
   gp_Trsf turn;
   turn.SetRotation(gp_Ax1(gp_Pnt(10, 20, 30), gp_Dir(1, 2, 3)), 0.7);
   std::map<std::array<long, 3>, gp_Pnt> corners;
@@ -150,7 +159,7 @@ ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise) {
         {std::lround(at.X() * Steps), std::lround(at.Y() * Steps), std::lround(at.Z() * Steps)}, at.Transformed(turn));
     for (int axis = 1; axis <= 3 && isNew; ++axis) {
       const double off = noise * std::sin(100. * static_cast<double>(corners.size()) + axis);
-      corner->second.SetCoord(axis, static_cast<float>(corner->second.Coord(axis) + off));
+      corner->second.SetCoord(axis, stored(corner->second.Coord(axis) + off));
     }
     return corner->second;
   };

@@ -23,8 +23,9 @@ class ConvertedSolid {
   ConvertedSolid& Continue(const ZavMathPoint& at, const ZavMathPoint& from);  // on the surface of the other face
   ConvertedSolid& DescribeAsFreeForms();         // planes, cylinders, lines … all as splines; comes last
   ConvertedSolid& Open(const ZavMathPoint& at);  // a skin without that face
-  // Turned in space and stored in single precision, as in files of triangles; each corner up to `noise` off its place.
-  ConvertedSolid& DivideIntoTriangles(double noise = 0);
+  // Turned in space, each corner up to `noise` off its place, and stored as files have it: in single precision, or as
+  // text with so many digits.
+  ConvertedSolid& DivideIntoTriangles(double noise = 0, int digits = 0);
   ZavBody* Put(Scene& scene);
 
  private:

@@ -333,11 +333,15 @@ INSTANTIATE_TEST_SUITE_P(
     [](const auto& info) { return std::string(info.param.name); });
 
 TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
-  const struct { double noise, uncertain; } cases[] = {{0, 0.1}, {0.0001, 3}, {0.001, 30}};  // mm, mm3
-  for (const auto& [noise, uncertain] : cases) {
-    SCOPED_TRACE(noise);
+  const struct {
+    double noise;  // mm
+    int digits;
+    double uncertain;  // mm3
+  } cases[] = {{0, 0, 0.1}, {0.0001, 0, 3}, {0.001, 0, 30}, {0, 7, 1}, {0, 6, 10}};
+  for (const auto& [noise, digits, uncertain] : cases) {
+    SCOPED_TRACE(std::to_string(noise) + " mm off, digits: " + std::to_string(digits));
     const ZavBody* frame = scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41}));
-    ZavBody* triangles = ConvertedSolid(frame).DivideIntoTriangles(noise).Put(scene);
+    ZavBody* triangles = ConvertedSolid(frame).DivideIntoTriangles(noise, digits).Put(scene);
     ASSERT_GE(FaceCount(triangles), 32);
     const Renovation op = Create(triangles, ZavRmbMode_Renovation, 0);
     ASSERT_EQ(op->Run(), 0);

@@ -26,6 +26,37 @@ gp_Pln PlaneUnder(const TopoDS_Face& face) {
   return gp_Pln(PointAt(face, anywhere), OutwardNormal(face, anywhere));
 }
 
+// Whether numbers were written with so many digits. `units` tells what the last digit of the largest one stands for.
+bool AreWrittenWith(int digits, const std::vector<gp_Pnt>& points, double& unit) {
+  constexpr double Exact = 1e-3;  // of the last digit
+  unit = 0;
+  for (const gp_Pnt& point : points)
+    for (const int axis : {1, 2, 3}) {
+      const double number = std::abs(point.Coord(axis));
+      if (number == 0) continue;
+      const double last = std::pow(10, std::floor(std::log10(number)) - digits + 1);
+      if (std::abs(std::remainder(number, last)) > Exact * last) return false;
+      unit = std::max(unit, last);
+    }
+  return true;
+}
+
+// How far corners can lie off their places because numbers were rounded: to single precision, or to the digits of a
+// text. Fewer of them than any program writes are exact.
+double RoundingOf(const std::vector<gp_Pnt>& points) {
+  constexpr int Fewest = 6, Most = 8;
+  constexpr double SinglePrecision = 6e-8;
+  double unit = 0, largest = 0;
+  for (int digits = Fewest - 1; digits <= Most; digits++)
+    if (AreWrittenWith(digits, points, unit)) {
+      if (digits >= Fewest) return unit;
+      break;
+    }
+  for (const gp_Pnt& point : points)
+    largest = std::max({largest, std::abs(point.X()), std::abs(point.Y()), std::abs(point.Z())});
+  return 2 * SinglePrecision * largest;
+}
+
 struct PlaneFit {
   Vector centre, normal;
   double squares;  // of the distances, together
@@ -130,11 +161,7 @@ class RegionSearch {
   // How far points lie off a plane that they were meant to lie on. Most of the neighbours that seem to be one are, as
   // long as they lean to both sides: those of a finely divided ball do not.
   double PrecisionOfSolid() const {
-    double largest = 0;
-    for (const gp_Pnt& point : _Graph.Points())
-      largest = std::max({largest, std::abs(point.X()), std::abs(point.Y()), std::abs(point.Z())});
-    constexpr double SinglePrecision = 6e-8;
-    const double rounding = 2 * SinglePrecision * largest;
+    const double rounding = RoundingOf(_Graph.Points());
     std::vector<double> deviations;
     double sum = 0, amount = 0;
     for (const FaceGraph::Link& link : _Graph.Links())
