@@ -26,7 +26,7 @@ gp_Pln PlaneUnder(const TopoDS_Face& face) {
   return gp_Pln(PointAt(face, anywhere), OutwardNormal(face, anywhere));
 }
 
-// Whether numbers were written with so many digits. `units` tells what the last digit of the largest one stands for.
+// Whether numbers were written with so many digits. `unit` gets what the last digit of the largest one stands for.
 bool AreWrittenWith(int digits, const std::vector<gp_Pnt>& points, double& unit) {
   constexpr double Exact = 1e-3;  // of the last digit
   unit = 0;
@@ -169,11 +169,13 @@ class RegionSearch {
         sum += *deviation, amount += std::abs(*deviation);
         deviations.push_back(std::abs(*deviation));
       }
-    constexpr size_t Few = 20;  // may lean to one side by chance
-    if (deviations.empty() || (deviations.size() > Few && std::abs(sum) > 0.8 * amount)) return rounding;
+    if (deviations.empty()) return rounding;
+    constexpr size_t Few = 20;  // may lean to one side by chance, and their middle one tells little
+    constexpr double Usual = 1.5, Farthest = 5;
+    if (deviations.size() <= Few) return std::max(rounding, Farthest * std::ranges::max(deviations));
+    if (std::abs(sum) > 0.8 * amount) return rounding;
     const auto middle = deviations.begin() + int(deviations.size()) / 2;
     std::ranges::nth_element(deviations, middle);
-    constexpr double Usual = 1.5, Farthest = 5;  // as many times the middle one, and as many times that
     return std::max(rounding, Farthest * Usual * *middle);
   }
 

@@ -1,7 +1,6 @@
 #pragma once
 #include <Geom2d_Curve.hxx>
 #include <Geom_Plane.hxx>
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <map>
 #include <optional>
 
