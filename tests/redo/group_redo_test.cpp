@@ -13,6 +13,7 @@
 #include "ZavRecognizers.h"
 #include "ZavRiloRemoveFeatureOpe.h"
 #include "ZavRiloRemoveGroupOpe.h"
+#include "ZavTopPaste.h"
 #include "ZavfynContext.h"
 
 namespace {
@@ -79,6 +80,16 @@ TEST_F(HoleGrid, GoesThroughAThickerPlate) {
   ZavBody* back = Redone(Moved(bared, {1, 1, 10}, {0, 0, 2}));
   EXPECT_TRUE(IsSolid(back, 109545.133, 18));
   EXPECT_EQ(NbPatterns(back), 1);
+}
+
+TEST_F(HoleGrid, GoesThroughAHigherPartOfThePlate) {
+  ZavPersistentBody* bared = Off({walls[1]});
+  ASSERT_TRUE(bared) << Refusal();
+  ZavHoxJournalList journal;
+  const ZavTopData data(&scene.configuration, &journal);
+  const auto paste = ZavCreateTopPaste(&scene.factory, &data, bared->GetBody(), scene.Block({0, 0, 10}, {40, 80, 15}),
+                                       ZavTopPasteType::Protrusion);
+  EXPECT_TRUE(IsSolid(Redone(Edited(bared, *paste)), 106502.213, 20));
 }
 
 TEST_F(HoleGrid, IsOnlyListedByASimulation) {

@@ -12,6 +12,7 @@
 #include <algorithm>
 
 #include "FaceGraph.h"
+#include "OpenEndsKernel.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SelfIntersectionKernel.h"
@@ -164,9 +165,9 @@ bool FindShift(const MovedSupport& support, gp_Trsf& shift) {
   return true;
 }
 
-// Lets the form end where its supports are now.
-void Follow(FormOfFaces& form, const std::vector<TopoDS_Face>& faces, const std::vector<MovedSupport>& supports,
-            bool alongWithSupport) {
+// The form as it ends where its supports are now.
+KernelResult Follow(const FormOfFaces& form, const std::vector<TopoDS_Face>& faces,
+                    const std::vector<MovedSupport>& supports, bool alongWithSupport) {
   gp_Trsf shift;
   if (alongWithSupport && supports.size() == 1 && HasMoved(supports[0]) && FindShift(supports[0], shift)) {
     BRepBuilderAPI_Transform mover(form.body.shape, shift, true);
@@ -174,8 +175,7 @@ void Follow(FormOfFaces& form, const std::vector<TopoDS_Face>& faces, const std:
     moved.shape = mover.Shape();
     for (const TopoDS_Face& face : FacesIn(form.body.shape))
       moved.history->AddModified(face, mover.ModifiedShape(face));
-    form.body.Then(moved);
-    return;
+    return moved;
   }
   TopTools_MapOfShape walls;
   for (const TopoDS_Face& wall : ImagesOf(faces, *form.body.history)) walls.Add(wall);
@@ -184,7 +184,21 @@ void Follow(FormOfFaces& form, const std::vector<TopoDS_Face>& faces, const std:
     for (const MovedSupport& support : supports)
       if (!walls.Contains(lid) && HasMoved(support) && OnSameSurface(lid, support.before))
         changes.push_back({lid, BRep_Tool::Surface(support.now)});
-  if (!changes.empty()) form.body.Then(ReplaceSurfaces(form.body.shape, changes));
+  if (!changes.empty()) return ReplaceSurfaces(form.body.shape, changes);
+  KernelResult same;
+  same.shape = form.body.shape;
+  return same;
+}
+
+// The same where another part of the solid is in its place.
+void ReachGround(FormOfFaces& form, std::vector<OpenEnd> ends, const KernelResult& followed, EndGround& ground) {
+  form.body.Then(followed);
+  std::erase_if(ends, [&](OpenEnd& end) {
+    const std::vector<TopoDS_Face> now = ImagesOf(std::vector{end.face}, *followed.history);
+    if (now.size() == 1) end.face = now[0];
+    return now.size() != 1;
+  });
+  form.body.Then(ground.Reach(form.body.shape, form.kind, ends));
 }
 
 }  // namespace
@@ -206,9 +220,13 @@ KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before
   std::vector<std::pair<TopoDS_Face, std::vector<TopoDS_Face>>> traces;
   // All holes go in one step, and so do all bosses: each step costs the whole body.
   std::vector<FormOfFaces> forms;
+  EndGround groundBefore(before), ground(edited);
   for (const std::vector<TopoDS_Face>& piece : ConnectedPieces(graph, faces))
     for (FormOfFaces form : FormsOfFaces(before, piece)) {
-      Follow(form, piece, SupportsOf(graph, piece, supports), alongWithSupport);
+      const std::vector<OpenEnd> ends =
+          groundBefore.EndsOf(form.body.shape, form.kind,
+                              ImagesOf(std::vector<TopoDS_Shape>(piece.begin(), piece.end()), *form.body.history));
+      ReachGround(form, ends, Follow(form, piece, SupportsOf(graph, piece, supports), alongWithSupport), ground);
       for (const TopoDS_Face& face : piece) traces.emplace_back(face, ImagesOf(std::vector{face}, *form.body.history));
       forms.push_back(form);
     }

@@ -25,8 +25,8 @@ struct MovedSupport {
 };
 
 // Puts faces back that were taken off `before`, on what an edit made of the rest. Where a support has moved, a form
-// gets longer or shorter; one that stands on a single support moves along with it when `alongWithSupport`. The history
-// leads from `edited` and from the faces.
+// gets longer or shorter; one that stands on a single support moves along with it when `alongWithSupport`. What went
+// right through the solid does so again. The history leads from `edited` and from the faces.
 KernelResult RestoreFaces(const TopoDS_Shape& edited, const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces,
                           const std::vector<MovedSupport>& supports, bool alongWithSupport);
 
