@@ -35,10 +35,8 @@ class ZavRiloPatternRepeater {
 
  private:
   ZavRiloInfra& GetInfra() const;
-  bool CutsBelow(const std::vector<ZavMathPoint>& mouth, const ZavMathTransformation& way) const;
   bool Refuse(const ZavListPtrZavFace& faces) const;
   ZavPersistentBody* Without(const ZavListPtrZavFace& faces, ZavPersistentBody* body) const;
-  ZavListPtrZavFace FindGrounds() const;
   ZavListPtrZavFace FindRims() const;
   bool HasRimsAtOtherLevels() const;
   bool ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
@@ -54,7 +52,6 @@ class ZavRiloPatternRepeater {
   ZavPersistentBody* _Bare = nullptr;   // without it, where somebody had to ask
   ZavListPtrZavFace _ModelFaces;        // there
   ZavListPtrZavFace _OtherSides;        // of the walls that they belong to, as the outside of a tube around a hole
-  ZavListPtrZavFace _Grounds;           // there, beside all instances: their walls may reach up to different ones
   ZavListPtrZavFace _Rims;              // there, between the walls of the model and the ground
   std::map<short, ZavListPtrZavPersistentFace> _Instances;
 };

@@ -76,15 +76,6 @@ ZavPersistentBody* Repeater::Without(const ZavListPtrZavFace& faces, ZavPersiste
   return GetInfra().RunTopOperator(op.get(), {body}, _Context);
 }
 
-// In the input.
-ZavListPtrZavFace Repeater::FindGrounds() const {
-  ZavListPtrZavFace all, grounds;
-  for (short instance = 0; instance < _Pattern.GetNumberOfInstances(); ++instance)
-    all.Append(ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, instance));
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(all), _Input->GetBody(), grounds);
-  return grounds.Difference(all);
-}
-
 // Rounds and bevels between the walls of the model and the ground. They cannot get longer as walls can.
 ZavListPtrZavFace Repeater::FindRims() const {
   const ZavLiveBody& live = *_Input->GetBody()->GetLiveBody();
@@ -157,7 +148,6 @@ bool Repeater::RemoveOthers(ZavPersistentBody* body) {
   const ZavListPtrZavFace model = ZavRiloPatternUtilities::GetFacesWithRibbons(_Pattern, _Model);
   _ModelFaces = Follow(model, _Input, _Alone);
   _OtherSides = Follow(OtherSides(model), _Input, _Alone).Difference(_ModelFaces);
-  _Grounds = Follow(FindGrounds(), _Input, _Alone);
   _Rims = Follow(FindRims(), _Input, _Alone);
   return !_ModelFaces.IsEmpty() || Refuse(model);
 }
@@ -172,7 +162,7 @@ static ZavListPtrZavEdge GetFoot(const ZavListPtrZavFace& form, const ZavBody* b
   return foot.IsEmpty() ? borders : foot;
 }
 
-static std::vector<ZavMathPoint> PlacesAlong(const ZavEdge& edge, const ZavMathTransformation& way = {}) {
+static std::vector<ZavMathPoint> PlacesAlong(const ZavEdge& edge, const ZavMathTransformation& way) {
   constexpr int Samples = 8;
   const ZavCrvLimits limits = edge.GetLimits();
   std::vector<ZavMathPoint> places;
@@ -181,26 +171,19 @@ static std::vector<ZavMathPoint> PlacesAlong(const ZavEdge& edge, const ZavMathT
   return places;
 }
 
-static ZavListPtrZavFace GetFacesNear(const ZavBody& body, const std::vector<ZavMathPoint>& places, double resolution) {
+// Whether all places lie on faces of the body.
+static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, const ZavListPtrZavFace& butThese,
+                  double resolution) {
   ZavMathBox around;
   for (const ZavMathPoint& place : places) around.AddInside(place);
   around.Inflate(resolution);
   ZavListPtrZavFace all, near;
   body.GetAllFaces(all);
-  for (ZavFace* face : all)
+  for (ZavFace* face : all.Difference(butThese))
     if (face->GetBoundingBox().IsIntersecting(around)) near.Append(face);
-  return near;
-}
-
-static bool LiesOnOne(const ZavListPtrZavFace& faces, const ZavMathPoint& place) {
-  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
-}
-
-// Whether all places lie on faces of the body.
-static bool LieOn(const ZavBody& body, const std::vector<ZavMathPoint>& places, const ZavListPtrZavFace& butThese,
-                  double resolution) {
-  const ZavListPtrZavFace near = GetFacesNear(body, places, resolution).Difference(butThese);
-  return std::ranges::all_of(places, [&](const ZavMathPoint& place) { return LiesOnOne(near, place); });
+  return std::all_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
+    return std::any_of(near.begin(), near.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
+  });
 }
 
 // Straight edges of a form that lead away from the ground at a border.
@@ -231,23 +214,22 @@ bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZav
                              const ZavMathTransformation& way) const {
   const ZavBody& bare = *_Bare->GetBody();
   const double resolution = GetInfra().GetFactory()->GetResolution();
-  const auto reachAlong = [&](std::vector<ZavMathPoint> places, const ZavEdge* wall) {
-    ZavMathLine line;
-    wall->GetCurve()->GetLine(line);
-    const ZavMathVector along = way * ZavMathVector(line.GetDirection());
-    for (const ZavFace* ground : _Grounds) {
+  ZavListPtrZavFace grounds;
+  bare.GetAllFaces(grounds);
+  const auto reachAlong = [&](std::vector<ZavMathPoint> places, const ZavEdge* border, const ZavEdge* wall) {
+    const ZavVertex *foot = wall->GetStartVertex(), *end = wall->GetEndVertex();
+    if (foot != border->GetStartVertex() && foot != border->GetEndVertex()) std::swap(foot, end);
+    const ZavMathVector inwards = way * (end->GetPoint() - foot->GetPoint());
+    for (const ZavFace* ground : grounds) {
       ZavMathPlane plane;
       if (places.empty() || !ground->GetSurface()->GetPlane(plane)) continue;
       const ZavMathVector normal(plane.GetNormal());
-      const double slope = along.Dot(normal);
+      const double slope = inwards.Dot(normal);
       if (std::abs(slope) < resolution) continue;
-      const auto onGround = [&](const ZavMathPoint& place) {
-        return place + along * ((plane.GetOrigin() - place).Dot(normal) / slope);
-      };
-      std::vector<ZavMathPoint> there;
-      for (const ZavMathPoint& place : places) there.push_back(onGround(place));
-      const ZavListPtrZavFace near = GetFacesNear(bare, there, resolution);
-      std::erase_if(places, [&](const ZavMathPoint& place) { return LiesOnOne(near, onGround(place)); });
+      std::erase_if(places, [&](const ZavMathPoint& place) {
+        const double part = (plane.GetOrigin() - place).Dot(normal) / slope;  // some of the wall has to be left
+        return part < 1 && ground->Locate(place + inwards * part) <= 0;
+      });
     }
     return places.empty();
   };
@@ -258,7 +240,8 @@ bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZav
     if (LieOn(bare, places, {}, resolution)) continue;
     if (rims.Contains(border)) return false;
     const ZavListPtrZavEdge own = GetWallsAt(model, *border, *_Alone->GetBody());
-    const bool reaches = std::any_of(own.begin(), own.end(), [&](auto* wall) { return reachAlong(places, wall); });
+    const bool reaches =
+        std::any_of(own.begin(), own.end(), [&](auto* wall) { return reachAlong(places, border, wall); });
     (reaches ? walls : others).Append(reaches ? own : ZavListPtrZavEdge{border});
   }
   return std::all_of(others.begin(), others.end(), [&](ZavEdge* border) {
@@ -266,34 +249,6 @@ bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZav
     return walls.Contains(border) && std::any_of(places.begin(), places.end(), [&](const ZavMathPoint& place) {
              return LieOn(bare, {place}, {}, resolution);
            });
-  });
-}
-
-// Whether the walls of a hole get into the material everywhere, however far below its mouth. The places lie on the body
-// without the model.
-bool Repeater::CutsBelow(const std::vector<ZavMathPoint>& mouth, const ZavMathTransformation& way) const {
-  const ZavBody& bare = *_Bare->GetBody();
-  ZavListPtrZavFace all;
-  bare.GetAllFaces(all);
-  ZavMathBox form;
-  for (const ZavFace* face : _ModelFaces) form.AddInside(face->GetBoundingBox());
-  constexpr int Steps = 12;
-  return std::all_of(mouth.begin(), mouth.end(), [&](const ZavMathPoint& place) {
-    if (bare.Locate(way * place) < 0) return false;  // it would be closed there
-    const auto under =
-        std::find_if(all.begin(), all.end(), [&](const ZavFace* face) { return face->Locate(place) <= 0; });
-    ZavSurParam at;
-    ZavMathVector outwards;
-    if (under == all.end() || !(*under)->GetSurface()->GetParamOfPoint(place, at) ||
-        !bare.GetOutwardNormal(*under, at, outwards))
-      return false;
-    ZavListValZavMathPoint corners;
-    form.GetCorners(corners);
-    double depth = 0;
-    for (const ZavMathPoint& corner : corners) depth = std::max(depth, (place - corner).Dot(outwards));
-    for (int i = 1; i < Steps; ++i)
-      if (bare.Locate(way * (place + outwards * (-depth * i / Steps))) < 0) return true;
-    return false;
   });
 }
 
@@ -305,9 +260,9 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
   model.AppendIfAbsent(_OtherSides);
   if (!_OtherSides.IsEmpty()) model = WithFacesBetween(model, &body);
   const ZavListPtrZavEdge borders = GetFoot(model, &body);
-  std::vector<ZavMathPoint> foot, places;
+  std::vector<ZavMathPoint> places;
   for (const ZavEdge* border : borders)
-    for (const ZavMathPoint& place : PlacesAlong(*border)) foot.push_back(place), places.push_back(way * place);
+    for (const ZavMathPoint& place : PlacesAlong(*border, way)) places.push_back(place);
   const double resolution = GetInfra().GetFactory()->GetResolution();
   if (LieOn(body, places, model, resolution)) return true;
   if (!_Bare) try {
@@ -316,9 +271,7 @@ bool Repeater::HasPlace(const ZavMathTransformation& way) {
       if (error.IsInterruption()) throw;
     }
   if (!_Bare) return false;
-  const bool isHole = _Bare->GetBody()->GetVolume() > body.GetVolume();
-  return LieOn(*_Bare->GetBody(), places, {}, resolution) || ReachesGround(model, borders, way) ||
-         (isHole && CutsBelow(foot, way));
+  return LieOn(*_Bare->GetBody(), places, {}, resolution) || ReachesGround(model, borders, way);
 }
 
 ZavPersistentBody* Repeater::Repeat(const Places& places, bool modelLeaves) {
