@@ -326,6 +326,12 @@ static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
   return to.Axis().IsParallel(from.Axis(), SameDirection) && to.Distance(from.Location()) < Precision::Confusion();
 }
 
+// As the wall of a hole does; that of a pin gets lost where there is material.
+static bool BendsIn(const TopoDS_Face& face) {
+  const SurfacePoint at = EvaluateFace(face, InnerParameter(face));
+  return std::max(at.curvature[0], at.curvature[1]) > 0;
+}
+
 bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   const auto& [before, after, exchanged, oldBorders] = change;
   SolidLocator inBefore(before), inAfter(after);
@@ -334,7 +340,8 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
       const auto holdsIt = [&](const TopoDS_Face& next) { return LocateInFace(next, there) <= 0; };
       // Of a point on a face the locator sometimes says that it lies beside that.
-      if (inBefore.Locate(there) < 0 && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0)
+      if (inBefore.Locate(there) < 0 && std::ranges::none_of(exchanged.come, holdsIt) && inAfter.Locate(there) != 0 &&
+          BendsIn(face))
         return false;
       continue;
     }
