@@ -47,11 +47,12 @@ std::vector<const MarkedEdge*> AllOf(const Outline& outline) {
   return edges;
 }
 
-// What is the same wherever one end of a feature lies: not its border there, and not the walls that reach up to it.
+// What is the same wherever ends of a feature lie: not its borders there, and not the walls that reach up to them.
 std::vector<const MarkedEdge*> AllWithout(const FaceGraph& graph, const Outline& outline,
-                                          const std::vector<TopoDS_Face>& end) {
+                                          const std::vector<std::vector<TopoDS_Face>>& ends) {
   std::set<int> faces, corners;
-  for (const TopoDS_Face& face : end) faces.insert(graph.FindFace(face));
+  for (const std::vector<TopoDS_Face>& end : ends)
+    for (const TopoDS_Face& face : end) faces.insert(graph.FindFace(face));
   for (const OutlineEdge& each : outline) {
     const FaceGraph::Link& at = graph.Links()[each.link];
     if (faces.contains(at.first) || faces.contains(at.second)) corners.insert({at.start, at.end});
@@ -358,7 +359,9 @@ Instance InstanceWithout(const FaceGraph& graph, const std::vector<FormFeature>&
     if (FormOf(own).kind == SurfaceKind::Plane && std::ranges::none_of(graph.LinksOf(graph.FindFace(own)), isAtEnd))
       ground.push_back(own);
   }
-  return InstanceOf(feature, AllWithout(graph, outline, ends[without]), ground.empty() ? ends[without] : ground);
+  std::vector<const MarkedEdge*> edges = AllWithout(graph, outline, ends);  // the other ends may lean
+  if (edges.empty()) edges = AllWithout(graph, outline, {ends[without]});
+  return InstanceOf(feature, edges, ground.empty() ? ends[without] : ground);
 }
 
 // Whether the walls of a feature get to those of another one. Free forms don't tell.
