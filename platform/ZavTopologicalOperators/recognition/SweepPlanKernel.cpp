@@ -243,14 +243,14 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceFor
   return work;
 }
 
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt) {
-  constexpr size_t MostSurfaces = 32;
-  constexpr double MostWork = 1200;
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
+                     double enough) {
+  constexpr size_t MostSurfaces = 40;
   SweepPlan plan;
   for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
     const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
     const double work = WorkOfCuts(solid, surfaces);
-    if (surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > MostWork) continue;
+    if (surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > enough) continue;
     const SweepCells cells(solid, surfaces, neighbourAt);
     PlanSearch search(cells);
     Volumes volumes;

@@ -17,7 +17,9 @@ struct SweepPlan {
 
 // First the solid is cut by all surfaces that might do, into far too many cells. Then, with numbers alone, the best way
 // to put these together is searched for: volumes are cut one by one where that takes away most of what keeps them from
-// being swept. `neighbourAt` numbers the solids that touch it from 0, and is -1 where there are none.
-SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt);
+// being swept. `neighbourAt` numbers the solids that touch it from 0, and is -1 where there are none. There is no plan
+// for solids that would take more than `enough` work.
+SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
+                     double enough);
 
 }  // namespace kernel

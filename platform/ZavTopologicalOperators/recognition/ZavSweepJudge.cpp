@@ -59,12 +59,13 @@ bool ZavSweepJudge::CanSweep(const ZavListPtrZavFace& start, const ZavListPtrZav
   return GradeSweep(_Kernel->net, _Kernel->outline, ends) > 0;
 }
 
-ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf) {
+ZavSweepPlan ZavPlanSweeps(const ZavBody& volume, const ZavNeighbourOf& neighbourOf, double enough) {
   ZavSweepPlan plan;
   try {
     const SweepPlan found = Guarded("the volume cannot be cut", {ZavShapeOf(volume)}, [&] {
-      return PlanSweeps(ZavShapeOf(volume),
-                        [&](const TopoDS_Face& face) { return neighbourOf(FaceFor(*volume.GetFactory(), face)); });
+      return PlanSweeps(
+          ZavShapeOf(volume), [&](const TopoDS_Face& face) { return neighbourOf(FaceFor(*volume.GetFactory(), face)); },
+          enough);
     });
     plan.work = found.work;
     if (!found.skin.IsNull()) plan.skin = ZavBodyOf(*volume.GetFactory(), found.skin);

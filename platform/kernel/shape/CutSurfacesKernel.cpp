@@ -83,21 +83,26 @@ class Search {
         const EdgeKind edge = KindOfEdge(_Graph, i);
         if (edge != EdgeKind::Concave && edge != EdgeKind::Mixed) continue;
         for (const int face : {link.first, link.second})
-          if (_Forms[face].kind == kind && !(IsFlat(face) && _IsInner[face])) Add(_Forms[face]);
+          if (_Forms[face].kind == kind && (!_IsInner[face] || IsHalfRound(face))) Add(_Forms[face]);
       }
+  }
+  bool IsHalfRound(int face) const {  // as both faces of a whole hole are
+    if (_Forms[face].kind != SurfaceKind::Cylinder) return false;
+    double from, to, low, high;
+    BRepTools::UVBounds(_Graph.Face(face), from, to, low, high);
+    return to - from > pi - SmoothAngle;
   }
 
   // Round tips have no corners to mesh between: a core goes through them.
   void GoThroughTips() {
-    for (int face = 0; face < _Graph.NbFaces(); ++face)
-      for (TopExp_Explorer edge(_Graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
-        if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
-        const gp_Lin axis(_Forms[face].frame.Axis());
-        double radius = 0;
-        for (const int link : _Graph.LinksOf(face))
-          radius = std::max(radius, axis.Distance(MiddlePoint(_Graph.Links()[link].edge)));
-        if (radius > LengthTolerance) Add(Cylinder(_Forms[face].frame, radius / 2));
-      }
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (!IsTip(face)) continue;
+      const gp_Lin axis(_Forms[face].frame.Axis());
+      double radius = 0;
+      for (const int link : _Graph.LinksOf(face))
+        radius = std::max(radius, axis.Distance(MiddlePoint(_Graph.Links()[link].edge)));
+      if (radius > LengthTolerance) Add(Cylinder(_Forms[face].frame, radius / 2));
+    }
   }
 
   // Where faces meet in a circle or ellipse: across it, or else along it.
@@ -116,22 +121,42 @@ class Search {
     }
   }
 
-  std::vector<gp_Lin> FindAxes() const {
-    std::vector<gp_Lin> axes;
-    for (const SurfaceForm& form : _Forms) {
-      if (form.kind == SurfaceKind::Plane || form.kind == SurfaceKind::Free) continue;
-      const gp_Lin axis(form.frame.Axis());
-      const auto isSame = [&](const gp_Lin& known) {
-        return AreParallel(known.Direction(), axis.Direction()) && known.Distance(axis.Location()) < LengthTolerance;
-      };
-      if (std::none_of(axes.begin(), axes.end(), isSame)) axes.push_back(axis);
-    }
-    return axes;
+  bool IsTip(int face) const {
+    for (TopExp_Explorer edge(_Graph.Face(face), TopAbs_EDGE); edge.More(); edge.Next())
+      if (BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) return true;
+    return false;
   }
 
-  // Through its axis, as other axes and flat faces lie; anyhow where there are none.
+  // Round faces that meet at a sharp edge, and about different axes: holes, pins and pipes that cross each other.
+  std::vector<std::pair<int, int>> FindCrossings() const {
+    std::vector<std::pair<int, int>> crossings;
+    for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
+      const FaceGraph::Link& link = _Graph.Links()[i];
+      if (link.second < 0 || link.crowded || !IsRound(link.first) || !IsRound(link.second) ||
+          KindOfEdge(_Graph, i) == EdgeKind::Smooth)
+        continue;
+      if (!AreSame(gp_Lin(_Forms[link.first].frame.Axis()), gp_Lin(_Forms[link.second].frame.Axis())))
+        crossings.emplace_back(link.first, link.second);
+    }
+    return crossings;
+  }
+  bool IsRound(int face) const { return !IsFlat(face) && _Forms[face].kind != SurfaceKind::Free; }
+  static bool AreSame(const gp_Lin& a, const gp_Lin& b) {
+    return AreParallel(a.Direction(), b.Direction()) && a.Distance(b.Location()) < LengthTolerance;
+  }
+
+  // Through the axis, as other axes and flat faces lie; anyhow where there are none.
   void HalveRoundParts() {
-    const std::vector<gp_Lin> axes = FindAxes();
+    std::vector<gp_Lin> axes;
+    const auto addAxis = [&](int face) {
+      const gp_Lin axis(_Forms[face].frame.Axis());
+      if (std::none_of(axes.begin(), axes.end(), [&](const gp_Lin& known) { return AreSame(known, axis); }))
+        axes.push_back(axis);
+    };
+    for (const auto& [first, second] : FindCrossings()) addAxis(first), addAxis(second);
+    for (int face = 0; face < _Graph.NbFaces(); ++face)  // rounded rims leave no corners in a section either
+      if (_Forms[face].kind == SurfaceKind::Torus || (IsRound(face) && IsTip(face))) addAxis(face);
+    const auto directions = FindMainDirections();
     for (const gp_Lin& axis : axes) {
       bool isHalved = false;
       const auto halve = [&](const gp_Dir& normal) {
@@ -144,24 +169,25 @@ class Search {
         halve(other.Direction());
         halve(axis.Direction().Crossed(other.Direction()));
       }
-      for (int face = 0; face < _Graph.NbFaces(); ++face)
-        if (IsFlat(face)) halve(DirectionOf(face));
+      for (const auto& [direction, count] : directions) halve(direction);
       if (!isHalved) halve(gp_Ax3(axis.Location(), axis.Direction()).XDirection());
     }
   }
 
   // What goes across a round part keeps some room on both sides.
   void GoBesideCrossings() {
-    for (const SurfaceForm& narrow : _Forms)
-      for (const SurfaceForm& wide : _Forms) {
-        if (narrow.kind != SurfaceKind::Cylinder || wide.kind != SurfaceKind::Cylinder ||
-            narrow.radius >= wide.radius || AreParallel(narrow.frame.Direction(), wide.frame.Direction()))
-          continue;
-        const gp_Dir beside = narrow.frame.Direction().Crossed(wide.frame.Direction());
-        const double distance = (narrow.radius + 0.8 * wide.radius) / 2;
-        for (const double side : {distance, -distance})
-          Add(Plane(narrow.frame.Location().Translated(side * gp_Vec(beside)), beside));
-      }
+    for (const auto& [first, second] : FindCrossings()) {
+      const bool isFirst = _Forms[first].radius < _Forms[second].radius;
+      const SurfaceForm &narrow = _Forms[isFirst ? first : second], &wide = _Forms[isFirst ? second : first];
+      if (narrow.kind != SurfaceKind::Cylinder || wide.kind != SurfaceKind::Cylinder ||
+          AreParallel(narrow.frame.Direction(), wide.frame.Direction()) ||
+          wide.radius - narrow.radius < LengthTolerance)
+        continue;
+      const gp_Dir beside = narrow.frame.Direction().Crossed(wide.frame.Direction());
+      const double distance = (narrow.radius + 0.8 * wide.radius) / 2;
+      for (const double side : {distance, -distance})
+        Add(Plane(narrow.frame.Location().Translated(side * gp_Vec(beside)), beside));
+    }
   }
 
   // --- Between what lies apart ------------------------------------------------------------------------------------
@@ -196,10 +222,12 @@ class Search {
   }
 
   void CutBetweenPlaces() {
+    constexpr double Least = 0.02;  // of what lies between the first and the last one
     for (const auto& [along, count] : FindMainDirections()) {
       const std::vector<Reach> places = FindPlaces(along);
       for (size_t i = 1; i < places.size(); ++i)
-        Add(Plane(gp_Pnt((places[i - 1].to + places[i].from) / 2 * along.XYZ()), along));
+        if (places[i].from - places[i - 1].to > Least * (places.back().to - places.front().from))
+          Add(Plane(gp_Pnt((places[i - 1].to + places[i].from) / 2 * along.XYZ()), along));
     }
   }
 

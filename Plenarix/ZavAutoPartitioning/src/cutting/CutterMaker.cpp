@@ -248,8 +248,7 @@ ZavBody* CutterMaker::Without(ZavBody* cutter, const Faces& faces) {
 }
 
 ZavBody* CutterMaker::MakePlanned(const ZavNeighbourOf& neighbourOf) {
-  if (CuttingEffort::IsSpent()) return nullptr;
-  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf);
+  const ZavSweepPlan plan = ZavPlanSweeps(_Volume, neighbourOf, CuttingEffort::GetLeft());
   CuttingEffort::Spend(plan.work);
   return Keep(plan.skin);
 }

@@ -108,7 +108,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
-constexpr double LittleEffort = 150, EnoughEffort = 450, MostEffort = 1500;
+constexpr double LittleEffort = 150, EnoughEffort = 450, PlanEffort = 1000, MostEffort = 2000;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -210,7 +210,10 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   };
   const bool needsMore = best.tree->IsTooComplex() && !isLarge;
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
-  CutAsPlanned(planned);
+  {
+    const CuttingEffort effort(best.IsWhole() ? LittleEffort : PlanEffort);
+    CutAsPlanned(planned);
+  }
   keepBetter(std::move(planned));
   if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (best.IsWhole() || best.tree->GetStep() == 0) return best;

@@ -9,7 +9,6 @@
 #include "ZavfynAPSweepDirectionQualityData.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynSweepableElementsSawyerOpe.h"
-#include "ZavfynVolumeUtil.h"
 
 using Tree = ZavfynBodyPartitionAdvancedTree;
 using Node = Tree::Node;
@@ -120,7 +119,8 @@ bool Tree::IsTurnedPart(Node& node) {
 
 // First along the faces as they are, then along the fillets between them.
 bool Tree::Saw(Node& node) {
-  const CuttingEffort ofVolume(CuttingEffort::GetLeft() / 2);  // a hopeless one leaves something for the others
+  const double share = GetLeaves().size() > 1 ? 0.5 : 1;  // a hopeless one leaves something for the others
+  const CuttingEffort ofVolume(share * CuttingEffort::GetLeft());
   const auto sawAlong = [&](ZavfynSweepableElementContext* elements) {
     if (!elements) return false;
     const auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *node.body,
@@ -258,18 +258,21 @@ bool Tree::Join(const ZavFaceHashTable& toKeep) {
 
   const std::vector<Node*> leaves = GetLeaves();
   const ZavListPtrZavCell volumes = GetNewVolumes(GetLatestGlobalBody(), merged);
+  ZavListPtrZavCell parts;
+  for (const Node* leaf : leaves)
+    if (!merged->Contains(leaf->volume)) parts.Append(leaf->volume);
+  const std::vector<ZavListPtrZavCell> partsOf = FindPieces(volumes, parts);
+  int nbFound = 0;
+  for (const ZavListPtrZavCell& each : partsOf) nbFound += each.Size();
+  if (nbFound < parts.Size()) {  // nobody could tell what became of the others
+    _Run.GetPersistentCellInfra()->RemoveBody(merged);
+    return false;
+  }
   _Steps.push_back(merged);
-  ZavHoxHashTableWithAssoc<ZavCell, std::shared_ptr<Node>> joined;
-  for (ZavCell* volume : volumes) joined.Insert(volume, MakeNode(volume));
-  for (Node* leaf : leaves) {
-    if (merged->Contains(leaf->volume)) continue;
-    ZavMathPoint inside;
-    const bool hasInside = ZavfynVolumeUtil::GetInnerPoint(leaf->volume, inside);
-    const auto whole = std::find_if(volumes.begin(), volumes.end(), [&](const ZavCell* volume) {
-      return hasInside && ZavfynVolumeUtil::Contains(volume, inside);
-    });
-    if (whole == volumes.end()) ZAV_THROW(InvalidInternalData);
-    leaf->pieces.push_back(joined.Locate(*whole));
+  for (int i = 1; i <= volumes.Size(); ++i) {
+    const std::shared_ptr<Node> joined = MakeNode(volumes[i]);
+    for (Node* leaf : leaves)
+      if (partsOf[i - 1].Contains(leaf->volume)) leaf->pieces.push_back(joined);
   }
   return true;
 }
