@@ -45,6 +45,9 @@ TEST_F(CommonWalls, MoveWithTheSideThatTheyArePartOf) {
   ZavBody* staggered = scene.Glued({scene.Block(20, 40, 10), scene.Block({20, -20, 0}, {40, 20, 10})});
   ZavBody* bar = scene.Block({10, 10, 5}, {20, 20, 20});
   ZavBody* sunk = scene.Glued({scene.Cut(plate, bar), bar});
+  ZavBody* beside = scene.Glued({scene.Block(10, 20, 10), scene.Block({10, 15, 0}, {20, 30, 10})});
+  ZavBody* onStep = scene.Glued(
+      {scene.Block(28, 40, 8), scene.Block({0, 0, 8}, {30, 40, 20}), scene.Block({30, 0, 8}, {40, 40, 20})});
   const std::vector<ZavMathPoint> whole{{15, 10, 7},  {15, 20, 7},  {10, 15, 7},  {20, 15, 7},  {15, 15, 5},
                                         {15, 10, 15}, {15, 20, 15}, {10, 15, 15}, {20, 15, 15}, {15, 15, 20}};
   struct Case {
@@ -59,6 +62,8 @@ TEST_F(CommonWalls, MoveWithTheSideThatTheyArePartOf) {
            {"the free half of a side", corner, {{20, 30, 5}}, By(5, 0), {10000, 3000}, 12},
            {"the other half alone", corner, {{20, 10, 5}}, By(5, 0), {10000, 3000}, 12},
            {"a side that goes on along the neighbour", staggered, {{20, 30, 5}}, By(-5, 0), {10000, 6000}, 13},
+           {"an end that gets shorter than the neighbour", beside, {{5, 20, 5}}, By(0, -8), {1500, 1200}, 12},
+           {"a wall that comes to stand on another volume", onStep, {{30, 20, 15}}, By(-5, 0), {12000, 8960, 7200}, 17},
            {"the top of a plate", onPlate, {{30, 30, 10}}, Up(3), {20800, 700}, 12},
            {"the top of a plate, downwards", onPlate, {{30, 30, 10}}, Up(-3), {11200, 1300}, 12},
            {"one foot of two", twoOnPlate, {{10, 15, 10}}, Up(2), {19200, 1300, 800}, 18},

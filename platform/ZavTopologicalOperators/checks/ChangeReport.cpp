@@ -1,6 +1,7 @@
 #include "ChangeReport.h"
 
 #include <algorithm>
+#include <map>
 #include <utility>
 
 #include "ChangeReportKernel.h"
@@ -83,12 +84,32 @@ static ZavListPtrZavFace FacesOf(const ZavCell& volume) {
   return faces;
 }
 
+// A face may have come to lie where a neighbour had one. What most of a volume's faces came from is what it was, and
+// counts for no other volume that is still there.
+static void LeaveToTheirOrigins(std::vector<ChangeReport::Volume>& volumes,
+                                const std::vector<std::map<const ZavCell*, int>>& facesIn) {
+  const auto isOf = [&](const ZavCell* after, size_t volume) {
+    return std::ranges::none_of(facesIn, [&](const auto& faces) {
+      const auto found = faces.find(after);
+      return found != faces.end() && found->second > facesIn[volume].at(after);
+    });
+  };
+  for (size_t i = 0; i < volumes.size(); i++) {
+    ZavListPtrZavCell own;
+    for (ZavCell* after : volumes[i].after)
+      if (!facesIn[i].contains(after) || isOf(after, i)) own.Append(after);
+    if (!own.IsEmpty()) volumes[i].after = own;
+  }
+}
+
 const ChangeReport::Pieces& ChangeReport::GetPieces() const {
   if (_Pieces) return *_Pieces;
   auto pieces = std::make_unique<Pieces>();
   ZavListPtrZavCell all;
   _Before.GetAllCells(3, all);
+  std::vector<std::map<const ZavCell*, int>> facesIn;  // how many of a volume's faces are on each that there is now
   for (ZavCell* volume : all) {
+    facesIn.emplace_back();
     ZavListPtrZavCell& after = pieces->volumes.emplace_back(Volume{volume, {}}).after;
     if (_After.Contains(volume)) {
       after.Append(volume);
@@ -99,8 +120,10 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
       continue;
     }
     for (ZavFace* face : FacesOf(*volume))
-      if (!VolumesAt({face}, _Before).IsEmpty()) after.AppendIfAbsent(VolumesAt(ImagesOf(face), _After));
+      if (!VolumesAt({face}, _Before).IsEmpty())
+        for (ZavCell* now : VolumesAt(ImagesOf(face), _After)) after.AppendIfAbsent(now), facesIn.back()[now]++;
   }
+  LeaveToTheirOrigins(pieces->volumes, facesIn);
   for (size_t i = 0; i < pieces->volumes.size(); i++)
     for (size_t j = i + 1; j < pieces->volumes.size(); j++) {
       const Volume &one = pieces->volumes[i], &other = pieces->volumes[j];
@@ -127,10 +150,18 @@ std::vector<ChangeReport::Contact> ChangeReport::GetLostContacts() const {
     for (const ZavCell* each : volume.after) faces.AppendIfAbsent(FacesOf(*each));
     return faces;
   };
+  // Volumes that only became shorter beside each other have nothing to touch there any more.
+  const auto arePulledApart = [](const Faces& one, const Faces& other, const Faces& walls) {
+    const auto hasFaceAt = [](const Faces& faces, const ZavFace* wall) {
+      return std::ranges::any_of(faces, [&](auto* face) { return face->GetSurface()->IsSameAs(wall->GetSurface()); });
+    };
+    return std::ranges::any_of(walls, [&](auto* wall) { return !hasFaceAt(one, wall) || !hasFaceAt(other, wall); });
+  };
   std::vector<Contact> lost = GetPieces().contacts;
-  std::erase_if(lost, [&](const Contact& each) {  // of what is gone nothing can touch
-    return each.one->after.IsEmpty() || each.other->after.IsEmpty() ||
-           !facesOf(*each.one).Intersection(facesOf(*each.other)).IsEmpty();
+  std::erase_if(lost, [&](const Contact& each) {
+    const Faces one = facesOf(*each.one), other = facesOf(*each.other);  // of what is gone nothing can touch
+    return one.IsEmpty() || other.IsEmpty() || !one.Intersection(other).IsEmpty() ||
+           !arePulledApart(one, other, each.walls);
   });
   return lost;
 }
