@@ -2,17 +2,21 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 #include <functional>
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
 #include "ZavMathPlane.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeCloseOperator.h"
 #include "ZavRiloShapeCornerFaceOpe.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtrapolOpe.h"
 #include "ZavRiloShapeFillOpe.h"
@@ -131,6 +135,18 @@ TEST_F(SkinEdits, HolesAreFilled) {
   EXPECT_NEAR(Area(lid), 314.159, 0.001);
 }
 
+TEST_F(SkinEdits, FillingsKeepTheCurvatureOfABall) {
+  ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20, -M_PI / 2, M_PI / 3).Solid());
+  ZavBody* open = Skin(ball, {{0, 20, 0}, {0, -20, 0}});
+  const ZavListPtrZavEdge rim = Rim(open, 20 * std::sin(M_PI / 3));
+  ASSERT_EQ(rim.Size(), 2);
+  const auto op = ZavCreateRiloShapeFillOpe(factory, data);
+  op->AppendEdgeSet({open}, rim, {2, 2});
+  const ZavBody* lid = ResultOf(*op);
+  ASSERT_TRUE(lid);
+  EXPECT_NEAR(Area(lid), 2 * M_PI * 20 * (20 - 20 * std::sin(M_PI / 3)), 0.01);
+}
+
 TEST_F(SkinEdits, HolesGoWithTheirEdges) {
   ZavBody* plate = Skin(scene.Drilled(scene.Block(100, 60, 40), {{30, 30, 8}, {70, 30, 5}}), {{5, 5, 40}});
   const auto erase = ZavCreateRiloShapeEraseFaceOpe(factory, data, plate, ZavListPtrZavFace());
@@ -226,6 +242,13 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
 TEST_F(SkinEdits, BordersOfSkinsMove) {
   ZavBody *sheet = Sheet(), *half = Skin(scene.Cylinder(0, 0, 10, 40), {{0, 10, 20}});
   ZavEdge *end = EdgeNear(sheet, {100, 30, 40}), *side = EdgeNear(half, {10, 0, 20});
+  // As a free form, a quarter of a tube is no tube any more.
+  ZavBody* free = ZavBodyOf(
+      scene.factory,
+      BRepBuilderAPI_NurbsConvert(
+          ZavShapeOf(*Skin(scene.Filleted(scene.Block(40, 40, 40), {{40, 0, 20}}, 20), {{34.142, 5.858, 20}})))
+          .Shape());
+  ZavEdge* top = EdgeNear(free, {34.142, 5.858, 40});
   const struct {
     const char* name;
     ZavBody* skin;
@@ -234,7 +257,9 @@ TEST_F(SkinEdits, BordersOfSkinsMove) {
   } cases[] = {{"one side", sheet, {end}, 10, 6600},
                {"all around", sheet, ZavListPtrZavCell(Rim(sheet, 40)), 10, 9600},
                {"shorter", sheet, {end}, -10, 5400},
-               {"half a tube", half, {side}, 5, 1456.637}};
+               {"half a tube", half, {side}, 5, 1456.637},
+               {"a free form", free, {top}, 6, 46 * 10 * M_PI},
+               {"a free form, shorter", free, {top}, -6, 34 * 10 * M_PI}};
   for (const auto& [name, skin, edges, length, area] : cases) {
     SCOPED_TRACE(name);
     const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, skin);
@@ -339,6 +364,15 @@ TEST_F(SkinEdits, FoldsAreRoundedAndBevelledAndSharpAgain) {
   ASSERT_TRUE(ResultOf(*erase));
   EXPECT_TRUE(erase->GetClosureSuccess());
   EXPECT_NEAR(Area(erase->GetResult()), area - 2 * (10 - 2.5 * M_PI) * 60, 0.01);
+}
+
+TEST_F(SkinEdits, WallsOfSheetsLean) {
+  ZavBody* sheet = Skin(scene.Block(100, 60, 40), {{50, 30, 0}, {100, 30, 20}});
+  const auto lean =
+      ZavCreateRiloShapeDraftFaceOpe(factory, data, sheet, {FaceAt(sheet, {100, 30, 20})}, std::atan(0.1));
+  lean->SetNeutral({FaceAt(sheet, {50, 30, 0})});
+  ASSERT_TRUE(ResultOf(*lean));
+  EXPECT_NEAR(Area(lean->GetResult()), 6000 + 60 * 40 * std::sqrt(1.01), 0.01);
 }
 
 TEST_F(SkinEdits, EndsOfWiresMove) {

@@ -174,20 +174,19 @@ class Tolerances {
 std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(body, TopAbs_EDGE, edges);
-  const bool isSkin = IsSkin(body);
   const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
   KernelResult result;
   const auto build = [&] {
     maker.Build();
-    const TopoDS_Shape shape = !maker.IsDone() ? TopoDS_Shape() : isSkin ? maker.Shape() : OnlySolidOf(maker.Shape());
+    if (!maker.IsDone()) return;
+    const TopoDS_Shape shape = IsSkin(body) ? maker.Shape() : OnlySolidOf(maker.Shape());
     if (shape.IsNull()) return;
     MendArcs(body, shape);
     result = StepOf({body}, shape, ImagesOf(maker));
     result.Then(WithTouchingBordersParted(shape, body));
   };
   const auto isSound = [&] {
-    if (result.shape.IsNull()) return false;
-    if (!(isSkin ? NewFacesAreSound(body, result.shape) : ChangeIsSound(body, result.shape))) return false;
+    if (result.shape.IsNull() || !ChangeIsSound(body, result.shape)) return false;
     if (RunsThroughOthers(body, result)) throw HopelessWork("a ribbon would run through other faces");
     return true;
   };

@@ -27,12 +27,11 @@ const TopoDS_Face& BorderGrowth::GroundOf(int face) {
   Handle(Geom_BoundedSurface) surface = Handle(Geom_BSplineSurface)::DownCast(WholeSurfaceOf(ground));
   if (surface.IsNull()) surface = Handle(Geom_BezierSurface)::DownCast(WholeSurfaceOf(ground));
   if (surface.IsNull()) return ground;
-  if (_Length < 0) return ground;
   surface = Handle(Geom_BoundedSurface)::DownCast(surface->Copy());
   for (bool inU : {true, false})
     if (!(inU ? surface->IsUClosed() : surface->IsVClosed()))
       for (bool after : {true, false})
-        GeomLib::ExtendSurfByLength(surface, 1.5 * _Length, _Growth.continuity, inU, after);
+        GeomLib::ExtendSurfByLength(surface, 1.5 * std::abs(_Length), _Growth.continuity, inU, after);
   const TopAbs_Orientation orientation = ground.Orientation();
   BRep_Builder().MakeFace(ground, surface, BRep_Tool::Tolerance(_Graph.Face(face)));
   ground.Orientation(orientation);

@@ -24,7 +24,7 @@ class BorderGrowth {
   BorderGrowth(const FaceGraph& graph, const SkinGrowth& growth)
       : _Graph(graph), _Growth(growth), _Length(growth.length) {}
 
-  // Free-form surfaces end somewhere; they grow first.
+  // Free-form surfaces end somewhere; they grow first, so that what is found on them does not end there, too.
   const TopoDS_Face& GroundOf(int face);
   Advance AdvanceOf(const TopoDS_Edge& edge, int face);
   // The point at the full length from `from`, on the surface.

@@ -148,7 +148,9 @@ KernelResult FillWire(const TopoDS_Wire& wire, const std::vector<FillingContact>
   if (!through.empty()) return FillFreely(wire, contacts, through);
   if (std::ranges::none_of(contacts, IsSmooth))
     if (const TopoDS_Face face = PlanarFace(wire); !face.IsNull()) return simple(face);
-  if (exact)
+  // No free form has the curvature of a ball or cylinder all around.
+  const auto keepsCurvature = [](const FillingContact& contact) { return IsSmooth(contact) && contact.continuity > 1; };
+  if (exact || std::ranges::any_of(contacts, keepsCurvature))
     if (const TopoDS_Shape face = FillOnCommonSurface(wire, contacts); !face.IsNull()) return simple(face);
   // Free forms over circles come out flat, sharp or not at all, depending on the radius.
   if (const TopoDS_Shape dome = DomeOver(wire, contacts); !dome.IsNull()) return simple(dome);

@@ -61,6 +61,7 @@ bool HasSwallowedEdge(const TopoDS_Face& face) {
 }  // namespace
 
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  if (!TopExp_Explorer(before, TopAbs_SOLID).More()) return NewFacesAreSound(before, after);  // skins are open
   TopTools_MapOfShape known;
   for (TopExp_Explorer shell(before, TopAbs_SHELL); shell.More(); shell.Next()) known.Add(shell.Current());
   for (TopExp_Explorer shell(after, TopAbs_SHELL); shell.More(); shell.Next())

@@ -9,7 +9,7 @@ inline namespace kernel {
 struct FacesOfTwo;
 struct SolidChange;
 
-// True when every face of `after` that `before` does not hold is sound and, on a closed shape, no edge is left open.
+// True when every face of `after` that `before` does not hold is sound and, of solids, no edge is left open.
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after);
 bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after);  // the same for open skins
 bool NewFacesAreSound(const FacesOfTwo& exchanged);
