@@ -97,6 +97,16 @@ TEST_F(CommonWalls, GiveToOneVolumeWhatTheyTakeFromTheOther) {
   }
 }
 
+TEST_F(CommonWalls, StayBetweenRooms) {
+  ZavBody* two = scene.Glued({scene.Block(20, 20, 20), scene.Block({20, 0, 0}, {50, 20, 20})});
+  const auto hollow = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, two, {});
+  hollow->SetShellValues(0, 2);
+  hollow->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(hollow->Run(), 0) << hollow->GetLastErrorText();
+  EXPECT_EQ(VolumesOf(hollow->GetResult()), (std::vector<double>{12000 - 26 * 16 * 16, 8000 - 16 * 16 * 16}));
+  EXPECT_EQ(FaceCount(hollow->GetResult()), 11 + 12);
+}
+
 TEST_F(CommonWalls, AVolumeWithoutRoomIsRefused) {
   const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, twoOnPlate,
                                                        FacesOf(twoOnPlate, {{30, 15, 25}}), Up(-20));

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "ZavCellManifoldGroupUtilities.h"
 #include "ZavDRepNavigator.h"
 #include "ZavRiloOffsetUtilities.h"
 
@@ -46,21 +47,35 @@ bool ZavRiloOffsetChecker::IsAtDistance(const ZavCellManifoldOffsetNavigator& of
   });
 }
 
+void ZavRiloOffsetChecker::AppendFacesElsewhere(const ZavCellManifoldOffsetNavigator& offset,
+                                                ZavListPtrZavFace& faces) const {
+  ZavListPtrZavCellManifold leading;
+  offset.GetSkinCellManifolds(offset.GetLeadingSkin(), leading);
+  for (short skin = 0; skin < offset.GetNumberOfSkins(); ++skin) {
+    if (skin == offset.GetLeadingSkin()) continue;
+    ZavListPtrZavCellManifold elements;
+    offset.GetSkinCellManifolds(skin, elements);
+    for (const ZavCellManifold* element : elements)
+      if (!IsAtDistance(offset, skin, *element)) element->GetFaces(faces);
+    for (const ZavCellManifold* element : leading)
+      if (Opposite(offset, *element, skin).IsEmpty()) element->GetFaces(faces);
+  }
+}
+
 int ZavRiloOffsetChecker::Run() {
   _Broken.RemoveAll();
   for (const auto& offset : ZavDRepNavigator(&_Live).GetCellManifoldOffsetNavigators()) {
     if (!IsComplete(*offset)) return 1;
-    ZavListPtrZavCellManifold leading;
-    offset->GetSkinCellManifolds(offset->GetLeadingSkin(), leading);
-    for (short skin = 0; skin < offset->GetNumberOfSkins(); ++skin) {
-      if (skin == offset->GetLeadingSkin()) continue;
-      ZavListPtrZavCellManifold elements;
-      offset->GetSkinCellManifolds(skin, elements);
-      for (const ZavCellManifold* element : elements)
-        if (!IsAtDistance(*offset, skin, *element)) element->GetFaces(_Broken);
-      for (const ZavCellManifold* element : leading)
-        if (Opposite(*offset, *element, skin).IsEmpty()) element->GetFaces(_Broken);
-    }
+    AppendFacesElsewhere(*offset, _Broken);
   }
   return _Broken.IsEmpty() ? 0 : 1;
+}
+
+void ZavRiloOffsetChecker::ForgetBroken() {
+  for (const auto& offset : ZavDRepNavigator(&_Live).GetCellManifoldOffsetNavigators()) {
+    ZavListPtrZavFace elsewhere;
+    if (IsComplete(*offset)) AppendFacesElsewhere(*offset, elsewhere);
+    if (!IsComplete(*offset) || !elsewhere.IsEmpty())
+      ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(_Live, offset->GetNetworkGroup());
+  }
 }

@@ -9,11 +9,13 @@ class ZavRiloOffsetChecker {
  public:
   explicit ZavRiloOffsetChecker(ZavLiveBody& live) : _Live(live) {}
   int Run();                                                           // 0 when all are valid
+  void ForgetBroken();                                                  // the offsets, not their faces
   const ZavListPtrZavFace& GetBrokenFaces() const { return _Broken; }  // at another distance, after the run
 
  private:
   bool IsComplete(const ZavCellManifoldOffsetNavigator& offset) const;
   bool IsAtDistance(const ZavCellManifoldOffsetNavigator& offset, short skin, const ZavCellManifold& element) const;
+  void AppendFacesElsewhere(const ZavCellManifoldOffsetNavigator& offset, ZavListPtrZavFace& faces) const;
 
   ZavLiveBody& _Live;
   ZavListPtrZavFace _Broken;

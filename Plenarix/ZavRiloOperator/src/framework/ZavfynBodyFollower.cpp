@@ -15,6 +15,7 @@
 #include "ZavJexMultiBodyMergerOpe.h"
 #include "ZavMathBox.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloOffsetChecker.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynBodyUtil.h"
@@ -248,6 +249,8 @@ ZavPersistentBody* ZavfynBodyFollower::PutBackInLumps(const std::vector<const Pa
   body->Completed();
   ZavPersistentBody* together = _Input->GetInfra()->CreatePersistentBodyFromJournal(body, outputs, nullptr);
   if (!GetModifyFaceContext()->Describe(together, outputs)) ZAV_THROW(InvalidInternalData);
+  // A face that bounds two rooms can be a side of one recorded wall only.
+  if (ZavLiveBody* live = together->GetBody()->GetLiveBody()) ZavRiloOffsetChecker(*live).ForgetBroken();
   return together;
 }
 
