@@ -4,8 +4,8 @@
 class ZavfynAutoPartitioningImpl;
 
 // Cuts solids into volumes that can be meshed by sweeping. The result is one body of all volumes, in which neighbours
-// share the faces between them; the journal leads there from the input. What no rule can cut stays as it is, so ask
-// which volumes can be swept:
+// share the faces between them; the journal leads there from the input. What cannot be cut stays as it is, with a
+// warning that shows it; so ask which volumes can be swept:
 //
 //   auto op = ZavCreatefynAutoPartitioningOpe(&factory, topData, body);
 //   if (op->Run() != 0) return op->GetLastErrorText();
@@ -13,7 +13,7 @@ class ZavfynAutoPartitioningImpl;
 //   checker->Run();
 //   for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i) canSweep = checker->GetSweepDirectionsNumber(i) > 0;
 //
-// Solids with many free-form faces take minutes. ZavRiloShapeOperator.h shows how to watch a run and to stop it.
+// Solids with many free-form faces take seconds. ZavRiloShapeOperator.h shows how to watch a run and to stop it.
 //
 // Rounded and chamfered rims cannot be swept, and stay. Take them off first:
 //

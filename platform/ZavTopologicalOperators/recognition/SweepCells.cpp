@@ -116,7 +116,6 @@ TopoDS_Shape SweepCells::SkinBetween(const std::vector<Cells>& volumes) const {
   std::vector<TopoDS_Shape> walls, seams;
   using Wall = std::tuple<int, int, int>;    // of one surface, between two volumes
   std::map<int, std::vector<Wall>> wallsAt;  // by edge
-  std::map<int, TopoDS_Shape> edges;
   for (int face = 0; face < static_cast<int>(_Net->faces.size()); ++face) {
     const auto& [first, second] = _Net->faces[face].cells;
     if (second < 0 || ownerOf[first] == ownerOf[second]) continue;

@@ -253,9 +253,8 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     if (surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > enough) continue;
     const SweepCells cells(solid, surfaces, neighbourAt);
     PlanSearch search(cells);
-    Volumes volumes;
-    for (const auto& [haste, enough] : {std::pair(1.5, 1000.), {3., 3000.}})
-      if (volumes.empty()) volumes = search.Find(haste, enough, plan.grade);
+    Volumes volumes = search.Find(1.5, 1000, plan.grade);
+    if (volumes.empty()) volumes = search.Find(3, 3000, plan.grade);
     plan.work += work + 0.06 * search.Work();
     if (volumes.empty()) continue;
     plan.nbVolumes = static_cast<int>(volumes.size());

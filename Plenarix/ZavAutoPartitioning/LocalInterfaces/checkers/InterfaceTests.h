@@ -21,8 +21,3 @@ class InterfaceTests {
   ZavFaceHashTable _Interfaces;
   const ZavListPtrZavBody& _Neighbours;
 };
-
-// One loop with exactly four corners, none of them re-entrant. Vertices that only one face of the side and two sides of
-// the element touch may bend twice as much without being a corner.
-bool IsQuadrangularFace(const ZavFace& face, const ZavfynSweepableElementSide& side,
-                        const ZavfynSweepableElement& element);

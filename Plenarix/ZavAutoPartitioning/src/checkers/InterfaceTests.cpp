@@ -7,7 +7,9 @@
 using Side = ZavfynSweepableElementSide;
 using std::numbers::pi;
 
-bool IsQuadrangularFace(const ZavFace& face, const Side& side, const ZavfynSweepableElement& element) {
+// One loop with exactly four corners, none of them re-entrant. Vertices that only one face of the side and two sides of
+// the element touch may bend twice as much without being a corner.
+static bool IsQuadrangularFace(const ZavFace& face, const Side& side, const ZavfynSweepableElement& element) {
   constexpr double Flat = ZavfynAPUtilities::Flat;
   if (face.GetNbLoops() != 1) return false;
   ZavListPtrZavEdge edges;

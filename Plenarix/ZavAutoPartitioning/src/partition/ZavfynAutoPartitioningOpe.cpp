@@ -90,7 +90,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
     double GetWorth() const;
   };
   Partition CutByRules(ZavPersistentBody& body, const ZavListPtrZavCell& toCut, double enough);
-  void CutAsPlanned(Partition& partition);
+  void CutAsPlanned(Partition& partition, double enough);
+  void PlanRest(Partition& partition);
   static void Judge(Partition& partition);
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
@@ -108,7 +109,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
-constexpr double LittleEffort = 150, EnoughEffort = 450, PlanEffort = 1000, MostEffort = 2000;
+constexpr double LittleEffort = 150, EnoughEffort = 450, PlanEffort = 1000;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -183,7 +184,8 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
   return made;
 }
 
-void ZavfynAutoPartitioningImpl::CutAsPlanned(Partition& partition) {
+void ZavfynAutoPartitioningImpl::CutAsPlanned(Partition& partition, double enough) {
+  const CuttingEffort effort(enough);
   partition.tree->Compute(Configuration::Planned, Tree::AnyDepth, false);
   TakeBackFlawedCuts(*partition.tree);
   Judge(partition);
@@ -198,32 +200,32 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 // whole. Then the rules get more time, and plans for what is left.
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
+  if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   constexpr std::size_t FewVolumes = 3;
-  const CuttingEffort all(MostEffort);
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
   const bool isLarge = size.faces + size.patches > 80;  // what a plan rarely cuts as a whole
-  Partition best = CutByRules(body, toCut, makesOnePartition || isLarge ? EnoughEffort : LittleEffort);
-  if (makesOnePartition || (best.IsWhole() && best.tree->GetLeaves().size() <= FewVolumes)) return best;
+  Partition best = CutByRules(body, toCut, isLarge ? EnoughEffort : LittleEffort);
+  if (best.IsWhole() && best.tree->GetLeaves().size() <= FewVolumes) return best;
   const auto keepBetter = [&](Partition other) {
     if (other.GetWorth() > best.GetWorth()) std::swap(other, best);
     other.tree->RollBack(0);
   };
   const bool needsMore = best.tree->IsTooComplex() && !isLarge;
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
-  {
-    const CuttingEffort effort(best.IsWhole() ? LittleEffort : PlanEffort);
-    CutAsPlanned(planned);
-  }
+  CutAsPlanned(planned, best.IsWhole() ? LittleEffort : PlanEffort);
   keepBetter(std::move(planned));
   if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
-  if (best.IsWhole() || best.tree->GetStep() == 0) return best;
-  const int before = best.tree->GetStep();
-  const double worth = best.GetWorth();
-  CutAsPlanned(best);
-  if (best.GetWorth() > worth) return best;
-  best.tree->RollBack(before);
-  Judge(best);
+  if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
+}
+
+void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {
+  const int before = partition.tree->GetStep();
+  const double worth = partition.GetWorth();
+  CutAsPlanned(partition, EnoughEffort);
+  if (partition.GetWorth() > worth) return;
+  partition.tree->RollBack(before);
+  Judge(partition);
 }
 
 // What the rules for any solid leave goes once more through those for a final check, as long as these cut something.
@@ -270,12 +272,16 @@ bool ZavfynAutoPartitioningImpl::TakeBackFlawedCuts(Tree& tree) const {
   return tree.GetStep() < last;
 }
 
-// Better more volumes than an unsound one.
+// Better more volumes than an unsound one, or one that its neighbours do not agree with.
 bool ZavfynAutoPartitioningImpl::MergeSoundly(Tree& tree) {
   const int last = tree.GetStep();
   const ZavBody* apart = tree.GetLatestGlobalBody()->GetBody();
+  const double swept = tree.GetSweptShare();
   if (!tree.AutoMerge()) return false;
-  const bool isSound = ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody(), apart);
+  tree.ComputeInconsistentInterfaces();
+  constexpr double Same = 1e-6;
+  const bool isSound =
+      tree.GetSweptShare() > swept - Same && ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody(), apart);
   if (!isSound) tree.RollBack(last);
   return isSound;
 }
