@@ -409,7 +409,10 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
       if (!instance.marks.empty()) instances.push_back(std::move(instance));
     }
   }
-  for (const Team& team : TeamsOf(instances, features)) {
+  std::vector<Team> teams = TeamsOf(instances, features);
+  // Borders are shortest where they are square to the walls: those on a leaning side would lead askew.
+  std::ranges::stable_sort(teams, {}, [](const Team& team) { return team[0]->length; });
+  for (const Team& team : teams) {
     const bool mayBeChance = std::ranges::any_of(team, [&](const Instance* one) { return stands[one->feature]; });
     if (team.size() < (mayBeChance ? 3 : 2)) continue;  // a hole in a plate and one in a pad
     std::vector<Pattern> whole;
