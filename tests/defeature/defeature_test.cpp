@@ -293,6 +293,17 @@ TEST_F(Defeature, HolesOverAnEdgeAndThoseThatCrossGo) {
   ExpectResult(*Create(Cut(Drilled(block, {{40, 30, 8}}), across)), 192000, 6);
 }
 
+// The hole may stay, with a warning. What it leaves of the floor is no part of it.
+TEST_F(Defeature, AFloorDoesNotGoWithTheHoleThatCrossesIt) {
+  ZavBody* cup = Cut(Cylinder(0, 0, 18, 40), Cylinder(0, 0, 12, 30, 14));
+  ZavBody* across = ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({-20, 2, 13}, gp::DX()), 2, 40).Solid());
+  AskForAllHoles();
+  options->SetHoleRadiusInterval(0, 4);
+  const auto op = Create(Cut(cup, across));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(cup), op->GetWarning() ? 400 : 0.01);
+}
+
 TEST_F(Defeature, SlotsAreChosenByTheirSize) {
   options->SetRecognizeSlots(true), options->SetSelectAllFacesFromSlots(true);
   const auto slot = [&](double y, double depth) {  // 30 x 8

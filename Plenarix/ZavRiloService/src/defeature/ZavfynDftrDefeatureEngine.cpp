@@ -171,13 +171,18 @@ static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, c
 }
 
 // Where a wall begins to lean, the rounds of its corners part and leave a ledge between them, and so does a corner that
-// gets sharp. It goes with them, unless the caller keeps it.
+// gets sharp. It goes with them, unless the caller keeps it. What is left of a floor beside a hole looks alike.
 ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace& faces) const {
   const ZavBody& body = *_Current->GetBody();
-  ZavListPtrZavFace around, all = faces;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, around);
+  ZavListPtrZavFace ribbons, around, all = faces;
+  for (ZavFace* face : faces)
+    if (const ZavDeclarativeManifold* feature = _Current->GetLiveBody()->GetDeclarativeManifold(face);
+        feature && feature->IsContextual())
+      ribbons.Append(face);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &body, around);
+  around.Remove(faces);
   for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
-    if (IsLedgeBetween(faces, *face, body) || IsLedgeBehind(faces, *face, body)) all.Append(face);
+    if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body)) all.Append(face);
   return all;
 }
 
