@@ -9,14 +9,16 @@
 #include "VolumeKernel.h"
 #include "ZavBodyChecker.h"
 #include "ZavBodyKernel.h"
+#include "ZavPersistentUtilities.h"
 
 struct ChangeReport::Pieces {
   std::vector<Volume> volumes;
   std::vector<Contact> contacts;  // before; their volumes are those above
 };
 
-ChangeReport::ChangeReport(const ZavBody& before, const ZavBody& after, Images images)
-    : _Before(before), _After(after), _Images(std::move(images)) {}
+ChangeReport::ChangeReport(ZavPersistentBody& before, ZavPersistentBody& after)
+    : _From(&before), _To(&after), _Before(*before.GetBody()), _After(*after.GetBody()) {}
+ChangeReport::ChangeReport(const ZavBody& before, const ZavBody& after) : _Before(before), _After(after) {}
 ChangeReport::~ChangeReport() = default;
 
 const ChangeReport::Kernel& ChangeReport::GetKernel() const {
@@ -26,23 +28,49 @@ const ChangeReport::Kernel& ChangeReport::GetKernel() const {
 
 // --- Faces ------------------------------------------------------------------------------------------------------
 
-// What lost its identity on the way may still be there.
-static ZavListPtrZavFace FindAtPlaceOf(const ZavFace& face, const ZavListPtrZavFace& faces) {
-  ZavListPtrZavFace found;
-  for (ZavFace* other : faces)
-    if (other->GetSurface()->IsSameAs(face.GetSurface()) &&
-        (other->Locate(face.GetInnerPoint()) < 0 || face.Locate(other->GetInnerPoint()) < 0))
-      found.Append(other);
-  return found;
+static ZavListPtrZavFace Follow(const ZavListPtrZavFace& faces, ZavPersistentBody* from, ZavPersistentBody* to) {
+  ZavListPtrZavFace images;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, from, to, images);
+  return images;
 }
 
-ChangeReport::Faces ChangeReport::ImagesOf(ZavFace* face) const {
-  if (_After.Contains(face)) return {face};
-  const Faces images = _Images ? _Images(face) : Faces();
-  if (!images.IsEmpty()) return images;
-  Faces before, after;
-  _Before.GetAllFaces(before), _After.GetAllFaces(after);
-  return FindAtPlaceOf(*face, after.Difference(before));
+const ChangeReport::Faces& ChangeReport::ImagesOf(ZavFace* face) const {
+  const auto [known, isNew] = _Images.try_emplace(face);
+  Faces& images = known->second;
+  if (!isNew) return images;
+  if (_After.Contains(face)) return images = {face};
+  if (images = Follow({face}, _From, _To); !images.IsEmpty()) return images;
+  // What lost its identity on the way may still be there.
+  for (ZavFace* other : GetNew())
+    if (other->GetSurface()->IsSameAs(face->GetSurface()) && other->Locate(face->GetInnerPoint()) < 0)
+      images.Append(other);
+  return images;
+}
+
+ChangeReport::Faces ChangeReport::ImagesOf(const Faces& faces) const {
+  Faces images;
+  for (ZavFace* face : faces) images.AppendIfAbsent(ImagesOf(face));
+  return images;
+}
+
+ChangeReport::Faces ChangeReport::OriginsOf(const Faces& faces) const {
+  if (_From) return Follow(faces, _To, _From);
+  Faces origins;
+  for (ZavFace* face : faces)
+    if (_Before.Contains(face)) origins.AppendIfAbsent(Faces{face});
+  for (ZavFace* face : GetChanged())
+    if (!ImagesOf(face).Intersection(faces).IsEmpty()) origins.AppendIfAbsent(Faces{face});
+  return origins;
+}
+
+const ChangeReport::Faces& ChangeReport::GetNew() const {
+  if (_New) return *_New;
+  Faces after;
+  _After.GetAllFaces(after);
+  _New.emplace();
+  for (ZavFace* face : after)
+    if (!_Before.Contains(face)) _New->Append(face);
+  return *_New;
 }
 
 void ChangeReport::FindFaces() const {

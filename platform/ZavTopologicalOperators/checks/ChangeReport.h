@@ -1,22 +1,25 @@
 #pragma once
-#include <functional>
 #include <memory>
+#include <optional>
+#include <unordered_map>
 #include <vector>
 
 #include "ZavListPtrTypes.h"
 
+class ZavPersistentBody;
+
 // What an operation made of a body: the facts, found by the first who asks, once for all who judge the result. Looks at
 // what changed, not at the whole body. Whether that is right says an `Expectation`.
 //
-//   const ChangeReport change(before, after, [&](ZavFace* face) { return journal.ImagesOf(face); });
+//   const ChangeReport change(before, after);
 //   if (!change.GetLostContacts().empty()) …
 class ChangeReport {
  public:
   using Faces = ZavListPtrZavFace;
-  // What became of a face that only the body before holds: nothing where it is gone.
-  using Images = std::function<Faces(ZavFace*)>;
 
-  ChangeReport(const ZavBody& before, const ZavBody& after, Images images = {});
+  // With the edits between them known, or else by the place of each face.
+  ChangeReport(ZavPersistentBody& before, ZavPersistentBody& after);
+  ChangeReport(const ZavBody& before, const ZavBody& after);
   ~ChangeReport();
   const ZavBody& GetBefore() const { return _Before; }
   const ZavBody& GetAfter() const { return _After; }
@@ -24,7 +27,10 @@ class ChangeReport {
   // --- Faces of the body before; both lists leave out what the body after holds as it was --------------------------
   const Faces& GetGone() const;     // nothing stands in their place
   const Faces& GetChanged() const;  // something does
-  Faces ImagesOf(ZavFace* face) const;
+  // What became of them, or what they came from.
+  const Faces& ImagesOf(ZavFace* face) const;
+  Faces ImagesOf(const Faces& faces) const;
+  Faces OriginsOf(const Faces& faces) const;
 
   // --- Volumes ----------------------------------------------------------------------------------------------------
   // A volume of the body before, and those of the body after that have its faces now: none where it is gone, several
@@ -55,13 +61,16 @@ class ChangeReport {
 
  private:
   struct Pieces;
+  const Faces& GetNew() const;  // of the body after
   void FindFaces() const;
   const Pieces& GetPieces() const;
 
+  ZavPersistentBody *const _From = nullptr, *const _To = nullptr;
   const ZavBody &_Before, &_After;
-  const Images _Images;
+  mutable std::unordered_map<const ZavFace*, Faces> _Images;
   mutable std::unique_ptr<const Kernel> _Kernel;
   mutable std::unique_ptr<const Pieces> _Pieces;
   mutable bool _HasFaces = false;
   mutable Faces _Gone, _Changed;
+  mutable std::optional<Faces> _New;
 };

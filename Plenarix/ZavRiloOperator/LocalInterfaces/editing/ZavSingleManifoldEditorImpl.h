@@ -59,7 +59,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RepeatOnOtherInstances(ZavPersistentBody*& body) override;
-  void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) override;
+  void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) override;
   void CleanAfterRedoFeature() override;
   void RunOnlyMovingFacesForBestResult() override;
   bool MayLeaveFeaturesInPlace() const override;

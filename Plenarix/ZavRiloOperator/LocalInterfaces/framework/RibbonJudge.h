@@ -1,4 +1,5 @@
 #pragma once
+#include "ChangeReport.h"
 #include "EditTry.h"
 
 class ZavLiveBody;
@@ -11,7 +12,7 @@ class RibbonJudge {
   using Faces = ZavListPtrZavFace;
   // `meant`: the faces of the input that the edit changes on purpose.
   RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
-              ZavPersistentBody& result);
+              const ChangeReport& change);
 
   void Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const;
   // The radius that it had, or that the edit asks for.
@@ -32,13 +33,11 @@ class RibbonJudge {
   bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own) const;
   bool IsStretched(ZavDeclarativeManifold& ribbon) const;
   ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;
-  Faces ImagesIn(ZavPersistentBody& body, const Faces& faces) const;
-  Faces ImagesOf(const Faces& faces) const { return ImagesIn(_Result, faces); }
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;
   const Expectation& _Expected;
-  ZavPersistentBody& _Input;
-  const ZavLiveBody* _Live;
   const Faces& _Meant;
-  ZavPersistentBody& _Result;
+  const ChangeReport& _Change;
+  const ZavBody &_Before, &_After;
+  const ZavLiveBody* _Live;
 };

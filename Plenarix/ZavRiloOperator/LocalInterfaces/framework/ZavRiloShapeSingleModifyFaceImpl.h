@@ -180,7 +180,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // What the edit means to change: every result is judged by it.
   virtual Expectation GetExpectation() const { return {}; }
   // What the operator knows better than the comparison of features.
-  virtual void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {}
+  virtual void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) {}
   // What an operator tells of a result besides: kept while other ways are tried.
   virtual std::any GetOutcome() const { return {}; }
   virtual void SetOutcome(const std::any& outcome) {}

@@ -65,7 +65,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
  protected:
   void TreatmentBeforeRemoveFeature() override;
   std::vector<EditWay> GetWays() const override;
-  void JudgeFurther(ZavPersistentBody& result, EditFaults& faults) override;
+  void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) override;
   Expectation GetExpectation() const override { return {.mayEmpty = true, .removes = true}; }
   std::any GetOutcome() const override;
   void SetOutcome(const std::any& outcome) override;
@@ -97,7 +97,6 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
                                          bool startsOver);
   ZavPersistentBody* TakeOutOfShell(ZavPersistentBody* body, const Faces& faces);
   bool TouchesThread() const;
-  bool IsSpoilt(const ZavBody& result) const;
   bool IsStraight() const { return options.straightRemoval || FollowsInPlace(); }  // other ribbons stay
   bool MayChangeDimension() const { return options.allowDimensionChange && !(_Dimension == 3 && _OnlyRibbons); }
   Faces Represent(const ZavListPtrZavPersistentFace& faces, ZavPersistentBody* body) const;
@@ -114,8 +113,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavRiloInfra::Followers GetRibbonFollowers() const;
   void ForgetFollowers(const ZavRiloInfra::Followers& followers);
   void ForgetErasedRibbons();
-  Faces FindGone(ZavPersistentBody* result) const;
-  Faces FindTooMuchLoss(ZavPersistentBody* result) const;
+  Faces FindTooMuchLoss(const ChangeReport& change) const;
   bool HaveRibbonsComeBack(ZavPersistentBody* result) const;
 
   // Gaps, edges and vertices.

@@ -490,7 +490,7 @@ static bool ChangesPattern(const ZavManifoldParameter* parameter) {
          parameter->GetKey() <= ZavManifoldParameter::PatternReference;
 }
 
-void Impl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
+void Impl::JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) {
   ZavPersistentBody* before = GetInputPersistentBody();
   const ZavLiveBody* live = result.GetBody()->GetLiveBody();
   if (!live) return;

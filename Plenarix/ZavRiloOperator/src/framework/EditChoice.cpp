@@ -16,7 +16,7 @@
 // A result that cannot be right is none: better another way, or a refusal.
 void EditChoice::Judge(EditTry& now, bool hasOthers) const {
   if (now.status != 0 || !now.result || !now.result->GetBody()) return;
-  now.faults = EditJudge(_Op).FindFaults(*now.result, hasOthers);
+  now.faults = EditJudge(_Op, *now.result).FindFaults(hasOthers);
   if (now.faults.IsWrong()) Refuse(now);
 }
 

@@ -76,7 +76,7 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
   };
   // The move itself tells then that nothing is left.
   if (areAllPassed(all) && std::all_of(all.begin(), all.end(), isBehind)) return false;
-  const ZavListPtrZavFace sides = EditJudge(_Op).GetSidesAround(moved);
+  const ZavListPtrZavFace sides = EditJudge::GetSidesAround(moved, body).Difference(_Op.GetFacesToModify());
   const auto vanishes = [&](const ZavFace* side) {
     ZavListPtrZavVertex corners;
     ZavCellLists::GetVerticesFromFace(side, corners);

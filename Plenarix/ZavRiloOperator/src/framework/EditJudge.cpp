@@ -6,12 +6,10 @@
 #include <optional>
 
 #include "RibbonJudge.h"
-#include "ZavBodyChecker.h"
 #include "ZavCellLists.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
 #include "ZavMathPlane.h"
-#include "ZavPersistentUtilities.h"
 #include "ZavRefusals.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
@@ -19,65 +17,63 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynFaceUtil.h"
 
-EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op)
+EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op, ZavPersistentBody& result)
     : _Op(op),
-      _Input(*op.GetInputPersistentBody()),
-      _Live(op.GetInputBody()->GetLiveBody()),
+      _Result(result),
+      _Change(*op.GetInputPersistentBody(), result),
+      _Before(_Change.GetBefore()),
+      _After(_Change.GetAfter()),
+      _Live(_Before.GetLiveBody()),
       _Expected(op.GetExpectation()) {
-  _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(), &_Input, _Meant);
+  _Op.GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(_Op.GetPersistentFacesMeant(),
+                                                                       _Op.GetInputPersistentBody(), _Meant);
   _Meant.AppendIfAbsent(_Op.GetFacesToModify());
   if (_Op.EditsZone()) _Expected.mayEmpty = true;  // previews may show the zone alone
 }
 
-ChangeReport EditJudge::Report(ZavPersistentBody& result) const {
-  return {*_Input.GetBody(), *result.GetBody(), [&](ZavFace* face) { return ImagesIn(result, {face}, _Input); }};
-}
-
-EditFaults EditJudge::FindFaults(ZavPersistentBody& result, bool compares) const {
+EditFaults EditJudge::FindFaults(bool compares) const {
   EditFaults faults;
-  const ChangeReport change = Report(result);
-  faults.wrong = FindWhatIsWrong(change);
+  faults.wrong = FindWhatIsWrong();
   if (faults.IsWrong() || _Op.EditsZone()) return faults;  // a zone lacks the rest
   if (_Live && compares) {
-    CompareFaces(result, faults);
-    FindRoundedEdges(result, faults);
+    CompareFaces(faults);
+    FindRoundedEdges(faults);
   }
   if (!faults.IsWrong() && _Expected.MovesFaces() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
     if (!faults.roundedEdges.IsEmpty()) faults.wrong = "A sharp edge would be rounded or bevelled.";
     if (!faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
   }
-  faults.isIncomplete = IsIncomplete(faults.swept, result);
+  faults.isIncomplete = IsIncomplete(faults.swept);
   if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
-    faults.wrong = FindInexactness(change);
-  _Op.JudgeFurther(result, faults);
+    faults.wrong = FindInexactness();
+  _Op.JudgeFurther(_Result, _Change, faults);
   return faults;
 }
 
 // Whether what could not return, or the corner that it had to return to, belongs to something that a moved face has
 // swept over: that is gone whatever way is taken. Below a face that only passes it, a bevel may stay.
-bool EditJudge::WasSwept(ZavCell* lost, const Faces& swept, ZavPersistentBody& result) const {
+bool EditJudge::WasSwept(ZavCell* lost, const Faces& swept) const {
   Faces sides, beside[2];
   if (lost->GetAsFace()) {
-    ZavRiloShapeUtilities::GetAdjacentFaces({lost}, _Input.GetBody(), sides);
+    ZavRiloShapeUtilities::GetAdjacentFaces({lost}, &_Before, sides);
     return swept.Contains(lost->GetAsFace()) && !sides.Intersection(_Meant).IsEmpty();
   }
   const ZavEdge* corner = lost->GetAsEdge();
-  if (corner) result.GetBody()->GetBnddFaces(corner, sides);
+  if (corner) _After.GetBnddFaces(corner, sides);
   if (sides.Size() != 2) return false;
   for (const int side : {0, 1})
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ImagesIn(_Input, {sides[side + 1]}, result)),
-                                            _Input.GetBody(), beside[side]);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Change.OriginsOf({sides[side + 1]})), &_Before,
+                                            beside[side]);
   return !swept.Intersection(beside[0]).Intersection(beside[1]).IsEmpty();
 }
 
 // Whether a warning names features that could have returned.
-bool EditJudge::IsIncomplete(const Faces& swept, ZavPersistentBody& result) const {
+bool EditJudge::IsIncomplete(const Faces& swept) const {
   const ZavRiloInfra& infra = _Op.GetLiveInfra();
   if (!infra.GetLastWarning() || infra.GetLastWarning()->GetKey() != "TopOpInWarningRedoFeatureLost_WNG_8807")
     return false;
   const ZavListPtrZavCell& lost = infra.GetLastWarningCells();
-  return lost.IsEmpty() ||
-         !std::all_of(lost.begin(), lost.end(), [&](ZavCell* cell) { return WasSwept(cell, swept, result); });
+  return lost.IsEmpty() || !std::all_of(lost.begin(), lost.end(), [&](ZavCell* cell) { return WasSwept(cell, swept); });
 }
 
 bool EditJudge::IsRibbonMeant() const {
@@ -86,13 +82,10 @@ bool EditJudge::IsRibbonMeant() const {
          });
 }
 
-std::string EditJudge::FindWhatIsWrong(const ChangeReport& change) const {
-  const ZavBody& body = change.GetAfter();
-  if (std::string fault = _Expected.FindFault(change); !fault.empty()) return fault;
-  if (body.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && !ZavBodyChecker::IsValid(&body, _Op.GetInputBody()) &&
-      ZavBodyChecker::IsValid(_Op.GetInputBody()))
-    return "The fillets and chamfers that return would cross other faces.";
-  return {};
+std::string EditJudge::FindWhatIsWrong() const {
+  if (std::string fault = _Expected.FindFault(_Change); !fault.empty()) return fault;
+  const bool isSpoilt = _After.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && _Change.IsSpoilt();
+  return isSpoilt ? "The fillets and chamfers that return would cross other faces." : "";
 }
 
 // The faces with the ribbons that lean on them, and what fills the corners between these.
@@ -121,13 +114,13 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
 }
 
 // Of a result that has kept all features: whether they kept their size, where that can be told exactly.
-std::string EditJudge::FindInexactness(const ChangeReport& change) const {
+std::string EditJudge::FindInexactness() const {
   if (_Expected.moves.size() != 1 || _Op.HasDRepOffset()) return {};
-  const bool isExact = _Expected.GainIsExact(change, GetCap(_Expected.moves.front().faces, _Live));
+  const bool isExact = _Expected.GainIsExact(_Change, GetCap(_Expected.moves.front().faces, _Live));
   return isExact ? "" : "Features beside the moved face would not keep their size.";
 }
 
-bool EditJudge::HaveFacesArrived(ZavPersistentBody& bared) const {
+bool EditJudge::HaveFacesArrived() const {
   Expectation now = _Expected;
   const auto isRibbon = [&](const ZavFace* face) {
     return _Live && ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
@@ -135,13 +128,7 @@ bool EditJudge::HaveFacesArrived(ZavPersistentBody& bared) const {
   for (Expectation::Move& move : now.moves)
     for (int i = move.faces.Size(); i > 0; --i)
       if (isRibbon(move.faces[i])) move.faces.RemoveAt(i);
-  return now.HaveArrived(Report(bared));
-}
-
-EditJudge::Faces EditJudge::ImagesIn(ZavPersistentBody& body, const Faces& faces, ZavPersistentBody& from) const {
-  Faces images;
-  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, &from, &body, images);
-  return images;
+  return now.HaveArrived(_Change);
 }
 
 // --- What was there before --------------------------------------------------------------------------------------
@@ -169,10 +156,10 @@ EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
     if (ZavRiloBoneUtilities::IsRibbon(feature)) ribbons.Append(feature);
     if (feature->GetAsBoneChamfer()) feature->GetFaces(chamfers);
     if (ZavBoneFillet* fillet = feature->GetAsBoneFillet(); fillet && fillet->IsConstant())
-      along.AppendIfAbsent(GetEndsBeyond(*fillet, *_Input.GetBody()));
+      along.AppendIfAbsent(GetEndsBeyond(*fillet, _Before));
   }
   ZavRiloBoneUtilities::GetPatches(*_Live, ribbons, along);
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(chamfers, _Input.GetBody(), beside);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(chamfers, &_Before, beside);
   for (ZavFace* face : beside)
     if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone) along.AppendIfAbsent(face);
   return along;
@@ -222,20 +209,20 @@ static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBod
 
 // Whether a round that ended early, at a bevel that had swallowed the wall between them, runs on now until it turns
 // back.
-bool EditJudge::TurnsBack(ZavFace* face, const Faces& now, ZavPersistentBody& result) const {
+bool EditJudge::TurnsBack(ZavFace* face, const Faces& now) const {
   constexpr double Back = -0.02;
   double major = 0, radius = 0;
   if (!face->GetSurface()->GetTorus(major, radius) && !face->GetSurface()->GetRadius(radius)) return false;
-  const std::optional<double> after = TurnOf(now, *result.GetBody(), ImagesIn(result, _Meant, _Input));
+  const std::optional<double> after = TurnOf(now, _After, _Change.ImagesOf(_Meant));
   if (!after || *after > Back) return false;
-  const std::optional<double> before = TurnOf({face}, *_Input.GetBody(), {});
+  const std::optional<double> before = TurnOf({face}, _Before, {});
   return before && *before > 0;
 }
 
-void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) const {
+void EditJudge::CompareFaces(EditFaults& faults) const {
   Faces before, after;
-  _Input.GetBody()->GetAllFaces(before);
-  result.GetBody()->GetAllFaces(after);
+  _Before.GetAllFaces(before);
+  _After.GetAllFaces(after);
   const ZavFaceHashTable here(after);
   ZavListPtrZavDeclarativeManifold ribbons, meant;
   Faces changed;  // of ribbons
@@ -251,8 +238,8 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
       if (!feature->GetAsJointFillet()) ribbons.AppendIfAbsent(feature);  // corners go where their ribbons go
       continue;
     }
-    const Faces images = ImagesIn(result, {face}, _Input);
-    if (TurnsBack(face, images, result))
+    const Faces images = _Change.ImagesOf(face);
+    if (TurnsBack(face, images))
       faults.wrong = "A wall that a bevel has swallowed would have to come back beside a round.";
     const auto haveAll = [&](const auto& has) { return std::all_of(images.begin(), images.end(), has); };
     if (images.IsEmpty()) {
@@ -272,22 +259,21 @@ void EditJudge::CompareFaces(ZavPersistentBody& result, EditFaults& faults) cons
   }
   const Faces following = GetFollowing(faults.displaced);
   faults.displaced.Remove(following);
-  if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone, result) || HaveRoundsOutlivedAWall(result)))
+  if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavNoWallIsLeft;
-  const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone, result)), result),
+  const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone))),
               others = faults.gone.Difference(passed);
-  if (AreFarOff(others, result) || IsBeyondReach(others))
-    faults.wrong = "Something would vanish that the edit does not reach.";
-  const RibbonJudge judge(_Op, _Expected, _Meant, result);
+  if (AreFarOff(others) || IsBeyondReach(others)) faults.wrong = "Something would vanish that the edit does not reach.";
+  const RibbonJudge judge(_Op, _Expected, _Meant, _Change);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
   for (ZavFace* face : _Meant)
-    if (_Expected.ShiftOf(face) && ImagesIn(result, {face}, _Input).IsEmpty()) faults.vanished.Append(face);
-  faults.swept = GetSwept(faults.gone, result);  // ribbons, too
+    if (_Expected.ShiftOf(face) && _Change.ImagesOf(face).IsEmpty()) faults.vanished.Append(face);
+  faults.swept = GetSwept(faults.gone);  // ribbons, too
   faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
   Faces edited = _Meant;
   edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
-  faults.altered = FindAltered(changed, edited, result);
+  faults.altered = FindAltered(changed, edited);
   for (ZavDeclarativeManifold* ribbon : meant) {
     Faces own;
     ribbon->GetFaces(own);
@@ -301,7 +287,7 @@ EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
   Faces following;
   for (Faces last = _Meant; !last.IsEmpty() && following.Size() < displaced.Size(); following.Append(last)) {
     Faces smooth;
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, _Input.GetBody(), smooth);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, &_Before, smooth);
     last = smooth.Intersection(displaced.Difference(following));
   }
   return following;
@@ -309,10 +295,9 @@ EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
 
 // What lies beside ribbons that the edited faces carry along, directly or by others: with the end of a pad go its
 // bevels, and with these the pieces of the round at its foot.
-EditJudge::Faces EditJudge::GetBesideCarried(const Faces& ribbons, const Faces& edited,
-                                             ZavPersistentBody& result) const {
+EditJudge::Faces EditJudge::GetBesideCarried(const Faces& ribbons, const Faces& edited) const {
   const auto isCarried = [&](ZavFace* ribbon) {
-    const Faces images = ImagesIn(result, {ribbon}, _Input);
+    const Faces images = _Change.ImagesOf(ribbon);
     return !images.IsEmpty() && std::all_of(images.begin(), images.end(), [&](const ZavFace* image) {
       return !image->GetSurface()->IsSameAs(ribbon->GetSurface());
     });
@@ -320,7 +305,7 @@ EditJudge::Faces EditJudge::GetBesideCarried(const Faces& ribbons, const Faces& 
   Faces beside;
   for (Faces last = edited; !last.IsEmpty();) {
     Faces next, carried;
-    ZavRiloShapeUtilities::GetConnectedFaces(last, _Input.GetBody(), next);
+    ZavRiloShapeUtilities::GetConnectedFaces(last, &_Before, next);
     for (ZavFace* face : next.Intersection(ribbons).Difference(beside))
       if (isCarried(face)) carried.Append(face);
     beside.AppendIfAbsent(next);
@@ -331,7 +316,7 @@ EditJudge::Faces EditJudge::GetBesideCarried(const Faces& ribbons, const Faces& 
 
 // Ribbons that are built again elsewhere come out as they were, if only the order was right. Beside the edited faces,
 // what follows them and what they have swept over, and one ribbon further, they may get longer or shorter.
-EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edited, ZavPersistentBody& result) const {
+EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edited) const {
   if (ribbons.IsEmpty()) return {};
   const auto areaOf = [](const Faces& faces) {
     double area = 0;
@@ -351,15 +336,14 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
     beside.AppendIfAbsent(further);
     return beside;
   };
-  Faces near = around(edited, _Input.GetBody());
-  near.AppendIfAbsent(GetBesideCarried(ribbons, edited, result));
-  const Faces editedThen = ImagesIn(result, _Meant, _Input);
+  Faces near = around(edited, &_Before);
+  near.AppendIfAbsent(GetBesideCarried(ribbons, edited));
+  const Faces editedThen = _Change.ImagesOf(_Meant);
   Faces nearThen;
-  if (result.GetBody()->GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, result.GetBody());
+  if (_After.GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, &_After);
   // Erased faces leave a corner in their place, which reaches further: a bevel around it may get to the next round.
   if (editedThen.IsEmpty())
-    ZavRiloShapeUtilities::GetConnectedFaces(ImagesIn(result, ribbonsOf(near, _Input.GetBody()), _Input),
-                                             result.GetBody(), nearThen);
+    ZavRiloShapeUtilities::GetConnectedFaces(_Change.ImagesOf(ribbonsOf(near, &_Before)), &_After, nearThen);
   // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
   const auto slackOf = [](ZavFace* face) {
     constexpr double Same = 1e-3, Uneven = 1e-2;
@@ -373,28 +357,29 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
   };
   Faces altered;
   for (ZavFace* face : ribbons) {
-    const Faces images = ImagesIn(result, {face}, _Input);
+    const Faces images = _Change.ImagesOf(face);
     if (near.Contains(face) || images.IsEmpty() || !images.Intersection(nearThen).IsEmpty()) continue;
     if (std::abs(areaOf(images) - face->GetArea()) > slackOf(face)) altered.Append(face);
   }
   return altered;
 }
 
-EditJudge::Faces EditJudge::GetSidesAround(const ZavFace* face) const {
+EditJudge::Faces EditJudge::GetSidesAround(const ZavFace* face, const ZavBody& body) {
+  const ZavLiveBody* live = body.GetLiveBody();
   ZavListPtrZavEdge outline;  // holes go with a floor that gets out of the solid
   Faces sides, ribbons, beyond, smooth;
   ZavCellLists::GetEdgeFromOuterLoop(face, outline);
-  for (const ZavEdge* edge : outline) _Input.GetBody()->GetBnddFaces(edge, sides);
+  for (const ZavEdge* edge : outline) body.GetBnddFaces(edge, sides);
   const auto isRibbon = [&](const ZavFace* side) {
-    return _Live && ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(side));
+    return live && ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(side));
   };
   for (ZavFace* side : sides)
     if (isRibbon(side)) ribbons.Append(side);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), _Input.GetBody(), beyond);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &body, beyond);
   for (ZavFace* side : beyond)
     if (!isRibbon(side)) sides.AppendIfAbsent(Faces{side});
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({const_cast<ZavFace*>(face)}, _Input.GetBody(), smooth);
-  sides.Remove(ribbons), sides.Remove(smooth), sides.Remove(_Meant);
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces({const_cast<ZavFace*>(face)}, &body, smooth);
+  sides.Remove(ribbons), sides.Remove(smooth);
   return sides;
 }
 
@@ -450,59 +435,59 @@ class RoomAround {
 
 // Whether a flat face has gone through the whole wall behind it, so that nothing is left of that: neither the face, or
 // else none of the sides that it had there. The top of a boss that sinks into its block is in no wall.
-bool EditJudge::HaveWallsVanished(const Faces& gone, ZavPersistentBody& result) const {
+bool EditJudge::HaveWallsVanished(const Faces& gone) const {
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
-    const std::optional<ZavMathVector> way = DirectionOf(moved, *_Input.GetBody());
+    const std::optional<ZavMathVector> way = DirectionOf(moved, _Before);
     if (!way) return false;
-    const Faces sides = GetSidesAround(moved);
+    const Faces sides = GetSidesAround(moved, _Before).Difference(_Meant);
     const auto hasGone = [&](ZavFace* side) {
       return gone.Contains(side) && ExtentAlong(*way, side, moved->GetInnerPoint()).GetMiddle() < 0;
     };
     if (std::none_of(sides.begin(), sides.end(), hasGone)) return false;
-    const auto isWithin = [&](const ZavMathPoint& point) { return _Input.GetBody()->Locate(point) < 0; };
+    const auto isWithin = [&](const ZavMathPoint& point) { return _Before.Locate(point) < 0; };
     const std::optional<ZavMathVector> shift = _Expected.ShiftOf(moved);
     if (shift && isWithin(moved->GetInnerPoint() + *shift)) return false;
-    const Faces now = ImagesIn(result, {moved}, _Input);
+    const Faces now = _Change.ImagesOf(moved);
     // A flange may be wider than the block that it goes into.
     if (std::any_of(now.begin(), now.end(), [&](ZavFace* image) { return isWithin(image->GetInnerPoint()); }))
       return false;
     return std::all_of(sides.begin(), sides.end(), hasGone) ||
            std::none_of(now.begin(), now.end(), [&](const ZavFace* image) {
-             const std::optional<ZavMathVector> arrived = DirectionOf(image, *result.GetBody());
+             const std::optional<ZavMathVector> arrived = DirectionOf(image, _After);
              return arrived && way->Dot(*arrived) > 0;
            });
   });
 }
 
 // Whether a flat face has passed the other side of its wall, so that both are gone, but not the rounds around them.
-bool EditJudge::HaveRoundsOutlivedAWall(ZavPersistentBody& result) const {
-  const ZavBody& body = *_Input.GetBody();
+bool EditJudge::HaveRoundsOutlivedAWall() const {
+  const ZavBody& body = _Before;
   Faces all;
   body.GetAllFaces(all);
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
     const std::optional<ZavMathVector> way = DirectionOf(moved, body), shift = _Expected.ShiftOf(moved);
-    if (!way || !shift || way->Dot(*shift) >= 0 || !ImagesIn(result, {moved}, _Input).IsEmpty()) return false;
+    if (!way || !shift || way->Dot(*shift) >= 0 || !_Change.ImagesOf(moved).IsEmpty()) return false;
     const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
     const auto isPassed = [&](ZavFace* face) {
       constexpr double Opposite = -0.999;
       const std::optional<ZavMathVector> normal = DirectionOf(face, body);
       const double height = way->Dot(face->GetInnerPoint() - from);
       return normal && way->Dot(*normal) < Opposite && height < 0 && height > way->Dot(*shift) &&
-             ImagesIn(result, {face}, _Input).IsEmpty();
+             _Change.ImagesOf(face).IsEmpty();
     };
     Faces sides{moved}, rounds;
     for (ZavFace* face : all)
       if (isPassed(face)) sides.Append(face);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(sides, &body, rounds);
-    return sides.Size() > 1 && !ImagesIn(result, rounds, _Input).IsEmpty();
+    return sides.Size() > 1 && !_Change.ImagesOf(rounds).IsEmpty();
   });
 }
 
 // Whether forms have vanished that lie apart from all edited faces, before and after. The top of a post goes with its
 // wall, however wide the round between them is.
-bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
+bool EditJudge::AreFarOff(const Faces& gone) const {
   Faces edited = _Meant;
-  edited.AppendIfAbsent(ImagesIn(result, _Meant, _Input));
+  edited.AppendIfAbsent(_Change.ImagesOf(_Meant));
   if (gone.IsEmpty() || edited.IsEmpty()) return false;
   RoomAround reached(*edited[1]);
   for (const ZavFace* face : edited) reached.Add(*face);
@@ -510,7 +495,7 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
     if (const std::optional<ZavMathTransformation> way = _Expected.WayOf(face)) reached.Add(*face, *way);
   Faces beside;
   if (_Expected.removes)
-    for (const ZavFace* face : _Meant) beside.AppendIfAbsent(GetSidesAround(face));
+    for (const ZavFace* face : _Meant) beside.AppendIfAbsent(GetSidesAround(face, _Before).Difference(_Meant));
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
@@ -524,7 +509,7 @@ bool EditJudge::AreFarOff(const Faces& gone, ZavPersistentBody& result) const {
 bool EditJudge::IsBeyondReach(const Faces& gone) const {
   if (gone.IsEmpty() || _Meant.Size() != 1) return false;
   const ZavFace* moved = _Meant[1];
-  const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Expected.ShiftOf(moved);
+  const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before), shift = _Expected.ShiftOf(moved);
   if (!normal || !shift) return false;
   const ZavMathPoint from = moved->GetInnerPoint();
   const double way = normal->Dot(*shift), slack = 0.05 * std::abs(way);
@@ -559,15 +544,15 @@ struct Level {
 
 // Of the faces that have gone, those that flat faces have passed on their way, and that lie in the new material or in
 // the open now: no other way would keep them.
-EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& result) const {
+EditJudge::Faces EditJudge::GetSwept(const Faces& gone) const {
   Faces swept;
   for (ZavFace* moved : _Meant) {
-    const std::optional<Level> before = Level::Of(moved, *_Input.GetBody());
+    const std::optional<Level> before = Level::Of(moved, _Before);
     std::optional<Level> after = before;
     if (const std::optional<ZavMathVector> shift = _Expected.ShiftOf(moved); before && shift)
       after->height += before->normal.Dot(*shift);
-    else if (const Faces now = ImagesIn(result, {moved}, _Input); !now.IsEmpty())
-      after = Level::Of(now[1], *result.GetBody());
+    else if (const Faces now = _Change.ImagesOf(moved); !now.IsEmpty())
+      after = Level::Of(now[1], _After);
     if (!before || !after) continue;
     Faces passed[2];  // on its way out, and in
     for (ZavFace* face : gone)
@@ -577,7 +562,7 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& resul
       std::vector<Faces> forms;  // each lies on one side: to ask for every face takes long
       ZavRiloShapeUtilities::GetGroupsOfConnexFaces(passed[inwards], forms);
       for (const Faces& form : forms)
-        if (result.GetBody()->Locate(form[1]->GetInnerPoint()) == (inwards ? 1 : -1)) swept.AppendIfAbsent(form);
+        if (_After.Locate(form[1]->GetInnerPoint()) == (inwards ? 1 : -1)) swept.AppendIfAbsent(form);
     }
   }
   return swept;
@@ -585,21 +570,21 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone, ZavPersistentBody& resul
 
 // The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead
 // below it. What a round rests on is no such thing: without that there is no room for it.
-EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone, ZavPersistentBody& result) const {
+EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
   Faces passed;
   if (gone.IsEmpty()) return passed;
   for (ZavFace* moved : _Meant) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Expected.ShiftOf(moved);
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before), shift = _Expected.ShiftOf(moved);
     if (!normal || !shift) continue;
     const double way = normal->Dot(*shift);
     const int emptied = way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
     Faces rounds, beside, sides;
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, _Input.GetBody(), rounds);
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(rounds), _Input.GetBody(), beside);
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, _Input.GetBody(), sides);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, &_Before, rounds);
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(rounds), &_Before, beside);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Before, sides);
     for (ZavFace* face : gone.Intersection(beside.Difference(sides)))
       if (const ZavMathPoint inside = face->GetInnerPoint();
-          _Input.GetBody()->Locate(inside - *normal * way) == emptied && result.GetBody()->Locate(inside) == emptied)
+          _Before.Locate(inside - *normal * way) == emptied && _After.Locate(inside) == emptied)
         passed.AppendIfAbsent(Faces{face});
   }
   return passed;
@@ -609,10 +594,10 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone, ZavPersistentBo
 // that this one has passed. Before that, some of it may have been left within the wall.
 bool EditJudge::IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const {
   return std::any_of(faults.vanished.begin(), faults.vanished.end(), [&](const ZavFace* moved) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, *_Input.GetBody()), shift = _Expected.ShiftOf(moved);
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before), shift = _Expected.ShiftOf(moved);
     return normal && std::any_of(faults.swept.begin(), faults.swept.end(), [&](const ZavFace* other) {
              constexpr double Opposite = -0.999;
-             const std::optional<ZavMathVector> back = DirectionOf(other, *_Input.GetBody());
+             const std::optional<ZavMathVector> back = DirectionOf(other, _Before);
              return back && normal->Dot(*back) < Opposite &&
                     ExtentAlong(*normal, along, other->GetSurface()->EvalPoint({0, 0}) - *shift).to < 0;
            });
@@ -639,14 +624,14 @@ void EditJudge::AppendRibbonsWithoutSide(EditFaults& faults) const {
 // --- What was not there before ----------------------------------------------------------------------------------
 
 // Edges that were sharp between plain faces, and have a ribbon now that did not lie between these before.
-void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) const {
-  const ZavLiveBody* live = result.GetBody()->GetLiveBody();
+void EditJudge::FindRoundedEdges(EditFaults& faults) const {
+  const ZavLiveBody* live = _After.GetLiveBody();
   ZavListPtrZavDeclarativeManifold features;
   if (live) live->GetDeclarativeManifolds(features);
   if (std::none_of(features.begin(), features.end(), ZavRiloBoneUtilities::IsRibbon)) return;
   ZavListPtrZavEdge before, after;
-  _Input.GetBody()->GetAllEdges(before);
-  result.GetBody()->GetAllEdges(after);
+  _Before.GetAllEdges(before);
+  _After.GetAllEdges(after);
   const ZavHashTable<ZavEdge> here(after);
   const auto isRibbon = [](const ZavLiveBody& body, const ZavFace* face) {
     return ZavRiloBoneUtilities::IsRibbon(body.GetDeclarativeManifold(face));
@@ -654,24 +639,23 @@ void EditJudge::FindRoundedEdges(ZavPersistentBody& result, EditFaults& faults) 
   for (ZavEdge* edge : before) {
     Faces sides, around[2], both;
     if (here.Contains(edge)) continue;
-    _Input.GetBody()->GetBnddFaces(edge, sides);
+    _Before.GetBnddFaces(edge, sides);
     if (sides.Size() != 2 || isRibbon(*_Live, sides[1]) || isRibbon(*_Live, sides[2])) continue;
-    const Faces now[2] = {ImagesIn(result, {sides[1]}, _Input), ImagesIn(result, {sides[2]}, _Input)};
-    if (now[0].IsEmpty() || now[1].IsEmpty() || RibbonJudge::IsEdgeThere(now[0], now[1], result.GetBody()) ||
-        !RibbonJudge::IsSharp(edge, _Input.GetBody()))
+    const Faces now[2] = {_Change.ImagesOf(sides[1]), _Change.ImagesOf(sides[2])};
+    if (now[0].IsEmpty() || now[1].IsEmpty() || RibbonJudge::IsEdgeThere(now[0], now[1], &_After) ||
+        !RibbonJudge::IsSharp(edge, &_Before))
       continue;
     for (int side : {0, 1})
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), result.GetBody(), around[side]);
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), &_After, around[side]);
     for (ZavFace* ribbon : around[0].Intersection(around[1])) {
       if (!isRibbon(*live, ribbon)) continue;
       // A round that is sharp beside one of them leaves the edge sharp: it runs on along it from somewhere else.
       const bool isRound = live->GetDeclarativeManifold(ribbon)->GetAsBoneFillet();
-      if (isRound && (RibbonJudge::IsEdgeThere(now[0], {ribbon}, result.GetBody()) ||
-                      RibbonJudge::IsEdgeThere(now[1], {ribbon}, result.GetBody())))
+      if (isRound &&
+          (RibbonJudge::IsEdgeThere(now[0], {ribbon}, &_After) || RibbonJudge::IsEdgeThere(now[1], {ribbon}, &_After)))
         continue;
       Faces beside;
-      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ImagesIn(_Input, {ribbon}, result)), _Input.GetBody(),
-                                              beside);
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Change.OriginsOf({ribbon})), &_Before, beside);
       if (!beside.Contains(sides[1]) || !beside.Contains(sides[2])) faults.roundedEdges.AppendIfAbsent(ribbon);
     }
   }

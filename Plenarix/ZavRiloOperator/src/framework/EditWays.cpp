@@ -450,7 +450,7 @@ bool EditWays::HaveFacesArrived() const {
   const bool onlyRibbons =
       std::all_of(followers.begin(), followers.end(), [](auto* follower) { return follower->GetAsBoneFollower(); });
   if (followers.IsEmpty() || !onlyRibbons || _Op.EditsZone()) return true;
-  return EditJudge(_Op).HaveFacesArrived(*_Now.edited);
+  return EditJudge(_Op, *_Now.edited).HaveFacesArrived();
 }
 
 int EditWays::ReturnFeatures() {

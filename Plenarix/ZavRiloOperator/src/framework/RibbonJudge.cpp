@@ -21,19 +21,14 @@
 #include "ZavfynFaceUtil.h"
 
 RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
-                         ZavPersistentBody& result)
+                         const ChangeReport& change)
     : _Op(op),
       _Expected(expected),
-      _Input(*op.GetInputPersistentBody()),
-      _Live(op.GetInputBody()->GetLiveBody()),
       _Meant(meant),
-      _Result(result) {}
-
-RibbonJudge::Faces RibbonJudge::ImagesIn(ZavPersistentBody& body, const Faces& faces) const {
-  Faces images;
-  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, &_Input, &body, images);
-  return images;
-}
+      _Change(change),
+      _Before(change.GetBefore()),
+      _After(change.GetAfter()),
+      _Live(_Before.GetLiveBody()) {}
 
 bool RibbonJudge::IsSharp(const ZavEdge* edge, const ZavBody* body) {
   return ZavRiloShapeUtilities::GetEdgeContinuity(edge, body) == 1;
@@ -78,7 +73,7 @@ bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
 bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const {
   const auto isWithin = [&](const ZavFace* side) {
     const std::optional<ZavMathVector> shift = _Expected.ShiftOf(side);
-    return shift && _Input.GetBody()->Locate(side->GetInnerPoint() + *shift) < 0;
+    return shift && _Before.Locate(side->GetInnerPoint() + *shift) < 0;
   };
   const auto hasGrown = [](const ZavFace* piece, const Faces& now) {
     double area = 0;
@@ -87,8 +82,8 @@ bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const
   };
   const Faces moved = sides.Intersection(_Meant);
   return std::any_of(moved.begin(), moved.end(), [&](ZavFace* side) {
-    return ImagesOf({side}).IsEmpty() && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
-             const Faces now = ImagesOf({piece});
+    return _Change.ImagesOf(side).IsEmpty() && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+             const Faces now = _Change.ImagesOf(piece);
              return ZavRiloShapeUtilities::AreConnected(side, Faces{piece}) && !now.IsEmpty() &&
                     (isWithin(side) || hasGrown(piece, now));
            });
@@ -98,19 +93,19 @@ bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const
 // Whether a piece is missing that ran beside a face of its own: another piece, of another form, has taken its place.
 // Halves of a rim may have become one.
 bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
-  const Faces now = ImagesOf(own);
+  const Faces now = _Change.ImagesOf(own);
   return own.Size() > 1 && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
-           if (!ImagesOf({piece}).IsEmpty()) return false;
+           if (!_Change.ImagesOf(piece).IsEmpty()) return false;
            Faces beside, others = own;
            others.Remove(Faces{piece});
            const auto isOtherHalf = [&](const ZavFace* other) {
              return other->GetSurface()->IsSameAs(piece->GetSurface());
            };
            if (std::any_of(others.begin(), others.end(), isOtherHalf)) return false;
-           ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), beside);
+           ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &_Before, beside);
            const Faces alongSides = beside.Intersection(sides);
            return std::any_of(alongSides.begin(), alongSides.end(), [&](ZavFace* side) {
-             const Faces sideNow = ImagesOf({side});
+             const Faces sideNow = _Change.ImagesOf(side);
              return !ZavRiloShapeUtilities::AreConnected(side, others) &&
                     std::any_of(sideNow.begin(), sideNow.end(),
                                 [&](const ZavFace* image) { return ZavRiloShapeUtilities::AreConnected(image, now); });
@@ -126,24 +121,24 @@ static bool AreConical(const ZavListPtrZavFace& faces) {
 // Whether an outer edge has become an inner corner or the other way round, as where the top of a boss sinks below its
 // ground: that is another edge.
 bool RibbonJudge::HasTurnedOver(ZavDeclarativeManifold& ribbon, const Faces& first, const Faces& second) const {
-  const short before =
-      ribbon.GetAsBoneFillet()
-          ? ZavRiloFilletUtilities::GetFilletBoneConvexity(ribbon.GetAsBoneFillet(), _Input.GetBody())
-          : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.GetAsBoneChamfer(), _Input.GetBody());
+  const short before = ribbon.GetAsBoneFillet()
+                           ? ZavRiloFilletUtilities::GetFilletBoneConvexity(ribbon.GetAsBoneFillet(), &_Before)
+                           : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.GetAsBoneChamfer(), &_Before);
   ZavListPtrZavEdge edges;
   ZavRiloShapeUtilities::GetCommonBoundingEdges(first, second, edges);
   return before != 0 && std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
-           return TopologicalBasic::GetGlobalSharpness(edge, _Result.GetBody()).GetConvexity() == -before;
+           return TopologicalBasic::GetGlobalSharpness(edge, &_After).GetConvexity() == -before;
          });
 }
 
 void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const {
   Faces own;
   ribbon.GetFaces(own);
-  const Faces now = ImagesOf(own);
+  const Faces now = _Change.ImagesOf(own);
   ZavListPtrZavCellManifold sides[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  const Faces first = ImagesOf(ZavfynFaceUtil::FacesOf(sides[0])), second = ImagesOf(ZavfynFaceUtil::FacesOf(sides[1]));
+  const Faces first = _Change.ImagesOf(ZavfynFaceUtil::FacesOf(sides[0])),
+              second = _Change.ImagesOf(ZavfynFaceUtil::FacesOf(sides[1]));
   if (!now.IsEmpty()) {
     Faces along = ZavfynFaceUtil::FacesOf(sides[0]);
     along.AppendIfAbsent(ZavfynFaceUtil::FacesOf(sides[1]));
@@ -160,7 +155,7 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
       faults.wrong = "A round would no longer run smoothly into its sides.";
     return;
   }
-  const bool isMissing = IsEdgeThere(first, second, _Result.GetBody()) && !HasTurnedOver(ribbon, first, second);
+  const bool isMissing = IsEdgeThere(first, second, &_After) && !HasTurnedOver(ribbon, first, second);
   (isMissing ? faults.lost : faults.gone).Append(own);
 }
 
@@ -223,7 +218,7 @@ ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other)
   ZavRiloShapeUtilities::GetCommonBoundingEdges(one, other, between);
   constexpr int Outside = 1;
   for (ZavEdge* edge : between)
-    if (_Input.GetBody()->Locate(edge->GetMiddlePoint()) == Outside) outside.Append(edge);
+    if (_Before.Locate(edge->GetMiddlePoint()) == Outside) outside.Append(edge);
   return outside;
 }
 
@@ -235,12 +230,12 @@ bool RibbonJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& o
   sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(supports[1]));
   return std::any_of(own.begin(), own.end(), [&](ZavFace* face) {
     Faces smooth;
-    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, _Input.GetBody(), smooth);
-    const Faces now = ImagesOf({face});
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Before, smooth);
+    const Faces now = _Change.ImagesOf(face);
     const Faces beside = smooth.Intersection(sides);
     return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
-      return !IsEdgeThere({face}, {side}, _Input.GetBody()) &&  // its ends may have been sharp beside it before
-             IsEdgeThere(now, ImagesOf({side}), _Result.GetBody());
+      return !IsEdgeThere({face}, {side}, &_Before) &&  // its ends may have been sharp beside it before
+             IsEdgeThere(now, _Change.ImagesOf(side), &_After);
     });
   });
 }
@@ -248,20 +243,21 @@ bool RibbonJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& o
 // Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
 bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own) const {
   Faces around, sides;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), _Input.GetBody(), around);
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &_Before, around);
   ZavListPtrZavCellManifold supports[2];
   ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
   for (const auto& support : supports) sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(support));
   // Where a side meets something that the ribbon would not reach now, it is not missing.
   const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
     const Faces other = ZavfynFaceUtil::FacesOf(supports[ZavfynFaceUtil::FacesOf(supports[0]).Contains(side)]);
-    const std::optional<double> width = WidthOn({side}, other, own, _Input.GetBody());
-    const std::optional<double> away = DistanceToCorner(ImagesOf({side}), ImagesOf(other), edge->GetMiddlePoint());
+    const std::optional<double> width = WidthOn({side}, other, own, &_Before);
+    const std::optional<double> away =
+        DistanceToCorner(_Change.ImagesOf(side), _Change.ImagesOf(other), edge->GetMiddlePoint());
     return !width || !away || *away < *width - 1e-6;
   };
   // A step between two of its pieces, as high as one of them moved, is none of its ends.
   ZavListPtrZavEdge borders;
-  ZavRiloShapeUtilities::GetEdgesFromFaces(ImagesOf(own), borders);
+  ZavRiloShapeUtilities::GetEdgesFromFaces(_Change.ImagesOf(own), borders);
   const auto isOfRibbon = [&](const ZavVertex* corner) {
     return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
       return border->GetStartVertex() == corner || border->GetEndVertex() == corner;
@@ -282,7 +278,7 @@ bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own)
     if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
     for (ZavFace* side : sides) {
       if (!stays({side}) || !wereApart(side, end)) continue;
-      const ZavListPtrZavEdge edges = MeetOutside(ImagesOf({side}), ImagesOf({end}));
+      const ZavListPtrZavEdge edges = MeetOutside(_Change.ImagesOf(side), _Change.ImagesOf(end));
       if (std::any_of(edges.begin(), edges.end(),
                       [&](const ZavEdge* edge) { return reaches(side, edge) && !isStep(edge); }))
         return true;
@@ -307,7 +303,7 @@ bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
   Faces own;
   ribbon.GetFaces(own);
-  const Faces now = ImagesOf(own);
+  const Faces now = _Change.ImagesOf(own);
   const bool isOfLeaningWalls = AreConical(now);  // as they get higher, the rounds of their corners get wider
   if (!fillet->IsConstant())                      // it would end with another radius
     return isOfLeaningWalls || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
@@ -361,17 +357,17 @@ static std::optional<double> ReachOn(const ZavListPtrZavFace& side, const ZavLis
 bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const {
   return std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
     Faces around;
-    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, _Input.GetBody(), around);
+    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &_Before, around);
     const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
-    const Faces now = ImagesOf({piece});  // more than one where its sides have parted
+    const Faces now = _Change.ImagesOf(piece);  // more than one where its sides have parted
     const auto reachOn = [](const Faces& side, const Faces& other, const Faces& bevel, const ZavBody* body) {
       return AreConical(bevel) ? WidthOn(side, other, bevel, body) : ReachOn(side, other, bevel);
     };
     const auto hasOther = [&](ZavFace* side, ZavFace* other) {
-      const std::optional<double> before = reachOn({side}, {other}, {piece}, _Input.GetBody());
+      const std::optional<double> before = reachOn({side}, {other}, {piece}, &_Before);
       return before && !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* image) {
                const std::optional<double> after =
-                   reachOn(ImagesOf({side}), ImagesOf({other}), {image}, _Result.GetBody());
+                   reachOn(_Change.ImagesOf(side), _Change.ImagesOf(other), {image}, &_After);
                return after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
              });
     };
@@ -393,14 +389,14 @@ bool RibbonJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now)
   const Faces sides[2] = {ZavfynFaceUtil::FacesOf(supports[0]), ZavfynFaceUtil::FacesOf(supports[1])};
   if (HasLeftItsCorner(own, sides)) return false;
   for (int side : {0, 1}) {
-    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, _Input.GetBody()),
-                                after =
-                                    WidthOn(ImagesOf(sides[side]), ImagesOf(sides[1 - side]), now, _Result.GetBody());
+    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, &_Before),
+                                after = WidthOn(_Change.ImagesOf(sides[side]), _Change.ImagesOf(sides[1 - side]), now,
+                                                &_After);
     if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
     if (before && after) return true;
   }
   const std::optional<double> before = WidthAcross(sides[0], sides[1], own),
-                              after = WidthAcross(ImagesOf(sides[0]), ImagesOf(sides[1]), now);
+                              after = WidthAcross(_Change.ImagesOf(sides[0]), _Change.ImagesOf(sides[1]), now);
   constexpr double Roughly = 0.1;
   return !before || !after || std::abs(*before - *after) < Roughly * *before;
 }
@@ -409,8 +405,10 @@ bool RibbonJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now)
 bool RibbonJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
   Faces own;
   ribbon.GetFaces(own);
-  ZavPersistentBody* bared = _Op.GetInputPersistentBodyAfterRemove();
-  return bared && own.Intersection(_Meant).IsEmpty() && !ImagesIn(*bared, own).IsEmpty() &&
+  Faces stayed;
+  ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, _Op.GetInputPersistentBody(),
+                                                              _Op.GetInputPersistentBodyAfterRemove(), stayed);
+  return own.Intersection(_Meant).IsEmpty() && !stayed.IsEmpty() &&
          std::any_of(own.begin(), own.end(),
                      [&](const ZavFace* face) { return ZavRiloShapeUtilities::AreConnected(face, _Meant); });
 }

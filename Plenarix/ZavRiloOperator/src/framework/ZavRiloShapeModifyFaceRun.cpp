@@ -236,13 +236,7 @@ int ZavRiloShapeModifyFaceImpl::JudgeBodies() {
   for (const ZavfynBodyFollower* follower : GetFollowers()) {
     ZavPersistentBody *before = follower->GetInputPersistentBody(), *after = follower->GetUnifyResult();
     if (!after || before->GetBody()->GetNbCells(3) < 2) continue;
-    const ChangeReport change(*before->GetBody(), *after->GetBody(), [&](ZavFace* face) {
-      ZavListPtrZavCell images;
-      ZavListPtrZavFace faces;
-      GetPersistentCellInfra()->GetCellImages(face, before, after, images);
-      ZavRiloShapeUtilities::GetFaces(images, faces);
-      return faces;
-    });
+    const ChangeReport change(*before, *after);
     const std::string fault = GetExpectation().FindFaultOfVolumes(change);
     if (fault.empty()) continue;
     ZavTopOpInError error("TopOpIntBadTopology");

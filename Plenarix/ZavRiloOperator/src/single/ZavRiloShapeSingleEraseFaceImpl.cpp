@@ -4,7 +4,6 @@
 
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
-#include "ZavBodyChecker.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -85,11 +84,6 @@ void ZavRiloShapeSingleEraseFaceImpl::DumpOutput(ZavHoxOutput& output) {
 static constexpr const char* CannotClose = "TopOpInDirectEditEraseOpe_ERR_8805";
 static constexpr int TraceNumber = TraceNumbers::EraseFace;
 
-// A body that was not sound to begin with need not become it.
-bool ZavRiloShapeSingleEraseFaceImpl::IsSpoilt(const ZavBody& result) const {
-  return !ZavBodyChecker::IsValid(&result, GetInputBody()) && ZavBodyChecker::IsValid(GetInputBody(), &result);
-}
-
 int ZavRiloShapeSingleEraseFaceImpl::RunFirstPassSpecificPart() {
   _ErasedInFirstPass = ErasesInFirstPass();
   return _ErasedInFirstPass ? RunErase() : 0;
@@ -118,7 +112,7 @@ int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   }
   ZavPersistentBody* result = Erase(body);
   // Ribbons come off as if they were to return: without the round in it, the corner of a thin wall may stick out.
-  if (result && (IsStraight() || _OnlyRibbons) && IsSpoilt(*result->GetBody())) {
+  if (result && (IsStraight() || _OnlyRibbons) && ChangeReport(*GetInputBody(), *result->GetBody()).IsSpoilt()) {
     infra.SetLastError(CannotErase, ZavListPtrZavCell(GetFacesToModify()));
     result = nullptr;
   }

@@ -234,27 +234,12 @@ bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack(ZavPersistentBody* res
   });
 }
 
-// Faces of the input that the result lacks.
-ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindGone(ZavPersistentBody* result) const {
-  Faces before, after, gone;
-  GetInputBody()->GetAllFaces(before);
-  result->GetBody()->GetAllFaces(after);
-  const ZavFaceHashTable here(after);
-  for (ZavFace* face : before) {
-    if (here.Contains(face)) continue;
-    ZavListPtrZavPersistentFace identity;
-    CreatePersistentFacesList({face}, identity);
-    if (Represent(identity, result).IsEmpty() && !IsStillThere(*face, after)) gone.Append(face);
-  }
-  return gone;
-}
-
 // Who erases one small round does not mean the whole outline that it belongs to. Empty when no more went than that.
 ZavRiloShapeSingleEraseFaceImpl::Faces ZavRiloShapeSingleEraseFaceImpl::FindTooMuchLoss(
-    ZavPersistentBody* result) const {
+    const ChangeReport& change) const {
   constexpr double Most = 3;  // times what was selected
   const Faces selected = Represent(GetPersistentFacesToModify(), GetInputPersistentBody());
-  const Faces others = FindGone(result).Difference(selected);
+  const Faces others = change.GetGone().Difference(selected);
   const auto areaOf = [](const Faces& faces) {
     return std::accumulate(faces.begin(), faces.end(), 0.,
                            [](double sum, auto* face) { return sum + face->GetArea(); });
@@ -368,7 +353,8 @@ std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
 
 // Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere; what hangs on
 // the erased faces goes with them.
-void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, EditFaults& faults) {
+void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, const ChangeReport& change,
+                                                   EditFaults& faults) {
   const auto refuse = [&](const char* why, const Faces& culprits) {
     faults.wrong = why, faults.refusal = CannotErase, faults.culprits = ZavListPtrZavCell(culprits);
   };
@@ -384,11 +370,11 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, Ed
   faults.resized.Remove(slopes), faults.altered.Remove(slopes);
   faults.gone.RemoveAll();
   std::vector<Faces> groups;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(FindGone(&result), groups);
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(change.GetGone(), groups);
   for (const Faces& group : groups)
     if (group.Intersection(selected).IsEmpty()) faults.lost.AppendIfAbsent(group);
   if (faults.lost.IsEmpty() && !TakesFilletsOffAtOnce(GetSoftwareConfiguration())) return;
-  if (const Faces lost = FindTooMuchLoss(&result); !FollowsInPlace() && !lost.IsEmpty())
+  if (const Faces lost = FindTooMuchLoss(change); !FollowsInPlace() && !lost.IsEmpty())
     return refuse("Far more would go than was selected.", lost);
   // A ribbon goes as a whole, by whichever part of it was picked.
   ZavListPtrZavDeclarativeManifold features;
