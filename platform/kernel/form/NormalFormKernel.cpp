@@ -3,10 +3,12 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepGProp.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <GProp_GProps.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <ShapeUpgrade_FaceDivide.hxx>
 #include <ShapeUpgrade_ShapeDivideAngle.hxx>
@@ -260,10 +262,21 @@ void TakeSpecksOut(KernelResult& result, const TopoDS_Shape& undivided = {}) {
   result.Then(without);
 }
 
+// Whether the kernel sees less of a round face than its border encloses. Where a hole touches the border just where the
+// face is divided, it takes the wrong side of the cut.
+bool MissesSome(const TopoDS_Face& face) {
+  if (const auto type = BRepAdaptor_Surface(face, false).GetType(); type == GeomAbs_Plane || type > GeomAbs_Torus)
+    return false;
+  GProp_GProps seen;
+  BRepGProp::SurfaceProperties(face, seen);
+  return seen.Mass() < 0.99 * MeasureArea(face).amount;
+}
+
 // Whether a solid lost its soundness or some of its volume on the way into normal form. One that was unsound before may
 // stay so.
 bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const auto [gone, come] = FacesExchanged(before, after);
+  if (std::ranges::any_of(come, MissesSome) && std::ranges::none_of(gone, MissesSome)) return true;
   const Gain gain = GainBetween(gone, come, gp_Pln());
   if (std::ranges::all_of(come, IsValid) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
   if (!BRepCheck_Analyzer(before).IsValid()) return false;
@@ -437,6 +450,9 @@ KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
   KernelResult result = ToNormalForm(shape);
   if (!IsDamaged(shape, result.shape)) return result;
   result.Then(WithBordersMended(result.shape));
+  if (!IsDamaged(shape, result.shape)) return result;
+  result = DivideWideFaces(shape);  // elsewhere
+  result.Then(ToNormalForm(result.shape));
   if (IsDamaged(shape, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
   return result;
 }
