@@ -10,6 +10,7 @@
 #include "DraftedFormsKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
+#include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -128,7 +129,7 @@ HRESULT ZavFormManifoldCreator::CreateImageManifolds() {
   ZavLiveBody& live = *GetManager()->GetOutputLiveBody();
   const auto recognition = _Recognition ? _Recognition : std::make_shared<ZavFormRecognition>(*live.GetBody());
   Declarer declarer(live, recognition->GetKernel());
-  Declare(declarer);
+  OrNone([&] { Declare(declarer); });  // where the kernel stumbles, what was found until then counts
   return S_OK;
 }
 

@@ -33,6 +33,7 @@
 #include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -419,7 +420,7 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   return SectionOf(extrusion.walls, extrusion.direction, start + extrusion.depth / 2, start);
 }
 
-TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height, double place) {
+static TopoDS_Wire CutAt(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height) {
   const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
@@ -438,7 +439,15 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
       found.push_back(TopoDS::Edge(edge.Current()));
     return found;
   });
-  const TopoDS_Wire border = ClosedWireOf(edges);
+  return ClosedWireOf(edges);
+}
+
+TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height, double place) {
+  constexpr std::size_t Most = 200;  // several recognisers ask for the same ones
+  const WorkTask task = WorkTask("SectionOf") << walls << direction.X() << direction.Y() << direction.Z() << height;
+  auto known = std::static_pointer_cast<TopoDS_Wire>(task.Kept());
+  if (!known) task.Keep(known = std::make_shared<TopoDS_Wire>(CutAt(walls, direction, height)), Most);
+  const TopoDS_Wire& border = *known;
   if (border.IsNull()) return {};
   gp_Trsf toPlace;
   toPlace.SetTranslation(gp_Vec(direction) * (place - height));

@@ -296,8 +296,9 @@ Revolution RevolutionOf(const EndCone& cone) {
   const auto place = [&](double radius, double height) {
     return frame.Location().Translated(radius * gp_Vec(frame.XDirection()) + height * gp_Vec(frame.Direction()));
   };
-  revolution.profile =
-      BRepBuilderAPI_MakePolygon(place(inner, end), place(outer, heightAt(outer)), place(outer, end), true);
+  // Nothing was turned off where the cone ends on the outline already.
+  BRepBuilderAPI_MakePolygon border(place(inner, end), place(outer, heightAt(outer)), place(outer, end), true);
+  if (border.IsDone()) revolution.profile = border.Wire();
   return revolution;
 }
 

@@ -1,8 +1,6 @@
 #include "FlatRegionKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
-#include <BRepTopAdaptor_FClass2d.hxx>
+#include <BRepAdaptor_Curve.hxx>
 #include <ElSLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -13,30 +11,60 @@
 
 inline namespace kernel {
 
+namespace {
+
+double DistanceTo(const gp_Pnt2d& from, const gp_Pnt2d& to, const gp_Pnt2d& point) {
+  const gp_Vec2d way(from, to);
+  const double length = way.SquareMagnitude();
+  const double part = length > 0 ? std::clamp(gp_Vec2d(from, point) * way / length, 0., 1.) : 0;
+  return from.Translated(way * part).Distance(point);
+}
+
+}  // namespace
+
 FlatRegion::FlatRegion(const TopoDS_Face& face) : _Face(face), _Plane(FormOf(face).frame) {
-  const BRepAdaptor_Surface surface(face, false);
-  if (surface.GetType() != GeomAbs_Plane) return;
-  _Plane = surface.Plane();
-  _Inside = std::make_unique<BRepTopAdaptor_FClass2d>(face, 1e-7);
+  constexpr int Steps = 32;  // of a bent edge
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    Border& border = _Borders.emplace_back(Border{TopoDS::Edge(it.Current()), {}});
-    BRepBndLib::Add(border.edge, border.box, false);
-    border.box.Enlarge(LengthTolerance);
+    Border& border = _Borders.emplace_back();
+    border.edge = TopoDS::Edge(it.Current());
+    const BRepAdaptor_Curve curve(border.edge);
+    const int steps = curve.GetType() == GeomAbs_Line ? 1 : Steps;
+    const auto at = [&](double step) { return Flat(curve.Value(ParameterAt(border.edge, step / steps))); };
+    border.line.push_back(at(0));
+    for (int i = 1; i <= steps; ++i) {
+      border.line.push_back(at(i));
+      if (steps > 1) border.sag = std::max(border.sag, 2 * DistanceTo(at(i - 1), at(i), at(i - 0.5)));
+    }
+    for (const gp_Pnt2d& point : border.line) border.box.Add(point);
+    border.box.Enlarge(border.sag + LengthTolerance);
   }
 }
 
-FlatRegion::~FlatRegion() = default;
-
-int FlatRegion::Locate(const gp_Pnt& point) const {
+gp_Pnt2d FlatRegion::Flat(const gp_Pnt& point) const {
   double u, v;
   ElSLib::Parameters(_Plane, point, u, v);
-  const gp_Pnt foot = ElSLib::Value(u, v, _Plane);
-  if (!_Inside) return LocateInFace(_Face, foot);
-  const auto holds = [&](const Border& border) {
-    return !border.box.IsOut(foot) && ProjectOnEdge(border.edge, foot).distance <= LengthTolerance;
-  };
-  if (std::ranges::any_of(_Borders, holds)) return 0;
-  return _Inside->Perform({u, v}) == TopAbs_IN ? -1 : 1;
+  return {u, v};
+}
+
+int FlatRegion::Locate(const gp_Pnt& point) const {
+  const gp_Pnt2d at = Flat(point);
+  const gp_Pnt foot = ElSLib::Value(at.X(), at.Y(), _Plane);
+  bool isInside = false, isClose = false;
+  for (const Border& border : _Borders) {
+    double distance = 1e100;
+    const bool isFar = border.box.IsOut(at);
+    for (std::size_t i = 0; i + 1 < border.line.size(); ++i) {
+      const gp_Pnt2d &from = border.line[i], &to = border.line[i + 1];
+      if (!isFar) distance = std::min(distance, DistanceTo(from, to, at));
+      if ((from.Y() <= at.Y()) != (to.Y() <= at.Y()) &&
+          at.X() < from.X() + (at.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X()))
+        isInside = !isInside;
+    }
+    if (distance > border.sag + LengthTolerance) continue;
+    if (ProjectOnEdge(border.edge, foot).distance <= LengthTolerance) return 0;
+    isClose = isClose || border.sag > 0;
+  }
+  return isClose ? LocateInFace(_Face, foot) : isInside ? -1 : 1;
 }
 
 }  // namespace kernel

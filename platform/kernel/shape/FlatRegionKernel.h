@@ -1,31 +1,30 @@
 #pragma once
-#include <Bnd_Box.hxx>
+#include <Bnd_Box2d.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
 #include <gp_Pln.hxx>
-#include <memory>
 #include <vector>
-
-class BRepTopAdaptor_FClass2d;
 
 inline namespace kernel {
 
-// A flat face, prepared once for many questions about where points lie.
+// A flat face, prepared once for many questions about where points lie. Polylines tell most of them.
 class FlatRegion {
  public:
   explicit FlatRegion(const TopoDS_Face& face);
-  ~FlatRegion();
   int Locate(const gp_Pnt& point) const;  // seen along its normal: -1 inside, 0 on its border, 1 outside
 
  private:
   struct Border {
     TopoDS_Edge edge;
-    Bnd_Box box;  // with the length tolerance around it
+    std::vector<gp_Pnt2d> line;
+    double sag = 0;  // how far the edge lies from the line
+    Bnd_Box2d box;   // of all that is near
   };
+  gp_Pnt2d Flat(const gp_Pnt& point) const;
+
   const TopoDS_Face _Face;
-  gp_Pln _Plane;
+  const gp_Pln _Plane;
   std::vector<Border> _Borders;
-  std::unique_ptr<BRepTopAdaptor_FClass2d> _Inside;  // null where the surface is no plane by name
 };
 
 }  // namespace kernel

@@ -51,9 +51,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
-  // Where the features do not make the solid, tries again with ribs that may be none.
+  // Where the features do not quite make the solid, tries again with ribs that may be none.
   void AddRibs();
-  // Where the features make something else than the solid, tries again with rougher ones beside them.
+  // Where they make something else, tries again with such ribs and rougher features beside them.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   ZavListPtrZavFace FindUncoveredFaces() const;
   // Puts the body first, builds the tree again and warns when that does not give the solid.

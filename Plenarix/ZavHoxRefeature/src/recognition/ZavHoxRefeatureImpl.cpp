@@ -102,10 +102,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  if (RoughErrorOf(_Outcome) > NearEnough || DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::Same) {
+  if (RoughErrorOf(_Outcome) > NearEnough)
+    BringNearer(FindUncoveredFaces());
+  else if (DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::Same)
     AddRibs();
-    if (const ZavListPtrZavFace unexplained = FindUncoveredFaces(); !unexplained.IsEmpty()) BringNearer(unexplained);
-  }
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -221,10 +221,11 @@ void ZavHoxRefeatureImpl::AddRibs() {
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   const QelCandidateList built = _Outcome.sequence.getSequenceFeatures();
   const double before = RoughErrorOf(_Outcome);
-  if (before <= NearEnough) return;
   {
     const EditEffort effort(MostSecondsForMore);
-    if (!_Recognition->RecognizeMore(unexplained)) return;
+    const bool findsRibs = _Recognition->RecognizeWiderRibs();
+    const bool findsMore = !unexplained.IsEmpty() && _Recognition->RecognizeMore(unexplained);
+    if (!findsRibs && !findsMore) return;
   }
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome = CreateFeatureTree(candidates.size() <= MostSearched);
