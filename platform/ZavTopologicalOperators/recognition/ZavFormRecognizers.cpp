@@ -236,3 +236,9 @@ void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
 void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {
   for (const Extrusion& notch : declarer.known.Open().cuts) declarer.Declare(notch, ZavFormManifoldAttribute::Notch);
 }
+
+void ZavDifferenceManifoldCreator::Declare(Declarer& declarer) const {
+  const TopoDS_Shape& shape = declarer.known.shape;
+  for (const Extrusion& prism : DifferencesAsPrisms(ZavShapeOf(_Other), shape, declarer.known.graph))
+    declarer.Declare(prism, prism.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+}

@@ -115,3 +115,17 @@ class ZavNotchManifoldCreator : public ZavFormManifoldCreator {
  protected:
   void Declare(Declarer& declarer) const override;
 };
+
+// Extrusions that take another body, which is nearly this one, to it: pads and pockets.
+class ZavDifferenceManifoldCreator : public ZavFormManifoldCreator {
+ public:
+  explicit ZavDifferenceManifoldCreator(const ZavBody& other) : _Other(other) {}
+  int GetPriority() const override { return 24; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+
+ private:
+  const ZavBody& _Other;
+};

@@ -1,6 +1,7 @@
 #include "ZavRebuiltFeatureTree.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
@@ -18,6 +19,7 @@
 #include <utility>
 
 #include "CombineKernel.h"
+#include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
@@ -145,7 +147,7 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
     const double one = std::abs(EnclosedBy(tool).Mass());
     most = std::max(most, one), sum += one;
   }
-  const double slack = ZavRebuiltFeatureTree::Same * (before + sum);
+  const double slack = 1e-5 * (before + sum);
   if (operation == BOPAlgo_CUT) return volume <= before + slack && volume >= before - sum - slack;
   return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
@@ -332,10 +334,18 @@ ZavBody* ZavRebuiltFeatureTree::CreateBody(ZavGeoFactory& factory) const {
   return _Kernel->MakeSound() ? BodyOf(factory, _Kernel->shape) : nullptr;
 }
 
+double ZavRebuiltFeatureTree::GetSame(const ZavBody& solid) {
+  const std::vector<TopoDS_Face> faces = FacesIn(ZavShapeOf(solid));
+  const auto isFree = [](const TopoDS_Face& face) {
+    return BRepAdaptor_Surface(face, false).GetType() > GeomAbs_Torus;
+  };
+  return std::ranges::any_of(faces, isFree) ? 1e-5 : 1e-7;
+}
+
 bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {
   const TopoDS_Shape made = _Kernel->shape;
-  if (!IsComplete() || GetDifference(solid) > Same || !_Kernel->MakeSound()) return false;
-  return _Kernel->shape.IsSame(made) || GetDifference(solid) <= Same;
+  if (!IsComplete() || GetDifference(solid) > GetSame(solid) || !_Kernel->MakeSound()) return false;
+  return _Kernel->shape.IsSame(made) || GetDifference(solid) <= GetSame(solid);
 }
 
 double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {

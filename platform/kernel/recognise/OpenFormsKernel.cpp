@@ -1,6 +1,9 @@
 #include "OpenFormsKernel.h"
 
+#include <BRepCheck_Analyzer.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepTools.hxx>
+#include <Bnd_Box.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -12,6 +15,7 @@
 #include "CombineKernel.h"
 #include "DraftedFormsKernel.h"
 #include "EditEffort.h"
+#include "GroupsKernel.h"
 #include "LostPieceKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
@@ -52,7 +56,9 @@ class Cutter {
       for (const Extrusion& pad : OuterPads(_Graph, along.direction))
         if (IsRest({&pad.walls, &pad.supports, &pad.exits})) return true;
     return std::any_of(_Turned.begin(), _Turned.end(), [&](const Revolution& shaft) {
-      return IsRest({&shaft.faces, &shaft.caps});
+      if (!IsRest({&shaft.faces, &shaft.caps})) return false;
+      const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
+      return !profile.IsNull() && BRepCheck_Analyzer(profile).IsValid();
     });
   }
   void SetStock(const Stock& stock) {
@@ -250,6 +256,43 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
     });
   });
   return std::move(found.forms);
+}
+
+// Small prisms lie on faces without reaching their middles.
+static Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
+  Extrusion swept = ExtrusionOf(prism, adds, graph);
+  for (const TopoDS_Face& side : FacesIn(prism.Solid())) {
+    const gp_Pnt inner = PointAt(side, InnerParameter(side));
+    for (int face = 0; face < graph.NbFaces(); ++face)
+      if (LocateInFace(graph.Face(face), inner) <= 0) AddOnce(swept.walls, graph.Face(face));
+  }
+  return swept;
+}
+
+std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const TopoDS_Shape& solid,
+                                           const FaceGraph& graph) {
+  const double least = ExactVolume * MeasureVolume(solid).amount;
+  Bnd_Box box = BoxOf(solid);
+  box.Add(BoxOf(other));
+  box.Enlarge(1);
+  const TopoDS_Shape room = BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Shape();
+  std::vector<Extrusion> prisms;
+  // What has to be put on was lost by the room around.
+  for (const bool adds : {false, true})
+    OrNone([&] {
+      const Stock stock{adds ? Minus(room, other) : other, {}};
+      const TopoDS_Shape left = adds ? Minus(room, solid) : solid;
+      CutSolid from(left, stock, {});
+      for (int face = 0; face < graph.NbFaces(); ++face)
+        from.core.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+      const TopoDS_Shape lost = Minus(stock.solid, left);
+      for (TopExp_Explorer it(lost, TopAbs_SOLID); it.More(); it.Next()) {
+        if (MeasureVolume(it.Current()).amount <= least) continue;
+        for (const Prism& prism : PrismsOf(WithWholeFlatFaces(it.Current()), {}, from).prisms)
+          prisms.push_back(SmallExtrusionOf(prism, adds, graph));
+      }
+    });
+  return prisms;
 }
 
 }  // namespace kernel

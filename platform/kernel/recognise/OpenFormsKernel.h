@@ -14,4 +14,8 @@ struct OpenForms {
 };
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
+// What takes another solid, which is nearly this one, to it: prisms to cut away and to put on.
+std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const TopoDS_Shape& solid,
+                                           const FaceGraph& graph);
+
 }  // namespace kernel

@@ -55,6 +55,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   void AddRibs();
   // Where they make something else, tries again with such ribs and rougher features beside them.
   void BringNearer(const ZavListPtrZavFace& unexplained);
+  // What is off by less than a hundredth: as small features at the end. False when that does not help.
+  bool AddDifferences();
+  QelFeatureSequence SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const;  // of candidates
   ZavListPtrZavFace FindUncoveredFaces() const;
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();

@@ -33,6 +33,8 @@ constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how fa
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
+constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
+
 constexpr std::size_t MostSearched = 100;  // candidates among which a second search does not take too long
 
 // Parts of a face's area. What is mostly made is looked at closely: the rest may be due to its mesh.
@@ -104,8 +106,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Outcome = CreateFeatureTree();
   if (RoughErrorOf(_Outcome) > NearEnough)
     BringNearer(FindUncoveredFaces());
-  else if (DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::Same)
+  else if (DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::GetSame(*_Body))
     AddRibs();
+  for (int i = 0; i < MostDifferences && RoughErrorOf(_Outcome) <= NearEnough; ++i)
+    if (DifferenceOf(_Outcome) <= ZavRebuiltFeatureTree::GetSame(*_Body) || !AddDifferences()) break;
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -237,10 +241,7 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
        {PlacesOf(built, candidates), PlacesOf(outcome.sequence.getSequenceFeatures(), candidates), {}}) {
     const ZavRefeatureVolume::Sequence improved = volume.Improve(start);
     const double error = volume.GetError(improved);
-    QelFeatureSequence sequence;
-    for (const unsigned place : improved)
-      sequence.addFeatureToSequence(candidates[place], place, outcome.domains.at(place),
-                                    outcome.inference->getPartition());
+    QelFeatureSequence sequence = SequenceOf(outcome, improved);
     const double merit = MeritOf(sequence, outcome.inference->getPartition());
     if (error > least + NearEnough || (error > least - NearEnough && merit <= most)) continue;
     best = std::move(sequence), least = error, most = merit;
@@ -248,6 +249,31 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   if (least > before) return;
   SetSequence(outcome, std::move(best));
   if (!IsNearer(_Outcome, outcome)) _Outcome = std::move(outcome);
+}
+
+bool ZavHoxRefeatureImpl::AddDifferences() {
+  ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
+  if (!made) return false;
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  auto place = static_cast<unsigned>(candidates.size());
+  const bool findsSome = _Recognition->RecognizeDifferences(*made);
+  GetFactory()->Remove(made);
+  if (!findsSome) return false;
+  Outcome outcome = CreateFeatureTree(false);
+  ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
+  for (; place < candidates.size(); ++place) places.push_back(place);
+  SetSequence(outcome, SequenceOf(outcome, places));
+  const bool isNearer = DifferenceOf(outcome) < DifferenceOf(_Outcome);
+  if (isNearer) _Outcome = std::move(outcome);
+  return isNearer;
+}
+
+QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const {
+  QelFeatureSequence sequence;
+  for (const unsigned place : places)
+    sequence.addFeatureToSequence(_Recognition->GetCandidates()[place], place, outcome.domains.at(place),
+                                  outcome.inference->getPartition());
+  return sequence;
 }
 
 // By points, which take a tenth of what it takes to build the features.
@@ -350,7 +376,7 @@ void ZavHoxRefeatureImpl::FinishTree() {
   if (!std::is_sorted(order.places.begin(), order.places.end())) {
     SetSequence(_Outcome, InOrder(order));
     const auto other = order.isSure ? nullptr : RebuiltFrom(_Outcome);
-    if (other && other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::Same)
+    if (other && other->GetDifference(*_Body) > rebuilt->GetDifference(*_Body) + ZavRebuiltFeatureTree::GetSame(*_Body))
       SetSequence(_Outcome, before);
     else if (other)
       rebuilt = other;

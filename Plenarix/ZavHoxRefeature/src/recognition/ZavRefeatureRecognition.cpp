@@ -163,6 +163,14 @@ bool ZavRefeatureRecognition::RecognizeWiderRibs() {
   return _Candidates.size() > before;
 }
 
+bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
+  const std::size_t before = _Candidates.size();
+  Agents agents;
+  agents.push_back(std::make_unique<ZavDifferenceManifoldCreator>(made));
+  RecognizeWith(std::move(agents), false);
+  return _Candidates.size() > before;
+}
+
 void ZavRefeatureRecognition::RecognizeWith(Agents agents, bool isDirected) {
   ZavTopData& data = _Profiles.GetTopData();
   const auto context = SharedPtr<ZavDeclarativeContext>::Take(

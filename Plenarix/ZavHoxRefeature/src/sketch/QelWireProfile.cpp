@@ -167,9 +167,13 @@ Eigen::Vector2d QelPointWithin(const std::vector<Eigen::Vector2d>& points) {
   return inside;
 }
 
+// Small loops at a corner do not count: a free line may overshoot there.
 bool QelCrossesItself(const std::vector<Eigen::Vector2d>& points) {
   constexpr double Apart = 1e-6;  // mm: sides that come nearer run along each other
+  constexpr double Loop = 0.02;   // of the whole way
   const std::size_t count = points.size();
+  std::vector<double> ways{0};  // up to each side
+  for (std::size_t i = 0; i < count; ++i) ways.push_back(ways.back() + (points[(i + 1) % count] - points[i]).norm());
   const auto side = [&](std::size_t i) { return std::pair(points[i], points[(i + 1) % count]); };
   for (std::size_t i = 0; i < count; ++i) {
     const auto [a, b] = side(i);
@@ -184,9 +188,9 @@ bool QelCrossesItself(const std::vector<Eigen::Vector2d>& points) {
         continue;
       }
       const Eigen::Vector2d across = (d - c).normalized();
-      if (first * second < 0 && QelCross(across, a - c) * QelCross(across, b - c) < 0 && k != i + 1 &&
-          (k + 1) % count != i)
-        return true;
+      const bool crosses = first * second < 0 && QelCross(across, a - c) * QelCross(across, b - c) < 0;
+      const double between = ways[k] - ways[i + 1];
+      if (crosses && std::min(between, ways.back() - between) > Loop * ways.back()) return true;
     }
   }
   return false;
