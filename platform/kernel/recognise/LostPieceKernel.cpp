@@ -272,6 +272,7 @@ class Piece {
         if (prism.Locate(_Sides[side]) != Prism::Apart) offer.explains.push_back(side);
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cylinder) add(BoreAt(_Graph.Face(face)));
       if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
       add(CutOff(_Graph.Face(face)), true);  // the first one of two that gain as much is taken
       add(SweptThroughAir(_Graph.Face(face)));
@@ -302,6 +303,17 @@ class Piece {
     }
     if (face.NbChildren() == 1) return {face, along, depth};
     return {FlatFaceIn(BRepTools::OuterWire(face)), along, depth};
+  }
+
+  // A whole bore where the piece has a part of its wall: others may have cut into it.
+  Prism BoreAt(const TopoDS_Face& wall) const {
+    const SurfaceForm form = FormOf(wall);
+    const gp_Pnt place = PointAt(wall, InnerParameter(wall));
+    if (gp_Vec(OutwardNormal(wall, place)).Dot(gp_Vec(form.frame.Location(), place)) < 0) return {};
+    const gp_Dir& along = form.frame.Direction();
+    const Bnd_Box box = BoxAlong(along);
+    const double low = box.CornerMin().Z(), high = box.CornerMax().Z();
+    return {FlatFaceIn(CircleAt(form, along, low)), along, high - low};
   }
 
   // A groove whose ends are not flat: its cross-section in the middle, over its whole length.

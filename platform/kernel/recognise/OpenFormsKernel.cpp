@@ -1,6 +1,5 @@
 #include "OpenFormsKernel.h"
 
-#include <BRepCheck_Analyzer.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepTools.hxx>
 #include <Bnd_Box.hxx>
@@ -56,9 +55,7 @@ class Cutter {
       for (const Extrusion& pad : OuterPads(_Graph, along.direction))
         if (IsRest({&pad.walls, &pad.supports, &pad.exits})) return true;
     return std::any_of(_Turned.begin(), _Turned.end(), [&](const Revolution& shaft) {
-      if (!IsRest({&shaft.faces, &shaft.caps})) return false;
-      const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
-      return !profile.IsNull() && BRepCheck_Analyzer(profile).IsValid();
+      return IsRest({&shaft.faces, &shaft.caps}) && !SoundFaceIn(ProfileOf(shaft)).IsNull();
     });
   }
   void SetStock(const Stock& stock) {
@@ -258,14 +255,19 @@ OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, 
   return std::move(found.forms);
 }
 
-// Small prisms lie on faces without reaching their middles.
+// Small prisms lie on faces without reaching their middles, or only beside them.
 static Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph) {
   Extrusion swept = ExtrusionOf(prism, adds, graph);
-  for (const TopoDS_Face& side : FacesIn(prism.Solid())) {
-    const gp_Pnt inner = PointAt(side, InnerParameter(side));
-    for (int face = 0; face < graph.NbFaces(); ++face)
-      if (LocateInFace(graph.Face(face), inner) <= 0) AddOnce(swept.walls, graph.Face(face));
-  }
+  const auto addThose = [&](const auto& holds) {
+    for (const TopoDS_Face& side : FacesIn(prism.Solid()))
+      for (int face = 0; face < graph.NbFaces(); ++face)
+        if (holds(side, graph.Face(face))) AddOnce(swept.walls, graph.Face(face));
+  };
+  addThose([](const TopoDS_Face& side, const TopoDS_Face& face) {
+    return LocateInFace(face, PointAt(side, InnerParameter(side))) <= 0;
+  });
+  if (swept.walls.empty() && swept.ends.empty())
+    addThose([](const TopoDS_Face& side, const TopoDS_Face& face) { return OnSameSurface(side, face); });
   return swept;
 }
 

@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -61,6 +62,7 @@ struct Piece {
   gp_Pnt2d centre = {}, middle = {};
   double radius = 0;
   bool endsBeside = false;       // between it and the axis there is none of what is turned
+  double before = 0, after = 0;  // how much longer it has to be at its ends, where nothing goes on there
   Handle(Geom_Curve) line = {};  // a free one, in space
   double first = 0, last = 0;
 };
@@ -88,6 +90,7 @@ class HalfSection {
   TopoDS_Wire Close() const {
     std::vector<Piece> chain = Chain();
     if (chain.empty()) return {};
+    if (!Meet(chain.front().from, chain.back().to)) Lengthen(chain);
     const gp_Pnt2d first = chain.front().from, last = chain.back().to;
     const auto add = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
       if (!Meet(from, to)) chain.push_back({from, to});
@@ -142,23 +145,26 @@ class HalfSection {
   }
 
   // Where a bore comes out of something bent or of an edge, there was more in its middle than its border tells.
-  void ReachThroughBorders(const TopoDS_Face& face, gp_Pnt2d& low, gp_Pnt2d& high) const {
+  void ReachThroughBorders(const TopoDS_Face& face, Piece& piece) const {
     constexpr double Beyond = 0.25;  // of its radius
-    const gp_Pnt2d foot = low, head = high;
-    const gp_Vec2d way(foot, head);
     const double start = gp_Vec(_Frame.Location().XYZ()) * gp_Vec(_Frame.Direction());
-    const auto at = [&](double height) {
-      const gp_Pnt2d place = foot.Translated(way * ((height - foot.Y()) / way.Y()));
-      return gp_Pnt2d(std::max(0., place.X()), place.Y());
-    };
     for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
       if (BRep_Tool::Degenerated(edge) || FormOf(edge).kind == CurveKind::Line) continue;
       const auto [from, to] = HeightsAround({edge}, _Frame.Direction());
       if (to - from <= LengthTolerance) continue;
-      if (from - start <= foot.Y()) low = at(foot.Y() - Beyond * foot.X());
-      if (to - start >= head.Y()) high = at(head.Y() + Beyond * head.X());
+      if (from - start <= piece.from.Y()) piece.before = Beyond * piece.from.X();
+      if (to - start >= piece.to.Y()) piece.after = Beyond * piece.to.X();
     }
+  }
+  static void Lengthen(std::vector<Piece>& chain) {
+    Piece &first = chain.front(), &last = chain.back();
+    const auto beyond = [](const gp_Pnt2d& from, const gp_Pnt2d& to, double by) {
+      const gp_Pnt2d place = to.Translated(gp_Vec2d(from, to).Normalized() * by);
+      return gp_Pnt2d(std::max(0., place.X()), place.Y());
+    };
+    if (first.before > 0) first.from = beyond(first.to, first.from, first.before);
+    if (last.after > 0) last.to = beyond(last.from, last.to, last.after);
   }
   bool EndsBeside(const TopoDS_Face& face) const {
     const gp_Pnt2d inner = InnerParameter(face);
@@ -189,8 +195,8 @@ class HalfSection {
         if (at.Y() < low.Y()) low = at;
         if (at.Y() > high.Y()) high = at;
       });
-      if (!_Adds) ReachThroughBorders(face, low, high);
       Piece piece{low, high};
+      if (!_Adds) ReachThroughBorders(face, piece);
       piece.endsBeside = EndsBeside(face);
       return Add(piece);
     }
@@ -243,7 +249,10 @@ class HalfSection {
       if (std::abs(other.radius - piece.radius) > LengthTolerance || !Meet(other.centre, piece.centre)) continue;
       const bool sameEnds = (Meet(other.from, piece.from) && Meet(other.to, piece.to)) ||
                             (Meet(other.from, piece.to) && Meet(other.to, piece.from));
-      if (sameEnds && Meet(other.middle, piece.middle)) return;
+      if (sameEnds && Meet(other.middle, piece.middle)) {
+        other.before = std::max(other.before, piece.before), other.after = std::max(other.after, piece.after);
+        return;
+      }
       if (piece.radius > 0 || !piece.line.IsNull() || !other.line.IsNull()) continue;
       const gp_Vec2d along = gp_Vec2d(other.from, other.to).Normalized();
       const auto place = [&](const gp_Pnt2d& point) { return gp_Vec2d(other.from, point) * along; };
@@ -281,7 +290,7 @@ class HalfSection {
       const bool atEnd = Meet(chain.back().to, piece.from) || Meet(chain.back().to, piece.to);
       const gp_Pnt2d& joint = atEnd ? chain.back().to : chain.front().from;
       if (!Meet(joint, piece.from) && !Meet(joint, piece.to)) continue;
-      if (Meet(joint, piece.from) != atEnd) std::swap(piece.from, piece.to);
+      if (Meet(joint, piece.from) != atEnd) std::swap(piece.from, piece.to), std::swap(piece.before, piece.after);
       chain.insert(atEnd ? chain.end() : chain.begin(), piece);
       left.erase(left.begin() + static_cast<long>(i));
       return true;
@@ -355,6 +364,11 @@ TopoDS_Face FlatFaceIn(const TopoDS_Wire& border) {
   });
 }
 
+TopoDS_Face SoundFaceIn(const TopoDS_Wire& border) {
+  const TopoDS_Face face = FlatFaceIn(border);
+  return !face.IsNull() && BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
+}
+
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges) {
   TopTools_ListOfShape list;
   for (const TopoDS_Edge& edge : edges)
@@ -403,7 +417,10 @@ static TopoDS_Wire CircleOf(const std::vector<TopoDS_Face>& walls, const gp_Dir&
     BRepTools::UVBounds(wall, u1, u2, v1, v2);
     turn += u2 - u1;
   }
-  if (turn < 2 * ZavMathPI - SmoothAngle) return {};
+  return turn < 2 * ZavMathPI - SmoothAngle ? TopoDS_Wire() : CircleAt(form, direction, height);
+}
+
+TopoDS_Wire CircleAt(const SurfaceForm& form, const gp_Dir& direction, double height) {
   const gp_Vec along(form.frame.Direction());
   const double way = (height - gp_Vec(form.frame.Location().XYZ()) * gp_Vec(direction)) / (along * gp_Vec(direction));
   const gp_Circ circle(gp_Ax2(form.frame.Location().Translated(along * way), direction), form.radius);

@@ -25,9 +25,13 @@ double LengthAroundSection(const Revolution& revolution);
 // when the faces do not stand in one ring there.
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direction, double height, double place);
 
+// In which a cylinder meets a plane across its axis, at a height from the origin.
+TopoDS_Wire CircleAt(const SurfaceForm& cylinder, const gp_Dir& direction, double height);
+
 // Edges that share their vertices as one closed wire, and the flat face within a wire; null when there is none.
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges);
 constexpr double FlatWithin = 0.01;  // mm: borders that were read may lie so far off their plane
 TopoDS_Face FlatFaceIn(const TopoDS_Wire& border);
+TopoDS_Face SoundFaceIn(const TopoDS_Wire& border);  // null, too, for a border that crosses itself
 
 }  // namespace kernel

@@ -140,7 +140,7 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
   }
   if (!block->isTight)
     for (const Revolution& shaft : RecogniseRevolutions(graph)) {
-      const TopoDS_Face profile = FlatFaceIn(ProfileOf(shaft));
+      const TopoDS_Face profile = SoundFaceIn(ProfileOf(shaft));
       if (shaft.adds && !profile.IsNull())
         offer(LocateInTurned(profile, shaft.axis), [&] {
           // Turning widens tolerances of the profile, which may be edges of the solid.
