@@ -1,6 +1,5 @@
 #pragma once
-#include <unordered_map>
-
+#include "ChangeReport.h"
 #include "ZavLiveBody.h"
 #include "ZavWallAnalyzer.h"
 #include "ZavfynDftrElement.h"
@@ -54,12 +53,11 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
   bool IsPlausible(const ZavBody& after) const;
-  bool BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
-                     const std::unordered_map<const ZavFace*, ZavFace*>& origins) const;
+  bool IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) const;
+  bool BreaksThrough(const ZavListPtrZavFace& erased, const ChangeReport& change) const;
   ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;
-  bool HaveCorners(const ZavListPtrZavFace& ribbons, ZavPersistentBody* after) const;
-  bool HasAnyGone(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
-  bool HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const;
+  bool HaveCorners(const ZavListPtrZavFace& ribbons, const ChangeReport& change) const;
+  bool HasLostOthers(const ZavListPtrZavFace& faces, const ChangeReport& change) const;
 
   ZavPersistentBody* _Body;
   Status _Status;

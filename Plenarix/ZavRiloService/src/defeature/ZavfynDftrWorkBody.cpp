@@ -1,9 +1,9 @@
 #include "ZavfynDftrWorkBody.h"
 
 #include <algorithm>
-#include <unordered_map>
 
 #include "EditEffort.h"
+#include "Expectation.h"
 #include "TopologicalBasic.h"
 #include "ZavBodyChecker.h"
 #include "ZavError.h"
@@ -78,24 +78,29 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
   return Accept(mayGo, edited);
 }
 
-// Looks at what changed. A body that was not sound to begin with need not become it.
-static bool IsSpoilt(const ZavBody& before, const ZavBody& after) {
-  constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
-  if (before.GetNbCells(2) > Many) return !ZavBodyChecker::HasSoundCells(after, before);
-  return !ZavBodyChecker::IsValid(&after, &before) && ZavBodyChecker::IsValid(&before, &after);
-}
-
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, ZavPersistentBody* edited) {
   if (!edited || edited == _Body) return nullptr;
   ZavfynDefeatureContext& context = GetDefeatureContext();
   const bool isLive = ZavLiveBody::GetLiveBody(edited->GetBody());
-  const bool isPlausible = mayGo.IsEmpty() || IsPlausible(*edited->GetBody());
-  if (!isPlausible || IsSpoilt(*GetBody(), *edited->GetBody()) || (!mayGo.IsEmpty() && !HasAnyGone(mayGo, edited)) ||
-      HasLostOthers(mayGo, edited) || (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
+  if (!IsRight(mayGo, ChangeReport(*_Body, *edited)) ||
+      (!isLive && context.RunCreateManifolds(edited, nullptr, {_Body}) != S_OK)) {
     context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
   }
   return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
+}
+
+bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) const {
+  const auto removesSome = [&] {
+    return IsPlausible(change.GetAfter()) && !change.GetGone().Intersection(mayGo).IsEmpty();
+  };
+  constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
+  const auto isSpoilt = [&] {
+    return GetBody()->GetNbCells(2) > Many ? !ZavBodyChecker::HasSoundCells(change.GetAfter(), *GetBody())
+                                           : change.IsSpoilt();
+  };
+  return (mayGo.IsEmpty() || removesSome()) && Expectation{.removes = true}.FindFaultOfVolumes(change).empty() &&
+         !isSpoilt() && !HasLostOthers(mayGo, change);
 }
 
 // What a round or chamfer runs along; nothing for other faces.
@@ -183,27 +188,21 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseWithRibbons(const ZavListPtrZavFace
   ZavListPtrZavFace all = faces;
   all.Append(ribbons);
   ZavfynDftrWorkBody* closed = CloseOver(all);
-  return closed && HaveCorners(ribbons, closed->GetPersistentBody()) ? closed : nullptr;
+  return closed && HaveCorners(ribbons, ChangeReport(*_Body, *closed->GetPersistentBody())) ? closed : nullptr;
 }
 
 // Whether what went on from these ribbons ends at the next one now, not in the wall beside that.
-bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, ZavPersistentBody* after) const {
-  const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
+bool ZavfynDftrWorkBody::HaveCorners(const ZavListPtrZavFace& ribbons, const ChangeReport& change) const {
   const auto isRibbon = [&](const ZavCell* face) {
     return ZavRiloBoneUtilities::IsRibbon(GetLiveBody()->GetDeclarativeManifold(face));
   };
   for (ZavFace* ribbon : GetFacesAround(ribbons, GetBody())) {
     if (!isRibbon(ribbon)) continue;
     const ZavListPtrZavFace before = GetFacesAround({ribbon}, GetBody());
-    ZavListPtrZavCell images;
-    ZavListPtrZavFace now;
-    infra.GetCellImages(ribbon, _Body, after, images);
-    ZavRiloShapeUtilities::GetFaces(images, now);
-    for (ZavFace* face : GetFacesAround(now, after->GetBody())) {
-      ZavListPtrZavCell origins;
-      infra.GetCellImages(face, after, _Body, origins);
+    for (ZavFace* face : GetFacesAround(change.ImagesOf(ribbon), &change.GetAfter())) {
+      const ZavListPtrZavFace origins = change.OriginsOf({face});
       if (std::none_of(origins.begin(), origins.end(),
-                       [&](ZavCell* origin) { return isRibbon(origin) || before.Contains(origin->GetAsFace()); }))
+                       [&](ZavFace* origin) { return isRibbon(origin) || before.Contains(origin); }))
         return false;
     }
   }
@@ -273,34 +272,14 @@ bool ZavfynDftrWorkBody::IsPlausible(const ZavBody& after) const {
                      [&](const ZavFace* face) { return room.IsContaining(face->GetBoundingBox()); });
 }
 
-// What lost its identity on the way may still be there.
-static bool IsThere(const ZavFace& face, const ZavListPtrZavFace& faces) {
-  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* other) {
-    return other->GetSurface()->IsSameAs(face.GetSurface()) && other->Locate(face.GetInnerPoint()) < 0;
-  });
-}
-
-bool ZavfynDftrWorkBody::HasAnyGone(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
-  const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  ZavListPtrZavFace now;
-  after->GetBody()->GetAllFaces(now);
-  return std::any_of(faces.begin(), faces.end(), [&](ZavFace* face) {
-    ZavListPtrZavCell images;
-    infra.GetCellImages(face, _Body, after, images);
-    return images.IsEmpty() && !IsThere(*face, now);
-  });
-}
-
 static double GetArea(const ZavListPtrZavFace& faces) {
   double area = 0;
   for (const ZavFace* face : faces) area += face->GetArea();
   return area;
 }
 
-// Whether a hollow comes through a side of the part now, because a chamfer that filled its corner is gone. `origins`
-// names what changed faces were before.
-bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const ZavBody& after,
-                                       const std::unordered_map<const ZavFace*, ZavFace*>& origins) const {
+// Whether a hollow comes through a side of the part now, because a chamfer that filled its corner is gone.
+bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const ChangeReport& change) const {
   ZavListPtrZavFace filling;
   for (ZavFace* face : erased) {
     ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
@@ -308,37 +287,30 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Za
     if (chamfer && chamfer->GetDefinition().convexity < 0) filling.Append(face);
   }
   if (filling.IsEmpty()) return false;
-  const ZavListPtrZavFace walls = GetFacesAround(filling, GetBody()), beside = GetFacesAround(erased, GetBody());
-  return std::any_of(origins.begin(), origins.end(), [&](const auto& changed) {
-    const auto& [now, wall] = changed;
-    if (!walls.Contains(wall)) return false;
-    const ZavListPtrZavFace before = GetFacesAround({wall}, GetBody());
-    ZavListPtrZavCell edges;
-    now->GetCells(1, edges);
-    return std::any_of(edges.begin(), edges.end(), [&](ZavCell* edge) {
-      ZavFace* next = after.GetAdjacentFace(now, edge->GetAsEdge());
-      const auto found = origins.find(next);
-      return found != origins.end() && !before.Contains(found->second) && !beside.Contains(found->second) &&
-             TopologicalBasic::GetGlobalSharpness(edge->GetAsEdge(), &after).GetConvexity() == 1;
+  const ZavListPtrZavFace walls = GetFacesAround(filling, GetBody()).Intersection(change.GetChanged()),
+                          beside = GetFacesAround(erased, GetBody());
+  return std::any_of(walls.begin(), walls.end(), [&](ZavFace* wall) {
+    const ZavListPtrZavFace before = GetFacesAround({wall}, GetBody()), &now = change.ImagesOf(wall);
+    const auto isNewNeighbour = [&](ZavFace* next) {
+      const ZavListPtrZavFace origins = change.OriginsOf({next}).Difference(erased).Intersection(change.GetChanged());
+      return !origins.IsEmpty() && origins.Intersection(before).IsEmpty() && origins.Intersection(beside).IsEmpty();
+    };
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetEdgesFromFaces(now, edges);
+    return std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+      ZavListPtrZavFace around;
+      change.GetAfter().GetBnddFaces(edge, around);
+      const ZavListPtrZavFace others = around.Difference(now);
+      return std::any_of(others.begin(), others.end(), isNewNeighbour) &&
+             TopologicalBasic::GetGlobalSharpness(edge, &change.GetAfter()).GetConvexity() == 1;
     });
   });
 }
 
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
 // the hollow behind a chamfered rim, stays when these are erased.
-bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersistentBody* after) const {
-  const ZavPersistentCellInfra& infra = *GetDefeatureContext().GetPersistentCellInfra();
-  ZavListPtrZavFace before, now, lost, erased = faces;
-  GetBody()->GetAllFaces(before), after->GetBody()->GetAllFaces(now);
-  std::unordered_map<const ZavFace*, ZavFace*> origins;
-  for (ZavFace* face : before.Difference(faces)) {
-    if (after->Contains(face)) continue;
-    ZavListPtrZavCell images;
-    infra.GetCellImages(face, _Body, after, images);
-    if (images.IsEmpty() && !IsThere(*face, now)) lost.Append(face);
-    for (ZavCell* image : images)
-      if (const ZavFace* changed = image->GetAsFace()) origins[changed] = face;
-  }
+bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const ChangeReport& change) const {
+  ZavListPtrZavFace lost = change.GetGone().Difference(faces), erased = faces;
   if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetStoppingFacesIn(_Body)).IsEmpty()) return true;
   ZavListPtrZavFace ribbons = GetRibbonsOn(faces, lost);
   for (const ZavFace* face : faces)  // a round that runs on around a corner goes whole
@@ -352,5 +324,5 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, ZavPersis
     const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
     return feature && ZavRiloBoneUtilities::IsRibbon(feature);
   });
-  return (areRibbons && GetArea(lost) > GetArea(around)) || BreaksThrough(faces, *after->GetBody(), origins);
+  return (areRibbons && GetArea(lost) > GetArea(around)) || BreaksThrough(faces, change);
 }
