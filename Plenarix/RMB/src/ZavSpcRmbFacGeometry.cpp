@@ -12,7 +12,7 @@
 
 namespace {
 
-constexpr double SameDirection = 0.01 * ZavDegreeToRadian;
+constexpr double WorthATurn = 0.01 * ZavDegreeToRadian;
 
 ZavMathVector Along(const ZavMathVector& direction, const ZavMathVector& reference) {
   return direction.Dot(reference) < 0 ? -direction : direction;
@@ -114,7 +114,7 @@ bool ZavSpcRmbFac::SwitchDirection(const ZavMathDirection& direction) {
   out << "\nSwitchVDir pour SFac_" << tag;
   const ZavMathDirection next = Along(direction, GetAxisDirection());
   const double angle = next.GetAngleTo(GetAxisDirection());
-  if (angle <= SameDirection) return false;
+  if (angle <= WorthATurn) return false;
   Measured().direction = next;
   out << "\nSwitchVDir pour SFac_" << tag << " avec diff angle = " << angle * ZavRadianToDegree << " deg";
   return _Switched = true;

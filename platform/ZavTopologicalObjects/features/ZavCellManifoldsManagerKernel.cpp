@@ -7,6 +7,7 @@
 
 #include "ChamferFeaturesKernel.h"
 #include "DraftFeaturesKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "TopologicalBasic.h"
 #include "ZavBody.h"
@@ -89,11 +90,11 @@ bool TouchesSmoothly(const ZavBody& body, const ZavListPtrZavFace& strip, const 
 bool BendsLike(const ZavFace& face, double radius) {
   double major = 0, exact = 0;
   if (face.GetSurface()->GetTorus(major, exact) || face.GetSurface()->GetRadius(exact))
-    return std::abs(exact - radius) <= 1e-3 * std::max(1., radius);
+    return IsSameSize(exact, radius);
   const TopoDS_Face shape = ZavFaceOf(face);
   const SurfacePoint middle = EvaluateFace(shape, InnerParameter(shape));
   return std::any_of(std::begin(middle.curvature), std::end(middle.curvature),
-                     [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) < 0.01; });
+                     [&](double curvature) { return std::abs(std::abs(curvature) * radius - 1) < SameMeasuredSize; });
 }
 
 bool IsFilletStill(const ZavBody& body, const ZavBoneFillet& fillet, const ZavListPtrZavFace& faces,

@@ -5,6 +5,7 @@
 #include <utility>
 #include <vector>
 
+#include "Same.h"
 #include "TolerancesKernel.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
@@ -73,8 +74,7 @@ static LocalRadii RadiiAsAsked(const LocalRadii& measured, const LocalRadii& ask
     for (const auto& radius : measured)
       if (std::any_of(asked.begin(), asked.end(), [&](const auto& each) {
             const double position = backwards ? 1 - each.position : each.position;
-            return std::abs(position - radius.position) < 1e-6 &&
-                   std::abs(each.radius - radius.radius) < 1e-3 * each.radius;
+            return std::abs(position - radius.position) < 1e-6 && IsSameSize(radius.radius, each.radius);
           }))
         found.push_back(radius);
     if (found.size() == asked.size()) return found;

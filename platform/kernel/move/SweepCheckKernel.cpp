@@ -24,6 +24,7 @@
 #include "CollisionKernel.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
@@ -82,9 +83,10 @@ bool SweepsPrism(const std::vector<TopoDS_Face>& gone, const std::vector<Sweep>&
   const auto isWall = [&](const TopoDS_Shape& face) {
     if (std::ranges::any_of(sweeps, [&](const Sweep& other) { return other.face.IsSame(face); })) return false;
     const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
-    constexpr double Straight = 1e-6;
-    if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, Straight);
-    return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(along, Straight);
+    if (surface.GetType() == GeomAbs_Plane)
+      return surface.Plane().Axis().Direction().IsNormal(along, NearlySameDirection);
+    return surface.GetType() == GeomAbs_Cylinder &&
+           surface.Cylinder().Axis().Direction().IsParallel(along, NearlySameDirection);
   };
   TopTools_MapOfShape borders;
   for (TopExp_Explorer edge(sweep.face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());

@@ -17,6 +17,7 @@
 #include <optional>
 
 #include "GroupsKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -25,7 +26,6 @@ inline namespace kernel {
 namespace {
 
 constexpr double BlendAngle = 2 * SmoothAngle;    // free-form blends meet their supports less exactly than simple ones
-constexpr double SameRadius = 0.01;               // relative
 constexpr double LeastSweep = 0.1;                // radians
 constexpr double Oblique = 0.1;                   // sine, against the way along a strip
 constexpr double SteepestDraft = ZavMathPI / 18;  // of the sides of a rib
@@ -238,7 +238,7 @@ bool FilletRecogniser::RestsOn(int face, int link, int support) const {
   const gp_Dir across(Across(face, at));
   const double own = EvaluateFace(_Graph.Face(face), at).CurvatureAlong(across);
   const double other = EvaluateFace(_Graph.Face(support), MiddleOf(link, support)).CurvatureAlong(across);
-  return own * other <= 0 || std::abs(other) < std::abs(own) * (1 + SameRadius);
+  return own * other <= 0 || std::abs(other) < std::abs(own) * (1 + SameMeasuredSize);
 }
 
 static bool IsFlat(const std::vector<TopoDS_Face>& faces) {
@@ -339,7 +339,7 @@ void FilletRecogniser::DropCorners() {
   for (size_t i = 0; i < _Found.bones.size(); ++i) {
     const std::vector<double>& radii = radiiBeside[i];
     const bool corner =
-        crosses[i] && radii.size() == 2 && std::abs(radii[0] - radii[1]) > SameRadius * _Found.bones[i].radius;
+        crosses[i] && radii.size() == 2 && std::abs(radii[0] - radii[1]) > SameMeasuredSize * _Found.bones[i].radius;
     for (const TopoDS_Face& face : _Found.bones[i].faces)
       _BoneOf[_Graph.FindFace(face)] = corner ? -1 : static_cast<int>(kept.size());
     if (!corner) kept.push_back(std::move(_Found.bones[i]));
@@ -416,7 +416,8 @@ std::optional<Joint> FilletRecogniser::FindRunOverCorner(int face) const {
     AddOnce(joint.bones, _BoneOf[other]);
     greatest = std::max(greatest, _Found.bones[_BoneOf[other]].radius);
   }
-  for (int bone : joint.bones) joint.steps.push_back(_Found.bones[bone].radius < greatest * (1 - SameRadius) ? 1 : 2);
+  for (int bone : joint.bones)
+    joint.steps.push_back(_Found.bones[bone].radius < greatest * (1 - SameMeasuredSize) ? 1 : 2);
   const bool ranOver = joint.bones.size() == 3 && std::count(joint.steps.begin(), joint.steps.end(), 2) == 2;
   const auto isRoughlySmooth = [&](int link) { return KindOfEdge(_Graph, link, RoughAngle) == EdgeKind::Smooth; };
   if (!ranOver || !std::all_of(links.begin(), links.end(), isRoughlySmooth)) return {};
@@ -498,7 +499,7 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
     ribbon.radius = std::max(ribbon.radius, _Found.bones[passage.bone].radius);
     least = std::min(least, _Found.bones[passage.bone].leastRadius);
   }
-  if (least < ribbon.radius * (1 - SameRadius)) MeasureRadii(passages, ribbon);
+  if (least < ribbon.radius * (1 - SameMeasuredSize)) MeasureRadii(passages, ribbon);
   _Found.ribbons.push_back(std::move(ribbon));
 }
 
@@ -538,7 +539,7 @@ void FilletRecogniser::MeasureRadii(const std::vector<Passage>& passages, Ribbon
   for (auto& [share, radius] : ribbon.radii) share /= length;
   // Where its sides run into each other without a bend, a constant fillet fades out.
   const bool fades = std::all_of(ribbon.radii.begin(), ribbon.radii.end(), [&](const auto& at) {
-    return at.second == 0 || at.second > ribbon.radius * (1 - SameRadius);
+    return at.second == 0 || at.second > ribbon.radius * (1 - SameMeasuredSize);
   });
   if (fades) ribbon.radii.clear();
 }

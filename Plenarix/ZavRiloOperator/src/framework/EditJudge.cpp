@@ -6,6 +6,7 @@
 #include <optional>
 
 #include "RibbonJudge.h"
+#include "Same.h"
 #include "ZavCellLists.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
@@ -140,8 +141,7 @@ static ZavListPtrZavFace GetEndsBeyond(ZavBoneFillet& fillet, const ZavBody& bod
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
   for (ZavFace* face : beside)
     if (double radius = 0; face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder &&
-                           face->GetSurface()->GetRadius(radius) &&
-                           std::abs(radius - fillet.GetRadius()) <= 1e-3 * radius)
+                           face->GetSurface()->GetRadius(radius) && IsSameSize(fillet.GetRadius(), radius))
       ends.Append(face);
   return ends;
 }

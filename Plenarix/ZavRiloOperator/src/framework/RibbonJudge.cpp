@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "Expectation.h"
+#include "Same.h"
 #include "TopologicalBasic.h"
 #include "ZavCurve.h"
 #include "ZavLiveBody.h"
@@ -182,9 +183,8 @@ static std::optional<double> DistanceToCorner(const ZavListPtrZavFace& side, con
   ZavMathPlane plane;
   ZavMathAxis frame;
   double radius = 0;
-  constexpr double Parallel = 1e-6;
   if (round->GetCanonicalType() != ZavTypeId_Cylinder || !flat->GetPlane(plane) || !round->GetAxisSystem(frame) ||
-      !round->GetRadius(radius) || !frame.GetThirdDirection().IsParallel(plane.GetNormal(), Parallel))
+      !round->GetRadius(radius) || !frame.GetThirdDirection().IsParallel(plane.GetNormal(), NearlySameDirection))
     return {};
   const double out = ZavMathLine(frame.GetOrigin(), frame.GetThirdDirection()).DistanceTo(point) - radius;
   return std::hypot(out, plane.DistanceTo(point));
@@ -317,7 +317,7 @@ bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
     const ZavSurface* surface = face->GetSurface();
     if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
       return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted);
-    return std::abs(radius - wanted) <= 1e-3 * std::max(1., wanted);
+    return IsSameSize(radius, wanted);
   });
 }
 
@@ -344,12 +344,12 @@ static std::optional<double> ReachOn(const ZavListPtrZavFace& side, const ZavLis
                                      const ZavListPtrZavFace& bevel) {
   ZavMathPlane plane, ground;
   const std::optional<ZavMathLine> corner = CornerOf(side, other);
-  constexpr double Parallel = 1e-6;
   if (!corner || bevel.IsEmpty() || !bevel[1]->GetSurface()->GetPlane(plane) ||
-      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > Parallel || !side[1]->GetSurface()->GetPlane(ground))
+      std::abs(corner->GetDirection().Dot(plane.GetNormal())) > NearlySameDirection ||
+      !side[1]->GetSurface()->GetPlane(ground))
     return {};
   const double slope = std::abs(corner->GetDirection().Cross(ground.GetNormal()).Dot(plane.GetNormal()));
-  if (slope < Parallel) return {};
+  if (slope < NearlySameDirection) return {};
   return plane.DistanceTo(corner->GetOrigin()) / slope;
 }
 
@@ -368,7 +368,7 @@ bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) co
       return before && !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](ZavFace* image) {
                const std::optional<double> after =
                    reachOn(_Change.ImagesOf(side), _Change.ImagesOf(other), {image}, &_After);
-               return after && std::abs(*before - *after) > 1e-3 * std::max(1., *before);
+               return after && !IsSameSize(*after, *before);
              });
     };
     return std::any_of(first.begin(), first.end(), [&](ZavFace* side) {
@@ -392,8 +392,7 @@ bool RibbonJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now)
     const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, &_Before),
                                 after = WidthOn(_Change.ImagesOf(sides[side]), _Change.ImagesOf(sides[1 - side]), now,
                                                 &_After);
-    if (before && after && std::abs(*before - *after) > 1e-3 * std::max(1., *before)) return false;
-    if (before && after) return true;
+    if (before && after) return IsSameSize(*after, *before);
   }
   const std::optional<double> before = WidthAcross(sides[0], sides[1], own),
                               after = WidthAcross(_Change.ImagesOf(sides[0]), _Change.ImagesOf(sides[1]), now);

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Same.h"
 #include "ZavError.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloDraftFollower.h"
@@ -38,13 +39,13 @@ ZavfynRedoDraftGroup::Data ZavRiloRedoDraft::GetDraftGroupData(const ZavRiloCont
 }
 
 std::vector<ZavRiloRedoDraft::Draft> ZavRiloRedoDraft::MergeEquivalentDraftFollowers() const {
-  constexpr double Same = 1e-6;  // radians
   std::vector<Draft> drafts;
   for (ZavRiloContextualFeatureFollower* follower : GetContextualFollowers()) {
     const ZavfynRedoDraftGroup::Data data = GetDraftGroupData(*follower);
     const auto equivalent = std::find_if(drafts.begin(), drafts.end(), [&](const Draft& other) {
-      return data.pullingDirection.GetAngleTo(other.data.pullingDirection) <= Same &&
-             std::abs(data.angle - other.data.angle) <= Same && data.neutralFaces.IsSameSet(other.data.neutralFaces);
+      return data.pullingDirection.GetAngleTo(other.data.pullingDirection) <= NearlySameDirection &&
+             std::abs(data.angle - other.data.angle) <= NearlySameDirection &&
+             data.neutralFaces.IsSameSet(other.data.neutralFaces);
     });
     if (equivalent == drafts.end()) {
       drafts.push_back({data, {follower}});

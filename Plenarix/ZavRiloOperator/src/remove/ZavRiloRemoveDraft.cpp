@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "Same.h"
 #include "ZavDeclarativeOperator.h"
 #include "ZavDraftGroupRecognizerOpe.h"
 #include "ZavError.h"
@@ -58,8 +59,6 @@ bool ZavRiloRemoveDraft::ReachesAddRemoveEdit(const char* behaviour) const {
          GetHoxLevel(GetSoftwareConfiguration(), behaviour) >= ZavHoxVersionLevel_LiveDraft_AddRemoveEdit;
 }
 
-static constexpr double SameDirection = 1e-6;  // radians
-
 static double FoldedAngle(const ZavMathDirection& a, const ZavMathDirection& b) {  // opposite directions are the same
   const double angle = a.GetAngleTo(b);
   return std::min(angle, ZavMathPI - angle);
@@ -75,7 +74,7 @@ bool ZavRiloRemoveDraft::IsLeanedFurther(const ZavDraftManifold& draft) const {
                                               GetPersistentCellInfra()->GetSpecInfra());
   if (IsFilterAddRemove() == 0 &&
       GetHoxLevel(GetSoftwareConfiguration(), "DowngradeDM") < ZavHoxVersionLevel_LiveDraft_AddRemoveEdit)
-    return FoldedAngle(target, before) >= SameDirection;
+    return FoldedAngle(target, before) >= NearlySameDirection;
   const auto exceeds = [&](const ZavMathDirection& direction, double angle) {
     const double turn = FoldedAngle(direction, before);
     return turn > 1e-9 && turn + std::abs(angleBefore) > std::abs(angle);
@@ -114,11 +113,11 @@ static ZavListPtrZavFace GetNeutralFaces(const ZavDraftManifold& draft) {
 }
 
 static bool IsSameDirection(const ZavDraftManifold& a, const ZavDraftManifold& b) {
-  return a.GetPullingDirection().GetAngleTo(b.GetPullingDirection()) <= SameDirection;
+  return a.GetPullingDirection().GetAngleTo(b.GetPullingDirection()) <= NearlySameDirection;
 }
 
 static bool AreCompatibleDrafts(const ZavDraftManifold& a, const ZavDraftManifold& b) {
-  return IsSameDirection(a, b) && std::abs(a.GetDraftAngle() - b.GetDraftAngle()) < 1e-6 &&
+  return IsSameDirection(a, b) && std::abs(a.GetDraftAngle() - b.GetDraftAngle()) < NearlySameDirection &&
          ZavRiloShapeUtilities::HaveCommonElements(GetNeutralFaces(a), GetNeutralFaces(b));
 }
 
