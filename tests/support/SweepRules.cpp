@@ -90,7 +90,7 @@ class Judge {
       if (start.count(face) || target.count(face)) continue;
       if (_Walls.at(face).empty()) return false;
       for (const int edge : _EdgesOf.at(face))
-        if (_Bend.at(edge) > 165 * Degree) return false;
+        if (_Bend.at(edge) > 170 * Degree) return false;
       walls.insert(face);
     }
     return !walls.empty() && DirectionsAgree(walls, startLoops, targetLoops) &&

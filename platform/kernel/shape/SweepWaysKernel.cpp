@@ -103,11 +103,11 @@ class WayCheck {
 
   // Along the sweep walls may be folded; sections keep their corners.
   bool AreWallsWide() {
-    constexpr double MostFold = 80 * ZavDegreeToRadian;
+    constexpr double MostFold = 80 * ZavDegreeToRadian, Sharpest = 10 * ZavDegreeToRadian;
     for (size_t i = 0; i < _Volume.links.size(); ++i) {
       const Link& link = _Volume.links[i];
       if (EndAt(link) != SweepEnd::None) continue;
-      if (link.least < VolumeOutline::Corner) return false;
+      if (link.least < Sharpest) return false;
       if (_Runs[i] == Lengthwise) Rate(link.least);
       if (_Runs[i] == Across && (link.least < pi - MostFold || link.most > pi + MostFold)) return false;
     }
