@@ -28,6 +28,7 @@ class ZavRiloShapeHyperNavigator {
   // Copies of a form are instances of a pattern already.
   bool ForbidReplicateForDuplication() const { return !_Mirrors; }
   bool IsOffsetNavigator() const { return _Offset != nullptr; }
+  bool IsOfSamePattern(const ZavRiloShapeHyperNavigator& other) const { return _Pattern && _Pattern == other._Pattern; }
   bool HasWholeSkin(const ZavListPtrZavFace& faces) const;  // all of one side of the wall is among them
 
   // --- Cells and features: appends the images, each once; false when some have none -----------------------------

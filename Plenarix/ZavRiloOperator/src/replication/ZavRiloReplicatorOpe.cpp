@@ -44,13 +44,14 @@ class Replicator : public ZavRiloShapeExtTopOperator {
   int RunPersistentOperator() override {
     hasReplicated = false;
     if (GetNumberOfRun() <= 2) _Navigators = _About.createNavigators(_Owner, GetNumberOfRun() == 2);
-    // Images may have images in turn.
-    for (int first = 1, last = _Owner.GetNbInput(); first <= last && !_Navigators.empty();) {
-      for (int i = first; i <= last; ++i)
-        for (ZavRiloShapeHyperNavigator& navigator : _Navigators) hasReplicated |= _Owner.ReplicateParam(navigator, i);
-      first = last + 1;
-      last = _Owner.GetNbInput();
-    }
+    // Images may have images in turn, but for instances of one pattern: all of them are images of the first one.
+    std::vector<const ZavRiloShapeHyperNavigator*> ledTo(size_t(_Owner.GetNbInput()), nullptr);
+    for (size_t i = 0; i < ledTo.size(); ++i)
+      for (ZavRiloShapeHyperNavigator& navigator : _Navigators) {
+        if (ledTo[i] && navigator.IsOfSamePattern(*ledTo[i])) continue;
+        hasReplicated |= _Owner.ReplicateParam(navigator, static_cast<int>(i) + 1);
+        ledTo.resize(size_t(_Owner.GetNbInput()), &navigator);
+      }
     return 0;
   }
 
