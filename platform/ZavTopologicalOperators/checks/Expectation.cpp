@@ -61,12 +61,12 @@ static std::string FindFaultOfWay(const Expectation& expected, const SolidChange
 
 static std::string FindFaultOfFaces(const Expectation& expected, const ChangeReport& change) {
   if (!expected.volume.Holds(change.GetAfter())) return "The solid would be larger or smaller than it can be.";
-  if (!IsOfSolids(change)) return {};
+  const bool areSolids = IsOfSolids(change);
   const SolidChange& solids = change.GetKernel();
-  if (std::string fault = FindFaultOfWay(expected, solids); !fault.empty()) return fault;
+  if (std::string fault = areSolids ? FindFaultOfWay(expected, solids) : ""; !fault.empty()) return fault;
   if (!expected.mayGape && !FewAreSound(solids)) return "The change leaves no sound solid.";
-  if (IsInsideOut(solids)) return ZavNothingIsLeft;
-  if (FoldsBack(solids)) return "A face would fold back onto its neighbour.";
+  if (areSolids && IsInsideOut(solids)) return ZavNothingIsLeft;
+  if (areSolids && FoldsBack(solids)) return "A face would fold back onto its neighbour.";
   const bool isSound = !expected.mayComeAnywhere || expected.mayGape || !change.IsSpoilt();
   return isSound ? "" : "Faces would run through each other.";
 }
