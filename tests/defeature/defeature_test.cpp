@@ -293,15 +293,29 @@ TEST_F(Defeature, HolesOverAnEdgeAndThoseThatCrossGo) {
   ExpectResult(*Create(Cut(Drilled(block, {{40, 30, 8}}), across)), 192000, 6);
 }
 
-// The hole may stay, with a warning. What it leaves of the floor is no part of it.
-TEST_F(Defeature, AFloorDoesNotGoWithTheHoleThatCrossesIt) {
-  ZavBody* cup = Cut(Cylinder(0, 0, 18, 40), Cylinder(0, 0, 12, 30, 14));
-  ZavBody* across = ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({-20, 2, 13}, gp::DX()), 2, 40).Solid());
+// The faces that it cut into get whole again; none of them goes with it.
+TEST_F(Defeature, WhatANarrowHoleRunsThroughStays) {
   AskForAllHoles();
-  options->SetHoleRadiusInterval(0, 4);
-  const auto op = Create(Cut(cup, across));
-  ASSERT_EQ(op->Run(), 0);
-  EXPECT_NEAR(Volume(op->GetResult()), Volume(cup), op->GetWarning() ? 400 : 0.01);
+  options->SetHoleRadiusInterval(0, 3);
+  ZavBody* block = Block(80, 60, 40);
+  const auto across = [&](double radius, double z) {
+    return ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 29, z}, gp::DX()), radius, 82).Solid());
+  };
+  ZavBody* cup = Cut(Cylinder(40, 30, 20, 40), Cylinder(40, 30, 14, 40, 12));
+  for (ZavBody* hollow : {Cut(block, Cylinder(40, 30, 14, 40, 12)), Cut(block, Block({20, 10, 12}, {60, 50, 40})), cup})
+    ExpectResult(*Create(Cut(hollow, across(2, 12.5))), Volume(hollow), FaceCount(hollow));
+}
+
+TEST_F(Defeature, ARoundOrBevelGoesWhateverStandsInIt) {
+  AskForAllFillets();
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  ZavBody* block = Block(80, 60, 40);
+  for (ZavBody* edged : {Filleted(block, {EdgeAt{40, 0, 40}}, 10), Chamfered(block, {EdgeAt{40, 0, 40}}, 10)}) {
+    for (const double y : {5, 9}) {  // through its middle, and over its border
+      ZavBody* drilled = Drilled(block, {{40, y, 3}});
+      ExpectResult(*Create(Drilled(edged, {{40, y, 3}})), Volume(drilled), FaceCount(drilled));
+    }
+  }
 }
 
 TEST_F(Defeature, SlotsAreChosenByTheirSize) {

@@ -228,6 +228,16 @@ static bool RunsInBows(const Bevel& strip, const Direction& across, double width
   });
 }
 
+// The border of a hole through the strip may run along it in its middle, but not all over.
+static bool RunsAlong(const TopoDS_Edge& edge, const Direction& strip) {
+  constexpr double Slack = 0.2;  // of a track that is bent a little
+  const auto turnAt = [&](double fraction) {
+    const gp_Pnt point = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
+    return std::abs(strip.At(point) * gp_Vec(TangentAt(edge, ParameterAt(edge, fraction))));
+  };
+  return turnAt(0.5) < 1e-3 && turnAt(0.1) < Slack && turnAt(0.9) < Slack;
+}
+
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,
                                                   const Direction& direction, bool allowsSmallRest) const {
   Bevel chamfer;
@@ -237,7 +247,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   for (const Border& border : borders) {
     const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
     const gp_Vec across = direction.At(border.middle);
-    if (std::abs(across * border.along) > 1e-3) {
+    if (!RunsAlong(edge, direction)) {
       chamfer.ends.push_back(edge);
       continue;
     }

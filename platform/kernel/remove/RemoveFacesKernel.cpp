@@ -27,6 +27,7 @@
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "FaceRange.h"
+#include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
@@ -478,6 +479,40 @@ KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_
   return WithLastGapClosed(solid, result, last);
 }
 
+// Where a face beside the gap is lost, as the end of a bevel that stops midway, what was removed could not return.
+bool LosesOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const BRepTools_History& history) {
+  return std::ranges::any_of(FacesIn(solid), [&](const TopoDS_Face& face) {
+    return history.IsRemoved(face) &&
+           std::ranges::none_of(faces, [&](const TopoDS_Face& removed) { return removed.IsSame(face); });
+  });
+}
+
+std::optional<KernelResult> RemoveByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const std::optional<KernelResult> closed = CloseByCells(solid, faces);
+  const bool isRight = closed && !LosesOthers(solid, faces, *closed->history) && !OnlySolidOf(closed->shape).IsNull() &&
+                       ChangeIsSound(solid, closed->shape) && !SpoilsOthers(solid, faces, *closed) &&
+                       RemovalIsSound(solid, *closed, false);
+  return isRight ? closed : std::nullopt;
+}
+
+// For gaps that nothing else closes: `left` keeps those that this does not close either.
+void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left) {
+  const FaceNet net(OnlySolidOf(before));
+  std::set<int> waiting;
+  for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
+  if (waiting.contains(-1)) return;  // of another solid
+  left.clear();
+  for (const Group& group : GroupsOf(net, waiting)) {
+    std::vector<TopoDS_Face> faces;
+    for (const int face : group.faces) faces.push_back(net.Face(face));
+    const auto search = [&] { return RemoveByCells(removed.shape, ImagesOf(faces, *removed.history)); };
+    if (const auto closed = HopelessGaps::Run(GapOf(HopelessGaps::By::Cells, net, group.faces), search))
+      removed.Then(*closed);
+    else
+      left.insert(left.end(), faces.begin(), faces.end());
+  }
+}
+
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                    std::vector<TopoDS_Face>& left) {
   KernelResult removed;
@@ -495,7 +530,8 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
     left.clear();
     return all;
   } catch (const KernelFailure&) {
-    if (reason) std::rethrow_exception(reason);
+    RemoveRestByCells(solid, removed, left);
+    if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
     return removed;
   }
 }
@@ -538,12 +574,16 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
       return removed;
     } catch (const KernelFailure&) {
       if (left || forNow) throw;
-      const Ring ring = RingAround(body, faces);
-      if (ring.together < HALF_ROUND) throw;
       try {
-        return RemoveFromRing(body, faces, ring.widest >= HALF_ROUND);
+        const Ring ring = RingAround(body, faces);
+        if (ring.together >= HALF_ROUND) return RemoveFromRing(body, faces, ring.widest >= HALF_ROUND);
       } catch (const KernelFailure&) {  // the first reason counts
       }
+      KernelResult closed;
+      closed.shape = body;
+      std::vector<TopoDS_Face> rest = faces;
+      RemoveRestByCells(body, closed, rest);
+      if (rest.empty()) return closed;
       throw;
     }
   }

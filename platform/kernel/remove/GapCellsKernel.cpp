@@ -1,0 +1,292 @@
+#include "GapCellsKernel.h"
+
+#include <BOPAlgo_MakerVolume.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <Bnd_Box.hxx>
+#include <ElSLib.hxx>
+#include <GeomAdaptor_Surface.hxx>
+#include <Standard_ErrorHandler.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+
+#include "BordersOnPlanes.h"
+#include "CombineKernel.h"
+#include "CompoundKernel.h"
+#include "CrossingKernel.h"
+#include "FaceGraph.h"
+#include "FaceRange.h"
+#include "GainKernel.h"
+#include "Patience.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double FULL_TURN = 2 * M_PI;
+
+// Whether the faces lie on one surface and look out of the solid on the same side of it.
+bool Continues(const TopoDS_Face& one, const TopoDS_Face& other) {
+  if (!OnSameSurface(one, other)) return false;
+  const gp_Pnt inside = PointAt(one, InnerParameter(one));
+  return OutwardNormal(one, inside) * OutwardNormal(other, inside) > 0;
+}
+
+// The faces around a gap, one for each surface.
+std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& removed) {
+  std::vector<bool> isRemoved(graph.NbFaces());
+  for (const TopoDS_Face& face : removed) isRemoved[graph.FindFace(face)] = true;
+  std::vector<TopoDS_Face> sides;
+  for (const TopoDS_Face& face : removed)
+    for (const int link : graph.LinksOf(graph.FindFace(face))) {
+      const int other = graph.Across(link, graph.FindFace(face));
+      if (other < 0 || isRemoved[other]) continue;
+      const TopoDS_Face& side = graph.Face(other);
+      if (std::ranges::none_of(sides, [&](const TopoDS_Face& known) { return OnSameSurface(side, known); }))
+        sides.push_back(side);
+    }
+  return sides;
+}
+
+// Where a round surface is divided, and how far its faces reach around it.
+class Turn {
+ public:
+  Turn(const gp_Ax3& frame, const std::vector<TopoDS_Face>& faces) : _Frame(frame) {
+    for (const TopoDS_Face& face : faces) {
+      const FaceRange range(face);
+      const double middle = AngleAt(face, range, 0.5);
+      double ends[] = {Near(AngleAt(face, range, 0), middle), Near(AngleAt(face, range, 1), middle)};
+      if (ends[0] > ends[1]) std::swap(ends[0], ends[1]);
+      _Taken.push_back({ends[0], ends[1]});
+      for (const double end : ends) AddCut(end);
+    }
+    std::ranges::sort(_Cuts);
+  }
+
+  // From one cut to the next, all around, or only where there are faces.
+  std::vector<std::pair<double, double>> Arcs(bool onlyTaken) const {
+    std::vector<std::pair<double, double>> arcs;
+    for (size_t i = 0; i < _Cuts.size(); i++) {
+      const double from = _Cuts[i], to = i + 1 < _Cuts.size() ? _Cuts[i + 1] : _Cuts[0] + FULL_TURN;
+      if (!onlyTaken || IsTaken((from + to) / 2)) arcs.emplace_back(from, to);
+    }
+    return arcs;
+  }
+
+ private:
+  double AngleAt(const TopoDS_Face& face, const FaceRange& range, double share) const {
+    const gp_Vec to(_Frame.Location(), PointAt(face, range.At(share, 0.5)));
+    return std::atan2(to.Dot(_Frame.YDirection()), to.Dot(_Frame.XDirection()));
+  }
+  static double Near(double angle, double other) { return angle - FULL_TURN * std::round((angle - other) / FULL_TURN); }
+  void AddCut(double angle) {
+    const auto isSame = [&](double known) { return std::abs(Near(angle, known) - known) < SmoothAngle; };
+    if (std::ranges::none_of(_Cuts, isSame)) _Cuts.push_back(angle);
+  }
+  bool IsTaken(double angle) const {
+    return std::ranges::any_of(_Taken, [&](const auto& range) {
+      const double near = Near(angle, (range.first + range.second) / 2);
+      return range.first < near && near < range.second;
+    });
+  }
+
+  const gp_Ax3 _Frame;
+  std::vector<std::pair<double, double>> _Taken;
+  std::vector<double> _Cuts;
+};
+
+// The surface of a side as far as the gap reaches.
+class Sheets {
+ public:
+  Sheets(const FaceGraph& graph, const std::vector<TopoDS_Face>& removed) : _Graph(graph) {
+    Bnd_Box box;
+    for (const TopoDS_Face& face : removed) box.Add(BoxOf(face));
+    _Centre = (box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2;
+    _Reach = std::sqrt(box.SquareExtent());
+  }
+
+  std::vector<TopoDS_Face> Through(const TopoDS_Face& face) const {
+    const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
+    const GeomAdaptor_Surface form(surface);
+    double u = 0, v = 0;
+    switch (form.GetType()) {
+      case GeomAbs_Plane:
+        ElSLib::Parameters(form.Plane(), _Centre, u, v);
+        return {Piece(surface, u - _Reach, u + _Reach, v - _Reach, v + _Reach)};
+      case GeomAbs_Cylinder:
+        ElSLib::Parameters(form.Cylinder(), _Centre, u, v);
+        return Around(face, surface, form.Cylinder().Position(), v - _Reach, v + _Reach);
+      case GeomAbs_Cone: {
+        const gp_Cone cone = form.Cone();
+        ElSLib::Parameters(cone, _Centre, u, v);
+        const double tip = -cone.RefRadius() / std::sin(cone.SemiAngle());
+        const bool isAbove = FaceRange(face).At(0.5, 0.5).Y() > tip;
+        return Around(face, surface, cone.Position(),
+                      isAbove ? std::max(tip + LengthTolerance, v - _Reach) : v - _Reach,
+                      isAbove ? v + _Reach : std::min(tip - LengthTolerance, v + _Reach));
+      }
+      default:
+        return {BRepBuilderAPI_MakeFace(surface, VertexSize)};
+    }
+  }
+
+ private:
+  static TopoDS_Face Piece(const Handle(Geom_Surface) & surface, double u1, double u2, double v1, double v2) {
+    return BRepBuilderAPI_MakeFace(surface, u1, u2, v1, v2, VertexSize);
+  }
+
+  // In the same halves as the side. One that runs on smoothly ends where it does: beyond, it would only touch its
+  // neighbours from inside.
+  std::vector<TopoDS_Face> Around(const TopoDS_Face& face, const Handle(Geom_Surface) & surface, const gp_Ax3& frame,
+                                  double v1, double v2) const {
+    const std::vector<TopoDS_Face> side = ContinuedFace(_Graph, face);
+    const bool runsOn = std::ranges::any_of(side, [&](const TopoDS_Face& each) { return RunsOnSmoothly(each); });
+    std::vector<TopoDS_Face> pieces;
+    for (const auto& [from, to] : Turn(frame, side).Arcs(runsOn)) {  // each from where its surface begins
+      const Handle(Geom_Geometry) turned = surface->Rotated(frame.Axis(), frame.Direct() ? from : -from);
+      pieces.push_back(Piece(Handle(Geom_Surface)::DownCast(turned), 0, to - from, v1, v2));
+    }
+    return pieces;
+  }
+  bool RunsOnSmoothly(const TopoDS_Face& face) const {
+    const int own = _Graph.FindFace(face);
+    return std::ranges::any_of(_Graph.LinksOf(own), [&](int link) {
+      const int other = _Graph.Across(link, own);
+      return other >= 0 && !OnSameSurface(face, _Graph.Face(other)) && KindOfEdge(_Graph, link) == EdgeKind::Smooth;
+    });
+  }
+
+  const FaceGraph& _Graph;
+  gp_Pnt _Centre;
+  double _Reach = 0;
+};
+
+class Cells {
+ public:
+  Cells(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& sheets) : _Removed(removed) {
+    constexpr double SECONDS = 1, CLOSE = LengthTolerance / 100;
+    for (const TopoDS_Face& face : removed) _Maker.AddArgument(face);
+    for (const TopoDS_Face& sheet : sheets) _Maker.AddArgument(sheet);
+    _Maker.SetIntersect(true);
+    _Maker.SetAvoidInternalShapes(true);
+    _Maker.SetNonDestructive(true);
+    _Maker.SetFuzzyValue(CLOSE);
+    const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
+    const Handle(Patience) patience = new Patience(SECONDS);
+    _Maker.Perform(patience->Start());
+    if (_Maker.HasErrors()) throw KernelFailure("the surfaces around the gap cannot be intersected");
+  }
+
+  // Those in front of the removed faces, or behind them. Nothing when one of these has none there.
+  std::vector<TopoDS_Shape> Beside(bool inFront) const {
+    TopTools_MapOfShape known;
+    std::vector<TopoDS_Shape> cells;
+    for (const TopoDS_Face& face : _Removed)
+      for (const TopoDS_Shape& piece : PiecesOf(face)) {
+        const TopoDS_Shape cell = CellAt(piece, face, inFront);
+        if (cell.IsNull()) return {};
+        if (known.Add(cell)) cells.push_back(cell);
+      }
+    return cells;
+  }
+
+ private:
+  std::vector<TopoDS_Shape> PiecesOf(const TopoDS_Face& face) const {
+    const TopTools_ListOfShape* cut = _Maker.Images().Seek(face);
+    if (!cut) return {face};
+    std::vector<TopoDS_Shape> pieces;
+    for (const TopoDS_Shape& piece : *cut) {
+      const TopoDS_Shape* same = _Maker.ShapesSD().Seek(piece);
+      pieces.push_back(same ? *same : piece);
+    }
+    return pieces;
+  }
+  TopoDS_Shape CellAt(const TopoDS_Shape& piece, const TopoDS_Face& removed, bool inFront) const {
+    for (TopExp_Explorer cell(_Maker.Shape(), TopAbs_SOLID); cell.More(); cell.Next())
+      for (TopExp_Explorer it(cell.Current(), TopAbs_FACE); it.More(); it.Next()) {
+        if (!it.Current().IsSame(piece)) continue;
+        const TopoDS_Face& wall = TopoDS::Face(it.Current());
+        const gp_Pnt inside = PointAt(wall, InnerParameter(wall));
+        if ((OutwardNormal(wall, inside) * OutwardNormal(removed, inside) < 0) == inFront) return cell.Current();
+      }
+    return {};
+  }
+
+  const std::vector<TopoDS_Face> _Removed;
+  BOPAlgo_MakerVolume _Maker;
+};
+
+double VolumeOf(const std::vector<TopoDS_Shape>& cells) {
+  double volume = 0;
+  for (const TopoDS_Shape& cell : cells) volume += MeasureVolume(cell).amount;
+  return volume;
+}
+
+// Half of a hole does not go while the other stays.
+bool HasPiecesOf(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& sides) {
+  return std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(sides, [&](const TopoDS_Face& side) { return OnSameSurface(face, side); });
+  });
+}
+
+KernelResult Exchanged(const TopoDS_Shape& solid, std::vector<TopoDS_Shape> cells, bool fills) {
+  if (!fills) return Boolean(BooleanKind::Difference, solid, CompoundOf(cells));
+  cells.insert(cells.begin(), solid);
+  return Join(cells);
+}
+
+// Whether what closes the gap goes on from faces that stay. A hole that went on below would end at the back of one.
+bool GoesOnFromOthers(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& removed) {
+  return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(exchanged.gone, [&](const TopoDS_Face& before) {
+      const auto isSame = [&](const TopoDS_Face& each) { return each.IsSame(before); };
+      return std::ranges::none_of(removed, isSame) && Continues(face, before);
+    });
+  });
+}
+
+// Less where something else runs through the cells, as the outside of a thin wall through those in its corner.
+bool GainsAll(const SolidChange& change, const TopoDS_Face& removed, double volume) {
+  const double slack = std::abs(volume) / 1000;
+  const Gain gain = GainBetween(change.exchanged.gone, change.exchanged.come, PlaneNear(removed));
+  if (std::abs(gain.amount - volume) > gain.uncertain + slack) return false;
+  return gain.uncertain < slack ||
+         std::abs(MeasureVolume(change.after).amount - MeasureVolume(change.before).amount - volume) < slack;
+}
+
+}  // namespace
+
+std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  constexpr size_t MOST = 12;  // surfaces: among more, cells are many and small
+  try {
+    OCC_CATCH_SIGNALS
+    const FaceGraph graph(solid);
+    std::vector<TopoDS_Face> removed;  // as they look out of the solid
+    for (const TopoDS_Face& face : faces) removed.push_back(graph.Face(graph.FindFace(face)));
+    const std::vector<TopoDS_Face> sides = SidesOf(graph, removed);
+    if (sides.size() > MOST || HasPiecesOf(removed, sides)) return {};
+    const Sheets sheets(graph, removed);
+    std::vector<TopoDS_Face> through;
+    for (const TopoDS_Face& side : sides)
+      for (const TopoDS_Face& sheet : sheets.Through(side)) through.push_back(sheet);
+    const Cells cells(removed, through);
+    const std::vector<TopoDS_Shape> filled = cells.Beside(true), taken = cells.Beside(false);
+    if (filled.empty() && taken.empty()) return {};
+    const bool fills = taken.empty() || (!filled.empty() && VolumeOf(filled) < VolumeOf(taken));
+    const KernelResult closed = Exchanged(solid, fills ? filled : taken, fills);
+    const double gain = fills ? VolumeOf(filled) : -VolumeOf(taken);
+    const SolidChange change(solid, closed.shape);
+    const bool isRight = GoesOnFromOthers(change.exchanged, removed) && GainsAll(change, removed.front(), gain);
+    return isRight ? std::optional(closed) : std::nullopt;
+  } catch (const Standard_Failure&) {
+    return {};
+  } catch (const KernelFailure&) {
+    return {};
+  }
+}
+
+}  // namespace kernel

@@ -1,0 +1,19 @@
+#pragma once
+// Closes gaps around which faces do not just grow until they meet: a hole ran through the floor of another one and goes,
+// or a round with a hole in it gets sharp.
+//
+// All surfaces around the gap run on through it. Together with the removed faces they part it into cells. Those in front
+// of the removed faces get filled, or those behind them are taken away: only on one side are there cells everywhere.
+
+#include <TopoDS_Face.hxx>
+#include <optional>
+#include <vector>
+
+#include "ResultKernel.h"
+
+inline namespace kernel {
+
+// Nothing where the surfaces do not close the gap. Whether the result is right is for the caller to judge.
+std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& removed);
+
+}  // namespace kernel
