@@ -9,8 +9,8 @@ class ZavDefeatureImpl;
 class ZavMathStream;
 
 // Takes small features off a solid, ready for simulation: all fillets up to 2, all holes up to 3. What cannot go stays,
-// and GetWarning tells it; nothing goes that was not asked for. Run answers 0 also when nothing could go: the result is
-// then the input. It refuses faces of other bodies; GetLastErrorText tells why.
+// and GetWarning names each with the reason; nothing goes that was not asked for. Run answers 0 also when nothing could
+// go: the result is then the input. It refuses faces of other bodies; GetLastErrorText tells why.
 //
 //   const auto options = ZavCreateDefeatureRunOptions();
 //   const auto filter = ZavCreateDefeatureFilletSelectionFilter();

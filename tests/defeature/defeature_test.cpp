@@ -653,6 +653,9 @@ TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   const auto warning = op->GetWarning();
   ASSERT_TRUE(warning);
   EXPECT_EQ(warning->GetNumber(), 9101);
+  ASSERT_EQ(warning->GetParameters().size(), 1u);
+  const std::string& stay = warning->GetParameters()[0];
+  EXPECT_TRUE(stay.starts_with("Face at (100, ") && stay.ends_with(": The faces around cannot close the gap.")) << stay;
   ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9102");
 }

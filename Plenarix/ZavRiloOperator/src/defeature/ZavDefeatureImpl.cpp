@@ -1,6 +1,7 @@
 #include "ZavDefeatureImpl.h"
 
 #include <algorithm>
+#include <sstream>
 
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
@@ -248,7 +249,36 @@ bool ZavDefeatureImpl::TakeResult() {
   return true;
 }
 
-// A warning that shows the faces that should have gone, and the voids that a run leaves alone.
+// "Hole at (25, 30, 5): The faces around would run through others."
+static std::string TellStay(const char* what, const ZavListPtrZavFace& faces, const std::string& reason) {
+  std::ostringstream text;
+  text << what;
+  if (!faces.IsEmpty()) {
+    const ZavMathPoint place = faces[1]->GetInnerPoint();
+    text << " at (" << place.GetX() << ", " << place.GetY() << ", " << place.GetZ() << ")";
+  }
+  text << ": " << (reason.empty() ? "Other faces would be lost, or run through each other." : reason);
+  return text.str();
+}
+
+static std::vector<std::string> TellWhatStays(const ZavfynDefeatureContext& context, ZavPersistentBody* input) {
+  static constexpr const char* Names[] = {"Fillet", "Chamfer", "Hole", "Draft", "Lettering", "Slot"};
+  std::vector<std::string> all;
+  for (const ZavfynDftrRecognizedFeature* feature : context.GetAll<ZavfynDftrRecognizedFeature>())
+    if (feature->GetStatus() != ZavfynDftrRecognizedFeature::Removed)
+      all.push_back(
+          TellStay(Names[static_cast<int>(feature->GetKind())], feature->GetFaces(input, false), feature->GetReason()));
+  for (const FaceToRemove* face : context.GetAll<FaceToRemove>()) {
+    if (face->HasFeature() || face->GetStatus() == FaceToRemove::Removed) continue;
+    ZavListPtrZavFace own;
+    face->GetFaces(input, own);
+    all.push_back(TellStay("Face", own, face->GetReason()));
+  }
+  return all;
+}
+
+// A warning that shows the faces that should have gone, tells why they stayed, and shows the voids that a run leaves
+// alone.
 void ZavDefeatureImpl::ReportUnremovedFaces() {
   const ZavfynDefeatureContext& context = GetDefeatureContext();
   const int level = context.GetSettings()[Settings::Warnings];
@@ -265,6 +295,8 @@ void ZavDefeatureImpl::ReportUnremovedFaces() {
        {ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiagnosis(context),
         context.Diagnose("TopOpInDefeature_ERR_9102", left)})
     if (diagnosis.get()) warning->AppendDiagnosis(diagnosis);
+  if (!left.IsEmpty())
+    for (const std::string& stay : TellWhatStays(context, GetInputPersistentBody())) warning->AddParameter(stay);
   if (!warning->GetDiagnoses().empty()) infra.SetLastWarning(std::move(warning), left);
 }
 

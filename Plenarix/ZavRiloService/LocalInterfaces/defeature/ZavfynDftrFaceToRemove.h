@@ -18,6 +18,11 @@ class ZavfynDftrFaceToRemove : public ZavfynDftrElement {
                                     const Condition& condition);
   static void UpdateAll(const ZavfynDefeatureContext& context, ZavPersistentBody* body);  // those not there are removed
 
+  // Why the last attempt to take these off has failed, in a sentence.
+  static void SetReason(const ZavfynDefeatureContext& context, ZavPersistentBody* body, const ZavListPtrZavFace& faces,
+                        const std::string& reason);
+  const std::string& GetReason() const { return _Reason; }
+
   // How far a run has got, in percent, when it has dealt with so many more of them.
   static double GetProgressAfter(const ZavfynDefeatureContext& context, int count);
 
@@ -36,6 +41,7 @@ class ZavfynDftrFaceToRemove : public ZavfynDftrElement {
   ZavPersistentFace* _Face;
   bool _Picked;
   Status _Status = Pending;
+  std::string _Reason;
   ZavListPtr<ZavfynDftrRecognizedFeature> _Features;
 };
 using ZavListPtrZavfynDftrFaceToRemove = ZavListPtr<ZavfynDftrFaceToRemove>;

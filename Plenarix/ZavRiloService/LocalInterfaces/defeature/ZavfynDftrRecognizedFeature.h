@@ -27,6 +27,8 @@ class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
   void UpdateStatus();           // removed once all its faces are; never back
   void SetFacesRemoved() const;  // for what went although its faces are still there
 
+  std::string GetReason() const;  // why it stayed
+
   void ColorFaces(ZavPersistentBody* body) const;  // each kind in its colour
 
   // Of a draft: what its walls were turned about, and how. They stay when it goes.

@@ -31,6 +31,15 @@ void ZavfynDftrFaceToRemove::UpdateAll(const ZavfynDefeatureContext& context, Za
   }
 }
 
+void ZavfynDftrFaceToRemove::SetReason(const ZavfynDefeatureContext& context, ZavPersistentBody* body,
+                                       const ZavListPtrZavFace& faces, const std::string& reason) {
+  for (ZavfynDftrFaceToRemove* each : context.GetAll<ZavfynDftrFaceToRemove>()) {
+    ZavListPtrZavFace here;
+    if (each->_Status != Removed) each->GetFaces(body, here);
+    if (!here.Intersection(faces).IsEmpty()) each->_Reason = reason;
+  }
+}
+
 double ZavfynDftrFaceToRemove::GetProgressAfter(const ZavfynDefeatureContext& context, int count) {
   constexpr double ForAll = 85, Most = 95;
   const int all = context.GetAdmin(InChain)->GetNbElts();

@@ -38,6 +38,11 @@ void ZavfynDftrRecognizedFeature::SetFacesRemoved() const {
   for (ZavfynDftrFaceToRemove* face : _Faces) face->SetStatus(ZavfynDftrFaceToRemove::Removed);
 }
 
+std::string ZavfynDftrRecognizedFeature::GetReason() const {
+  const auto left = std::ranges::find_if(_Faces, [](const auto* face) { return !face->GetReason().empty(); });
+  return left == _Faces.end() ? "" : (*left)->GetReason();
+}
+
 void ZavfynDftrRecognizedFeature::SetDraft(const Draft& draft) {
   _Draft = draft;
   for (ZavfynDftrFaceToRemove* face : _Faces) face->SetStatus(ZavfynDftrFaceToRemove::PendingThroughDraft);

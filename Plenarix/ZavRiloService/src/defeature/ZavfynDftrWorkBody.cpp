@@ -11,6 +11,7 @@
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavManifold.h"
 #include "ZavMathBox.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
@@ -73,6 +74,7 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Run(const ZavListPtrZavFace& mayGo, cons
     edited = infra.RunTopOperatorRethrowingError(op.get(), {_Body}, &context);
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
+    ZavfynDftrFaceToRemove::SetReason(context, _Body, mayGo, ZavMessageText(error));
   }
   context.SetProgress(to);
   return Accept(mayGo, edited);
