@@ -145,17 +145,26 @@ class Search {
     return AreParallel(a.Direction(), b.Direction()) && a.Distance(b.Location()) < LengthTolerance;
   }
 
-  // Through the axis, as other axes and flat faces lie; anyhow where there are none.
+  // Rounded rims leave no corners in a section; ends that are round all over go on from flat walls at their axis.
+  bool IsHalvedAlone(int face) const {
+    return _Forms[face].kind == SurfaceKind::Torus || (IsRound(face) && IsTip(face)) ||
+           (!_IsInner[face] && IsHalfRound(face));
+  }
+
+  static void AddAxis(const SurfaceForm& form, std::vector<gp_Lin>& axes) {
+    const gp_Lin axis(form.frame.Axis());
+    if (std::none_of(axes.begin(), axes.end(), [&](const gp_Lin& known) { return AreSame(known, axis); }))
+      axes.push_back(axis);
+  }
+
+  // Through the axis, as other axes and flat faces lie; else so that a hole beside it is halved, too; or anyhow.
   void HalveRoundParts() {
-    std::vector<gp_Lin> axes;
-    const auto addAxis = [&](int face) {
-      const gp_Lin axis(_Forms[face].frame.Axis());
-      if (std::none_of(axes.begin(), axes.end(), [&](const gp_Lin& known) { return AreSame(known, axis); }))
-        axes.push_back(axis);
-    };
-    for (const auto& [first, second] : FindCrossings()) addAxis(first), addAxis(second);
-    for (int face = 0; face < _Graph.NbFaces(); ++face)  // rounded rims leave no corners in a section either
-      if (_Forms[face].kind == SurfaceKind::Torus || (IsRound(face) && IsTip(face))) addAxis(face);
+    std::vector<gp_Lin> axes, all;
+    for (const auto& [first, second] : FindCrossings()) AddAxis(_Forms[first], axes), AddAxis(_Forms[second], axes);
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (IsHalvedAlone(face)) AddAxis(_Forms[face], axes);
+      if (IsRound(face)) AddAxis(_Forms[face], all);
+    }
     const auto directions = FindMainDirections();
     for (const gp_Lin& axis : axes) {
       bool isHalved = false;
@@ -170,6 +179,9 @@ class Search {
         halve(axis.Direction().Crossed(other.Direction()));
       }
       for (const auto& [direction, count] : directions) halve(direction);
+      for (size_t i = 0; i < all.size() && !isHalved; ++i)
+        if (AreParallel(all[i].Direction(), axis.Direction()) && !AreSame(all[i], axis))
+          halve(gp_Vec(axis.Direction()).Crossed(gp_Vec(axis.Location(), all[i].Location())));
       if (!isHalved) halve(gp_Ax3(axis.Location(), axis.Direction()).XDirection());
     }
   }

@@ -114,25 +114,31 @@ class WayCheck {
     return true;
   }
 
-  // Walls are best when their opposite sides are alike, and when all are equally long.
+  // Walls are best when their opposite sides are alike, when all are equally long, and when no border is very short.
   double RateSides() {
-    constexpr double Worst = 1e-3;  // it can be swept all the same
-    double shortest = 1e300, longest = 0;
+    constexpr double Worst = 1e-3;    // it can be swept all the same
+    constexpr double Ordinary = 0.1;  // of the longest side: borders that do no harm
+    double shortest = 1e300, longest = 0, shortestBorder = 1e300;
     for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face) {
       if (!IsWall(face)) continue;
       std::array<double, 4> lengths{};
-      Run first = Unknown;  // how side 0 runs
+      std::map<std::pair<int, int>, double> borders;  // by side and neighbour
+      Run first = Unknown;                            // how side 0 runs
       for (const VolumeOutline::Step& step : _Volume.faces[face].border) {
-        lengths[SideOf(step.link, face)] += _Net.edges[_Volume.links[step.link].edge].length;
-        if (SideOf(step.link, face) == 0) first = _Runs[step.link];
+        const Link& link = _Volume.links[step.link];
+        const int side = SideOf(step.link, face);
+        lengths[side] += _Net.edges[link.edge].length;
+        borders[{side, link.faces[link.faces[0] == face ? 1 : 0]}] += _Net.edges[link.edge].length;
+        if (side == 0) first = _Runs[step.link];
       }
       const int along = first == Lengthwise ? 0 : 1, across = 1 - along;
       const auto [least, most] = std::minmax(lengths[along], lengths[along + 2]);
       shortest = std::min(shortest, least), longest = std::max(longest, most);
       const auto [narrow, wide] = std::minmax(lengths[across], lengths[across + 2]);
       _Grade = std::min(_Grade, narrow / wide);
+      for (const auto& [place, length] : borders) shortestBorder = std::min(shortestBorder, length);
     }
-    return std::max(Worst, std::min(_Grade, shortest / longest));
+    return std::max(Worst, std::min({_Grade, shortest / longest, shortestBorder / (Ordinary * longest)}));
   }
 
   bool DoBordersMatch() const {
