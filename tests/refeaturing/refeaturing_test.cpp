@@ -131,6 +131,18 @@ TEST_F(Refeaturing, SmallRadiiComeOffFirst) {
   }
 }
 
+// The round at the foot runs around those of the uprights, which could not be there without them.
+TEST_F(Refeaturing, WhatRunsOverSmallerRoundsComesOffBeforeThem) {
+  ZavBody* sharp = Joined(Block(80, 60, 20), Block({20, 15, 20}, {60, 45, 40}));
+  ZavBody* upright = Filleted(sharp, {{20, 15, 30}, {60, 15, 30}, {60, 45, 30}, {20, 45, 30}}, 4);
+  ZavBody* footed = Filleted(upright, {{40, 15, 20}}, 4.9);
+  const Operator op = Found(Filleted(footed, {{40, 15, 40}}, 3));
+  ASSERT_EQ(op->GetNbRekFeatures(), 3);
+  ExpectFillet(FilletOf(*op, 1), 3, 8, Volume(footed));
+  ExpectFillet(FilletOf(*op, 2), 4.9, 8, Volume(upright));
+  ExpectFillet(FilletOf(*op, 3), 4, 4, Volume(sharp));
+}
+
 TEST_F(Refeaturing, PassesSplitWhatDoesNotHangTogether) {
   struct {
     std::vector<EdgeAt> edges;

@@ -1,4 +1,7 @@
 #include <algorithm>
+#include <numeric>
+#include <set>
+#include <unordered_map>
 
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBody.h"
@@ -45,12 +48,41 @@ bool Imp::IsKnown(const ZavListPtrZavPersistentFace& faces) const {
   return false;
 }
 
-// Fillets of nearly one radius become one specification, the smallest first. In passes, only the smallest ones get
-// their turn, and each set that hangs together comes off by itself. Holes come after all fillets, narrow ones before
-// the bores that they run into.
+using RibbonGroup = std::vector<const ZavRftRibbon*>;
+
+// Those that run over the rounds of others were made after them and go before them, as around the foot of a boss whose
+// uprights are rounded less. Else the order stays.
+static void PutLeaningFirst(std::vector<RibbonGroup>& groups) {
+  std::unordered_map<const ZavPersistentFace*, std::size_t> owners;
+  for (std::size_t i = 0; i < groups.size(); ++i)
+    for (const ZavRftRibbon* ribbon : groups[i])
+      for (const ZavPersistentFace* face : ribbon->strip) owners[face] = i;
+  std::vector<std::set<std::size_t>> leaning(groups.size());  // on each group
+  for (std::size_t i = 0; i < groups.size(); ++i)
+    for (const ZavRftRibbon* ribbon : groups[i])
+      for (const auto* supports : {&ribbon->firstSupports, &ribbon->secondSupports})
+        for (const ZavPersistentFace* face : *supports)
+          if (const auto owner = owners.find(face); owner != owners.end() && owner->second != i)
+            leaning[owner->second].insert(i);
+  std::vector<RibbonGroup> ordered;
+  std::vector<std::size_t> waiting(groups.size());
+  std::iota(waiting.begin(), waiting.end(), 0);
+  while (!waiting.empty()) {
+    auto next = std::ranges::find_if(waiting, [&](std::size_t i) { return leaning[i].empty(); });
+    if (next == waiting.end()) next = waiting.begin();  // they lean on each other
+    for (std::set<std::size_t>& others : leaning) others.erase(*next);
+    ordered.push_back(std::move(groups[*next]));
+    waiting.erase(next);
+  }
+  groups = std::move(ordered);
+}
+
+// Fillets of nearly one radius become one specification, the smallest first. In passes, only the first ones get their
+// turn, and each set that hangs together comes off by itself. Holes come after all fillets, narrow ones before the
+// bores that they run into.
 void Imp::BuildGraph(bool inPasses) {
   const double tolerance = 10 * _Container->GetResolution();
-  std::vector<std::vector<const ZavRftRibbon*>> groups;  // by the radius of their first fillet
+  std::vector<RibbonGroup> groups;  // by the radius of their first fillet
   int number = 0;
   for (const auto& builder : _Container->GetFilletBuilders()) {
     const ZavRftRibbon& ribbon = builder->GetRibbon();
@@ -67,8 +99,9 @@ void Imp::BuildGraph(bool inPasses) {
         std::find_if(groups.begin(), groups.end(), [&](const auto& each) { return each[0]->radius > ribbon.radius; });
     groups.insert(larger, {&ribbon});
   }
+  PutLeaningFirst(groups);
   if (inPasses && groups.size() > 1) groups.resize(1);
-  for (const auto& group : groups) {
+  for (const RibbonGroup& group : groups) {
     ZavPstFeatSpecFilletCst& spec = _Container->CreatePersistentFilletSpec();
     spec.SetRadius(group[0]->radius);
     for (const ZavRftRibbon* ribbon : group) spec.AddRibbon(*ribbon);
