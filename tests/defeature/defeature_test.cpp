@@ -234,6 +234,8 @@ TEST_F(Defeature, WhatChamfersRunAroundStays) {
                                EdgeAt{1, 30, 20}, EdgeAt{5, 24, 20}},
                               0.5);
   ExpectResult(*Create(rimmed), Volume(pocket), FaceCount(pocket));
+  ZavBody* shaft = Cylinder(0, 0, 10, 30);
+  ExpectResult(*Create(Chamfered(shaft, {EdgeAt{10, 0, 30}, EdgeAt{-10, 0, 30}}, 3)), Volume(shaft), FaceCount(shaft));
 }
 
 // The neighbour along the upper edge y = 0 has left a vertex in its middle.

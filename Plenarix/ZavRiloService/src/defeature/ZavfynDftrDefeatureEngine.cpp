@@ -117,7 +117,8 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   RemoveFeatures(others, false);
 }
 
-// Whether two of the faces end there, and leave next to nothing else of its border.
+// Whether two of the faces end there, and leave next to nothing else of its border. Around the end of a pin, they are
+// halves of one.
 static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, const ZavBody& body) {
   constexpr double Most = 0.8;
   constexpr int MostEdges = 6;
@@ -135,7 +136,7 @@ static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, 
     ending.AppendIfAbsent(next);
   }
   const double size = face.GetBoundingBox().GetDiagonal();
-  return ending.Size() == 2 && shared > Most * length &&
+  return ending.Size() == 2 && !ending[1]->GetSurface()->IsSameAs(ending[2]->GetSurface()) && shared > Most * length &&
          std::all_of(ending.begin(), ending.end(),
                      [&](const ZavFace* each) { return size < each->GetBoundingBox().GetDiagonal(); });
 }
