@@ -66,6 +66,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Outcome& outcome);
   double DifferenceOf(Outcome& outcome) const;
   double RoughErrorOf(Outcome& outcome) const;
+  bool IsExact(Outcome& outcome) const;
   bool IsNearer(Outcome& one, Outcome& other) const;
   ZavListPtrZavBody ShowDifferences(const ZavRebuiltFeatureTree& rebuilt) const;
   void CheckCoverage();

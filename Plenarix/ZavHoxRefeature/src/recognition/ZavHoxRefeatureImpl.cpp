@@ -25,7 +25,7 @@
 namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSeconds = 5;             // for a whole run
+constexpr double MostSeconds = 4;             // for a whole run
 constexpr double MostSecondsForMore = 0.7;    // to look for rougher features
 constexpr double MostSecondsToBuild = 2;      // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.5;  // to show where both differ
@@ -33,7 +33,8 @@ constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how fa
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
-constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
+constexpr int MostDifferences = 3;    // steps towards the solid, where one has left something
+constexpr double WorthAnother = 0.3;  // of what was off before: what is left after a step that is followed by another
 
 constexpr std::size_t MostSearched = 100;  // candidates among which a second search does not take too long
 
@@ -106,10 +107,9 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Outcome = CreateFeatureTree();
   if (RoughErrorOf(_Outcome) > NearEnough)
     BringNearer(FindUncoveredFaces());
-  else if (DifferenceOf(_Outcome) > ZavRebuiltFeatureTree::GetSame(*_Body))
+  else if (!IsExact(_Outcome))
     AddRibs();
-  for (int i = 0; i < MostDifferences && RoughErrorOf(_Outcome) <= NearEnough; ++i)
-    if (DifferenceOf(_Outcome) <= ZavRebuiltFeatureTree::GetSame(*_Body) || !AddDifferences()) break;
+  for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -252,20 +252,24 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
 }
 
 bool ZavHoxRefeatureImpl::AddDifferences() {
+  if (RoughErrorOf(_Outcome) > NearEnough) return false;
   ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
   if (!made) return false;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   auto place = static_cast<unsigned>(candidates.size());
-  const bool findsSome = _Recognition->RecognizeDifferences(*made);
+  const bool findsSome = [&] {
+    const EditEffort effort(MostSecondsForMore);
+    return _Recognition->RecognizeDifferences(*made);
+  }();
   GetFactory()->Remove(made);
   if (!findsSome) return false;
   Outcome outcome = CreateFeatureTree(false);
   ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
   for (; place < candidates.size(); ++place) places.push_back(place);
   SetSequence(outcome, SequenceOf(outcome, places));
-  const bool isNearer = DifferenceOf(outcome) < DifferenceOf(_Outcome);
-  if (isNearer) _Outcome = std::move(outcome);
-  return isNearer;
+  const double before = DifferenceOf(_Outcome), now = DifferenceOf(outcome);
+  if (now < before) _Outcome = std::move(outcome);
+  return now < WorthAnother * before;
 }
 
 QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const {
@@ -284,6 +288,10 @@ double ZavHoxRefeatureImpl::RoughErrorOf(Outcome& outcome) const {
     outcome.roughError = ZavRefeatureVolume(*_Mesh, features).GetError(PlacesOf(features, features));
   }
   return *outcome.roughError;
+}
+
+bool ZavHoxRefeatureImpl::IsExact(Outcome& outcome) const {
+  return RoughErrorOf(outcome) <= NearEnough && DifferenceOf(outcome) <= ZavRebuiltFeatureTree::GetSame(*_Body);
 }
 
 bool ZavHoxRefeatureImpl::IsNearer(Outcome& one, Outcome& other) const {
@@ -381,7 +389,9 @@ void ZavHoxRefeatureImpl::FinishTree() {
     else if (other)
       rebuilt = other;
   }
-  if (!rebuilt->GetFailed().empty()) {
+  // A single feature tells more than none, even where the kernel cannot build it.
+  if (const std::size_t failed = rebuilt->GetFailed().size();
+      failed > 0 && failed < _Outcome.model->getFeatures().size()) {
     LeaveOut(rebuilt->GetFailed());
     rebuilt = RebuiltFrom(_Outcome);
   }

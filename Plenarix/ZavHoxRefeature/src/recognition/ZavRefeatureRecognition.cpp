@@ -164,6 +164,7 @@ bool ZavRefeatureRecognition::RecognizeWiderRibs() {
 }
 
 bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
+  if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
   Agents agents;
   agents.push_back(std::make_unique<ZavDifferenceManifoldCreator>(made));
