@@ -51,9 +51,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
-  // Where the features do not quite make the solid, tries again with ribs that may be none.
-  void AddRibs();
-  // Where they make something else, tries again with such ribs and rougher features beside them.
+  // Where the features make something else than the solid, tries again with ribs that may be none, and rougher
+  // features.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   // What is off by less than a hundredth: as small features at the end. False when that does not help.
   bool AddDifferences();

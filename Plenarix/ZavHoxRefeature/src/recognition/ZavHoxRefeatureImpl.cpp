@@ -105,10 +105,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  if (RoughErrorOf(_Outcome) > NearEnough)
-    BringNearer(FindUncoveredFaces());
-  else if (!IsExact(_Outcome))
-    AddRibs();
+  if (RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   FinishTree();
   CheckCoverage();
@@ -214,12 +211,6 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
   outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
   outcome.rebuilt.reset();
   outcome.difference.reset(), outcome.roughError.reset();
-}
-
-void ZavHoxRefeatureImpl::AddRibs() {
-  if (!_Recognition->RecognizeWiderRibs()) return;
-  Outcome outcome = CreateFeatureTree();
-  if (IsNearer(outcome, _Outcome)) _Outcome = std::move(outcome);
 }
 
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
