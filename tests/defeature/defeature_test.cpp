@@ -276,6 +276,16 @@ TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {
   filter->SetRadiusInterval(4, 10);
   ExpectResult(*op, 120000, 6);
   EXPECT_EQ(CountsOf(*op).NbHoles, 1);
+
+  // Also where its mouth lies across an edge.
+  options = ZavCreateDefeatureRunOptions();
+  AskForAllHoles();
+  options->SetHoleRadiusInterval(0, 3);
+  ZavBody* bevelled = Chamfered(Block(80, 60, 40), {EdgeAt{40, 0, 40}}, 10);
+  ZavBody* across = Drilled(Cut(bevelled, Cylinder(40, 10, 6, 30, 20)), {{40, 10, 2}});
+  ExpectResult(*Create(across), Volume(across), FaceCount(across));
+  options->SetHoleRadiusInterval(0, 7);
+  ExpectResult(*Create(across), Volume(bevelled), FaceCount(bevelled));
 }
 
 TEST_F(Defeature, TheBoreOfATubeIsNoHole) {

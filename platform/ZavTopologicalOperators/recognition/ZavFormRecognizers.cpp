@@ -150,12 +150,18 @@ bool IsAroundAnother(const FormFeature& hole, const std::vector<FormFeature>& fo
 
 void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
   const std::vector<FormFeature>& forms = declarer.known.Forms();
+  std::vector<FormFeature> bores;
+  if (_FindsCrossing) bores = RecogniseBores(declarer.known.graph, forms);
+  const auto isPartOfBore = [&](const FormFeature& hole) {
+    return std::ranges::any_of(bores, [&](const FormFeature& bore) {
+      return std::ranges::any_of(bore.faces, [&](const TopoDS_Face& face) { return face.IsSame(hole.faces.front()); });
+    });
+  };
   for (const FormFeature& feature : forms)
-    if (feature.kind == FormKind::Hole && !(_FindsCrossing && IsAroundAnother(feature, forms)))
+    if (feature.kind == FormKind::Hole && !isPartOfBore(feature) &&
+        !(_FindsCrossing && IsAroundAnother(feature, forms)))
       declarer.DeclareHole(feature);
-  if (!_FindsCrossing) return;
-  for (const FormFeature& bore : RecogniseBores(declarer.known.graph, declarer.known.Forms()))
-    declarer.DeclareHole(bore);
+  for (const FormFeature& bore : bores) declarer.DeclareHole(bore);
 }
 
 void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {

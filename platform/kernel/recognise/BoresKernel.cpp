@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepTools.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <optional>
@@ -16,14 +17,41 @@ inline namespace kernel {
 
 namespace {
 
+// Whether a hole ends at a step of a wider hollow around its axis: together they are one. A groove, which ends at
+// another step, belongs to none.
+bool EndsAtStep(const FaceGraph& graph, const FormFeature& hole) {
+  const auto isOwn = [&](int face) {
+    return std::ranges::any_of(hole.faces, [&](const TopoDS_Face& own) { return own.IsSame(graph.Face(face)); });
+  };
+  const auto isGroove = [&](int wall, int step) {
+    return std::ranges::any_of(graph.LinksOf(wall), [&](int link) {
+      const int other = graph.Across(link, wall);
+      return other >= 0 && other != step && KindOfEdge(graph, link) == EdgeKind::Concave;
+    });
+  };
+  const auto isStep = [&](const std::vector<TopoDS_Face>& end) {
+    if (end.size() != 1 || FormOf(end[0]).kind != SurfaceKind::Plane) return false;
+    const int step = graph.FindFace(end[0]);
+    return std::ranges::all_of(graph.LinksOf(step), [&](int link) {
+      const int other = graph.Across(link, step);
+      if (other < 0 || isOwn(other)) return other >= 0;
+      const SurfaceForm form = FormOf(graph.Face(other));
+      return form.kind == SurfaceKind::Cylinder && KindOfEdge(graph, link) == EdgeKind::Concave &&
+             !isGroove(other, step) && gp_Lin(hole.axis).Distance(form.frame.Location()) <= LengthTolerance &&
+             form.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle);
+    });
+  };
+  return hole.kind == FormKind::Hole && (isStep(hole.bases) || isStep(hole.exits));
+}
+
 class BoreFinder {
  public:
   BoreFinder(const FaceGraph& graph, const std::vector<FormFeature>& forms)
       : _Graph(graph), _Walls(graph.NbFaces()), _Groups(graph.NbFaces()) {
     std::vector<bool> isKnown(graph.NbFaces(), false);
     for (const FormFeature& form : forms)
-      for (const TopoDS_Face& face : form.kind == FormKind::Hole ? form.faces : std::vector<TopoDS_Face>())
-        isKnown[graph.FindFace(face)] = true;
+      if (form.kind == FormKind::Hole && !EndsAtStep(graph, form))
+        for (const TopoDS_Face& face : form.faces) isKnown[graph.FindFace(face)] = true;
     for (int face = 0; face < graph.NbFaces(); ++face) {
       _Forms.push_back(FormOf(graph.Face(face)));
       _Walls[face] = !isKnown[face] && IsHollow(face);
@@ -149,6 +177,16 @@ bool BoreFinder::RunsAlong(int link, const gp_Ax1& axis) const {
   return curve.kind == CurveKind::Line && curve.frame.Direction().IsParallel(axis.Direction(), SmoothAngle);
 }
 
+// Whether the face beyond an edge rounds the rim there: it bulges away all along it. Where a pipe bends, what is
+// beyond bulges on one side alone.
+bool RoundsRim(const TopoDS_Edge& edge, const TopoDS_Face& beyond) {
+  return std::ranges::all_of(std::array{0.1, 0.5, 0.9}, [&](double fraction) {
+    const double at = ParameterAt(edge, fraction);
+    const SurfacePoint place = EvaluateFace(beyond, ParameterOn(beyond, edge, at));
+    return place.CurvatureAlong(place.normal.Crossed(TangentAt(edge, at))) < -1e-6;
+  });
+}
+
 // The closed borders of the faces. Nothing where a border runs along the axis, as beside a groove, or smoothly into
 // what is beyond, as where a pipe bends.
 std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::vector<int>& faces,
@@ -158,7 +196,9 @@ std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::
     for (int link : _Graph.LinksOf(face)) {
       const int other = _Graph.Across(link, face);
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
-      if (other < 0 || KindOfEdge(_Graph, link) == EdgeKind::Smooth || RunsAlong(link, axis)) return {};
+      if (other < 0 || RunsAlong(link, axis)) return {};
+      if (KindOfEdge(_Graph, link) == EdgeKind::Smooth && !RoundsRim(_Graph.EdgeOn(link, other), _Graph.Face(other)))
+        return {};
       links.push_back(link);
     }
   std::vector<Border> borders;

@@ -7,7 +7,8 @@ inline namespace kernel {
 
 // Holes that are drilled over an edge of the body, and those that cross others as wide as they are: each piece is one.
 // Their walls go all around, with a sharp border at either end, or a bottom; or at least half around, where a side of
-// the body or another hole cuts into them. Leaves out what `forms` has as a hole.
+// the body or another hole cuts into them. Leaves out what `forms` has as a hole, unless that ends at a step of one
+// that it has not: then the whole is here.
 std::vector<FormFeature> RecogniseBores(const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
 }  // namespace kernel
