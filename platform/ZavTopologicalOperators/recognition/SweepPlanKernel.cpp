@@ -9,6 +9,7 @@
 
 #include "EditEffort.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "SweepCells.h"
 #include "SweepWaysKernel.h"
 
@@ -243,6 +244,17 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceFor
   return work;
 }
 
+static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shape& solid,
+                     const std::function<int(const TopoDS_Face&)>& neighbourAt, SweepPlan& plan) {
+  const SweepCells cells(solid, surfaces, neighbourAt);
+  PlanSearch search(cells);
+  Volumes volumes = search.Find(1.5, 1000, plan.grade);
+  if (volumes.empty()) volumes = search.Find(3, 3000, plan.grade);
+  plan.work += 0.06 * search.Work();
+  if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);
+  plan.nbVolumes = static_cast<int>(volumes.size());
+}
+
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
                      double enough) {
   constexpr size_t MostSurfaces = 40;
@@ -250,16 +262,12 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
   for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
     const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
     const double work = WorkOfCuts(solid, surfaces);
-    if (surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > enough) continue;
-    const SweepCells cells(solid, surfaces, neighbourAt);
-    PlanSearch search(cells);
-    Volumes volumes = search.Find(1.5, 1000, plan.grade);
-    if (volumes.empty()) volumes = search.Find(3, 3000, plan.grade);
-    plan.work += work + 0.06 * search.Work();
-    if (volumes.empty()) continue;
-    plan.nbVolumes = static_cast<int>(volumes.size());
-    if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);
-    break;
+    if (plan.nbVolumes > 0 || surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > enough) continue;
+    plan.work += work;
+    try {
+      Guarded("the solid cannot be cut so often", {solid}, [&] { PlanWith(surfaces, solid, neighbourAt, plan); });
+    } catch (const KernelFailure&) {  // others may do
+    }
   }
   return plan;
 }
