@@ -100,6 +100,15 @@ TEST_F(RoundsBesideEdits, KeepTheirSizeWhenOneOfThemGetsAnother) {
   }
 }
 
+// A large one runs over a small one, and around the corner there.
+TEST_F(RoundsBesideEdits, KeepTheirCornerWhereASideMovesFar) {
+  const auto blockFrom = [&](double x) {
+    return Rounded(Rounded(scene.Block({x, 0, 0}, {55.8, 51.6, 38.2}), {{{x, 51.6, 19}, 1.8}}), {{{30, 51.6, 38.2}, 7}});
+  };
+  const auto move = Move(blockFrom(0), {0, 25, 15}, ZavMathTransformation(ZavMathVector(6.5, 0, 0)));
+  EXPECT_NEAR(Volume(Run(*move)), Volume(blockFrom(6.5)), 0.1);
+}
+
 TEST_F(RoundsBesideEdits, LeaveASharpEdgeWhereOneGoes) {
   for (const auto& [rounds, which] : {std::pair(std::vector<Round>{{Upright, 8}, {Front, 3}, {Right, 5}}, 2),
                                       std::pair(std::vector<Round>{{Front, 3}, {Right, 5}, {Back, 4}, {Left, 6}}, 1)}) {

@@ -17,6 +17,8 @@ class RibbonJudge {
   void Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const;
   // The radius that it had, or that the edit asks for.
   bool HasItsSize(ZavDeclarativeManifold& ribbon) const;
+  // Whether rounds that a corner led into each other meet at a sharp edge now that it is gone.
+  bool IsCreaseWithout(ZavFace* corner) const;
   static bool IsSharp(const ZavEdge* edge, const ZavBody* body);
   static bool IsFreeForm(const ZavFace* face);
   // Whether some of these faces meet at a sharp edge.

@@ -225,7 +225,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   _After.GetAllFaces(after);
   const ZavFaceHashTable here(after);
   ZavListPtrZavDeclarativeManifold ribbons, meant;
-  Faces changed;  // of ribbons
+  Faces changed, corners;  // of ribbons
   for (ZavFace* face : before) {
     ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
     if (_Meant.Contains(face)) {
@@ -235,7 +235,10 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
     if (here.Contains(face)) continue;
     if (ZavRiloBoneUtilities::IsRibbon(feature)) {
       changed.Append(face);
-      if (!feature->GetAsJointFillet()) ribbons.AppendIfAbsent(feature);  // corners go where their ribbons go
+      if (feature->GetAsJointFillet())
+        corners.Append(face);  // these go where their ribbons go
+      else
+        ribbons.AppendIfAbsent(feature);
       continue;
     }
     const Faces images = _Change.ImagesOf(face);
@@ -266,6 +269,8 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (AreFarOff(others) || IsBeyondReach(others)) faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Expected, _Meant, _Change);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
+  for (ZavFace* corner : corners)
+    if (judge.IsCreaseWithout(corner)) faults.lost.Append(corner);
   for (ZavFace* face : _Meant)
     if (_Expected.ShiftOf(face) && _Change.ImagesOf(face).IsEmpty()) faults.vanished.Append(face);
   faults.swept = GetSwept(faults.gone);  // ribbons, too

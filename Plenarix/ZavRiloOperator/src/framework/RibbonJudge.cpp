@@ -160,6 +160,22 @@ void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) co
   (isMissing ? faults.lost : faults.gone).Append(own);
 }
 
+bool RibbonJudge::IsCreaseWithout(ZavFace* corner) const {
+  if (!_Change.ImagesOf(corner).IsEmpty()) return false;
+  Faces beside, rounds;
+  ZavRiloShapeUtilities::GetAdjacentFaces({corner}, &_Before, beside);
+  for (ZavFace* face : beside)
+    if (ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face))) rounds.Append(face);
+  const auto isGone = [&](ZavFace* round) { return _Change.ImagesOf(round).IsEmpty(); };
+  if (std::any_of(rounds.begin(), rounds.end(), isGone)) return false;  // the others end where it was
+  return std::any_of(rounds.begin(), rounds.end(), [&](ZavFace* one) {
+    return std::any_of(rounds.begin(), rounds.end(), [&](ZavFace* other) {
+      return one != other && !IsEdgeThere({one}, {other}, &_Before) &&
+             IsEdgeThere(_Change.ImagesOf(one), _Change.ImagesOf(other), &_After);
+    });
+  });
+}
+
 static std::optional<ZavMathLine> CornerOf(const ZavFace* side, const ZavFace* other) {
   ZavMathPlane first, second;
   ZavMathLine corner;
