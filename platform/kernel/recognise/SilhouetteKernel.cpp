@@ -8,6 +8,7 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <ElCLib.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomProjLib.hxx>
 #include <Geom_Plane.hxx>
@@ -46,6 +47,38 @@ TopoDS_Shape Plain(const TopoDS_Edge& edge) {
     if (const GC_MakeArcOfCircle arc(start, curve.Value(ParameterAt(edge, 0.5)), end); arc.IsDone())
       return BRepBuilderAPI_MakeEdge(arc.Value());
   return edge;
+}
+
+// An arc that is seen edge on runs to and fro on a line: all that it shows is how far. Nothing for other edges.
+std::optional<TopoDS_Edge> DrawEdgeOn(const TopoDS_Edge& edge, const gp_Ax3& frame) {
+  constexpr int Steps = 16;
+  const BRepAdaptor_Curve curve(edge);
+  if (curve.GetType() == GeomAbs_Line) return {};
+  const auto at = [&](double fraction) {
+    const gp_Pnt place = curve.Value(ParameterAt(edge, fraction));
+    const gp_Vec sight(frame.Direction());
+    return place.Translated(sight * -gp_Vec(frame.Location(), place).Dot(sight));
+  };
+  gp_Vec along;
+  for (int i = 1; i <= Steps; ++i)
+    if (const gp_Vec way(at(0), at(double(i) / Steps)); way.Magnitude() > along.Magnitude()) along = way;
+  if (along.Magnitude() <= LengthTolerance) return {};
+  const gp_Lin line(at(0), along);
+  double ends[2] = {0, 0};
+  for (const int side : {-1, 1}) {
+    const auto reach = [&](double fraction) { return side * ElCLib::Parameter(line, at(fraction)); };
+    double farthest = 0;
+    for (int i = 0; i <= Steps; ++i) {
+      const double fraction = double(i) / Steps;
+      if (line.Distance(at(fraction)) > LengthTolerance) return {};
+      if (reach(fraction) > reach(farthest)) farthest = fraction;
+    }
+    for (double step = 0.5 / Steps; step > 1e-9; step /= 2)
+      for (const double next : {farthest - step, farthest + step})
+        if (next >= 0 && next <= 1 && reach(next) > reach(farthest)) farthest = next;
+    ends[side > 0] = side * reach(farthest);
+  }
+  return BRepBuilderAPI_MakeEdge(line, ends[0], ends[1]);
 }
 
 // How a place of a face looks from afar along a direction: 1 from behind, -1 from the front, 0 edge on.
@@ -130,6 +163,10 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
     const bool isPoint =
         form.kind == CurveKind::Line && form.frame.Direction().IsParallel(frame.Direction(), SmoothAngle);
     if (isPoint || !MayBeOutline(graph, link, frame.Direction())) continue;
+    if (const std::optional<TopoDS_Edge> line = DrawEdgeOn(edge, frame)) {
+      add(*line);
+      continue;
+    }
     double first = 0, last = 0;
     const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
     add(BRepBuilderAPI_MakeEdge(
