@@ -440,6 +440,23 @@ TEST_F(Defeature, DraftsArePutUpright) {
   ExpectResult(*Create(drafted), Volume(draft(block, {50, 60, 20}, 2)), 6);
 }
 
+// With its walls as thick as they were, and as wide at its rim.
+TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
+  options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);
+  const auto leaning = [&](ZavBody* box, double x, double y, double low) {
+    for (const ZavMathPoint& side : {ZavMathPoint(low, 25, 14), {x, 25, 14}, {40, low, 14}, {40, y, 14}})
+      box = Drafted(box, side, 3, {40, 25, 0});
+    return box;
+  };
+  ZavBody* cap = Cut(leaning(Block(80, 50, 30), 80, 50, 0), leaning(Block({2, 2, 0}, {78, 48, 28}), 78, 48, 2));
+  const auto op = Create(cap);
+  ExpectResult(*op, 22112, 11);
+  const auto filter = ZavCreateDefeatureDraftSelectionFilter();
+  filter->SetPullingDirection({0, 0, 1}, 180);
+  op->AppendSelectionFilter(filter.get());
+  ExpectResult(*op, 22112, 11);
+}
+
 // Few small walls tell where a mould opens when they go around something.
 TEST_F(Defeature, SmallDraftsAreFoundAsWell) {
   options->SetRecognizeDraft(true), options->SetSelectAllFacesFromDraft(true);

@@ -8,6 +8,7 @@
 #include <limits>
 #include <numbers>
 
+#include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -117,6 +118,22 @@ struct Walls {
   bool GoAround() const { return sides > 2 && facing.Magnitude() < 0.1 * area; }
 };
 
+// Whether the faces are the two sides of a thin wall of one thickness.
+bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other) {
+  constexpr double Thin = 0.25;  // of how wide the sides are
+  const SurfaceForm first = FormOf(one), second = FormOf(other);
+  if (first.kind != SurfaceKind::Plane || second.kind != SurfaceKind::Plane) return false;
+  const gp_Dir normal = OutwardNormal(one, gp_Pnt2d(0, 0));
+  if (!OutwardNormal(other, gp_Pnt2d(0, 0)).IsOpposite(normal, SameAngle)) return false;
+  const double depth = -gp_Vec(first.frame.Location(), second.frame.Location()).Dot(normal);
+  if (depth < LengthTolerance || depth > Thin * std::sqrt(std::min(AreaOf(one), AreaOf(other)))) return false;
+  const auto isBehind = [&](const TopoDS_Face& side, const TopoDS_Face& wall, double off) {
+    const gp_Pnt inside = PointAt(side, InnerParameter(side));
+    return LocateInFace(wall, inside.Translated(gp_Vec(normal) * off)) <= 0;
+  };
+  return isBehind(other, one, depth) || isBehind(one, other, -depth);
+}
+
 // Where a face begins and ends along a direction.
 std::pair<double, double> HeightsOf(const TopoDS_Face& face, const gp_Dir& pull) {
   double low = std::numeric_limits<double>::infinity(), high = -low;
@@ -128,7 +145,8 @@ std::pair<double, double> HeightsOf(const TopoDS_Face& face, const gp_Dir& pull)
 }
 
 // Walls that face away from each other and are parallel are upright along another direction: the pull crosses them
-// askew. Only where a body parts do such walls lean for a mould, one above the other.
+// askew, unless they are the two sides of one thin wall. Only where a body parts do such walls lean for a mould, one
+// above the other.
 std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, const gp_Dir& pull) {
   struct Wall {
     TopoDS_Face face;
@@ -147,7 +165,8 @@ std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, con
     if (std::any_of(walls.begin(), walls.end(), [&](const Wall& other) {
           const double common = std::min(wall.high, other.high) - std::max(wall.low, other.low);
           return other.normal.IsOpposite(wall.normal, SameAngle) &&
-                 common > 0.5 * std::min(wall.high - wall.low, other.high - other.low);
+                 common > 0.5 * std::min(wall.high - wall.low, other.high - other.low) &&
+                 !AreSidesOfWall(wall.face, other.face);
         }))
       askew.push_back(wall.face);
   return askew;
@@ -177,6 +196,31 @@ double AreaAround(const FaceGraph& graph, const std::vector<DraftedWalls>& draft
     if (all.GoAround()) area += all.area;
   }
   return area;
+}
+
+// Walls that lean alike on both sides keep their thickness only when both turn about one face, as the rim of a cup.
+void TurnSidesOfWallsAlike(const FaceGraph& graph, const gp_Dir& pull, const std::vector<SurfaceForm>& forms,
+                           std::vector<DraftedWalls>& drafts) {
+  const auto commonOf = [&](const DraftedWalls& turned, const DraftedWalls& walls) {
+    std::vector<int> own;
+    for (const TopoDS_Face& face : walls.faces) own.push_back(graph.FindFace(face));
+    std::vector<TopoDS_Face> common;
+    for (const int face : FlatFacesBeside(graph, own, pull, forms))
+      if (std::ranges::any_of(turned.neutral, [&](const TopoDS_Face& each) { return each.IsSame(graph.Face(face)); }))
+        common.push_back(graph.Face(face));
+    return common;
+  };
+  const auto isThinBetween = [](const DraftedWalls& one, const DraftedWalls& other) {
+    return std::ranges::all_of(one.faces, [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(other.faces, [&](const TopoDS_Face& back) { return AreSidesOfWall(face, back); });
+    });
+  };
+  for (DraftedWalls& draft : drafts)
+    for (const DraftedWalls& other : drafts) {
+      if (std::abs(draft.angle + other.angle) > SameAngle || !isThinBetween(draft, other)) continue;
+      if (!commonOf(draft, other).empty()) continue;
+      if (const std::vector<TopoDS_Face> common = commonOf(other, draft); !common.empty()) draft.neutral = common;
+    }
 }
 
 }  // namespace
@@ -217,6 +261,7 @@ std::vector<DraftedWalls> RecogniseDrafts(const FaceGraph& graph, const gp_Dir& 
     // A wall turned about its widest place loses material only; that is how designers do it.
     for (int face : NeutralFaces(graph, walls, pull, draft.angle, forms)) draft.neutral.push_back(graph.Face(face));
   }
+  TurnSidesOfWallsAlike(graph, pull, forms, drafts);
   return drafts;
 }
 
