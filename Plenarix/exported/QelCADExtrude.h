@@ -8,7 +8,7 @@ class ZavCellManifoldHoleNavigatorInterface;
 // What lies between two planes beside that of a profile: the first length ahead of it, and the second one behind.
 //
 //   QelCADExtrude pad(profile, true, {0, 0, 1}, 40, false, 0);
-//   tree.addProfileSurfaceFeature(std::make_shared<QelCADExtrude>(pad));
+//   pad.setExtrudeLengths(40, 10);  // and 10 the other way
 class QelCADExtrude : public QelCADProfileSurface {
  public:
   QelCADExtrude(std::shared_ptr<QelCADSketch> profile, bool solid, bool drafted);  // by 1 along z

@@ -3,9 +3,10 @@
 #include <memory>
 #include <vector>
 
+#include "ZavJexJsonObject.h"
+
 class QelCADFeature_3D;
 class QelCADProfileSurface;
-class ZavJexJsonObject;
 class ZavJexJsonParser;
 
 // The features of a part in the order in which they are built. Copies share the features.

@@ -4,7 +4,7 @@
 // A profile turned about an axis, whose direction shall have unit length: from the second angle against the right-hand
 // sense to the first angle with it, both in degrees from the plane of the profile.
 //
-//   QelCADRevolve shaft(halfSection, true, 360, 0);
+//   QelCADRevolve shaft(profile, true, 360, 0);
 //   shaft.setAxis({0, 0, 0}, {0, 0, 1});
 class QelCADRevolve : public QelCADProfileSurface {
  public:

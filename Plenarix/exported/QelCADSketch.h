@@ -14,7 +14,7 @@ class ZavPJexTessBody;
 //
 //   auto plane = std::make_shared<QelCADPlane>();
 //   QelCADSketch triangle(true, plane);
-//   triangle.addSegment(std::make_shared<QelCADSketchLine>(a, b));  // then b to c, c to a
+//   triangle.addSegment(std::make_shared<QelCADSketchLine>(from, to));  // see QelCADSketchLine.h
 //   double around = triangle.getLength();
 //
 // Questions about the first or last segment throw std::runtime_error when there is none.

@@ -12,7 +12,7 @@ class QelCADSketch;
 // Writes sketches as OBJ files: green points are the model's own, the others only sample an arc (magenta), a circle
 // (red) or a spline (blue). By default "sketch_<name>.obj" in the folder "sketch_logging" for temporary files.
 //
-//   QelCADSketchLogger::exportToObj(sketch, "profile", 1);
+//   QelCADSketchLogger::exportToObj(*profile, "profile", 1);
 class QelCADSketchLogger : public QelCADObjLogger<QelCADSketchLogger> {
  public:
   static void exportToObj(const QelCADSketch& sketch, const std::string& name, int verbosity);

@@ -4,7 +4,7 @@
 
 // A candidate that moves its profile along a direction. Only cuts until it is told to add or remove.
 //
-//   auto pad = std::make_shared<QelDigitizationExtrude>(profile, false);
+//   auto pad = std::make_shared<QelDigitizationExtrude>(outline, false);
 //   pad->setActionType(QelDigitizationProfileShape::Add);
 //   pad->setLimitValues(0, 40);  // heights along the direction, from the plane of the profile
 //   bool inside = pad->containsPoint({50, 30, 20}, 0.01);

@@ -7,7 +7,7 @@ class ZavCellManifoldHoleNavigatorInterface;
 // A candidate that turns its profile about an axis. Only cuts until it is told to add or remove. In the profile the
 // first coordinate is the distance from the axis, the second one the height along it.
 //
-//   auto shaft = std::make_shared<QelDigitizationRevolve>(halfSection);
+//   auto shaft = std::make_shared<QelDigitizationRevolve>(outline);
 //   shaft->setAxisAndPlane({0, 0, 0}, {0, 0, 1});
 //   shaft->setRevolveAngles(360, 0);
 //   bool full = shaft->isRevolve360();

@@ -5,8 +5,9 @@
 // Finds the sequences of candidates that explain a mesh best: much of its area covered, with little made in vain and
 // little left open. Says on standard output how far it came.
 //
-//   QelFeatureTreeOptimizationMCTS optimization(mesh.computeMeshArea(), candidates, {}, {}, domains, {}, {},
-//   partition); optimization.optimizeFeatureTree({}); QelFeatureSequence best = optimization.getBestSequence();
+//   QelFeatureTreeOptimizationMCTS optimization(meshArea, candidates, {}, {}, domains, {}, {}, partition);
+//   optimization.optimizeFeatureTree({});
+//   QelFeatureSequence best = optimization.getBestSequence();
 class QelFeatureTreeOptimizationMCTS {
  public:
   using Parameters = QelFeatureTreeInferenceParameters::FeatureTreeInferenceParameters::FeatureTreeOptimization;

@@ -9,6 +9,7 @@
 //
 //   QelOctree tree(center, halfSize, halfSize / 16);
 //   for (unsigned i = 0; i < points.size(); ++i) tree.addElement(i, points[i]);
+//   const QelOctree::OrientedBoundingBox box;
 //   std::vector<unsigned> inside = tree.getElementsInsideBox(box, QelOctree::getAxisAlignedBoundingBox(box));
 class QelOctree {
  public:

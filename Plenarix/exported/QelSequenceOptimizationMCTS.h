@@ -9,8 +9,8 @@
 // promising sequences, adds the best candidate to it until nothing more is gained, and drops what can no longer win.
 // Two searches on the same input make the same choices.
 //
-//   QelSequenceOptimizationMCTS search(precedence, filletPrereq, prereq, problem, 200000);
-//   search.buildInitSequence(features, domains, {}, {}, {}, {}, partition, reachableArea);
+//   QelSequenceOptimizationMCTS search(precedence, {}, {}, {score, score, score, score}, 200000);
+//   search.buildInitSequence(candidates, domains, {}, {}, {}, {}, partition, 1000);
 //   search.findBestSequence();
 //   QelFeatureSequence best = search.getBestSequence();
 class QelSequenceOptimizationMCTS {

@@ -9,7 +9,7 @@
 // numbers that the caller chooses; merged ones keep the smallest. An unknown number throws std::out_of_range.
 //
 //   QelShapeClusteringGraph graph;
-//   graph.buildGraph(nodes, edges, adjacencyList, edgeAdjacency);
+//   graph.buildGraph({{0, node}, {1, otherNode}}, {{7, between}}, {{0, {{1, 7}}}, {1, {{0, 7}}}}, {{7, {}}});
 //   graph.setDistanceFunction(distance);
 //   while (!graph.getSortedEdges().empty() && graph.getSmallestDistance() < limit)
 //     graph.collapseEdge(graph.getSmallestEdge(), true);

@@ -11,7 +11,7 @@
 // values and ends with a manipulator; whether it shows is decided at its start.
 //
 //   VopLoggerInterface::setVerbosity(1);
-//   VopLoggerInterface::log_info(1) << "found " << n << " features" << std::endl;
+//   VopLoggerInterface::log_info(1) << "found " << 5 << " features" << std::endl;
 //   VopLoggerInterface::log_info(2) << "not shown" << std::endl;
 //
 // Threads may log at once: each message is written whole when it ends.

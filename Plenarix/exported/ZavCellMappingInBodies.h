@@ -7,9 +7,9 @@
 // Finds the edges and faces of one body that lie where those of another one are, for bodies that know nothing of each
 // other. A cell without counterpart gets the nearest ones.
 //
-//   ZavCellMappingInBodies mapping(from, to, data, edges);
+//   ZavCellMappingInBodies mapping(body, otherBody, data, edges);
 //   mapping.RunOperator();
-//   mapping.GetMappingCells(edges, edgesThere);
+//   mapping.GetMappingCells(edges, cells);
 class ZavCellMappingInBodies {
  public:
   // Cells that the first body does not hold are ignored.

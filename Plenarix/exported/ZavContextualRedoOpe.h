@@ -9,7 +9,7 @@ class ZavRiloDraftFollower;
 // Tells where a feature that ZavContextualRemoveOpe took off sits on another body: its edges or faces there, and its
 // values. Builds nothing.
 //
-//   auto op = ZavCreateContextualRedoOpe(&factory, &data, sharp, feature);
+//   auto op = ZavCreateContextualRedoOpe(&factory, &data, sharp, follower);
 //   op->Run();
 //   if (auto* located = op->GetContextualFeature()) located->GetAsDigitizationFillet()->GetEdges(edges);
 class ZavContextualRedoOpe : public ZavBodyOperator {

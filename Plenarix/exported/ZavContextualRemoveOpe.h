@@ -20,7 +20,7 @@ class ZavRiloInfra;
 //   op->SetFilletRadiusInterval(2, 5);
 //   op->Run();
 //   ZavBody* sharp = op->GetBodyWithoutContextuals();
-//   op->GetContextualFeatureFollowers(features);
+//   op->GetContextualFeatureFollowers(followers);
 class ZavContextualRemoveOpe : public ZavBodyOperator {
  public:
   using Followers = std::vector<ZavIPJexContextualFeatureFollower*>;

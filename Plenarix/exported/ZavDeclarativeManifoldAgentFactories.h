@@ -1,16 +1,16 @@
 #pragma once
 #include <memory>
 
+#include "ZavDeclarativeManifoldAgent.h"
 #include "ZavListPtrTypes.h"
 
 class ZavDRepCreator;
 class ZavDRepSoil;
-class ZavDeclarativeManifoldAgent;
 class ZavIPJexTrimByThick;
 
 // Agents for callers that hand them to a recognition without knowing their classes.
 //
-//   op->AddDeclarativeManifoldAgent(ZavCreatePatternAdvancedRecognizer());
+//   op->AppendDeclarativeManifoldAgent(ZavCreatePatternAdvancedRecognizer());
 
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreatePatternAdvancedRecognizer();
 std::unique_ptr<ZavDeclarativeManifoldAgent> ZavCreateStampRecognizer();  // needs declared drafts

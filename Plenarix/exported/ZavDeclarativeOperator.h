@@ -21,7 +21,7 @@ enum ZavJexDeclarativeRequestType : short {
 // right kind are taken up, each once. A run is refused for a fillet that a corner needs.
 //
 //   auto op = ZavCreateDeclarativeOperator(&factory, &topData, body);
-//   op->IsNotAFillet(feature);
+//   op->IsNotAFillet(fillets);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavDeclarativeOperator : public ZavRiloShapeModifyFaceOperator {
  public:

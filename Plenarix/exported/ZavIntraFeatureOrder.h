@@ -8,7 +8,7 @@
 //   std::unique_ptr<ZavIntraFeatureOrder> order(ZavCreateIntraFeatureOrder(&factory, &data, body));
 //   order->SetContext(ZavIntraFeatureOrder::RemoveFeature);
 //   order->AddInputDeclarativeManifolds(fillets);
-//   if (order->RunAndCatch() == 0) order->GetResultDeclarativeManifolds(next);
+//   if (order->RunAndCatch() == 0) order->GetResultDeclarativeManifolds(fillets);
 class ZavIntraFeatureOrder : public ZavTopOperator {
  public:
   enum IFOContext : short { NoContext = 0, RemoveFeature = 1 };

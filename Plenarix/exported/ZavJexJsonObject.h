@@ -22,7 +22,7 @@ class ZavSoftwareConfiguration;
 // E_FAIL for a null key; a value that cannot be written leaves the document as it was. ZavJexJsonParser reads all of
 // them back.
 //
-//   ZavJexJsonObject document;
+//   ZavJexJsonObject document, axis;
 //   document.Add("radius", 5.0);
 //   document.Add("axis", axis);
 //   std::string text = document.ToString();  // {"radius":5.0,"axis":{...}}

@@ -24,6 +24,12 @@ class ZavRiloInfra;
 //
 // Four fillets have some 36 values. GetKey tells what a value means, GetDeclaration whose it is: its GetFaces are those
 // of the feature. Values of a pattern or a wall have a GetDeclarationCMG instead.
+//
+// On a plain body, patterns and drafts are found only after somebody has asked for them:
+//
+//   auto known = ZavCreateAdvancedBRepToDRepOperator(&factory, &topData, body, ZavDRepBehavior::Patterns);
+//   known->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());  // see ZavRecognizers.h
+//   if (known->Run() == 0) body = known->GetResult();  // see ZavCreateAdvancedBRepToDRepOperator.h
 class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> {
  public:
   static constexpr const char* Name = "ZavManifoldEditor";

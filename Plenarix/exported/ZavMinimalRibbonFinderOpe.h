@@ -14,7 +14,7 @@ struct ZavMinimalRibbons {
 // were all built in one go, and that nothing runs on from. The corners are listed with them.
 //
 //   auto op = ZavCreateMinimalRibbonFinderOpe(&factory, &data, body, fillets);
-//   if (op->Run() == 0) op->GetListOfMinimalRibbonDM(first);
+//   if (op->Run() == 0) op->GetListOfMinimalRibbonDM(fillets);
 class ZavMinimalRibbonFinderOpe : public ZavRecognizerOperator<ZavMinimalRibbons> {
  public:
   ZavMinimalRibbonFinderOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,

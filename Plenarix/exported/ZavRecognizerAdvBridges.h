@@ -8,8 +8,8 @@ class ZavSoftwareConfiguration;
 
 // Recognisers of buttons, stamps and planes of symmetry for other libraries.
 //
-//   const auto stamps = ZavCreateJexLocalAdvancedStampRecognizerAdvBridge(factory, body, configuration, manifold);
-//   if (stamps->Run() == 0) stamps->GetResultAdvancedStampLiveData()->drafts;
+//   const auto stamps = ZavCreateJexLocalAdvancedStampRecognizerAdvBridge(factory, *body, configuration, manifold);
+//   if (stamps->Run() == 0) stamps->GetResultAdvancedStampLiveData();
 std::unique_ptr<ZavRiloShapeButtonRecognizerBridge> ZavCreateRiloShapeButtonRecognizerAdvBridge(
     ZavGeoFactory* factory, ZavBody* body, ZavSoftwareConfiguration* configuration);  // throws without factory or body
 std::unique_ptr<ZavJexLocalAdvancedStampRecognizerBridge> ZavCreateJexLocalAdvancedStampRecognizerAdvBridge(

@@ -9,12 +9,12 @@
 // Findings are described as inputs are (see ZavOperatorRecord.h), and besides say what they look like and how they
 // differ:
 //
-//   struct Findings {
-//     static constexpr short Newest = 1;
-//     void Exchange(ZavOperatorRecord& record);
-//     void Dump(ZavHoxOutput& output) const;
-//     bool Matches(const Findings& recorded, ZavHoxOutput& output) const;  // tells the output what does not
-//   };
+//     struct Findings {
+//       static constexpr short Newest = 1;
+//       void Exchange(ZavOperatorRecord& record);
+//       void Dump(ZavHoxOutput& output) const;
+//       bool Matches(const Findings& recorded, ZavHoxOutput& output) const;  // tells the output what does not
+//     };
 template <class Findings, class Base = ZavRecordedBodyOperator>
 class ZavRecognizerOperator : public Base {
  public:

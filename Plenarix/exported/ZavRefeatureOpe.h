@@ -11,7 +11,7 @@ class QelCADFeatureTree;
 // several have, and 9167, which follows whenever the tree makes another solid than this one, what the one has and the
 // other has not. A body without volume gives 1 and no tree.
 //
-//   ZavTopData data(&configuration);
+//   ZavTopData data(configuration);
 //   std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&factory, &data, solid));
 //   std::vector<ZavIPJexFeature*> features;
 //   if (op->Run() == 0) op->GetFeatureTree()->GetFeatures(features);

@@ -6,9 +6,9 @@
 // together, the faces of the skin become a solid that is joined to the volume, or taken out of it when they go into its
 // material; the skin is used up. All options are those of moved faces.
 //
-//   auto extrude = ZavCreateRiloExtrudeOpe(&factory, &data, up, ZavRiloShapeRevolPrismMode_Prism);
+//   auto extrude = ZavCreateRiloExtrudeOpe(&factory, &data, outwards, ZavRiloShapeRevolPrismMode_Prism);
 //   extrude->AppendExtrude({face}, {skin, block});
-//   if (extrude->Run() == 0) blockWithBoss = extrude->GetResult();
+//   if (extrude->Run() == 0) result = extrude->GetResult();
 class ZavRiloExtrudeOpe : public ZavRiloShapeTransformFaceOpe {
  public:
   using ZavRiloShapeTransformFaceOpe::ZavRiloShapeTransformFaceOpe;

@@ -16,7 +16,7 @@ class ZavRiloInfra;
 // Finds what lies on the other side of a mirror in some bodies, and planes of symmetry: between picked cells, or of a
 // whole body. Looks only; the bodies stay the caller's and must live as long.
 //
-//   const auto sides = ZavCreateRiloMirrorUtilities(body);
+//   const auto sides = ZavCreateRiloMirrorUtilities(body);  // see ZavWumBaseServices.h
 //   ZavMathPlane mirror;
 //   if (sides->ComputePlaneOfSymmetry({left, right}, mirror) == S_OK) services.AppendMirrorPlane(mirror);
 //   ZavCell* image = sides->GetSymmetricCell(face, mirror);

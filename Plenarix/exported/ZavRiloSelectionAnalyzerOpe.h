@@ -21,7 +21,7 @@ struct ZavWorkableServices {
 //
 //   auto analyzer = ZavCreateRiloSelectionAnalyzer(&factory, &topData);
 //   analyzer->Append(body, {edge});
-//   if (analyzer->Run() == 0 && analyzer->IsFilletWorkable() == S_OK) menu.Offer(Fillet);
+//   if (analyzer->Run() == 0 && analyzer->IsFilletWorkable() == S_OK) ...
 class ZavRiloSelectionAnalyzerOpe : public ZavRecognizerOperator<ZavWorkableServices, ZavTopOperator> {
  public:
   using ZavRecognizerOperator::ZavRecognizerOperator;

@@ -5,8 +5,8 @@
 // Builds a stamp from its top, and declares what it is made of: its drafts, its fillets, and the stamp itself as a
 // group. Paste the result onto a body with ZavTopPaste.
 //
-//   auto op = ZavCreateRiloShapeAdvancedStampOpe(&factory, &data, topSkin, {{0, 0, 1}, 10 * ZavDegreeToRadian, 8, 1});
-//   if (op->Run() == 0) stamp = op->GetResult();
+//   auto op = ZavCreateRiloShapeAdvancedStampOpe(&factory, &data, skin, {{0, 0, 1}, 10 * ZavDegreeToRadian, 8, 1});
+//   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeAdvancedStampOpe : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;

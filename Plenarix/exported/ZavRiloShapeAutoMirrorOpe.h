@@ -20,7 +20,7 @@ struct ZavPlanesOfSymmetry {
 // Finds the planes that mirror a body, or some of its faces, onto itself. Makes no body.
 //
 //   auto op = ZavCreateRiloShapeAutoMirrorOpe(&factory, &topData, body);
-//   if (op->Run() == 0)
+//   if (op->Run() == 0)  // see ZavWumBaseServices.h
 //     for (const ZavMathPlane& plane : op->GetPlaneOfSymmetryList()) services.AppendMirrorPlane(plane);
 class ZavRiloShapeAutoMirrorOpe : public ZavRecognizerOperator<ZavPlanesOfSymmetry, ZavRiloShapeOperator> {
  public:

@@ -13,7 +13,7 @@ class ZavRiloInfra;
 // body. One as high as the circle's radius is refused, and so are faces without a circle in their border: Run answers
 // non-zero then, and there is no result.
 //
-//   auto op = ZavCreateRiloShapeCircularShapeOpe(factory, topData, rod, {top}, 5, true);
+//   auto op = ZavCreateRiloShapeCircularShapeOpe(factory, topData, *rod, {top}, 5, true);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeCircularShapeOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeCircularShapeOpe> {
  public:

@@ -13,7 +13,7 @@
 //
 //   auto op = ZavCreateRiloShapeFillOpe(&factory, &topData);
 //   op->AppendEdgeSet({tube}, rim, {0, 0});
-//   if (op->Run() == 0) lid = op->GetResult();
+//   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeFillOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeFillOpe> {
  public:
   static constexpr const char* Name = "ZavRiloShapeFillOpe";

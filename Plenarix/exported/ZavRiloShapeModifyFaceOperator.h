@@ -5,7 +5,7 @@
 // every body that was edited; GetBodyResults has them, GetResult puts them together.
 //
 //   op->AddSelectedCellsFromBody({otherFace}, otherBody);
-//   if (op->Run() == 0) op->GetBodyResults(results);
+//   if (op->Run() == 0) op->GetBodyResults(bodies);
 class ZavRiloShapeModifyFaceOperator : public ZavRiloShapeVectorialOperator {
  public:
   using ZavRiloShapeVectorialOperator::ZavRiloShapeVectorialOperator;
@@ -20,10 +20,10 @@ class ZavRiloShapeModifyFaceOperator : public ZavRiloShapeVectorialOperator {
 
 // Gives a front its run-time class.
 //
-//   class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSplitOpe> {
-//    public:
-//     static constexpr const char* Name = "ZavRiloShapeSplitOpe";
-//     using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
+//     class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSplitOpe> {
+//      public:
+//       static constexpr const char* Name = "ZavRiloShapeSplitOpe";
+//       using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
 template <class Front>
 class ZavRiloShapeModifyFaceFront : public ZavRiloShapeModifyFaceOperator {
  public:

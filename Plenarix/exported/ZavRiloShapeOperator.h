@@ -15,16 +15,16 @@ class ZavWumBaseServices;
 // Front of every live operator: what a caller creates, configures, runs, reads and deletes. Options and services that
 // are set here stay the caller's and must outlive the runs. The same operator may be run again with other values.
 //
-//   auto op = std::unique_ptr<ZavRiloShapeOperator>(ZavCreateRiloShape...(&factory, &topData, body, faces));
+//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &topData, body, faces, outwards);
 //   op->SetDRepBehavior(&behavior);  // application 3: fillets and chamfers around the faces are kept
 //   if (op->Run() == 0) result = op->GetResult();
 //   topData.GetJournal()->FindLasts(face, images);
 //
 // Who shows how far a run is, or lets a user stop it, sets callbacks before it:
 //
-//   ZavfynPersistentContext* context = op->GetPersistentOperatorImpl()->GetPersistentContext();
-//   context->SetProgressCallback([&](double percent) { bar.Show(percent); });
-//   context->SetInterruptCallback([&](int checkpoint) { return user.WantsToStop(); });
+//   ZavfynPersistentContext* context = op->GetPersistentOperatorImpl()->GetPersistentContext();  // see ZavfynContext.h
+//   context->SetProgressCallback([&](double percent) { ... });
+//   context->SetInterruptCallback([&](int checkpoint) { return userWantsToStop; });
 class ZavRiloShapeOperator : public ZavPersistentOperator {
  public:
   using ZavPersistentOperator::ZavPersistentOperator;

@@ -13,7 +13,7 @@
 //
 //   auto op = ZavCreateRiloShapeParallelOpe(&factory, &topData);
 //   op->AppendEdges(skin, rim, 10, 3, ZavListPtrZavCell{face});
-//   if (op->Run() == 0) curves = op->GetResult();
+//   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeParallelOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeParallelOpe> {
  public:
   static constexpr const char* Name = "ZavRiloShapeParallelOpe";

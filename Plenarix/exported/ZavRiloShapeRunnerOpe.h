@@ -12,7 +12,7 @@ class ZavRiloInfra;
 // fails, Run answers 1 and the systems are as they were; the reason is GetLastError.
 //
 //   auto move = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, block, {side}, outwards);
-//   auto round = ZavCreateRiloShapeFilletOpe(&factory, &data, block);  // ... of an edge of that side
+//   auto round = ZavCreateRiloShapeFilletOpe(&factory, &data, block);  // see ZavRiloShapeFilletOpe.h
 //   ZavRiloShapeBodySystem part(nullptr, nullptr, nullptr, block);
 //   auto runner = ZavCreateRiloShapeRunnerOpe(&factory, &topData, {move.get(), round.get()}, {&part}, true, false);
 //   if (runner->Run() == 0) solid = part.GetBody(4);  // topData's journal leads from the block to it

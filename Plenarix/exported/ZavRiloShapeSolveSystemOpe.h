@@ -10,7 +10,7 @@
 //
 //   ZavRiloShapeBodySystem part(nullptr, nullptr, blade, block);
 //   auto solve = ZavCreateRiloShapeSolveSystemOpe(&factory, &data, {&part});
-//   if (solve->Run() == 0) twoVolumes = part.GetBody(4);
+//   if (solve->Run() == 0) result = part.GetBody(4);
 class ZavRiloShapeSolveSystemOpe : public ZavRiloShapeVectorialOperator {
  public:
   using ZavRiloShapeVectorialOperator::ZavRiloShapeVectorialOperator;

@@ -11,7 +11,7 @@ class ZavRiloInfra;
 // body is refused: there is nothing to do.
 //
 //   auto validate = ZavCreateRiloShapeValidate(&factory, &data, {skin, line});
-//   if (validate->Run() == 0) valid = validate->GetResult();
+//   if (validate->Run() == 0) result = validate->GetResult();
 class ZavRiloShapeValidateOpe : public ZavRiloShapeOperator {
  public:
   using ZavRiloShapeOperator::ZavRiloShapeOperator;

@@ -12,8 +12,8 @@ class ZavRiloInfra;
 // beside moved edges and vertices lean; on skins, borders that stay in their surface make it larger or smaller, and
 // edges can leave walls behind or go up to a body. What would need constraints to be solved is refused by name.
 //
-//   auto move = ZavCreateRiloShapeVariationalTransformCellOpe(&factory, &data, block, {topEdge}, outwards);
-//   if (move->Run() == 0) leaning = move->GetResult();
+//   auto move = ZavCreateRiloShapeVariationalTransformCellOpe(&factory, &data, block, {edge}, outwards);
+//   if (move->Run() == 0) result = move->GetResult();
 class ZavRiloShapeVariationalTransformCellOpe
     : public ZavRiloShapeModifyFaceFront<ZavRiloShapeVariationalTransformCellOpe> {
  public:

@@ -40,10 +40,12 @@ class ZavDeformationFront : public Base {
 // are built anew afterwards. Without a map the run is refused, and so are maps that fold the body. Records keep smooth
 // maps; a run with another one can be recorded, but not repeated.
 //
-//   struct Widening : ZavSpaceDeformationTopoMap { ZavMathPoint Map(const ZavMathPoint& point) const override; } map;
+//   struct Widening : ZavSpaceDeformationTopoMap { ZavMathPoint Map(const ZavMathPoint& point) const override; };
+//
+//   const Widening map;
 //   auto deform = ZavCreateRiloTopDeformationOpe(&factory, &data, body, &map);
-//   deform->SetSubBodiesToMove(ZavfynBodyUtil::CreateBodyByExtract({hole}, body));
-//   if (deform->Run() == 0) wider = deform->GetResult();
+//   deform->SetProgressBarAuthorized(true);
+//   if (deform->Run() == 0) result = deform->GetResult();
 class ZavRiloTopDeformationOpe : public ZavDeformationFront<ZavRiloShapeModifyFaceFront<ZavRiloTopDeformationOpe>> {
  public:
   static constexpr const char* Name = "ZavRiloTopDeformationOpe";

@@ -19,8 +19,8 @@ enum ZavRftStatusType : int { ZavRftStatusType_Available = 1, ZavRftStatusType_K
 // of one radius come off together, small radii first, then the holes.
 //
 // Everything else stays on the body: fillets of varying radius, with other sections than circles, or in place of a
-// whole face; holes with steps, cones or other ends than flat ones, or that begin in a round face; and what could not be
-// put back as it was, which is tried.
+// whole face; holes with steps, cones or other ends than flat ones, or that begin in a round face; and what could not
+// be put back as it was, which is tried.
 //
 // Run takes everything off at once, and gives what is left. That, unless with seeds, needs the debug variable
 // "Refeat_Enabled" to be "Yes"; elsewhere it throws "TopOpIntNotImplemented" before it begins.
@@ -29,6 +29,7 @@ enum ZavRftStatusType : int { ZavRftStatusType_Available = 1, ZavRftStatusType_K
 //   op->SetShell(shell);  // solid->GetShell(any of its faces)
 //   op->SetFeatureType(ZavRftFeatType_FilletCst), op->SetMode(ZavRftModeType_Lenient);
 //   op->InitInteractiveRefeaturing();
+//   ZavRftStatusType status;
 //   for (int i = 1; i <= op->GetNbRekFeatures(); ++i) op->GetRootDftBodyAndSpec(i, status, spec);
 //
 // What is refused throws: "TopOpIntInvalidInput" for wrong values, numbers and orders of calls, which change nothing,

@@ -48,7 +48,7 @@ enum ZavRmbAdjustMode : int {
 //   op->SetShell(shell);  // solid->GetShell(any of its faces)
 //   op->SetMode(ZavRmbMode_Renovation);
 //   op->SetAdjustMode(ZavRmbAdjustMode_ByLevel);
-//   if (op->Run() == 0) clean = op->GetResult();
+//   if (op->Run() == 0) result = op->GetResult();
 class ZavTopRenovateMeshBRep : public ZavTopOperator {
  public:
   ZavTopRenovateMeshBRep(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> extension);

@@ -8,9 +8,9 @@ class ZavHoxJournalList;
 // Joins volumes of a partition again: neighbours that can be swept as one, and neighbours that cannot be swept either
 // way. The result is the input when there is nothing to join.
 //
-//   auto merger = ZavCreatefynAPAutoMergerOpe(&factory, topData, partition);
-//   merger->SetToKeepFaceHT(wallsBetweenMaterials);
-//   if (merger->Run() == 0) fewer = merger->GetResult();
+//   auto merger = ZavCreatefynAPAutoMergerOpe(&factory, topData, *body);
+//   merger->SetToKeepFaceHT(faces);  // walls between different materials
+//   if (merger->Run() == 0) result = merger->GetResult();
 class ZavfynAPAutoMergerOpe : public ZavfynAnalysisFront<ZavfynAPAutoMergerImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;

@@ -8,7 +8,7 @@ class ZavfynAPSweepableBodyQualityCheckerImpl;
 // Grades every direction in which a volume can be swept, from 0 to 1: by the lengths of opposite edges, by how far
 // corners are from a right angle, and 0 where a border shrinks to nothing.
 //
-//   auto checker = ZavCreatefynAPSweepableBodyQualityCheckerOpe(&factory, topData, body, &sweepableBody);
+//   auto checker = ZavCreatefynAPSweepableBodyQualityCheckerOpe(&factory, topData, *body, &sweepableBody);
 //   checker->Run();
 //   double best;
 //   checker->GetOutputSweepableBody()->GetBestQualityGrade(best);

@@ -7,10 +7,10 @@ class ZavfynAutoPartitioningImpl;
 // share the faces between them; the journal leads there from the input. What cannot be cut stays as it is, with a
 // warning that shows it; so ask which volumes can be swept:
 //
-//   auto op = ZavCreatefynAutoPartitioningOpe(&factory, topData, body);
+//   auto op = ZavCreatefynAutoPartitioningOpe(&factory, topData, *body);
 //   if (op->Run() != 0) return op->GetLastErrorText();
 //   auto checker = ZavCreatefynPartitionQualityCheckerOpe(&factory, topData, *op->GetResult());
-//   checker->Run();
+//   checker->Run();  // see ZavfynPartitionQualityCheckerOpe.h
 //   for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i) canSweep = checker->GetSweepDirectionsNumber(i) > 0;
 //
 // Solids with many free-form faces take seconds. ZavRiloShapeOperator.h shows how to watch a run and to stop it.
@@ -18,7 +18,7 @@ class ZavfynAutoPartitioningImpl;
 // Rounded and chamfered rims cannot be swept, and stay. Take them off first:
 //
 //   auto defeature = ZavCreateDefeatureOpe(&factory, &topData, body, options);  // see ZavDefeatureOpe.h
-//   if (defeature->Run() == 0) op = ZavCreatefynAutoPartitioningOpe(&factory, topData, *defeature->GetResult());
+//   if (defeature->Run() == 0) next = ZavCreatefynAutoPartitioningOpe(&factory, topData, *defeature->GetResult());
 class ZavfynAutoPartitioningOpe : public ZavfynAnalysisFront<ZavfynAutoPartitioningImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;

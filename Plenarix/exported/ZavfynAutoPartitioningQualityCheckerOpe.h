@@ -7,7 +7,7 @@ class ZavfynAutoPartitioningQualityCheckerImpl;
 // Measures what makes a body hard to mesh: sharp angles and short edges, of all its faces or of some and what touches
 // them.
 //
-//   auto checker = ZavCreatefynAutoPartitioningQualityCheckerOpe(&factory, topData, body);
+//   auto checker = ZavCreatefynAutoPartitioningQualityCheckerOpe(&factory, topData, *body);
 //   checker->Run();
 //   checker->GetResultQualityStatus()->GetMinEdgeSize(length, edges);
 class ZavfynAutoPartitioningQualityCheckerOpe : public ZavfynAnalysisFront<ZavfynAutoPartitioningQualityCheckerImpl> {

@@ -10,7 +10,7 @@ class ZavOperatorRecord;
 //
 //   double angle;
 //   ZavListPtrZavEdge edges;
-//   status.GetMinAngle(angle, edges);  // the smallest one, and all edges that have it
+//   quality.GetMinAngle(angle, edges);  // the smallest one, and all edges that have it
 class ZavfynAutoPartitioningQualityStatus : public ZavHoxVirtual {
  public:
   explicit ZavfynAutoPartitioningQualityStatus(ZavBody* body = nullptr) : _Body(body) {}

@@ -7,7 +7,7 @@ class ZavfynPartitionQualityCheckerImpl;
 // Tells for every volume of a body whether it can be swept and how good the elements will be, with what neighbours
 // print on each other. A plain solid is a partition of one volume. Volumes and directions are numbered from 1.
 //
-//   auto checker = ZavCreatefynPartitionQualityCheckerOpe(&factory, topData, body);
+//   auto checker = ZavCreatefynPartitionQualityCheckerOpe(&factory, topData, *body);
 //   if (checker->Run() != 0) return;
 //   ZavListValZavUnicodeString lines;
 //   for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i) checker->DumpSweepableBodyQualityReport(i, lines);

@@ -8,7 +8,7 @@ class ZavfynSweepDirectionCheckerImpl;
 // along, or that the neighbour's own mesh can only end on. Directions that do so are taken out, until none is left. The
 // given volumes stay as they are.
 //
-//   auto checker = ZavCreatefynSweepDirectionCheckerOpe(&factory, topData, partition, volumes);
+//   auto checker = ZavCreatefynSweepDirectionCheckerOpe(&factory, topData, *body, volumes);
 //   checker->Run();
 //   for (const auto& volume : checker->GetOutputSweepableBodyList())
 //     if (!volume->HasSweepDirection()) ...

@@ -9,7 +9,7 @@ class ZavfynSweepableElementContext;
 // Tells whether a volume can be meshed by sweeping, and along which directions: from a start over walls with four
 // corners to a target. A volume of a partition is judged with what its neighbours print on it.
 //
-//   auto checker = ZavCreatefynSweepabilityCheckerOpe(&factory, topData, body);
+//   auto checker = ZavCreatefynSweepabilityCheckerOpe(&factory, topData, *body);
 //   checker->SetComputeSweepDirections(true);
 //   if (checker->Run() == 0 && checker->GetSweepability())
 //     for (const auto* direction : checker->GetSweepableBody()->GetSweepDirections()) ...

@@ -13,8 +13,8 @@ enum class ZavfynAutoPartitioningDefeaturingMode {
 // Sorts the faces of a solid into the sides of possible sweeps, and finds the bands that run between two of them. What
 // it gives is for the other operators of automatic partitioning; ZavfynPartitionQualityCheckerOpe runs all of them.
 //
-//   auto hunter = ZavCreatefynSweepableElementsHunterOpe(&factory, topData, body);
-//   if (hunter->Run() == 0) elements = hunter->GetOutputContext();
+//   auto hunter = ZavCreatefynSweepableElementsHunterOpe(&factory, topData, *body);
+//   if (hunter->Run() == 0) hunter->GetOutputContext()->GetSweepableElements();
 class ZavfynSweepableElementsHunterOpe : public ZavfynAnalysisFront<ZavfynSweepableElementsHunterImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;

@@ -9,8 +9,8 @@ class ZavfynSweepableElementsSawyerImpl;
 // one body of these pieces, which share the cut. Without a cut that works there is no result. To cut until everything
 // can be swept, take ZavfynAutoPartitioningOpe.
 //
-//   auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(&factory, topData, body);
-//   if (sawyer->Run() == 0) pieces = sawyer->GetResult();
+//   auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(&factory, topData, *body);
+//   if (sawyer->Run() == 0) result = sawyer->GetResult();
 class ZavfynSweepableElementsSawyerOpe : public ZavfynAnalysisFront<ZavfynSweepableElementsSawyerImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;

@@ -9,7 +9,7 @@
 // Clone.
 //
 //   try { op->Run(); }
-//   catch (const ZavError& error) { if (error.IsInterruption()) ...; infra->SetLastError(error.Clone()); }
+//   catch (const ZavError& error) { if (error.IsInterruption()) ...; why = error.Clone(); }
 class ZavError : public std::exception {
  public:
   // Without a number of its own an error takes the one at the end of its key: "..._ERR_8417" is 8417.

@@ -8,7 +8,7 @@
 // it builds without end. A program that prefers to go on may allow more, once, at its start:
 //
 //   int main() {
-//     ZavSurviveKernelCrashes();
+//     ZavSurviveKernelCrashes(); ... }
 //
 // Then whatever is known to fail like that is tried in a copy of the process first (`fork`), and the edit is refused
 // when the copy does not come back in time. Threads and signal handlers of the program may be as they like; it sees a

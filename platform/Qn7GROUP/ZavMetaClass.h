@@ -9,10 +9,10 @@ class ZavBaseUnknown;
 
 // Names a class of components. Made once on first use by a function static, and never deleted:
 //
-//   ZavMetaClass* ZavThing::MetaObject() {
-//     static ZavMetaClass meta("ZavThing", ZavBaseUnknown::MetaObject());
-//     return &meta;
-//   }
+//     ZavMetaClass* ZavThing::MetaObject() {
+//       static ZavMetaClass meta("ZavThing", ZavBaseUnknown::MetaObject());
+//       return &meta;
+//     }
 class ZavMetaClass {
  public:
   explicit ZavMetaClass(std::string name, const ZavMetaClass* parent = nullptr, std::string lateType = "",

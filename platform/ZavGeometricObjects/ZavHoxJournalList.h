@@ -54,9 +54,9 @@ class ZavHoxJournalItem {
 // the result. Cells, cell manifolds or bodies, never mixed. An object that no item names is still the same object.
 //
 //   ZavHoxJournalList journal(configuration);
-//   journal.Report(ZavJournal_Modification, {oldFace}, {newFace});
+//   journal.Report(ZavJournal_Modification, {face}, {otherFace});
 //   journal.Tass();  // "a to b" and "b to c" become "a to c"
-//   journal.FindLasts(oldFace, images);
+//   journal.FindLasts(face, images);
 //
 // Edits in a row may share one: it leads from the cells of the first body to those of the last. An operator that runs
 // again takes out what it reported before, and only that. Who goes back to an earlier body begins anew with RemoveAll.

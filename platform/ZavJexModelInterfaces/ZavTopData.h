@@ -10,7 +10,7 @@ class ZavSoftwareConfiguration;
 // the features of a body are recognised and kept.
 //
 //   const ZavTopData data;  // all that an edit needs
-//   auto op = ZavCreateRiloShape...(&factory, &data, body, ...);
+//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, body, {face}, outwards);
 //   if (op->Run() == 0) data.GetJournal()->FindLasts(face, images);
 //
 // Without arguments it brings its own: today's behaviour, a journal, and direct editing, which keeps fillets and

@@ -11,7 +11,7 @@ class ZavMathVector;
 //
 //   ZavHoxOutput text;
 //   op->Dump(text);
-//   EXPECT_EQ(text.GetText(), "...");
+//   std::cout << text.GetText();
 class ZavHoxOutput {
  public:
   ZavHoxOutput();                                      // in memory

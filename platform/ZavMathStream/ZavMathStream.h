@@ -28,7 +28,7 @@ class ZavMathVector;
 //   out.WriteDouble(radius, "Radius");
 //   out.CloseWriteStreamHeader();
 //
-//   ZavMathStream in(out.GetBytes());
+//   ZavMathStream in(bytes);
 //   in.OpenReadStreamHeader(1, "");
 //   short version = -1;
 //   in.ReadShort(version, "iVersion");

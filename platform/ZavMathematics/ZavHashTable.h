@@ -5,7 +5,7 @@
 // repeat.
 //
 //   ZavFaceHashTable done;
-//   if (done.Insert(face)) Treat(face);  // only once
+//   if (done.Insert(face)) ...  // only once
 template <class T>
 class ZavHashTable {
  public:

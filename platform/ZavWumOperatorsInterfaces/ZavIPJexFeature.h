@@ -20,7 +20,8 @@ class ZavMathVector;
 
 // A feature as callers see it. Ask for its kind, then for its interface of that kind:
 //
-//   if (ZavIPJexDigitizationExtrude* extrude = feature->GetAsDigitizationExtrude()) extrude->GetHeightLimits(up, down);
+//   if (ZavIPJexDigitizationExtrude* extrude = feature->GetAsDigitizationExtrude()) extrude->GetHeightLimits(ahead,
+//   behind);
 //
 // What a getter hands out stays the feature's. Getters answer S_OK, or E_FAIL when there is nothing to tell.
 class ZavIPJexFeature : public ZavHoxVirtual {

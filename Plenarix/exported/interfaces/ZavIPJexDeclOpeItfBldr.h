@@ -74,12 +74,12 @@ inline constexpr GUID IID_ZavIPJexDeclOpeItfBldr = ZavInterfaceIdentifier("ZavIP
 // else is the caller's alone. What an operator promises, and what its values mean, stands in the header of the operator
 // of the same name.
 //
-//   void* found = nullptr;
+//   void* found = nullptr;  // see ZavFillDictionary.h
 //   if (FAILED(ZavFillDictionary::Create("ZavHoxObjectBuilder", IID_ZavIPJexDeclOpeItfBldr, &found))) return;
 //   auto* builder = static_cast<ZavIPJexDeclOpeItfBldr*>(found);
-//   ZavIPRiloShapeTransformFaceOpe* op = builder->CreateRiloShapeTransformFaceOpe(&factory, &data, body, {face}, up);
-//   if (op->Run() == 0) result = op->GetResult();
-//   op->Release(), builder->Release();
+//   ZavIPRiloShapeTransformFaceOpe* op = builder->CreateRiloShapeTransformFaceOpe(&factory, &data, body, {face},
+//   outwards); if (op->Run() == 0) result = op->GetResult();  // see ZavIPRiloShapeTransformFaceOpe.h op->Release(),
+//   builder->Release();
 //
 // Nobody finds the builder before libPlenarix is loaded. A program that calls none of its functions is linked with
 // -Wl,--no-as-needed, since linkers drop libraries that nobody calls, or loads it by name with dlopen.

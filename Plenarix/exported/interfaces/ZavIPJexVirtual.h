@@ -21,8 +21,8 @@
 // as somebody holds one of its interface objects. One thread at a time may use an operator; different ones may run side
 // by side.
 //
-//   void* found = nullptr;
-//   if (op->QueryInterface(IID_ZavIPRiloShapeOperator, &found) == S_OK)
+//   void* found = nullptr;  // see ZavIPRiloShapeOperator.h
+//   if (object->QueryInterface(IID_ZavIPRiloShapeOperator, &found) == S_OK)
 //     static_cast<ZavIPRiloShapeOperator*>(found)->SetPreviewMode(true);  // ... and Release it
 class ZavIPJexVirtual : public ZavHoxVirtualItf {
  public:

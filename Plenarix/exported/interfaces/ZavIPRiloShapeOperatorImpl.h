@@ -4,7 +4,7 @@
 // The objects behind the interfaces that all live operators share, for libraries that bring live operators of their own
 // and hand them out as interfaces.
 //
-//   return new ZavIPRiloShapeOperatorImpl(*op.release(), ZavHoxItfDestr_Delete);
+//     return new ZavIPRiloShapeOperatorImpl(*op.release(), ZavHoxItfDestr_Delete);
 class ZavIPRiloShapeOperatorImpl : public ZavLiveShapeItf<ZavIPRiloShapeOperator> {
  public:
   ZavIPRiloShapeOperatorImpl(ZavRiloShapeOperator& op, ZavHoxItfDestrBehavior behavior)

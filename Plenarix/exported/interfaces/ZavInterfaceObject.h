@@ -9,7 +9,7 @@
 // The templates below add the methods of one layer of interfaces each. What an interface has of its own comes from its
 // table, so a whole object is
 //
-//   ZAV_INTERFACE_OBJECT(ZavIPRiloShapeSplitOpe, ZavRiloShapeSplitOpe, ZavModifyFaceItf)
+//     ZAV_INTERFACE_OBJECT(ZavIPRiloShapeSplitOpe, ZavRiloShapeSplitOpe, ZavModifyFaceItf)
 template <class Interface>
 class ZavInterfaceObject : public Interface {
  public:

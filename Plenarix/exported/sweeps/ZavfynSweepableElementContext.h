@@ -11,8 +11,8 @@ class ZavfynSideHashTable;
 // What is known about one solid: the sides that its faces were sorted into, and the sweepable elements made of them.
 // Owns all of them.
 //
-//   ZavfynSweepableElementContext context(body, nullptr, configuration);
-//   context.AddSide(faces, {}, Side::Plain);  // for every side
+//   ZavfynSweepableElementContext context(*body, nullptr, configuration);
+//   context.AddSide(faces, {}, ZavfynSweepableElementSide::Plain);  // for every side
 //   context.ComputeSweepableElements();
 //   for (const auto& group : context.GetSameStartTargetGroups()) ...
 class ZavfynSweepableElementContext : public ZavfynPersistentContext {

@@ -2,11 +2,11 @@
 #include "ZavfynSweepableElement.h"
 
 // Elements of one body that belong together. What that means tells the type:
-//   1  they share an axis and are linked by contact, by their ends or through other elements
-//   2  they share an axis and touch
-//   3  they run between the same ends
-//   4  cylinders with parallel axes
-//   5  revolutions around one axis
+//     1  they share an axis and are linked by contact, by their ends or through other elements
+//     2  they share an axis and touch
+//     3  they run between the same ends
+//     4  cylinders with parallel axes
+//     5  revolutions around one axis
 class ZavfynSweepableElementGroup : public ZavHoxVirtual {
  public:
   static constexpr int NbTypes = 5;

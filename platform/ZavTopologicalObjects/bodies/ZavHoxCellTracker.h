@@ -9,8 +9,8 @@ class ZavSoftwareConfiguration;
 // Tells from which cells of the inputs a cell of a result came. A cell that the journal does not name came from itself.
 //
 //   auto tracker = ZavCreateCellTracker(configuration);
-//   tracker->Init(result, journal);
-//   tracker->GetOrigins(face, before);
+//   tracker->Init(result, &journal);
+//   tracker->GetOrigins(face, cells);
 class ZavHoxCellTracker {
  public:
   void Init(const ZavBody* result, const ZavHoxJournalList* journal) { _Result = result, _Journal = journal; }

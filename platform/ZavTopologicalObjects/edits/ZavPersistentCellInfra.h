@@ -20,7 +20,7 @@ class ZavTopOperator;
 // new persistent bodies, so that every cell can be followed both ways through the whole sequence. Owns its persistent
 // bodies and cells; the plain bodies stay the factory's.
 //
-//   ZavPersistentCellInfra infra(factory, configuration);
+//   ZavPersistentCellInfra infra(&factory, configuration);
 //   ZavPersistentBody* input = infra.AppendInputBody(body);
 //   ZavPersistentBody* output = infra.RunTopOperator(op, {input}, nullptr);
 //   infra.GetListOfPersistentFacesInContainer(faces, input, persistentFaces);

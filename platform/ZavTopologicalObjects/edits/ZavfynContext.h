@@ -74,7 +74,7 @@ class ZavfynAlgoElt : public ZavHoxVirtual {
 
 // The inputs of one chain, in the order in which they came; also those that are added on the way.
 //
-//   for (Input& input : ZavfynInputs<Input>(GetAdmin(0))) input.isProcessed = false;
+//     for (Input& input : ZavfynInputs<Input>(GetAdmin(0))) input.isProcessed = false;
 template <class Input>
 class ZavfynInputs {
  public:

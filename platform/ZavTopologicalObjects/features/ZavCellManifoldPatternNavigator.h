@@ -16,8 +16,8 @@ class ZavJexSpecInfra;
 //
 //   ZavCellManifoldPatternNavigator pattern(body->GetLiveBody(), group);
 //   short instance = pattern.GetInstanceOf(face);
-//   ZavCellManifold* repeated = pattern.GetReferenceCellManifold(live->GetCellManifold(face));
-//   pattern.GetReferenceCellManifoldImages(repeated, 2, thirdInstance);
+//   ZavCellManifold* repeated = pattern.GetReferenceCellManifold(live->GetCellManifold(face));  // see ZavLiveBody.h
+//   pattern.GetReferenceCellManifoldImages(repeated, 2, manifolds);
 class ZavCellManifoldPatternNavigator {
  public:
   // Throws an internal error for a group that is no pattern.

@@ -15,9 +15,9 @@ class ZavPersistentBody;
 // cells, those that the edit did not touch are shared, agents add what is new. A body without such origins is
 // recognised from scratch.
 //
-//   ZavCellManifoldsManager manager(body, {before}, journal);
-//   manager.AddAgent(std::make_unique<ZavFilletRecognizer>());
-//   manager.CreateImageManifolds(&manifoldJournal);
+//   ZavCellManifoldsManager manager(body, {block});
+//   manager.AddAgent(std::make_unique<ZavDraftAdvancedRecognizer>());  // see ZavRecognizers.h
+//   manager.CreateImageManifolds(&journal);
 class ZavCellManifoldsManager {
  public:
   struct Kernel;  // what recognisers see of the body; see ZavCellManifoldsManagerKernel.h

@@ -18,9 +18,11 @@ class ZavRecognizerParams {
   ZavGeoFactory* _Factory;
 };
 
-//   ZavRecognizerContext context(configuration, ZavRecognizerParams(configuration, factory));
-//   context.InitWithDeclarativeContext(behavior->GetDeclarativeContext());
-//   op->AddDeclarativeManifoldAgent(ZavCreateFilletAdvancedRecognizer(&context));  // the context must outlive the run
+// Must outlive the runs that use it.
+//
+//   ZavRecognizerContext context(configuration, ZavRecognizerParams(configuration, &factory));
+//   context.InitWithDeclarativeContext(behavior.GetDeclarativeContext());
+//   op->AppendDeclarativeManifoldAgent(ZavCreateFilletAdvancedRecognizer(&context));  // see ZavRecognizers.h
 class ZavRecognizerContext : public ZavHoxVirtual {
  public:
   ZavRecognizerContext(ZavSoftwareConfiguration*, const ZavRecognizerParams& params) : _Params(params) {}

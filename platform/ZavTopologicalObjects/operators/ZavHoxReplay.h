@@ -20,10 +20,10 @@ class ZavHoxReplay {
 // Records that say which operator they are of, so that whoever runs them again needs not know it. False, and nothing
 // written, for a run that is not to be recorded.
 //
+//   ZavMathStream record;
 //   if (ZavSaveHoxReplay(*op, record)) file << record.GetBytes();
-//   ...
-//   ZavMathStream record(bytes);
-//   const auto replay = ZavRebindOnLoadHoxReplay(record);
+//   ZavMathStream again(bytes);  // of the file
+//   const auto replay = ZavRebindOnLoadHoxReplay(again);
 //   replay->GetReplayDefinition()->Run();
 bool ZavSaveHoxReplay(ZavTopOperator& op, ZavMathStream& stream);
 // Null when the operator's loader refuses the record; an operator that no loaded library knows throws.

@@ -11,16 +11,16 @@ class ZavPersistentOperator;
 // How operators write their inputs and are made again. What an operator records stands in one struct (see
 // ZavOperatorRecord.h); its implementation and its loader need no more than this:
 //
-//   void Impl::WriteInput(ZavMathStream& stream) {
-//     Base::WriteInput(stream);
-//     ZavWriteInputs(stream, GetInputs());
-//   }
-//   std::unique_ptr<Front> ZavLoadRiloShapeSplit(ZavMathStream& stream, double scale) {
-//     return ZavLoadOperator<Front, SplitInputs>(stream, scale, [](auto& recorded, SplitInputs& inputs) {
-//       return ZavCreateRiloShapeSplitOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
-//     });
-//   }
-//   ZAV_REPLAY_LOADER(RiloShapeSplit)
+//     void Impl::WriteInput(ZavMathStream& stream) {
+//       Base::WriteInput(stream);
+//       ZavWriteInputs(stream, GetInputs());
+//     }
+//     std::unique_ptr<Front> ZavLoadRiloShapeSplit(ZavMathStream& stream, double scale) {
+//       return ZavLoadOperator<Front, SplitInputs>(stream, scale, [](auto& recorded, SplitInputs& inputs) {
+//         return ZavCreateRiloShapeSplitOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
+//       });
+//     }
+//     ZAV_REPLAY_LOADER(RiloShapeSplit)
 
 // A record that is being read: its bodies, and the version of the operator's inputs.
 struct ZavRecordedOperator {

@@ -4,22 +4,22 @@
 
 #include "HRESULT.h"
 #include "SharedPtr.h"
+#include "ZavDRepBehavior.h"
 #include "ZavExtTopOperator.h"
+#include "ZavHoxCellTracker.h"
 #include "ZavHoxOperator.h"
+#include "ZavTopOpInError.h"
 
 class ZavDeclarativeManifoldAgent;
-class ZavError;
 class ZavExtHoxReplay;
-class ZavHoxCellTracker;
 class ZavHoxVirtualMetaClass;
 class ZavPersistentExtTopOperator;
-class ZavTopOpInError;
 
 // The front of every operator: what callers create, configure, run, read and delete. The implementation that it owns
 // does the work; the front holds what programs note on it.
 //
 //   const ZavTopData data;
-//   std::unique_ptr<ZavTopOperator> op(ZavCreate...(&factory, &data, body, ...));
+//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, body, {face}, outwards);
 //   if (op->Run() == 0) result = op->GetResult();  // in the caller's factory; the input is untouched
 //
 // The journal of the data gets what a run did. The next run of the same operator takes that out again; a run that fails

@@ -32,8 +32,8 @@ struct ZavApproxStrategy {
 // Deforms a body as the map says; every face and edge stays the same one. Affine maps are exact, others within the
 // tolerance. Without a map it refuses.
 //
-//   struct Widening : ZavSpaceDeformationTopoMap { ZavMathPoint Map(const ZavMathPoint& p) const override { ... } };
-//   auto deform = ZavPJexCreateTopDeformation(&factory, &data, &widening, body);
+//   struct Widening : ZavSpaceDeformationTopoMap { ZavMathPoint Map(const ZavMathPoint& p) const override { ... } }
+//   widening; auto deform = ZavPJexCreateTopDeformation(&factory, &data, &widening, body);
 class ZavTopDeformation : public ZavBodyOperator {
  public:
   ZavTopDeformation(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
