@@ -509,6 +509,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     return FilletInOrder(solid, groups, safe);
   for (const FilletRibbon& ribbon : ribbons)
     if (ribbon.radii.empty()) {
+      RefuseTooLarge(graph, ribbon);
       RefuseEndless(graph, ribbon);
       RefuseLostAtJoint(graph, ribbon);
     }

@@ -155,6 +155,20 @@ void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
   }
 }
 
+void RefuseTooLarge(const FaceGraph& graph, const FilletRibbon& ribbon) {
+  Bnd_Box box;
+  for (const gp_Pnt& corner : graph.Points()) box.Add(corner);
+  const double farthest = std::sqrt(box.SquareExtent());
+  for (const TopoDS_Edge& edge : ribbon.edges) {
+    const int link = graph.FindLink(edge);
+    if (link < 0 || graph.Links()[link].second < 0) continue;
+    const FaceGraph::Link& sides = graph.Links()[link];
+    if (IsFlat(graph.Face(sides.first)) && IsFlat(graph.Face(sides.second)) &&
+        ribbon.radius * std::tan(std::abs(BendAt(graph, link)) / 2) > farthest)
+      throw KernelFailure("the radius is larger than the solid", {edge});
+  }
+}
+
 void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon) {
   const auto isSimple = [](const TopoDS_Face& face) {
     return BRepAdaptor_Surface(face, false).GetType() <= GeomAbs_Cone;

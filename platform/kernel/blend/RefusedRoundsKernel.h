@@ -13,6 +13,10 @@ std::vector<std::vector<TopoDS_Edge>> ChainsOf(const FaceGraph& graph, const std
 // of two such faces, or of two edges of one: it gives up, or follows an edge or a face that is not there.
 void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon);
 
+// A ball that touches the flat sides of an edge farther away than the solid reaches: the builder follows faces there
+// that are none.
+void RefuseTooLarge(const FaceGraph& graph, const FilletRibbon& ribbon);
+
 // Around a corner that is rounded at 3, a round of 3 is a piece of a sphere. The builder knows that of planes,
 // cylinders and cones; on other surfaces it searches without end for a place where the way of the ball has a length.
 void RefuseEndless(const FaceGraph& graph, const FilletRibbon& ribbon);

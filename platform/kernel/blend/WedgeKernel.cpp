@@ -114,6 +114,7 @@ std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const TopoDS_Edg
   TopoDS_Shape made;
   for (TopExp_Explorer face(wedge.Shape(), TopAbs_FACE); face.More(); face.Next())
     if (LocateInFace(TopoDS::Face(face.Current()), middle) == -1) made = face.Current();
+  if (made.IsNull()) return {};  // it is thinner than what counts as a length
   const KernelResult result =
       Boolean(strip.isOuter ? BooleanKind::Difference : BooleanKind::Union, solid, wedge.Shape(), mergeSeams);
   const TopoDS_Shape shape = OnlySolidOf(result.shape);

@@ -166,7 +166,8 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   const double size = 2 * box.GetHalfLengths().Norm();
   const ZavMathVector& half = box.GetHalfLengths();
   const double thickness = 2 * std::min({half.GetX(), half.GetY(), half.GetZ()});
-  if (step > thickness && thickness > 0) {
+  if (thickness < GetFactory()->GetResolution()) return ZavHoxnull(), nullptr;
+  if (step > thickness) {
     step = _SmallestExtrudeLength = thickness / 2;
     ZavHoxOutput::GetOut() << "Tessellation Step updated with OBB check\n";
   }

@@ -31,6 +31,7 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no face to bulge."; }
   void CleanInputParams() override { _Shapes.ResetValueSetFlags(); }
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;

@@ -34,6 +34,7 @@ class ZavRiloShapeCloseImpl : public ZavRiloShapeInputsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no skin to close."; }
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override { _Skins[i - 1].skin->GetCells(cells, 2); }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int, const ZavListPtrZavCell&, ZavRiloShapeOperator&) override {}  // the part is all there is to say

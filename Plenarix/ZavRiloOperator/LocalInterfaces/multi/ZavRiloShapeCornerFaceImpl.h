@@ -26,6 +26,7 @@ class ZavRiloShapeCornerFaceImpl : public ZavRiloShapeInputsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no corner to round."; }
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override { cells = _Corners.GetInputData(i)->data.cells; }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;

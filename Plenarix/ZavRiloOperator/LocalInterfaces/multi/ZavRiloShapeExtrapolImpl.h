@@ -30,6 +30,7 @@ class ZavRiloShapeExtrapolImpl : public ZavRiloShapeInputsImpl, public ZavfynLiv
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no edge to extend."; }
   void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override { cells = _Extension.GetInputData(i)->data.cells; }
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;

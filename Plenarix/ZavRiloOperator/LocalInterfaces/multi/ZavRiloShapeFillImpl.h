@@ -32,6 +32,7 @@ class ZavRiloShapeFillImpl : public ZavRiloShapeInputsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no hole to fill."; }
   ZavPersistentBody* GetInputPersistentBodyForFirstBodyFollower() override { return nullptr; }
   bool OnlyReads(const ZavBody*) const override { return true; }
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;

@@ -18,6 +18,9 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   void RequireDefinitionOfInputAndOutputObjects() override;
 
  protected:
+  bool JustBeforeRunPersistentOperator() override;
+  // What a run without inputs is refused with; null where it has something to do all the same.
+  virtual const char* GetReasonWithoutInputs() const = 0;
   // Inputs count from 1 to GetNbInput().
   virtual void GetInputCells(int i, ZavListPtrZavCell& cells) const = 0;
   virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) = 0;

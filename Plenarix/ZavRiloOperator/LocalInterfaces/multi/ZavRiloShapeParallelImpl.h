@@ -34,6 +34,7 @@ class ZavRiloShapeParallelImpl : public ZavRiloShapeInputsImpl {
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is nothing to run beside."; }
   void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;
   bool OnlyReads(const ZavBody*) const override { return true; }

@@ -38,6 +38,7 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no skin to put in the place of the faces."; }
   void CleanInputParams() override { _Skins.ResetProcessedFlags(); }
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;

@@ -39,6 +39,7 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override { return "There is no blade to cut with."; }
   void CleanInputParams() override { _Blades.ResetProcessedFlags(); }
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;

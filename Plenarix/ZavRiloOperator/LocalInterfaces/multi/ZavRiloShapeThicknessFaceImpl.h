@@ -19,7 +19,6 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   bool GetUpToSurfaceSuccess() const;
   ZavRiloShapeThicknessOptions options;
 
-  void CheckGivenValues() override;
   int GetNbInput() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
@@ -38,6 +37,9 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   void Dump(ZavHoxOutput& output) override;
 
  protected:
+  const char* GetReasonWithoutInputs() const override {
+    return options.ChangesWholeDomain() ? nullptr : "There is no face to offset.";
+  }
   void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) override;
   void FillSpecificInputDataWithCellManifoldData() override;
   void CleanInputParams() override { _Offsets.ResetValueSetFlags(); }

@@ -135,6 +135,8 @@ void ZavRiloShapeExtTopOperator::SetRunOptions(ZavRiloShapeRunOptions* options) 
 
 void ZavRiloShapeExtTopOperator::CheckGivenValues() {
   CheckFactory();
+  const ZavBody* body = GetInputBody();
+  if (body && body->GetNbDomains() == 0) ZavRefuseInput("The body is empty.", {});
   ZavListPtrZavCell selected;
   GetSelectedCells(selected);
   ZavCheckGivenValues(*this, selected);

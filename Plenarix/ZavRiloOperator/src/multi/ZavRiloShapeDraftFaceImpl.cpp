@@ -72,7 +72,8 @@ bool Impl::JustBeforeRunPersistentOperator() {
     draft.pullingDirection = request.pullingDirection ? *request.pullingDirection : LikelyDirection(draft);
     AppendInputDomain(draft);
   } else if (!request.draft.faces.IsEmpty() && GetNbInput() == 0) {
-    ZAV_THROW(InvalidInputData);  // nothing to turn the faces about
+    ZavRefuseInput("There is no neutral element that the faces could lean about.",
+                   ZavListPtrZavCell(request.draft.faces));
   }
   return ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }

@@ -1,7 +1,14 @@
 #include "ZavRiloShapeInputsImpl.h"
 
+#include "ZavGivenValues.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeUtilities.h"
+
+bool ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator() {
+  const char* const reason = OwnsInfra() && GetNbInput() == 0 ? GetReasonWithoutInputs() : nullptr;
+  if (reason) ZavRefuseInput(reason, {});
+  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+}
 
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody* part) const {
   ZavListPtrZavCell cells;

@@ -5,7 +5,6 @@
 #include <vector>
 
 #include "OperatorIdentifiers.h"
-#include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -44,11 +43,6 @@ void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double v
 void Impl::SetUpToSurface(ZavBody* skin) {
   options.upToSurface = skin;
   if (skin) SetFullyDefinedForInputAndOutputObjects(false);
-}
-
-void Impl::CheckGivenValues() {
-  ZavRiloShapeInputsImpl::CheckGivenValues();
-  if (GetNbInput() == 0 && !options.ChangesWholeDomain()) ZavRefuseInput("There is no face to offset.", {});
 }
 
 // Faces of a further body move as those of the first one.

@@ -11,8 +11,10 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorInputs.h"
+#include "ZavRefusals.h"
 #include "ZavRiloInfra.h"
 #include "ZavTopIntersect.h"
+#include "ZavTopOpInError.h"
 #include "ZavTopSplitShell.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynBodyUtil.h"
@@ -137,7 +139,12 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     }
   }
   SetResultBeforeRedoFeature(result);
-  if (!result && !infra.GetLastError()) infra.SetLastError("TopOpIntBadTopology");  // nothing is left
+  if (!result && !infra.GetLastError()) {
+    auto reason = std::make_unique<ZavTopOpInError>("TopOpIntBadTopology");
+    reason->AddParameter(_Option == ZavClashSolver_Intersection ? "The bodies have nothing in common."
+                                                                : ZavNothingIsLeft);
+    infra.SetLastError(std::move(reason));
+  }
   return result ? 0 : 1;
 }
 
