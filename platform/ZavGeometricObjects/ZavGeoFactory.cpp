@@ -23,6 +23,8 @@
 #include <atomic>
 #include <bit>
 
+#include "OwnErrors.h"
+#include "WellFormedKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
@@ -101,9 +103,9 @@ unsigned long ZavGeoFactory::Kernel::NextMark() {
 
 ZavCell* ZavGeoFactory::Kernel::CellOf(const TopoDS_Shape& shape) {
   if (shape.IsNull()) return nullptr;
-  if (!shape.Location().IsIdentity())
-    if (const TopoDS_Shape* here = settled.Seek(shape)) return CellOf(*here);
   const auto known = cells.find(shape.TShape().get());
+  if (known != cells.end() && shape.Location().IsIdentity()) return known->second;
+  if (const TopoDS_Shape* here = settled.Seek(shape)) return CellOf(*here);
   return known != cells.end() ? known->second : MakeCell(shape, 0);
 }
 
@@ -194,35 +196,45 @@ ZavBody* ZavGeoFactory::CreateBody(const std::string& name) {
   return _Kernel->Create<ZavBody>(name);
 }
 
+// Whatever values it is given: a surface or curve that lies somewhere, or our error.
+template <class Geometry, class... Values>
+static Handle(Geometry) Made(const Values&... values) {
+  return WithOwnErrors([&] {
+    const Handle(Geometry) made = new Geometry(values...);
+    if (!LiesSomewhere(made)) ThrowOwnError("a value is no finite number");
+    return made;
+  });
+}
+
 ZavSurface* ZavGeoFactory::CreatePlane(const ZavMathPlane& plane) {
-  return _Kernel->NewSurface(new Geom_Plane(KernelAxes(plane)));
+  return _Kernel->NewSurface(Made<Geom_Plane>(KernelAxes(plane)));
 }
 
 ZavSurface* ZavGeoFactory::CreateCylinder(const ZavMathAxis& axis, double radius) {
-  return _Kernel->NewSurface(new Geom_CylindricalSurface(KernelAxes(axis), radius));
+  return _Kernel->NewSurface(Made<Geom_CylindricalSurface>(KernelAxes(axis), radius));
 }
 
 ZavSurface* ZavGeoFactory::CreateCone(const ZavMathAxis& axisAtApex, double halfAngle) {
-  return _Kernel->NewSurface(new Geom_ConicalSurface(KernelAxes(axisAtApex), halfAngle, 0));
+  return _Kernel->NewSurface(Made<Geom_ConicalSurface>(KernelAxes(axisAtApex), halfAngle, 0.));
 }
 
 ZavSurface* ZavGeoFactory::CreateSphere(const ZavMathAxis& axis, double radius) {
-  return _Kernel->NewSurface(new Geom_SphericalSurface(KernelAxes(axis), radius));
+  return _Kernel->NewSurface(Made<Geom_SphericalSurface>(KernelAxes(axis), radius));
 }
 
 ZavSurface* ZavGeoFactory::CreateTorus(const ZavMathAxis& axis, double majorRadius, double minorRadius) {
-  return _Kernel->NewSurface(new Geom_ToroidalSurface(KernelAxes(axis), majorRadius, minorRadius));
+  return _Kernel->NewSurface(Made<Geom_ToroidalSurface>(KernelAxes(axis), majorRadius, minorRadius));
 }
 
 ZavCurve* ZavGeoFactory::CreateLine(const ZavMathPoint& from, const ZavMathPoint& to) {
   const gp_Pnt start = KernelPoint(from), end = KernelPoint(to);
   const double length = start.Distance(end);
   if (length < GetResolution()) return nullptr;
-  return _Kernel->NewCurve(new Geom_TrimmedCurve(new Geom_Line(start, gp_Vec(start, end)), 0, length));
+  return _Kernel->NewCurve(new Geom_TrimmedCurve(Made<Geom_Line>(start, gp_Dir(gp_Vec(start, end))), 0, length));
 }
 
 ZavCurve* ZavGeoFactory::CreateCircle(const ZavMathPlane& plane, double radius) {
-  return _Kernel->NewCurve(new Geom_Circle(KernelAxes(plane).Ax2(), radius));
+  return _Kernel->NewCurve(Made<Geom_Circle>(KernelAxes(plane).Ax2(), radius));
 }
 
 void ZavGeoFactory::Remove(ZavGeometry* object, int mode) {
@@ -273,18 +285,22 @@ void ZavCloseHoxContainer(ZavGeoFactory* factory) {
 // --- Cells made by hand -----------------------------------------------------------------------------------------
 
 ZavVertex* ZavGeoFactory::CreateVertex(const ZavMathPoint& point) {
-  return static_cast<ZavVertex*>(_Kernel->CellOf(BRepBuilderAPI_MakeVertex(KernelPoint(point)).Vertex()));
+  const TopoDS_Shape vertex = BRepBuilderAPI_MakeVertex(KernelPoint(point)).Vertex();
+  if (!IsWellFormed(vertex)) ThrowOwnError("the point lies nowhere");
+  return static_cast<ZavVertex*>(_Kernel->CellOf(vertex));
 }
 
-ZavEdge* ZavGeoFactory::CreateEdge(const ZavCurve* curve, const ZavVertex* start, const ZavVertex* end) {
+ZavEdge* ZavGeoFactory::CreateEdge(const ZavCurve* curve, const ZavVertex* start, const ZavVertex* end) try {
   if (!curve || !start || !end || start == end) ZAV_THROW(InvalidInputData);
   BRepBuilderAPI_MakeEdge maker(curve->GetKernel().curve, TopoDS::Vertex(ZavShapeOf(*start)),
                                 TopoDS::Vertex(ZavShapeOf(*end).Reversed()));
   if (!maker.IsDone()) ZAV_THROW(InvalidInputData);  // an end off the curve
   return static_cast<ZavEdge*>(_Kernel->CellOf(maker.Edge()));
+} catch (const Standard_Failure& failure) {
+  ThrowOwnErrorOf(failure);
 }
 
-ZavFace* ZavGeoFactory::CreateFace(const ZavSurface* surface, const std::vector<ZavListPtrZavEdge>& loops) {
+ZavFace* ZavGeoFactory::CreateFace(const ZavSurface* surface, const std::vector<ZavListPtrZavEdge>& loops) try {
   if (!surface || loops.empty()) ZAV_THROW(InvalidInputData);
   const Handle(Geom_Surface)& geometry = surface->GetKernel().surface;
   std::vector<TopoDS_Wire> wires;
@@ -312,9 +328,11 @@ ZavFace* ZavGeoFactory::CreateFace(const ZavSurface* surface, const std::vector<
     BRep_Builder().Add(face, holdsInside(wires[i]) == (i == 0) ? wires[i] : TopoDS::Wire(wires[i].Reversed()));
   if (!BRepCheck_Analyzer(face).IsValid()) ZAV_THROW(InvalidInputData);
   return static_cast<ZavFace*>(_Kernel->CellOf(face));
+} catch (const Standard_Failure& failure) {
+  ThrowOwnErrorOf(failure);
 }
 
-ZavVolume* ZavGeoFactory::CreateVolume(const ZavListPtrZavDomain& shells) {
+ZavVolume* ZavGeoFactory::CreateVolume(const ZavListPtrZavDomain& shells) try {
   if (shells.IsEmpty()) ZAV_THROW(InvalidInputData);
   TopoDS_Solid solid;
   BRep_Builder().MakeSolid(solid);
@@ -331,4 +349,6 @@ ZavVolume* ZavGeoFactory::CreateVolume(const ZavListPtrZavDomain& shells) {
     BRep_Builder().Add(solid, outer == (shell == shells[1]) ? shape : shape.Reversed());
   }
   return static_cast<ZavVolume*>(_Kernel->CellOf(solid));
+} catch (const Standard_Failure& failure) {
+  ThrowOwnErrorOf(failure);
 }

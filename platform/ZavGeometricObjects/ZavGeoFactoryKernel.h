@@ -75,7 +75,8 @@ struct ZavGeoFactory::Kernel {
   std::vector<Entry> registry;  // by tag; the object is null once it is out
   std::vector<std::unique_ptr<ZavGeometry>> owned;
   std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;
-  TopTools_DataMapOfShapeShape settled;  // what stands for the parts of callers' shapes that came with a location
+  TopTools_DataMapOfShapeShape settled;  // what stands for the parts of callers' shapes that were brought into order
+  TopTools_DataMapOfShapeShape given;    // and back: the flat faces that callers know
   std::map<SurfaceKey, ZavSurface*> surfaces;
   std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
   HopelessGaps hopelessGaps;  // in its solids

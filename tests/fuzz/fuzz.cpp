@@ -1,17 +1,12 @@
-// Feeds damaged records, JSON texts and feature trees to their readers: fuzz SECONDS [FIRST]. Each input follows from
-// its number alone, and a process of its own reads them, so that one that crashes it, hangs or takes more than ten
-// times its size in memory (and what the kernel needs anyway) is found and repeated by that number. Exit status 1 when
-// there was one.
+// Feeds damaged records, models, JSON texts and feature trees to their readers, and runs what these accept: fuzz
+// SECONDS [FIRST]. Each input follows from its number alone, and a process of its own reads them, so that one that
+// crashes it, hangs or takes more than ten times its size in memory (and what the kernel needs anyway) is found and
+// repeated by that number. Exit status 1 when there was one.
 
-#include <sys/mman.h>
 #include <sys/resource.h>
-#include <sys/wait.h>
-#include <unistd.h>
 
 #include <BRepBuilderAPI_NurbsConvert.hxx>
-#include <atomic>
 #include <chrono>
-#include <csignal>
 #include <cstdint>
 #include <cstring>
 #include <fstream>
@@ -28,6 +23,7 @@
 #include "QelCADSketchLine.h"
 #include "QelCADSplit.h"
 #include "RecordedOperators.h"
+#include "Trials.h"
 #include "ZavBodyKernel.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
@@ -39,14 +35,26 @@ namespace {
 using Clock = std::chrono::steady_clock;
 using Random = std::mt19937_64;
 
-constexpr std::chrono::seconds Patience(10);
 constexpr rlim_t KernelMemory = 64 << 20;
+enum class Form { Record, Model, Text };
 
 struct Reader {
   std::string name, whole;  // and a sound input
   std::function<void(const std::string&)> read;
-  bool isText = false;
+  Form form = Form::Record;
 };
+
+// What a reader takes follows from its input; what it has read is as large as it likes.
+void LimitMemory(size_t inputSize) {
+  rlim_t pages = 0;
+  std::ifstream("/proc/self/statm") >> pages;
+  const rlimit limit{pages * static_cast<rlim_t>(sysconf(_SC_PAGESIZE)) + 10 * inputSize + KernelMemory, RLIM_INFINITY};
+  setrlimit(RLIMIT_AS, &limit);
+}
+void LimitMemoryNoMore() {
+  constexpr rlimit unlimited{RLIM_INFINITY, RLIM_INFINITY};
+  setrlimit(RLIMIT_AS, &unlimited);
+}
 
 // --- What is read -----------------------------------------------------------------------------------------------
 
@@ -85,6 +93,37 @@ void ReadTree(const std::string& text) {
   QelCADFeatureTree{again};
 }
 
+// Refusals pass; a reader that runs out of memory does not.
+template <class Work>
+void Read(const Work& work) {
+  try {
+    work();
+  } catch (const ZavError& error) {
+    for (const std::string& reason : error.GetParameters())
+      if (reason == "more than fits into memory") throw std::length_error(reason);
+  }
+}
+
+// A forged record may hold any solid; edits promise something for sound ones.
+bool HasSoundInputs(const ZavTopOperator& op) {
+  ZavListPtrZavBody bodies, others;
+  op.ReadInputBodies(bodies, others);
+  bodies.Append(others);
+  return std::all_of(bodies.begin(), bodies.end(), [](const ZavBody* body) { return body && IsValid(body); });
+}
+
+void ReadModel(const std::string& bytes) {
+  Read([&] {
+    ZavGeoFactory factory;
+    std::istringstream stream(bytes);
+    factory.Read(stream);
+    LimitMemoryNoMore();
+    ZavListPtrZavBody bodies;
+    factory.GetBodies(bodies);
+    for (const ZavBody* body : bodies) body->GetVolume();
+  });
+}
+
 std::vector<Reader> Readers() {
   std::vector<Reader> readers;
   const auto add = [&](const std::string& name, const recorded::Kind& kind, recorded::Maker& maker) {
@@ -92,14 +131,13 @@ std::vector<Reader> Readers() {
     kind.make(maker)->WriteInput(record);
     readers.push_back({name, record.GetBytes(), [&kind](const std::string& bytes) {
                          const auto keeper = SharedPtr<ZavDeclOpFactory>::Take(new ZavDeclOpFactory);
-                         try {
+                         Read([&] {
                            ZavMathStream stream(bytes);
                            stream.SetReplay(keeper.get());
-                           kind.load(stream);
-                         } catch (const ZavError& error) {
-                           for (const std::string& reason : error.GetParameters())
-                             if (reason == "more than fits into memory") throw std::length_error(reason);
-                         }
+                           const recorded::Operator op = kind.load(stream);
+                           LimitMemoryNoMore();
+                           if (op && HasSoundInputs(*op)) op->Run();
+                         });
                        }});
   };
   for (const recorded::Kind& kind : recorded::kinds) {
@@ -111,24 +149,32 @@ std::vector<Reader> Readers() {
   freeForms.block = ZavBodyOf(freeForms.scene.factory, BRepBuilderAPI_NurbsConvert(block, true).Shape());
   freeForms.side = {FaceAt(freeForms.block, {50, 0, 10})};
   add("free forms", recorded::kinds[0], freeForms);
-  readers.push_back({"feature tree", TreeText(), ReadTree, true});
+  std::ostringstream model;
+  freeForms.scene.factory.Write(model);
+  readers.push_back({"model", model.str(), ReadModel, Form::Model});
+  readers.push_back({"feature tree", TreeText(), ReadTree, Form::Text});
   return readers;
 }
 
 // --- Damage -----------------------------------------------------------------------------------------------------
 
-// Most readers are never reached unless the checksums are right: that of a record, or of one within it, may be 0, and
-// that of a model stands at its end.
+// That of a model stands at its end.
+void MendChecksum(std::string& record, size_t begin, size_t size) {
+  if (size < 8 || size > record.size() - begin) return;
+  std::uint64_t sum = 0xcbf29ce484222325u;
+  for (size_t i = begin; i < begin + size - 8; ++i)
+    sum = (sum ^ static_cast<unsigned char>(record[i])) * 0x100000001b3u;
+  std::memcpy(&record[begin + size - 8], &sum, 8);
+}
+
+// Most readers are never reached unless the checksums are right: that of a record, or of one within it, may be 0.
 void MendChecksums(std::string& record) {
   for (size_t at = 0; (at = record.find("PLXR\2", at)) != std::string::npos && at + 13 <= record.size(); ++at)
     std::memset(&record[at + 5], 0, 8);
   for (size_t at = 0; (at = record.find("t\5Model", at)) != std::string::npos && at + 15 <= record.size(); ++at) {
-    std::uint64_t size = 0, sum = 0xcbf29ce484222325u;
+    std::uint64_t size = 0;
     std::memcpy(&size, &record[at + 7], 8);
-    if (size < 8 || size > record.size() - at - 15) continue;
-    for (size_t i = 0; i < size - 8; ++i)
-      sum = (sum ^ static_cast<unsigned char>(record[at + 15 + i])) * 0x100000001b3u;
-    std::memcpy(&record[at + 15 + size - 8], &sum, 8);
+    MendChecksum(record, at + 15, size);
   }
 }
 
@@ -171,42 +217,11 @@ std::string InputOf(const Reader& reader, std::uint64_t number) {
   Random random(number);
   std::string input = reader.whole;
   for (size_t faults = 1 + random() % 4; faults > 0; --faults)
-    (reader.isText ? DamageText : DamageRecord)(input, random);
-  if (!reader.isText && random() % 16 != 0) MendChecksums(input);
+    (reader.form == Form::Text ? DamageText : DamageRecord)(input, random);
+  if (reader.form == Form::Text || random() % 16 == 0) return input;
+  MendChecksums(input);
+  if (reader.form == Form::Model) MendChecksum(input, 0, input.size());
   return input;
-}
-
-// --- Runs -------------------------------------------------------------------------------------------------------
-
-void LimitMemory(size_t inputSize) {
-  rlim_t pages = 0;
-  std::ifstream("/proc/self/statm") >> pages;
-  const rlimit limit{pages * static_cast<rlim_t>(sysconf(_SC_PAGESIZE)) + 10 * inputSize + KernelMemory, RLIM_INFINITY};
-  setrlimit(RLIMIT_AS, &limit);
-}
-
-[[noreturn]] void ReadOn(const std::vector<Reader>& readers, std::atomic<std::uint64_t>& number,
-                         Clock::time_point end) {
-  std::cout.setstate(std::ios::failbit);  // readers of trees tell what is missing
-  for (; Clock::now() < end; ++number) {
-    const Reader& reader = readers[number % readers.size()];
-    const std::string input = InputOf(reader, number);
-    LimitMemory(input.size());
-    reader.read(input);  // whatever it throws ends this process
-  }
-  _exit(0);
-}
-
-// Whether the process came to its end. One that stays with an input is stopped.
-bool Ended(pid_t reader, const std::atomic<std::uint64_t>& number) {
-  std::uint64_t last = number;
-  for (auto since = Clock::now();;) {
-    int status = 0;
-    if (waitpid(reader, &status, WNOHANG) == reader) return WIFEXITED(status) && WEXITSTATUS(status) == 0;
-    if (number != last) last = number, since = Clock::now();
-    if (Clock::now() - since > Patience) kill(reader, SIGKILL);
-    usleep(10'000);
-  }
 }
 
 }  // namespace
@@ -216,20 +231,23 @@ int main(int count, char** words) {
   const std::vector<Reader> readers = Readers();
   const auto end = Clock::now() + std::chrono::seconds(std::stoul(words[1]));
   const std::uint64_t first = count > 2 ? std::stoull(words[2]) : std::random_device()();
-  void* const shared = mmap(nullptr, sizeof first, PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
-  if (shared == MAP_FAILED) return std::cerr << "no shared memory\n", 2;
-  std::atomic<std::uint64_t>& number = *new (shared) std::atomic<std::uint64_t>(first);
   size_t findings = 0;
-  while (Clock::now() < end) {
-    const pid_t reader = fork();
-    if (reader == 0) ReadOn(readers, number, end);
-    if (reader < 0) return std::cerr << "no process\n", 2;
-    if (Ended(reader, number)) break;
-    std::cout << "input " << number << " (" << readers[number % readers.size()].name
-              << ") crashes, hangs or eats memory" << std::endl;
-    ++number;
-    ++findings;
-  }
-  std::cout << number - first << " inputs from " << first << ", " << findings << " findings\n";
+  const Trials trials{[&](std::uint64_t) { return Clock::now() >= end; },
+                      [&](std::uint64_t number) {
+                        std::cout.setstate(std::ios::failbit);  // readers of trees tell what is missing
+                        const Reader& reader = readers[number % readers.size()];
+                        const std::string input = InputOf(reader, number);
+                        LimitMemory(input.size());
+                        reader.read(input);
+                        LimitMemoryNoMore();
+                      },
+                      [&](std::uint64_t number, const char* how) {
+                        std::cout << "input " << number << " (" << readers[number % readers.size()].name << ") " << how
+                                  << std::endl;
+                        ++findings;
+                        return number + 1;
+                      }};
+  const std::uint64_t last = trials.Run(first);
+  std::cout << last - first << " inputs from " << first << ", " << findings << " findings\n";
   return findings > 0;
 }

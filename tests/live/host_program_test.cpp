@@ -3,8 +3,18 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepGProp_Face.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakeHalfSpace.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <functional>
+#include <gp_Pln.hxx>
 #include <iostream>
 #include <limits>
 #include <numbers>
@@ -14,14 +24,21 @@
 #include "Solids.h"
 #include "VopLoggerInterface.h"
 #include "ZavBodyKernel.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDefeatureOpe.h"
+#include "ZavDynEdgeFilletRibbon.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
+#include "ZavRecognizers.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeCornerFaceOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
+#include "ZavRiloShapeExtrapolOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeReplaceFaceOpe.h"
+#include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavfynAutoPartitioningOpe.h"
@@ -132,6 +149,13 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
     op->SetNbDuplicatedInstances(count, true);
     return op;
   };
+  ZavDynFilletRadius wide(200);
+  const auto round = [&]() -> Edit {
+    auto op = ZavCreateRiloShapeFilletOpe(factory, &data, block);
+    op->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(block, {100, 60, 20})}, {&wide}));
+    return op;
+  };
+  ZavBody* skin = ZavBodyOf(scene.factory, ZavFaceOf(*side[1]));
   struct {
     const char *what, *text;
     Edit edit;
@@ -158,6 +182,21 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
        ZavCreateRiloShapeThicknessFaceOpe(factory, &data, block, {}, 5), false},
       {"erase nothing", "There is nothing to erase.",
        ZavCreateRiloShapeEraseFaceOpe(factory, &data, block, ZavListPtrZavFace()), false},
+      {"replace by nothing", "There is no skin to put in the place of the faces.",
+       ZavCreateRiloShapeReplaceFaceOpe(factory, &data, block, side)},
+      {"lean by nothing", "There is no neutral element that the faces could lean about.",
+       ZavCreateRiloShapeDraftFaceOpe(factory, &data, block, side, .1)},
+      {"extend nothing", "There is no edge to extend.", ZavCreateRiloShapeExtrapolOpe(factory, &data, skin), false},
+      {"round no corner", "There is no corner to round.", ZavCreateRiloShapeCornerFaceOpe(factory, &data, skin), false},
+      {"subtract all", "Nothing of the solid is left.",
+       ZavCreateRiloShapeSingleBooleanOpe(factory, &data, block, scene.Block({-1, -1, -1}, {101, 61, 41}),
+                                          ZavClashSolver_Difference),
+       false},
+      {"keep what is elsewhere", "The bodies have nothing in common.",
+       ZavCreateRiloShapeSingleBooleanOpe(factory, &data, block, scene.Block({200, 0, 0}, {210, 9, 9}),
+                                          ZavClashSolver_Intersection),
+       false},
+      {"round far too wide", "The radius is larger than the solid.", round()},
       {"move through the other side", "Nothing of the solid is left.",
        ZavCreateRiloShapeTransformFaceOpe(factory, &data, block, side, By(-120, 0))},
   };
@@ -171,6 +210,30 @@ TEST_F(HostProgram, IsToldWhatIsWrongAndWhere) {
   EXPECT_EQ(ZavCreatefynAutoPartitioningOpe(nullptr, data, *block), nullptr);
 }
 
+// What the kernel raises is no std::exception.
+TEST_F(HostProgram, GetsTheLibrarysErrorsForWhatTheKernelRefuses) {
+  constexpr double NoNumber = std::numeric_limits<double>::quiet_NaN();
+  ZavGeoFactory& factory = scene.factory;
+  const ZavMathAxis axes;
+  const auto enter = [&](const TopoDS_Shape& shape) { ZavSolidBodyOf(factory, shape); };
+  const std::function<void()> calls[] = {
+      [&] { factory.CreateCylinder(axes, -3); },
+      [&] { factory.CreateSphere(axes, NoNumber); },
+      [&] { factory.CreateTorus(axes, 3, -5); },
+      [&] {
+        factory.CreateVertex({NoNumber, 0, 0});
+      },
+      [&] { enter({}); },
+      [&] { enter(BRepPrimAPI_MakeBox(1e-5, 1e-5, 1e-5).Solid()); },
+      [&] { enter(BRepPrimAPI_MakeBox(100, 60, 1e-6).Solid()); },
+      [&] { enter(BRepPrimAPI_MakeHalfSpace(BRepBuilderAPI_MakeFace(gp_Pln()).Face(), gp_Pnt(0, 0, 1)).Solid()); },
+      [&] {
+        ZavBodyOf(factory, BRepPrimAPI_MakeHalfSpace(BRepBuilderAPI_MakeFace(gp_Pln()).Face(), {0, 0, 1}).Solid());
+      },
+  };
+  for (const auto& call : calls) EXPECT_THROW(call(), ZavError) << &call - calls;
+}
+
 TEST_F(HostProgram, GivesFeaturesOfPlainSolidsNewValues) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
   const auto editor = ZavCreateManifoldEditor(&scene.factory, &data, round);
@@ -182,6 +245,44 @@ TEST_F(HostProgram, GivesFeaturesOfPlainSolidsNewValues) {
     if (each->GetKey() == ZavManifoldParameter::FilletRadius) each->GetAsValue()->SetValue(8);
   ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
   EXPECT_NEAR(Volume(editor->GetResult()), 240000 - (1 - std::numbers::pi / 4) * 64 * 100, 1e-2);
+}
+
+TEST_F(HostProgram, GivesPatternsAndDraftsNewValuesOnceTheyAreKnown) {
+  const auto editorOf = [&](ZavBody* plain, const ZavMathPoint& at) {
+    const auto known =
+        ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plain, ZavDRepBehavior::Patterns);
+    known->AddDeclarativeManifoldAgent(std::make_unique<ZavDraftAdvancedRecognizer>());
+    EXPECT_EQ(known->Run(), 0);
+    auto editor = ZavCreateManifoldEditor(&scene.factory, &data, known->GetResult());
+    editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(known->GetResult(), at)});
+    return editor;
+  };
+  const auto volumeWith = [](ZavManifoldEditor& editor, double value) {
+    ZavListPtrZavManifoldParameter values;
+    editor.GetManifoldParameters(values);
+    for (ZavManifoldParameter* each : values) {
+      if (each->GetKey() == ZavManifoldParameter::DraftAngle) each->GetAsValue()->SetValue(value);
+      if (each->GetKey() == ZavManifoldParameter::PatternCount)
+        each->GetAs<ZavManifoldIntValue>()->SetValue(static_cast<int>(value));
+    }
+    return editor.Run() == 0 ? Volume(editor.GetResult()) : 0;
+  };
+  const auto row =
+      editorOf(scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {40, 30, 5}, {60, 30, 5}}), {25, 30, 5});
+  EXPECT_NEAR(volumeWith(*row, 4), 60000 - 4 * 250 * std::numbers::pi, 1e-3);
+
+  const auto leaning = [&](double angle) {
+    ZavBody* block = scene.Block(100, 60, 40);
+    ZavListPtrZavFace sides;
+    for (const ZavMathPoint& at : {ZavMathPoint(100, 30, 20), {0, 30, 20}, {50, 0, 20}, {50, 60, 20}})
+      sides.Append(FaceAt(block, at));
+    const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &data, block, sides, angle);
+    lean->SetNeutral({FaceAt(block, {50, 30, 0})});
+    EXPECT_EQ(lean->Run(), 0);
+    return ZavBodyOf(scene.factory, BRepBuilderAPI_Copy(ZavShapeOf(*lean->GetResult())).Shape());
+  };
+  const auto draft = editorOf(leaning(.1), {98, 30, 20});
+  EXPECT_NEAR(volumeWith(*draft, .05), Volume(leaning(.05)), 1e-3);
 }
 
 TEST_F(HostProgram, KeepsItsOutputAndItsLogLevel) {
@@ -198,6 +299,34 @@ TEST_F(HostProgram, KeepsItsOutputAndItsLogLevel) {
   EXPECT_EQ(written.str(), "");
   EXPECT_NE(caught.find("timer: 0s"), std::string::npos) << caught;
   EXPECT_NE(caught.find("log"), std::string::npos) << caught;
+}
+
+// What a program knows of faces, such as names and colours, holds for the faces of its own shape.
+TEST_F(HostProgram, FindsTheFlatFacesOfItsOwnShapeInResults) {
+  const auto pin = [](double radius, double from) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2({50, 30, from}, gp::DZ()), radius, 50).Shape();
+  };
+  const TopoDS_Shape own = BRepBuilderAPI_Copy(
+      BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(100, 60, 40).Shape(), pin(5, -1)).Shape(), pin(10, 30))
+          .Shape());
+  ZavBody* body = ZavSolidBodyOf(scene.factory, own);
+  const auto keeps = [&](const ZavBody* result, const ZavMathPoint& at) {
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(ZavWholeShapeOf(*result), TopAbs_FACE, faces);
+    for (TopExp_Explorer face(own, TopAbs_FACE); face.More(); face.Next())
+      if (ZavCellOf(scene.factory, face.Current()) == FaceAt(body, at)) return faces.Contains(face.Current());
+    ADD_FAILURE() << "the body has lost it";
+    return false;
+  };
+  const ZavMathPoint left(0, 30, 20), floor(57, 30, 30), top(5, 5, 40), front(50, 0, 20);
+  for (const ZavMathPoint& at : {left, floor, top, front}) EXPECT_TRUE(keeps(body, at));
+  const auto wider = Move(body, {100, 30, 20}, By(10, 0)), higher = Move(body, {5, 5, 0}, Up(-5));
+  ASSERT_EQ(wider->Run() + higher->Run(), 0);
+  EXPECT_TRUE(keeps(wider->GetResult(), left));
+  EXPECT_TRUE(keeps(wider->GetResult(), floor));
+  EXPECT_FALSE(keeps(wider->GetResult(), top));
+  EXPECT_TRUE(keeps(higher->GetResult(), floor));
+  EXPECT_TRUE(keeps(higher->GetResult(), top));
 }
 
 TEST_F(HostProgram, GetsFacesWhoseNormalsLeaveTheMaterial) {

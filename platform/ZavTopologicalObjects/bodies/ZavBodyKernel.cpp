@@ -9,20 +9,28 @@
 #include <TopoDS_Vertex.hxx>
 #include <algorithm>
 
+#include "EnclosureKernel.h"
+#include "FaceGraph.h"
+#include "GainKernel.h"
 #include "NormalFormKernel.h"
+#include "OwnErrors.h"
 #include "PlacementKernel.h"
 #include "SimpleFormsKernel.h"
+#include "WellFormedKernel.h"
 #include "WholeFacesKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
-#include "ZavError.h"
 #include "ZavGeoFactoryKernel.h"
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
   return body.GetKernel().shape;
 }
 TopoDS_Shape ZavWholeShapeOf(const ZavBody& body) {
-  return WholeFaces(ZavShapeOf(body));
+  const TopTools_DataMapOfShapeShape& known = body.GetFactory()->GetKernel().given;
+  std::vector<TopoDS_Face> given;
+  for (const TopoDS_Face& face : FacesIn(ZavShapeOf(body)))
+    if (IsFlat(face)) given.push_back(known.IsBound(face) ? TopoDS::Face(known.Find(face)) : face);
+  return WithOwnErrors([&] { return WholeFaces(ZavShapeOf(body), given); });
 }
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell) {
   return cell.GetKernel().shape;
@@ -94,13 +102,17 @@ void Normalise(const ZavGeoFactory& factory, KernelResult& result, bool isFromOu
   if (flaws.closed) result.Then(isFromOutside ? ToNormalFormSoundly(result.shape) : ToNormalForm(result.shape));
 }
 
-// So that callers find the cells of faces that they picked on their own shape.
-void RememberPlaces(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& given, BRepTools_History& history) {
+// So that callers find the cells of faces that they picked on their own shape, and their flat faces in what leaves.
+void RememberGiven(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& given, BRepTools_History& history) {
   TopTools_IndexedMapOfShape parts;
   if (!given.IsNull()) TopExp::MapShapes(given, parts);
-  for (int i = 1; i <= parts.Extent(); ++i)
-    if (!parts(i).Location().IsIdentity() && BRepTools_History::IsSupportedType(parts(i)))
-      for (const TopoDS_Shape& image : history.Modified(parts(i))) factory.settled.Bind(parts(i), image);
+  for (int i = 1; i <= parts.Extent(); ++i) {
+    if (!BRepTools_History::IsSupportedType(parts(i))) continue;
+    const TopTools_ListOfShape& images = history.Modified(parts(i));
+    for (const TopoDS_Shape& image : images) factory.settled.Bind(parts(i), image);
+    if (images.Extent() == 1 && parts(i).ShapeType() == TopAbs_FACE && IsFlat(TopoDS::Face(parts(i))))
+      factory.given.Bind(images.First(), parts(i));
+  }
 }
 
 }  // namespace
@@ -163,22 +175,33 @@ class ZavBodyMaker {
   Parts _Parts[4];
 };
 
+static ZavBody* Enter(ZavGeoFactory& factory, const TopoDS_Shape& given, KernelResult ordered,
+                      const std::string& name) {
+  if (!given.IsNull()) Normalise(factory, ordered, true);
+  RememberGiven(factory.GetKernel(), given, *ordered.history);
+  return ZavBodyMaker::Make(factory, ordered.shape, name);
+}
+
 ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name) {
-  KernelResult result;
-  result.shape = shape;
-  if (!shape.IsNull()) Normalise(factory, result, true);
-  RememberPlaces(factory.GetKernel(), shape, *result.history);
-  return ZavBodyMaker::Make(factory, result.shape, name);
+  return WithOwnErrors([&] {
+    const auto isKnown = [&](const TopoDS_Shape& part) {
+      return factory.GetKernel().cells.contains(part.TShape().get());
+    };
+    const char* const flaw = shape.IsNull() ? nullptr : FindFlaw(shape, isKnown);
+    if (flaw) throw KernelFailure(flaw);
+    if (!shape.IsNull()) RefuseFacesApart(shape);
+    KernelResult same;
+    same.shape = shape;
+    return Enter(factory, shape, same, name);
+  });
 }
 
 ZavBody* ZavSolidBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& read, const std::string& name) {
-  try {
-    return ZavBodyOf(factory, WithoutFlatSplines(ToSolid(read).shape).shape, name);
-  } catch (const KernelFailure& failure) {
-    ZavHoxInputError error("InvalidInputData");
-    error.AddParameter(failure.what());
-    throw error;
-  }
+  return WithOwnErrors([&] {
+    KernelResult solid = ToSolid(read);
+    solid.Then(WithoutFlatSplines(solid.shape));
+    return Enter(factory, read, solid, name);
+  });
 }
 
 namespace {

@@ -27,7 +27,8 @@ struct ZavBody::Kernel {
 };
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body);  // to go on with: it shares its cells with the body
-// The same solid to write or hand on: the halves in which bodies hold round faces are whole again.
+// The same solid to write or hand on: the halves in which bodies hold round faces are whole again. Flat faces that no
+// edit has touched are those of the shape that the body came from, with whatever a program knows of them.
 TopoDS_Shape ZavWholeShapeOf(const ZavBody& body);
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
 TopoDS_Shape ZavShapeOf(const ZavDomain& domain);     // made of its cells
@@ -47,7 +48,8 @@ ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape);
 ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std::string& name = "Unknown");
 
 // The same for what a file held: the solid out of a compound, closed shells made solids, material on the inner side,
-// tolerances that fit the geometry. Throws when there is no closed solid.
+// tolerances that fit the geometry. Whatever it held, the answer is a sound body, or a ZavError that tells what is
+// wrong.
 ZavBody* ZavSolidBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& read, const std::string& name = "Unknown");
 
 // The same for the outcome of a kernel operation, and what it made of the inputs' cells written into the journal (which

@@ -3,6 +3,7 @@
 #include <sstream>
 
 #include "HoxTkCompatCtx.h"
+#include "OwnErrors.h"
 #include "StopRequest.h"
 #include "ZavCellManifoldsManager.h"
 #include "ZavDRepBehavior.h"
@@ -91,7 +92,7 @@ int ZavTopOperator::RunOperatorOrNoteErrors() {
 int ZavTopOperator::RunOperator() {
   return Forward(RequireExtensible(), -1, [](auto& implementation) {
     const StopRequest asked([&] { implementation.StopIfAsked(); });
-    return implementation.RunOperator();
+    return WithOwnErrors([&] { return implementation.RunOperator(); });
   });
 }
 

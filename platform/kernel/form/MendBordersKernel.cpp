@@ -108,18 +108,21 @@ KernelResult WithCornersInReach(const TopoDS_Shape& shape) {
   return StepOf(shape, exchanged);
 }
 
-KernelResult WithBordersMended(const TopoDS_Shape& shape) {
+std::vector<TopoDS_Shape> FaultyFaces(const TopoDS_Shape& shape) {
   constexpr int MostFaces = 1000;  // a fifth of a millisecond each
-  KernelResult same;
-  same.shape = shape;
   const TopTools_IndexedMapOfShape faces = PartsOf(shape, TopAbs_FACE);
-  if (faces.Extent() > MostFaces) return same;
-  std::vector<TopoDS_Shape> wrong;
-  std::copy_if(faces.cbegin(), faces.cend(), std::back_inserter(wrong), std::not_fn(IsValidFace));
-  if (wrong.empty()) return same;
+  std::vector<TopoDS_Shape> faulty;
+  if (faces.Extent() <= MostFaces)
+    std::copy_if(faces.cbegin(), faces.cend(), std::back_inserter(faulty), std::not_fn(IsValidFace));
+  return faulty;
+}
+
+KernelResult WithBordersMended(const TopoDS_Shape& shape, const std::vector<TopoDS_Shape>& faulty) {
   constexpr int Little = 1, Much = 4;
   for (const int widenings : {Little, Much})
-    if (const auto mended = Mended(shape, wrong, widenings)) return *mended;
+    if (const auto mended = faulty.empty() ? std::nullopt : Mended(shape, faulty, widenings)) return *mended;
+  KernelResult same;
+  same.shape = shape;
   return same;
 }
 

@@ -25,6 +25,7 @@
 #include <set>
 
 #include "DivideClosedKernel.h"
+#include "EnclosureKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "InputGuard.h"
@@ -39,6 +40,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
+#include "WellFormedKernel.h"
 
 inline namespace kernel {
 
@@ -284,20 +286,33 @@ bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return !BRepCheck_Analyzer(after).IsValid() || std::abs(MeasureVolume(after).amount - old) > 1e-3 * old;
 }
 
+TopoDS_Shape WithSolidsClosed(const TopoDS_Shape& shape) {
+  if (shape.ShapeType() == TopAbs_SOLID) return WithClosedShells(shape);
+  BRepTools_ReShape exchanged;
+  for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
+    if (const TopoDS_Shape closed = WithClosedShells(solid.Current()); !closed.IsSame(solid.Current()))
+      exchanged.Replace(solid.Current(), closed);
+  return exchanged.Apply(shape);
+}
+
 TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
   if (shape.IsNull()) throw KernelFailure("There is no shape.");
+  const auto checked = [](const TopoDS_Shape& part) {
+    if (const char* flaw = FindFlaw(part)) throw KernelFailure(flaw, {part});
+    return part;
+  };
   TopExp_Explorer solids(shape, TopAbs_SOLID);
   if (solids.More()) {
     TopoDS_Shape first = solids.Current();
     solids.Next();
-    return solids.More() ? shape : first;
+    return WithSolidsClosed(checked(solids.More() ? shape : first));
   }
   TopExp_Explorer shells(shape, TopAbs_SHELL);
-  if (!shells.More() || !BRep_Tool::IsClosed(shells.Current())) throw KernelFailure("The shape holds no closed solid.");
+  if (!shells.More()) throw KernelFailure("The shape holds no closed solid.");
   TopoDS_Solid solid;
   BRep_Builder().MakeSolid(solid);
-  BRep_Builder().Add(solid, shells.Current());
-  return solid;
+  BRep_Builder().Add(solid, checked(shells.Current()));
+  return WithClosedShells(solid);
 }
 
 }  // namespace
@@ -449,7 +464,7 @@ TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape, const std::function<boo
 KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
   KernelResult result = ToNormalForm(shape);
   if (!IsDamaged(shape, result.shape)) return result;
-  result.Then(WithBordersMended(result.shape));
+  result.Then(WithBordersMended(result.shape, FaultyFaces(result.shape)));
   if (!IsDamaged(shape, result.shape)) return result;
   result = DivideWideFaces(shape);  // elsewhere
   result.Then(ToNormalForm(result.shape));
@@ -459,14 +474,24 @@ KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
 
 KernelResult ToSolid(const TopoDS_Shape& shape) {
   // The kernel's classifier is mistaken about some solids.
-  const auto holdsTheOutside = [](const TopoDS_Shape& solid) { return MeasureVolume(solid).amount < 0; };
+  const auto holdsTheOutside = [](const TopoDS_Shape& solid) {
+    const double volume = MeasureVolume(solid).amount;
+    RefuseThinSolid(solid, std::abs(volume));
+    return volume < 0;
+  };
   KernelResult result = WithoutLocations(TheSolid(shape));
   result.Then(WithCornersInReach(result.shape));
   result.Then(WithBordersRoundPoles(result.shape));
   result.Then(WithSeamsMet(result.shape));
-  result.Then(WithBordersMended(result.shape));
+  const std::vector<TopoDS_Shape> faulty = FaultyFaces(result.shape);
+  result.Then(WithBordersMended(result.shape, faulty));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);
-  result.Then(ToNormalFormSoundly(result.shape));
+  for (TopExp_Explorer solid(result.shape, TopAbs_SOLID); solid.More(); solid.Next())
+    RefuseShellsAstray(solid.Current());
+  result.Then(ToNormalFormSoundly(result.shape));  // which mends others: those of short edges, and of closed faces
+  if (!faulty.empty())
+    if (const std::vector<TopoDS_Shape> left = FaultyFaces(result.shape); !left.empty())
+      throw KernelFailure("the border of a face crosses itself or strays from it", left);
   return result;
 }
 

@@ -14,12 +14,12 @@ inline namespace kernel {
 // it is. Two faces of one surface that meet at one of the edges to keep stay two.
 KernelResult ToNormalForm(const TopoDS_Shape& shape, const TopTools_MapOfShape& edgesToKeep = {});
 
-// The same for shapes from outside: throws KernelFailure where a sound solid would come out damaged, as one that touches
-// itself along a line.
+// The same for shapes from outside: throws KernelFailure where a sound solid would come out damaged, as one that
+// touches itself along a line.
 KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape);
 
-// Faces that reach round more than half of their surface become three: else what closes a gap in the ring that they make
-// would have to close on itself, or to join two pieces that meet on its other side already.
+// Faces that reach round more than half of their surface become three: else what closes a gap in the ring that they
+// make would have to close on itself, or to join two pieces that meet on its other side already.
 KernelResult DivideWideFaces(const TopoDS_Shape& shape);
 
 // Merges pieces of one surface across the edges between them, where the kernel can. What closes to a ring becomes two

@@ -15,6 +15,7 @@
 #include <numbers>
 
 #include "FaceGraph.h"
+#include "GivenFacesKernel.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -52,9 +53,18 @@ std::vector<int> SeamsOf(const FaceGraph& graph) {
   return seams;
 }
 
+bool FindsItsWayBack(const TopoDS_Shape& solid) {
+  try {
+    return !ToSolid(solid).shape.IsNull();
+  } catch (const KernelFailure&) {
+    return false;
+  }
+}
+
 }  // namespace
 
-TopoDS_Shape WholeFaces(const TopoDS_Shape& original) {
+TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<TopoDS_Face>& given) {
+  if (original.IsNull()) return original;
   // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
   const TopoDS_Shape solid = BRepBuilderAPI_Copy(original, false).Shape();
   const FaceGraph graph(solid);
@@ -88,8 +98,12 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original) {
       if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
         BRep_Builder().UpdateFace(face, Precision::Confusion());
     const double volume = MeasureVolume(solid).amount;
-    if (BRepCheck_Analyzer(whole).IsValid() && std::abs(MeasureVolume(whole).amount - volume) < 1e-6 * std::abs(volume))
-      return ToSolid(whole).shape.IsNull() ? original : whole;  // it has to find its way back
+    const auto isSound = [&](const TopoDS_Shape& leaving) {
+      return BRepCheck_Analyzer(leaving).IsValid() &&
+             std::abs(MeasureVolume(leaving).amount - volume) < 1e-6 * std::abs(volume) && FindsItsWayBack(leaving);
+    };
+    if (const TopoDS_Shape leaving = WithGivenFaces(whole, given); isSound(leaving)) return leaving;
+    if (isSound(whole)) return whole;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure&) {
   }

@@ -1,10 +1,12 @@
 #pragma once
-#include <TopoDS_Shape.hxx>
+#include <TopoDS_Face.hxx>
+#include <vector>
 
 inline namespace kernel {
 
 // The way back from normal form, for solids that leave: round faces and edges that close on themselves become whole
-// again. What cannot be joined soundly stays in pieces.
-TopoDS_Shape WholeFaces(const TopoDS_Shape& solid);
+// again. What cannot be joined soundly stays in pieces. Flat faces that somebody gave once, or that the solid has, are
+// in the result as they are, wherever it has the same.
+TopoDS_Shape WholeFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& given = {});
 
 }  // namespace kernel

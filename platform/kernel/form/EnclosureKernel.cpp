@@ -1,0 +1,165 @@
+#include "EnclosureKernel.h"
+
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
+#include <Bnd_Box.hxx>
+#include <ShapeFix_Shell.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <array>
+#include <cmath>
+#include <functional>
+#include <numeric>
+#include <unordered_map>
+#include <vector>
+
+#include "ResultKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
+#include "TolerancesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// How the faces of a shell meet. An explorer would take several times as long.
+class Seams {
+ public:
+  explicit Seams(const TopoDS_Shape& shell) {
+    for (TopoDS_Iterator face(shell); face.More(); face.Next()) {
+      if (face.Value().Orientation() > TopAbs_REVERSED) continue;
+      const int number = static_cast<int>(_Pieces.size());
+      _Pieces.push_back(number);
+      for (TopoDS_Iterator wire(face.Value()); wire.More(); wire.Next())
+        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) Add(edge.Value(), number);
+    }
+  }
+
+  // An edge at which the shell is open; null when there is none.
+  TopoDS_Shape FindOpen() const {
+    return Find([](const Edge& edge) { return edge.uses % 2 != 0; });
+  }
+  // One along which faces look to different sides.
+  TopoDS_Shape FindTwisted() const {
+    return Find([](const Edge& edge) { return edge.balance != 0; });
+  }
+  int CountPieces() const {
+    int count = 0;
+    for (size_t i = 0; i < _Pieces.size(); i++) count += _Pieces[i] == static_cast<int>(i);
+    return count;
+  }
+
+ private:
+  struct Edge {
+    TopoDS_Shape shape;
+    int face, uses = 0, balance = 0;
+  };
+
+  void Add(const TopoDS_Shape& edge, int face) {
+    if (edge.Orientation() > TopAbs_REVERSED || BRep_Tool::Degenerated(TopoDS::Edge(edge))) return;
+    Edge& known = _Edges.try_emplace(edge.TShape().get(), Edge{edge, face}).first->second;
+    known.uses++;
+    known.balance += edge.Orientation() == TopAbs_FORWARD ? 1 : -1;
+    _Pieces[PieceOf(face)] = PieceOf(known.face);
+  }
+  int PieceOf(int face) {
+    while (_Pieces[face] != face) face = _Pieces[face] = _Pieces[_Pieces[face]];
+    return face;
+  }
+  template <class Condition>
+  TopoDS_Shape Find(const Condition& condition) const {
+    const auto found = std::ranges::find_if(_Edges, [&](const auto& each) { return condition(each.second); });
+    return found == _Edges.end() ? TopoDS_Shape() : found->second.shape;
+  }
+
+  std::unordered_map<const TopoDS_TShape*, Edge> _Edges;
+  std::vector<int> _Pieces;  // by face: another one that it hangs together with
+};
+
+TopoDS_Shape WithFacesTurned(const TopoDS_Shape& shell) {
+  ShapeFix_Shell repair;
+  repair.FixFaceOrientation(TopoDS::Shell(shell));
+  if (const TopoDS_Shape edge = Seams(repair.Shell()).FindTwisted(); !edge.IsNull())
+    throw KernelFailure("the faces of the solid look to different sides", {edge});
+  return repair.Shell();
+}
+
+// The corners that reach farthest, along each axis.
+std::array<gp_Pnt, 6> FarCorners(const TopoDS_Shape& shell) {
+  TopTools_IndexedMapOfShape corners;
+  TopExp::MapShapes(shell, TopAbs_VERTEX, corners);
+  std::array<gp_Pnt, 6> far;
+  far.fill(BRep_Tool::Pnt(TopoDS::Vertex(corners(1))));
+  for (int i = 2; i <= corners.Extent(); i++) {
+    const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corners(i)));
+    for (int axis = 0; axis < 3; axis++) {
+      if (point.Coord(axis + 1) < far[2 * axis].Coord(axis + 1)) far[2 * axis] = point;
+      if (point.Coord(axis + 1) > far[2 * axis + 1].Coord(axis + 1)) far[2 * axis + 1] = point;
+    }
+  }
+  return far;
+}
+
+}  // namespace
+
+static void CheckHangsTogether(const Seams& seams, const TopoDS_Shape& shell) {
+  if (seams.CountPieces() > 1) throw KernelFailure("the faces of the solid do not hang together", {shell});
+}
+
+void RefuseFacesApart(const TopoDS_Shape& shape) {
+  for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
+    for (TopoDS_Iterator shell(solid.Current()); shell.More(); shell.Next())
+      CheckHangsTogether(Seams(shell.Value()), shell.Value());
+}
+
+TopoDS_Shape WithClosedShells(const TopoDS_Shape& solid) {
+  TopoDS_Shape closed = solid.EmptyCopied();
+  bool isSame = true, isEmpty = true;
+  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) {
+    if (shell.Value().ShapeType() != TopAbs_SHELL) continue;
+    const Seams seams(shell.Value());
+    if (const TopoDS_Shape edge = seams.FindOpen(); !edge.IsNull()) throw KernelFailure("the solid is open", {edge});
+    CheckHangsTogether(seams, shell.Value());
+    isEmpty &= seams.CountPieces() == 0;
+    const bool isTwisted = !seams.FindTwisted().IsNull();
+    BRep_Builder().Add(closed, isTwisted ? WithFacesTurned(shell.Value()) : shell.Value());
+    isSame &= !isTwisted;
+  }
+  if (isEmpty) throw KernelFailure("the solid has no faces", {solid});
+  return isSame ? solid : closed;
+}
+
+void RefuseShellsAstray(const TopoDS_Shape& solid) {
+  if (solid.NbChildren() < 2) return;
+  TopoDS_Shape skin;
+  std::vector<TopoDS_Shape> hollows;
+  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) {
+    const bool isHollow = MeasureVolume(shell.Value()).amount < 0;
+    if (!isHollow && !skin.IsNull()) throw KernelFailure("the solid is several that overlap or lie apart", {solid});
+    if (isHollow)
+      hollows.push_back(shell.Value());
+    else
+      BRep_Builder().Add(skin = solid.EmptyCopied(), shell.Value());
+  }
+  SolidLocator locator(skin);
+  for (const TopoDS_Shape& hollow : hollows)
+    for (const gp_Pnt& corner : FarCorners(hollow))
+      if (locator.Locate(corner) > 0) throw KernelFailure("a hollow reaches out of the solid", {hollow});
+}
+
+// The area takes long to measure: few are so small in their box.
+void RefuseThinSolid(const TopoDS_Shape& solid, double volume) {
+  Bnd_Box box;
+  for (const gp_Pnt& corner : FarCorners(solid)) box.Add(corner);
+  const gp_XYZ size = box.CornerMax().XYZ() - box.CornerMin().XYZ();
+  const double widest = std::max({size.X() * size.Y(), size.Y() * size.Z(), size.Z() * size.X()});
+  if (volume > LengthTolerance * widest) return;
+  if (2 * volume < LengthTolerance * MeasureArea(solid).amount)
+    throw KernelFailure("the solid is thinner than what counts as a length", {solid});
+}
+
+}  // namespace kernel
