@@ -234,6 +234,15 @@ TEST_F(HostProgram, GetsTheLibrarysErrorsForWhatTheKernelRefuses) {
   for (const auto& call : calls) EXPECT_THROW(call(), ZavError) << &call - calls;
 }
 
+// The wall of a compartment moves out through the shell: the round of an outer edge is interrupted there.
+TEST_F(HostProgram, IsWarnedOnlyOfWhatIsLost) {
+  ZavBody* shell =
+      scene.Cut(scene.Filleted(scene.Block(50, 60, 100), {{50, 0, 50}}, 1), scene.Block({2, 2, 30}, {49.5, 50, 70}));
+  const auto open = Move(shell, {20, 2, 50}, By(0, -10));
+  ASSERT_EQ(open->Run(), 0) << open->GetLastErrorText();
+  EXPECT_EQ(open->GetLastWarningText(), "Some faces have no room any more and are gone.");  // the wall itself
+}
+
 TEST_F(HostProgram, GivesFeaturesOfPlainSolidsNewValues) {
   ZavBody* round = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
   const auto editor = ZavCreateManifoldEditor(&scene.factory, &data, round);

@@ -347,8 +347,13 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
   Faces nearThen;
   if (_After.GetLiveBody() && !editedThen.IsEmpty()) nearThen = around(editedThen, &_After);
   // Erased faces leave a corner in their place, which reaches further: a bevel around it may get to the next round.
-  if (editedThen.IsEmpty())
-    ZavRiloShapeUtilities::GetConnectedFaces(_Change.ImagesOf(ribbonsOf(near, &_Before)), &_After, nearThen);
+  // Where a moved face has left the solid, the sides of the opening cut whatever was there.
+  if (editedThen.IsEmpty()) {
+    Faces there = ribbonsOf(near, &_Before), sides;
+    if (_Op.CastSingleTransformFaceImpl()) ZavRiloShapeUtilities::GetConnectedFaces(_Meant, &_Before, sides);
+    there.AppendIfAbsent(sides);
+    ZavRiloShapeUtilities::GetConnectedFaces(_Change.ImagesOf(there), &_After, nearThen);
+  }
   // The kernel builds equal free-form rounds a little unequal at their ends; in another order they end elsewhere.
   const auto slackOf = [](ZavFace* face) {
     constexpr double Same = 1e-3, Uneven = 1e-2;
