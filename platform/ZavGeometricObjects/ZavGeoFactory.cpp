@@ -226,11 +226,13 @@ ZavSurface* ZavGeoFactory::CreateTorus(const ZavMathAxis& axis, double majorRadi
   return _Kernel->NewSurface(Made<Geom_ToroidalSurface>(KernelAxes(axis), majorRadius, minorRadius));
 }
 
-ZavCurve* ZavGeoFactory::CreateLine(const ZavMathPoint& from, const ZavMathPoint& to) {
+ZavCurve* ZavGeoFactory::CreateLine(const ZavMathPoint& from, const ZavMathPoint& to) try {
   const gp_Pnt start = KernelPoint(from), end = KernelPoint(to);
   const double length = start.Distance(end);
   if (length < GetResolution()) return nullptr;
   return _Kernel->NewCurve(new Geom_TrimmedCurve(Made<Geom_Line>(start, gp_Dir(gp_Vec(start, end))), 0, length));
+} catch (const Standard_Failure& failure) {
+  ThrowOwnErrorOf(failure);
 }
 
 ZavCurve* ZavGeoFactory::CreateCircle(const ZavMathPlane& plane, double radius) {

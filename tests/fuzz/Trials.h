@@ -11,8 +11,10 @@
 #include <cstdint>
 #include <ctime>
 #include <functional>
+#include <iostream>
 #include <new>
 #include <stdexcept>
+#include <string>
 
 // Numbered trials, made one after the other by a process of their own. One that crashes it, throws or works for ever is
 // reported, and another process goes on behind it.
@@ -69,3 +71,22 @@ struct Trials {
     }
   }
 };
+
+// A program of trials that are known beforehand: PROGRAM [FIRST [LAST]]. Tells those that fail by `nameOf`, and answers
+// the exit status.
+inline int RunList(
+    int count, char** words, std::uint64_t all, const std::function<void(std::uint64_t number)>& make,
+    const std::function<std::string(std::uint64_t number)>& nameOf,
+    const std::function<std::uint64_t(std::uint64_t number)>& next = [](std::uint64_t number) { return number + 1; }) {
+  const std::uint64_t first = count > 1 ? std::stoull(words[1]) : 0, last = count > 2 ? std::stoull(words[2]) : all - 1;
+  int findings = 0;
+  const Trials trials{[&](std::uint64_t number) { return number > last; }, make,
+                      [&](std::uint64_t number, const char* how) {
+                        std::cout << number << ": " << nameOf(number) << " " << how << std::endl;
+                        ++findings;
+                        return next(number);
+                      }};
+  trials.Run(first);
+  std::cout << last + 1 - first << " trials, " << findings << " findings\n";
+  return findings > 0;
+}

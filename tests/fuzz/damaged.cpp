@@ -2,10 +2,6 @@
 // trial has a number. Exit status 1 when one ended the process, never came to an end, threw anything but the library's
 // errors, or gave an unsound solid as a success where a sound one had been promised.
 
-#include <iostream>
-#include <limits>
-#include <random>
-
 #include "DamagedSolids.h"
 #include "Solids.h"
 #include "Trials.h"
@@ -184,22 +180,15 @@ void Make(const Trial& trial) {
 }  // namespace
 
 int main(int count, char** words) {
-  const std::uint64_t first = count > 1 ? std::stoull(words[1]) : 0;
-  const std::uint64_t last = count > 2 ? std::stoull(words[2]) : GetDamagedSolids().size() * Trial::PerSolid - 1;
-  int findings = 0;
-  const Trials trials{[&](std::uint64_t number) { return number > last; },
-                      [](std::uint64_t number) {
-                        const ZavHoxOutputCapture quiet;
-                        Make(Trial(number));
-                      },
-                      [&](std::uint64_t number, const char* how) {
-                        const Trial trial(number);
-                        std::cout << number << ": " << trial.solid.name << ", " << trial.entry.name << ", "
-                                  << trial.job.name << ": " << how << std::endl;
-                        ++findings;
-                        return number % std::size(jobs) == 0 ? number + std::size(jobs) : number + 1;
-                      }};
-  trials.Run(first);
-  std::cout << last + 1 - first << " trials, " << findings << " findings\n";
-  return findings > 0;
+  return RunList(
+      count, words, GetDamagedSolids().size() * Trial::PerSolid,
+      [](std::uint64_t number) {
+        const ZavHoxOutputCapture quiet;
+        Make(Trial(number));
+      },
+      [](std::uint64_t number) {
+        const Trial trial(number);
+        return std::string(trial.solid.name) + ", " + trial.entry.name + ", " + trial.job.name;
+      },
+      [](std::uint64_t number) { return number % std::size(jobs) == 0 ? number + std::size(jobs) : number + 1; });
 }

@@ -49,6 +49,7 @@ ZavListPtrZavPersistentBody Tree::GetLeafBodies(bool onlySwept) const {
 double Tree::GetSweptShare() const {
   double all = 0, swept = 0;
   for (const Node* leaf : GetLeaves()) {
+    if (!leaf->volume) continue;  // of a skin
     const double volume = static_cast<const ZavVolume*>(leaf->volume)->GetVolume();
     all += volume;
     if (leaf->IsSwept()) swept += volume;
