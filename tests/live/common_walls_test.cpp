@@ -97,6 +97,26 @@ TEST_F(CommonWalls, GiveToOneVolumeWhatTheyTakeFromTheOther) {
   }
 }
 
+TEST_F(CommonWalls, MoveInTheMiddleOfManyVolumesThatStayTheSame) {
+  ZavListPtrZavBody boxes;
+  for (int i = 0; i < 27; ++i) {
+    const double x = i % 3 * 10, y = i / 3 % 3 * 10, z = i / 9 * 10;
+    boxes.Append(scene.Block({x, y, z}, {x + 10, y + 10, z + 10}));
+  }
+  ZavBody* cube = scene.Glued(boxes);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, cube, FacesOf(cube, {{20, 15, 15}}), By(3, 0));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  std::vector<double> volumes(27, 1000);
+  volumes.front() = 1300, volumes.back() = 700;
+  EXPECT_EQ(VolumesOf(move->GetResult()), volumes);
+  ZavListPtrZavCell before;
+  cube->GetAllCells(3, before);
+  const auto isThere = [&](const ZavCell* volume) { return move->GetResult()->Contains(volume); };
+  EXPECT_EQ(std::ranges::count_if(before, isThere), 27 - 2 - 8) << "the two, and those along the wall";
+}
+
 TEST_F(CommonWalls, StayBetweenRooms) {
   ZavBody* two = scene.Glued({scene.Block(20, 20, 20), scene.Block({20, 0, 0}, {50, 20, 20})});
   const auto hollow = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, two, {});

@@ -130,6 +130,20 @@ static void LeaveToTheirOrigins(std::vector<ChangeReport::Volume>& volumes,
   }
 }
 
+// Among others, a volume may have no other faces than walls: it is the one that most of them bound.
+ZavListPtrZavCell ChangeReport::FindByWalls(const Volume& volume, const ZavListPtrZavCell& others) const {
+  std::map<ZavCell*, int> bounded;
+  ZavListPtrZavCell found;
+  for (ZavFace* face : FacesOf(*volume.before)) {
+    ZavListPtrZavCell beside;
+    for (const ZavFace* image : ImagesOf(face)) _After.GetBoundedCells(image, beside);
+    beside.RemoveDuplicates();
+    for (ZavCell* each : beside.Difference(others))
+      if (bounded[each]++; found.IsEmpty() || bounded[each] > bounded[found[1]]) found = {each};
+  }
+  return found;
+}
+
 const ChangeReport::Pieces& ChangeReport::GetPieces() const {
   if (_Pieces) return *_Pieces;
   auto pieces = std::make_unique<Pieces>();
@@ -152,6 +166,10 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
         for (ZavCell* now : VolumesAt(ImagesOf(face), _After)) after.AppendIfAbsent(now), facesIn.back()[now]++;
   }
   LeaveToTheirOrigins(pieces->volumes, facesIn);
+  ZavListPtrZavCell known;
+  for (const Volume& volume : pieces->volumes) known.Append(volume.after);
+  for (Volume& volume : pieces->volumes)
+    if (volume.after.IsEmpty()) volume.after = FindByWalls(volume, known), known.Append(volume.after);
   for (size_t i = 0; i < pieces->volumes.size(); i++)
     for (size_t j = i + 1; j < pieces->volumes.size(); j++) {
       const Volume &one = pieces->volumes[i], &other = pieces->volumes[j];

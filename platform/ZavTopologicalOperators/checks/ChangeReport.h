@@ -64,6 +64,7 @@ class ChangeReport {
   const Faces& GetNew() const;  // of the body after
   void FindFaces() const;
   const Pieces& GetPieces() const;
+  ZavListPtrZavCell FindByWalls(const Volume& volume, const ZavListPtrZavCell& others) const;
 
   ZavPersistentBody *const _From = nullptr, *const _To = nullptr;
   const ZavBody &_Before, &_After;

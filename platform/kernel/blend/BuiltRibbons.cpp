@@ -27,6 +27,7 @@
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
+#include "ToleranceGuard.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -146,31 +147,6 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   return false;
 }
 
-// A builder that goes astray raises tolerances of the solid that it was given.
-class Tolerances {
- public:
-  explicit Tolerances(const TopoDS_Shape& shape) {
-    TopExp::MapShapes(shape, TopAbs_VERTEX, _Vertices);
-    TopExp::MapShapes(shape, TopAbs_EDGE, _Edges);
-    for (int i = 1; i <= _Vertices.Extent(); i++) _Were.push_back(BRep_Tool::Tolerance(TopoDS::Vertex(_Vertices(i))));
-    for (int i = 1; i <= _Edges.Extent(); i++) _Were.push_back(BRep_Tool::Tolerance(TopoDS::Edge(_Edges(i))));
-  }
-  Tolerances(const Tolerances&) = delete;
-  ~Tolerances() {
-    if (_Accepted) return;
-    auto was = _Were.begin();
-    for (int i = 1; i <= _Vertices.Extent(); i++)
-      Handle(BRep_TVertex)::DownCast(_Vertices(i).TShape())->Tolerance(*was++);
-    for (int i = 1; i <= _Edges.Extent(); i++) Handle(BRep_TEdge)::DownCast(_Edges(i).TShape())->Tolerance(*was++);
-  }
-  void Accept() { _Accepted = true; }
-
- private:
-  TopTools_IndexedMapOfShape _Vertices, _Edges;
-  std::vector<double> _Were;
-  bool _Accepted = false;
-};
-
 std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(body, TopAbs_EDGE, edges);
@@ -208,7 +184,7 @@ std::recursive_mutex& BlendBuilders() {
 }
 
 std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body, bool* runsThroughOthers) {
-  Tolerances tolerances(body);
+  ToleranceGuard tolerances(body);
   try {
     auto result = SoundResult(maker, body);
     if (result) tolerances.Accept();

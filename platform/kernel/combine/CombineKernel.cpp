@@ -36,6 +36,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
+#include "ToleranceGuard.h"
 
 inline namespace kernel {
 
@@ -157,9 +158,10 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);  // better with its seams than broken
 }
 
-KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams) {
+KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams,
+                      bool onCopies = true) {
   algorithm.SetRunParallel(Standard_False);
-  algorithm.SetNonDestructive(Standard_True);
+  algorithm.SetNonDestructive(onCopies);
   {
     const BordersOnPlanes stored(inputs);
     BuildInTime(algorithm);
@@ -306,14 +308,24 @@ KernelResult Join(const std::vector<TopoDS_Shape>& solids, double apart) {
   });
 }
 
-KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes) {
+KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCells) {
   CheckGiven(shapes);
-  return Guarded("the bodies cannot be cut by each other", shapes, [&] {
+  const auto fuse = [&](bool onCopies) {
     BRepAlgoAPI_BuilderAlgo algorithm;
     algorithm.SetArguments(ListOf(shapes));
-    KernelResult cells = Combined(algorithm, shapes, false);
+    KernelResult cells = Combined(algorithm, shapes, false, onCopies);
     cells.shape = Unpacked(ArrangeCells(cells.shape));
     return cells;
+  };
+  return Guarded("the bodies cannot be cut by each other", shapes, [&] {
+    if (keepsCells) {
+      const TopoDS_Shape all = CompoundOf(shapes);
+      const ToleranceGuard tolerances(all);
+      InputGuard guard(all);
+      const KernelResult cells = fuse(false);
+      if (!tolerances.HaveChanged()) return guard.Separated(cells);
+    }
+    return fuse(true);
   });
 }
 

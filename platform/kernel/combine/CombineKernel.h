@@ -11,8 +11,9 @@ enum class BooleanKind { Union, Difference, Intersection };
 // A difference or intersection with nothing left gives an empty compound.
 KernelResult Boolean(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, bool mergeSeams = true);
 
-// All pieces that the shapes cut each other into; common faces, edges and vertices are shared.
-KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes);
+// All pieces that the shapes cut each other into; common faces, edges and vertices are shared. With `keepsCells`, what
+// nothing cuts stays the same object wherever that can be.
+KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCells = false);
 
 // The solid cut by a skin. `above` are the pieces on the side that the skin's normals point to. A skin that does not
 // cut right through leaves one piece.

@@ -229,7 +229,7 @@ KernelResult Glued(const std::vector<TopoDS_Shape>& solids, const TopTools_MapOf
     steps.history->Merge(one.history);
     tidy.push_back(one.shape);
   }
-  steps.Then(GeneralFuse(tidy));
+  steps.Then(GeneralFuse(tidy, true));
   return steps;
 }
 
