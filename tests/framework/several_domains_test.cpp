@@ -223,7 +223,7 @@ TEST_F(SeveralDomains, VolumesGoOnSharingTheirWall) {
     ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(result, walls);
     ASSERT_EQ(walls.Size(), 1);
     EXPECT_NEAR(walls[1]->GetArea(), 100, 1e-6);
-    EXPECT_EQ(walls[1] == FaceAt(cells, {10, 5, 5}), face.GetX() == 0) << "only the far side leaves it alone";
+    EXPECT_EQ(walls[1] == FaceAt(cells, {10, 5, 5}), face.GetX() != 10) << "only its own move changes it";
   }
 }
 
