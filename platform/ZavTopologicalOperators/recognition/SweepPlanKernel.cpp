@@ -245,12 +245,14 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceFor
 }
 
 static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shape& solid,
-                     const std::function<int(const TopoDS_Face&)>& neighbourAt, SweepPlan& plan) {
+                     const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough, SweepPlan& plan) {
+  constexpr double OfOutline = 0.06;
+  const double most = std::max(0., enough - plan.work) / OfOutline;
   const SweepCells cells(solid, surfaces, neighbourAt);
   PlanSearch search(cells);
-  Volumes volumes = search.Find(1.5, 1000, plan.grade);
-  if (volumes.empty()) volumes = search.Find(3, 3000, plan.grade);
-  plan.work += 0.06 * search.Work();
+  Volumes volumes = search.Find(1.5, std::min(1000., most), plan.grade);
+  if (volumes.empty()) volumes = search.Find(3, std::min(8000., most - search.Work()), plan.grade);
+  plan.work += OfOutline * search.Work();
   if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);
   plan.nbVolumes = static_cast<int>(volumes.size());
 }
@@ -265,7 +267,8 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     if (plan.nbVolumes > 0 || surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > enough) continue;
     plan.work += work;
     try {
-      Guarded("the solid cannot be cut so often", {solid}, [&] { PlanWith(surfaces, solid, neighbourAt, plan); });
+      Guarded("the solid cannot be cut so often", {solid},
+              [&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
     } catch (const KernelFailure&) {  // others may do
     }
   }

@@ -222,7 +222,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
 void ZavfynAutoPartitioningImpl::PlanRest(Partition& partition) {
   const int before = partition.tree->GetStep();
   const double worth = partition.GetWorth();
-  CutAsPlanned(partition, EnoughEffort);
+  CutAsPlanned(partition, PlanEffort);
   if (partition.GetWorth() > worth) return;
   partition.tree->RollBack(before);
   Judge(partition);
