@@ -237,6 +237,31 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   }
 }
 
+// What features have left of each other is told by further ones.
+TEST_F(Reconstruction, BuildsFeaturesThatCross) {
+  ZavBody* wedge = scene.Cut(scene.Block({30, 30, 37}, {45, 44, 53}),
+                             Turned(scene.Block({-100, 0, 53}, {100, 60, 200}), {{30, 30, 53}, {0, 1, 0}}, 0.8));
+  const auto across = [&](double radius, double z) {  // a hole through a shaft, along x
+    return Turned(scene.Cylinder(0, 0, radius, 80, z - 40), {{0, 0, z}, {0, 1, 0}}, std::numbers::pi / 2);
+  };
+  ZavBody* sunk = scene.Joined(scene.Cylinder(44, 30, 2, 30, 14), scene.Cone(44, 30, 2, 6, 4, 36));
+  const struct {
+    const char* name;
+    ZavBody* solid;
+  } cases[] = {
+      {"wedge at a slot", scene.Joined(Without(Block(), {-1, 20, 37}, {101, 39, 41}), wedge)},
+      {"countersunk hole beside another one", scene.Drilled(scene.Cut(Block(), sunk), {{49, 31, 4}})},
+      {"hole that touches a step", scene.Cut(Shaft({{29, 16}, {20, 12}, {28, 6}}), across(4, 20))},
+      {"hole that cuts a step", scene.Cut(Shaft({{20, 30}, {29, 20}, {20, 12}}), across(4, 47))},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_FALSE(match.isOther);
+  }
+}
+
 // Of rods the straight legs are extruded and the bends turned by their own angle.
 TEST_F(Reconstruction, BendsRods) {
   const gp_Elips oval(gp_Ax2({30, 0, 0}, gp::DY()), 8, 5);
