@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <numbers>
 
 #include "CombineKernel.h"
@@ -30,9 +31,13 @@ TEST(Silhouette, ShowsOutlineAndHoles) {
 }
 
 TEST(Silhouette, FollowsRoundSolids) {
-  const std::vector<TopoDS_Face> side = SilhouetteOf(Cylinder({0, 0, 0}, 5, 20), gp_Ax3(gp::Origin(), gp::DX()));
-  ASSERT_EQ(side.size(), 1u);
-  EXPECT_NEAR(MeasureArea(side[0]).amount, 200, 0.2);
+  const TopoDS_Shape closed = BRepPrimAPI_MakeCylinder(5, 20).Solid();
+  for (const TopoDS_Shape& solid : {Cylinder({0, 0, 0}, 5, 20), closed})
+    for (const gp_Dir& sight : {gp::DX(), gp::DY(), gp_Dir(1, 2, 0)}) {
+      const std::vector<TopoDS_Face> side = SilhouetteOf(solid, gp_Ax3(gp::Origin(), sight));
+      ASSERT_EQ(side.size(), 1u);
+      EXPECT_NEAR(MeasureArea(side[0]).amount, 200, 0.2);
+    }
 }
 
 TEST(Silhouette, TellsHullAndGaps) {

@@ -25,10 +25,8 @@ namespace {
 constexpr std::size_t MostLayers = 16;  // thinner ones join those below
 
 std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
-  gp_Trsf into;
-  into.SetTransformation(gp_Ax3(gp::Origin(), direction));
-  const Bnd_Box box = BoxOf(solid.Moved(into));
-  std::vector<double> heights{box.CornerMin().Z(), box.CornerMax().Z()};
+  const auto [low, high] = ReachAlong(solid, direction);
+  std::vector<double> heights{low, high};
   for (int face = 0; face < graph.NbFaces(); ++face) {
     const SurfaceForm form = FormOf(graph.Face(face));
     if (form.kind == SurfaceKind::Plane && form.frame.Direction().IsParallel(direction, SmoothAngle))

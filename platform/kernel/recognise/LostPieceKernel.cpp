@@ -332,9 +332,7 @@ class Piece {
     const double start = Along(InnerPoint(face), along);
     for (TopExp_Explorer corner(_From.solid, TopAbs_VERTEX); corner.More(); corner.Next())
       if (Along(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())), along) > start + LengthTolerance) return {};
-    gp_Trsf into;
-    into.SetTransformation(gp_Ax3(gp::Origin(), along));
-    if (BoxOf(_From.solid.Moved(into)).CornerMax().Z() > start + LengthTolerance) return {};
+    if (ReachAlong(_From.solid, along).second > start + LengthTolerance) return {};
     const gp_Ax3 frame(gp::Origin(), along, FormOf(face).frame.XDirection());
     const Bnd_Box box = BoxAlong(frame);
     const gp_Pnt low = box.CornerMin(), high = box.CornerMax();

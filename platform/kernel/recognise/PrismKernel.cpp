@@ -4,16 +4,32 @@
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
+#include <Bnd_Box.hxx>
 #include <cmath>
 
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
 double Along(const gp_Pnt& point, const gp_Dir& direction) {
   return gp_Vec(point.XYZ()).Dot(gp_Vec(direction));
+}
+
+// Of free forms that takes long, and several ask for the same.
+std::pair<double, double> ReachAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
+  using Reach = std::pair<double, double>;
+  constexpr std::size_t Most = 32;
+  const WorkTask task = WorkTask("ReachAlong") << solid << direction.X() << direction.Y() << direction.Z();
+  if (const auto known = std::static_pointer_cast<Reach>(task.Kept())) return *known;
+  gp_Trsf into;
+  into.SetTransformation(gp_Ax3(gp::Origin(), direction));
+  const Bnd_Box box = BoxOf(solid.Moved(into));
+  const Reach reach(box.CornerMin().Z(), box.CornerMax().Z());
+  task.Keep(std::make_shared<Reach>(reach), Most);
+  return reach;
 }
 
 namespace {

@@ -179,12 +179,9 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
 
 // Its plane lies where the solid begins.
 gp_Ax3 FrameAt(const TopoDS_Shape& solid, const gp_Dir& direction, double& height) {
-  gp_Trsf into;
-  into.SetTransformation(gp_Ax3(gp::Origin(), direction));
-  const Bnd_Box box = BoxOf(solid.Moved(into));
-  const double start = box.CornerMin().Z();
-  height = box.CornerMax().Z() - start;
-  return {gp_Pnt(direction.XYZ() * start), direction};
+  const auto [low, high] = ReachAlong(solid, direction);
+  height = high - low;
+  return {gp_Pnt(direction.XYZ() * low), direction};
 }
 
 }  // namespace
