@@ -39,6 +39,7 @@ struct Expectation {
   bool knowsAll = false;  // nothing else moves: this tells how much the solid can have gained
   bool removes = false;   // they go, and what hangs on them
   bool resizes = false;   // rounds among them get another size
+  bool rounds = false;    // sharp edges get rounds or bevels
 
   // --- The whole --------------------------------------------------------------------------------------------------
   bool mayComeAnywhere = false;  // new faces: it takes time to see whether they run through others

@@ -42,6 +42,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
                               const ZavListPtrZavCellManifold& manifolds, short modelInstance) override;
 
  protected:
+  Expectation GetExpectation() const override { return {.rounds = true}; }
   // A ribbon on its way: its edges on the body where it is built, and the feature that it shall become.
   struct Job {
     ZavDynFilletRibbon* ribbon;

@@ -40,9 +40,10 @@ EditFaults EditJudge::FindFaults(bool compares) const {
     CompareFaces(faults);
     FindRoundedEdges(faults);
   }
-  if (!faults.IsWrong() && _Expected.MovesFaces() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
-    if (!faults.roundedEdges.IsEmpty()) faults.wrong = "A sharp edge would be rounded or bevelled.";
-    if (!faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
+  if (!faults.IsWrong() && !_Op.FollowsInPlace() && !IsRibbonMeant()) {
+    if (!_Expected.rounds && !faults.roundedEdges.IsEmpty())
+      faults.wrong = "A sharp edge would be rounded or bevelled.";
+    if (_Expected.MovesFaces() && !faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
   }
   faults.isIncomplete = IsIncomplete(faults.swept);
   if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
