@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <cmath>
 #include <numbers>
@@ -47,6 +48,28 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
     EXPECT_NEAR(draft ? draft->GetDraftAngle() : 0, degrees * ZavDegreeToRadian, 1e-9);
   }
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
+}
+
+// It may be refused, but what is left of the counterbore never stands out.
+TEST_F(Drafts, GetPastTheFloorOfACounterbore) {
+  const auto drilled = [&](ZavBody* body) {
+    for (const auto& [radius, depth] : {std::pair{5., 110.}, {12., 2.}}) {
+      const gp_Ax2 floor({100 - depth, 30, 20}, gp::DX());
+      body = scene.Cut(body, ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(floor, radius, 20 + depth).Solid()));
+    }
+    return body;
+  };
+  const double wanted = Volume(drilled(Lean(block, {FaceAt(block, {100, 5, 20})}, 5)));
+  ZavBody* body = drilled(block);
+  const auto op = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {100, 5, 20})}, 0);
+  op->SetNeutral({FaceAt(body, {50, 30, 0})});
+  op->SetAngle(5 * ZavDegreeToRadian);
+  op->SetDRepBehavior(&scene.behavior);
+  if (op->Run() == 0) {
+    EXPECT_NEAR(Volume(op->GetResult()), wanted, 0.01);
+  } else {
+    EXPECT_FALSE(op->GetResult());
+  }
 }
 
 // What one volume loses, the other one gains, also from a neutral face that only one of them has.

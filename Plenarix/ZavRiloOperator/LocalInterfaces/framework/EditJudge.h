@@ -38,6 +38,7 @@ class EditJudge {
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone) const;
   bool HaveRoundsOutlivedAWall() const;
+  bool HasTurnedHollowsOver() const;
   bool AreFarOff(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;
   Faces GetSwept(const Faces& gone) const;

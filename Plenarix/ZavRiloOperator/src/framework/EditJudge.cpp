@@ -7,6 +7,7 @@
 
 #include "RibbonJudge.h"
 #include "Same.h"
+#include "TopologicalBasic.h"
 #include "ZavCellLists.h"
 #include "ZavHashTable.h"
 #include "ZavLiveBody.h"
@@ -265,6 +266,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.displaced.Remove(following);
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavNoWallIsLeft;
+  if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
   const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone))),
               others = faults.gone.Difference(passed);
   if (AreFarOff(others) || IsBeyondReach(others)) faults.wrong = "Something would vanish that the edit does not reach.";
@@ -467,6 +469,36 @@ bool EditJudge::HaveWallsVanished(const Faces& gone) const {
              const std::optional<ZavMathVector> arrived = DirectionOf(image, _After);
              return arrived && way->Dot(*arrived) > 0;
            });
+  });
+}
+
+// Whether the material lies on the other side of a face now.
+static bool IsTurnedOver(const ZavFace& face, const ZavBody& before, const ZavFace& now, const ZavBody& after) {
+  const ZavMathPoint point = now.GetInnerPoint();
+  ZavSurParam there, here;
+  ZavMathVector old, current;
+  return now.GetSurface()->IsSameAs(face.GetSurface()) && face.GetSurface()->GetParamOfPoint(point, there) &&
+         now.GetSurface()->GetParamOfPoint(point, here) && before.GetOutwardNormal(&face, there, old) &&
+         after.GetOutwardNormal(&now, here, current) && old.Dot(current) < 0;
+}
+
+// Whether an edited face has passed the floor of something that opens into it: a counterbore would stand out then. What
+// stands on it may sink in.
+bool EditJudge::HasTurnedHollowsOver() const {
+  return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* edited) {
+    ZavListPtrZavEdge borders, outline;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({edited}, borders);
+    ZavCellLists::GetEdgeFromOuterLoop(edited, outline);
+    Faces walls;
+    for (const ZavEdge* edge : borders.Difference(outline))
+      if (TopologicalBasic::GetGlobalSharpness(edge, &_Before).GetConvexity() == 1) _Before.GetBnddFaces(edge, walls);
+    walls.Remove(_Meant);
+    return std::any_of(walls.begin(), walls.end(), [&](ZavFace* wall) {
+      const Faces& now = _Change.ImagesOf(wall);
+      return !_After.Contains(wall) && std::any_of(now.begin(), now.end(), [&](const ZavFace* image) {
+        return IsTurnedOver(*wall, _Before, *image, _After);
+      });
+    });
   });
 }
 
