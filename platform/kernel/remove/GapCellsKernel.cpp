@@ -226,6 +226,11 @@ double VolumeOf(const std::vector<TopoDS_Shape>& cells) {
   return volume;
 }
 
+// These take seconds to be cut by others, and may not reach through the gap.
+bool IsFreeForm(const TopoDS_Face& face) {
+  return GeomAdaptor_Surface(WholeSurfaceOf(face)).GetType() > GeomAbs_Torus;
+}
+
 // Half of a hole does not go while the other stays.
 bool HasPiecesOf(const std::vector<TopoDS_Face>& removed, const std::vector<TopoDS_Face>& sides) {
   return std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
@@ -269,6 +274,7 @@ std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::v
     for (const TopoDS_Face& face : faces) removed.push_back(graph.Face(graph.FindFace(face)));
     const std::vector<TopoDS_Face> sides = SidesOf(graph, removed);
     if (sides.size() > MOST || HasPiecesOf(removed, sides)) return {};
+    if (std::ranges::any_of(sides, IsFreeForm) || std::ranges::any_of(removed, IsFreeForm)) return {};
     const Sheets sheets(graph, removed);
     std::vector<TopoDS_Face> through;
     for (const TopoDS_Face& side : sides)
