@@ -2,7 +2,9 @@
 
 #include <algorithm>
 #include <map>
+#include <set>
 
+#include "EditEffort.h"
 #include "TopologicalBasic.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
@@ -104,8 +106,18 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) 
   return faces;
 }
 
+// Where hundreds of features hang together, nearly every attempt costs seconds. What a run can do, it mostly does at
+// first.
+static double GetEnoughFor(const std::vector<ZavfynDftrRecognizedFeature*>& features, const ZavBody& body) {
+  constexpr double ForKind = 5, Many = 300;  // seconds, on a body of so many faces
+  std::set<ZavfynDftrFeatureKind> kinds;
+  for (const ZavfynDftrRecognizedFeature* feature : features) kinds.insert(feature->GetKind());
+  return ForKind * static_cast<double>(kinds.size()) * std::max(1., body.GetNbCells(2) / Many);
+}
+
 // Most features stand alone and go quickly. Those beside ribbons that stay follow.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
+  const EditEffort effort(GetEnoughFor(features, *_Current->GetBody()));
   const ZavListPtrZavFace beside = _Current->GetFacesUnderRibbons(GetFaces(features));
   Features alone, others;
   for (ZavfynDftrRecognizedFeature* feature : features)
@@ -193,6 +205,10 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   GetDefeatureContext().CheckInterruption(22308002);
   const ZavListPtrZavFace faces = WithLedges(GetFaces(features));
   if (faces.IsEmpty()) return;
+  if (EditEffort::IsSpent()) {
+    FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, "It would take too long.");
+    return;
+  }
   const bool areLastTwo = !areAlone && features.size() == 2;
   const bool isAccepted = !areLastTwo && Remove(faces, areAlone);
   Features left;
@@ -200,7 +216,8 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
     if (!areAlone)
-      for (const ZavfynDftrRecognizedFeature* feature : left) RemoveByConvexity(*feature), RemoveApart(*feature);
+      for (const ZavfynDftrRecognizedFeature* feature : left)
+        if (!EditEffort::IsSpent()) RemoveByConvexity(*feature), RemoveApart(*feature);
     return;
   }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
