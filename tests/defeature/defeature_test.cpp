@@ -316,6 +316,11 @@ TEST_F(Defeature, WhatANarrowHoleRunsThroughStays) {
   ZavBody* cup = Cut(Cylinder(40, 30, 20, 40), Cylinder(40, 30, 14, 40, 12));
   for (ZavBody* hollow : {Cut(block, Cylinder(40, 30, 14, 40, 12)), Cut(block, Block({20, 10, 12}, {60, 50, 40})), cup})
     ExpectResult(*Create(Cut(hollow, across(2, 12.5))), Volume(hollow), FaceCount(hollow));
+  // The floor is no bevel between the sides of the notch.
+  ZavBody* bored = Cut(block, Cylinder(40, 30, 13.7, 40, 18));
+  ZavBody* outwards =
+      ZavBodyOf(factory, BRepPrimAPI_MakeCylinder(gp_Ax2({40, 26.2, 19.52}, gp::DX()), 1.9, 50).Solid());
+  ExpectResult(*Create(Cut(bored, outwards)), Volume(bored), FaceCount(bored));
 }
 
 TEST_F(Defeature, ARoundOrBevelGoesWhateverStandsInIt) {

@@ -283,7 +283,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     if (!RunsOnBehind(hidden[side], *first[side], chamfer.tracks[side], direction)) return {};
 
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
-  const double width = std::abs(height(*first[1]) - height(*first[0]));
+  const double width = height(*first[1]) - height(*first[0]);
+  if (width <= 0) return {};  // what lies between them is a notch in the face
   if (RunsInBows(chamfer, direction, width)) return {};
   const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
   for (int side : {0, 1}) {
