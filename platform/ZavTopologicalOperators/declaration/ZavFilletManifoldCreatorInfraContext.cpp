@@ -28,7 +28,8 @@ static ZavListPtrZavCellManifold ImagesOf(const ZavListPtrZavCellManifold& manif
                                           const ZavLiveBody& live) {
   ZavListPtrZavCell images;
   for (const ZavCellManifold* manifold : manifolds)
-    for (ZavCell* cell : manifold->GetCells()) infra.GetCellImages(cell, from, to, images);
+    if (manifold)  // records may have lost it
+      for (ZavCell* cell : manifold->GetCells()) infra.GetCellImages(cell, from, to, images);
   ZavListPtrZavCellManifold found;
   live.GetCellManifolds(images, found);
   return found;

@@ -44,9 +44,10 @@ template struct Access<&TopoDS_TShape::myShapes>;
 
 // --- Geometry that lies somewhere -------------------------------------------------------------------------------
 
-// Also false for no number at all.
+// Ten thousand times as far as models reach: there the kernel never finds an end. Also false for no number at all.
 bool IsSomewhere(double coordinate) {
-  return std::abs(coordinate) < Precision::Infinite() / 2;
+  constexpr double Farthest = 1e10;
+  return std::abs(coordinate) < Farthest;
 }
 bool IsSomewhere(const gp_XYZ& point) {
   return IsSomewhere(point.X() + point.Y() + point.Z());
@@ -63,6 +64,8 @@ bool IsSomewhere(const gp_Pnt2d& point) {
 
 template <class Spline, class Trimmed, class Curve>
 bool IsSomewhere(const Handle(Curve) & curve, double first, double last) {
+  const bool isBounded = !Precision::IsInfinite(first) && !Precision::IsInfinite(last);
+  if (isBounded && curve->IsPeriodic() && last - first > curve->Period() + 1e-6) return false;  // round and round
   if (const auto trimmed = Handle(Trimmed)::DownCast(curve); !trimmed.IsNull())
     return IsSomewhere<Spline, Trimmed, Curve>(trimmed->BasisCurve(), first, last);
   if (const auto spline = Handle(Spline)::DownCast(curve); !spline.IsNull())
@@ -114,7 +117,10 @@ const char* FindFlaw(const Handle(BRep_CurveRepresentation) & curve) {
   const auto bounded = Handle(BRep_GCurve)::DownCast(curve);
   if (bounded.IsNull()) return nullptr;
   const double first = bounded->First(), last = bounded->Last();
-  if (!(first <= last)) return Nowhere;
+  // Unbounded in space are curves that bound nothing.
+  if (!(first <= last) || Precision::IsInfinite(first) != Precision::IsInfinite(last) ||
+      (curve->IsCurveOnSurface() && Precision::IsInfinite(first)))
+    return Nowhere;
   if (curve->IsCurve3D() && !curve->Curve3D().IsNull() && !IsSomewhere(curve->Curve3D(), first, last)) return Nowhere;
   if (curve->IsCurveOnSurface() && !IsSomewhere(curve->PCurve(), first, last)) return Nowhere;
   return curve->IsCurveOnClosedSurface() && !IsSomewhere(curve->PCurve2(), first, last) ? Nowhere : nullptr;
