@@ -50,6 +50,11 @@ void ZavError::AddParameter(std::string value) {
   UpdateText();
 }
 
+void ZavError::AddReason(const ZavReason& reason) {
+  _Refusal = reason.GetKind();
+  AddParameter(reason.GetText());
+}
+
 void ZavError::SetPlace(std::string source, int line) {
   _Source = PlainName(source);
   _Line = line;

@@ -4,6 +4,8 @@
 #include <string>
 #include <vector>
 
+#include "ZavRefusals.h"
+
 // What platform operations throw, and what an infrastructure keeps for the caller of an edit: a message key of a
 // catalogue, its number, the values that the message names, and the place in the source. Caught by reference; kept with
 // Clone.
@@ -29,6 +31,8 @@ class ZavError : public std::exception {
 
   const std::vector<std::string>& GetParameters() const { return _Parameters; }
   void AddParameter(std::string value);
+  void AddReason(const ZavReason& reason);  // its sentence; callers go on by its kind
+  ZavRefusal GetRefusal() const { return _Refusal; }
   const std::string& GetSource() const { return _Source; }
   int GetLine() const { return _Line; }
   void SetPlace(std::string source, int line);
@@ -40,6 +44,7 @@ class ZavError : public std::exception {
   std::string _Key, _Catalogue, _Source, _Text;
   std::vector<std::string> _Parameters;
   int _Number, _Line = 0;
+  ZavRefusal _Refusal = ZavRefusal::Other;
 };
 
 // The members that every kind of error repeats: its name, and copies that keep their class.

@@ -28,7 +28,7 @@ ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inpu
 
 ZavTopOpInError ZavErrorOf(const KernelFailure& failure, ZavGeoFactory* factory, const char* errorKey) {
   ZavTopOpInError error(errorKey);
-  error.AddParameter(failure.what());
+  error.AddReason(failure.reason);
   ZavListPtrZavCell cells;
   for (const TopoDS_Shape& culprit : failure.culprits) {
     const auto& known = factory->GetKernel().cells;

@@ -6,6 +6,7 @@
 #include <TColgp_HArray1OfPnt.hxx>
 #include <gp_Circ.hxx>
 
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OperatorKernel.h"
 #include "ZavMathKernel.h"
@@ -23,7 +24,8 @@ class CurveOperator : public ZavBodyOperator {
     return ZavRunAlgorithm(*this, {}, "Curve", "TopOpIntInvalidInput", [&] {
       try {
         return ToNormalForm(_Make().Edge());
-      } catch (const Standard_Failure&) {
+      } catch (const Standard_Failure& failure) {
+        Heed(failure);
         throw KernelFailure("the points make no curve");
       }
     });

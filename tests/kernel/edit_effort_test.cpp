@@ -1,6 +1,7 @@
 #include <gtest/gtest.h>
 
 #include <thread>
+#include <vector>
 
 #include "CrashGuard.h"
 #include "EditEffort.h"
@@ -10,31 +11,25 @@
 
 namespace {
 
-void Work(double seconds) {
-  const double end = EditEffort::Worked() + seconds;
-  while (EditEffort::Worked() < end) {
-  }
-}
-
 TEST(EditEffort, EndsWhatWorksForAnEditAndNothingElse) {
   EXPECT_EQ(EditEffort::Left(60), 60) << "no edit counts";
   {
     const EditEffort edit(0.1);
-    Work(0.11);
+    EditEffort::Spend(0.11);
     EXPECT_TRUE(EditEffort::IsSpent());
     EXPECT_EQ(EditEffort::Left(60), 0);
     EXPECT_THROW(EditEffort::RefuseWhenSpent(), KernelFailure);
-    EXPECT_TRUE(Handle(Patience)(new Patience(60))->UserBreak());
+    EXPECT_TRUE(Handle(Patience)(new Patience(60, TopoDS_Shape()))->UserBreak());
     std::thread([] { EXPECT_FALSE(EditEffort::IsSpent()) << "that works for somebody else"; }).join();
   }
   EXPECT_FALSE(EditEffort::IsSpent());
 }
 
-TEST(EditEffort, GivesARunInsideOfAnotherOneNoMoreTime) {
+TEST(EditEffort, GivesARunInsideOfAnotherOneNoMore) {
   const EditEffort edit(0.1);
   {
     const EditEffort way(0.02);
-    Work(0.03);
+    EditEffort::Spend(0.03);
     EXPECT_TRUE(EditEffort::IsSpent());
   }
   EXPECT_FALSE(EditEffort::IsSpent());
@@ -42,21 +37,45 @@ TEST(EditEffort, GivesARunInsideOfAnotherOneNoMoreTime) {
   EXPECT_LT(EditEffort::Left(60), 0.1);
 }
 
-TEST(EditEffort, CountsCopiesOfTheProcess) {
-  ZavSurviveKernelCrashes();
-  const EditEffort edit(0.3);
-  Work(0.1);
-  const double before = EditEffort::Worked();
-  double left = 0;
-  const auto work = [&] {
-    left = EditEffort::Left(60);
-    Work(0.02);
+TEST(EditEffort, IsTheSameWhateverWasWorkedBefore) {
+  const auto left = [] {
+    const EditEffort edit(0.3);
+    for (const double work : {0.1, 0.01, 0.07}) EditEffort::Spend(work);
+    return EditEffort::Left(60);
   };
-  EXPECT_TRUE(SurvivesCrash(work, 60, [&] { return left < 0.25; })) << "the copy forgot what had been worked before";
-  EXPECT_GE(EditEffort::Worked() - before, 0.035) << "twice 0.02, as the system counts it for a process";
-  EXPECT_THROW(SurvivesCrash([] { Work(60); }), KernelFailure);
-  EXPECT_TRUE(EditEffort::IsSpent());
-  ZavSurviveKernelCrashes(false);
+  const double first = left();
+  EditEffort::Spend(1e6 / 3);
+  EXPECT_EQ(left(), first) << "to the last bit";
+}
+
+// What builders come to, and what they cost, when they are tried in a copy of the process first, and when not.
+TEST(EditEffort, IsTheSameWithCopiesOfTheProcess) {
+  const auto build = [](double work, double judgement, bool succeeds) {
+    const auto judge = [&] { return EditEffort::Spend(judgement), succeeds; };
+    try {
+      return SurvivesCrash([&] { EditEffort::Spend(work); }, 1, judge) ? "done" : "failed";
+    } catch (const KernelFailure&) {
+      return "endless";
+    }
+  };
+  const auto run = [&](bool mayCopy) {
+    ZavSurviveKernelCrashes(mayCopy);
+    const EditEffort edit(10);
+    std::vector<std::pair<std::string, double>> steps;
+    const auto note = [&](const char* outcome) { steps.emplace_back(outcome, EditEffort::Worked()); };
+    note(build(0.1, 0.01, true));
+    note(build(0.2, 0.03, false));
+    {
+      const RehearsedStage stage;
+      for (const bool succeeds : {false, false, true}) note(build(0.3, 0.07, succeeds));
+    }
+    note(build(1.1, 0, false));
+    ZavSurviveKernelCrashes(false);
+    return steps;
+  };
+  const auto without = run(false);
+  EXPECT_EQ(run(true), without);
+  EXPECT_EQ(without.back().first, "endless");
 }
 
 }  // namespace

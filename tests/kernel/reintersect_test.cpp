@@ -1308,7 +1308,7 @@ TEST(MoveFaces, AreCheckedByWhatTheSolidGains) {
   const auto moved = [&](double by) { return MoveFaces(block, {right}, Shift(by, 0, 0)).shape; };
   const auto isAccepted = [&](const TopoDS_Shape& after) {
     const SolidChange change(block, after);
-    return FaultOfMove(change, {{right, Shift(1, 0, 0)}}).empty() && FewAreSound(change);
+    return FaultOfMove(change, {{right, Shift(1, 0, 0)}}).IsNone() && FewAreSound(change);
   };
   EXPECT_TRUE(isAccepted(moved(1)));
   const TopoDS_Wire thread = BRepBuilderAPI_MakePolygon({0, 0, 0}, {20, 0, 0}, {0, 1.5e-7, 0}, true);
@@ -1349,7 +1349,7 @@ TEST(MoveFaces, AFaceLeavesTheSolidOnlyWhereItsWayIsFree) {
   const TopoDS_Shape divided =
       grooved({{40, -10, 40}, {45, -10, 30}, {45, -10, -1}, {55, -10, -1}, {55, -10, 30}, {60, -10, 40}});
   const auto isAccepted = [&](const TopoDS_Shape& after) {
-    return FaultOfMove({before, after}, {{FaceAt(before, 50, 30, 30), Shift(0, 0, -35)}}).empty();
+    return FaultOfMove({before, after}, {{FaceAt(before, 50, 30, 30), Shift(0, 0, -35)}}).IsNone();
   };
   EXPECT_TRUE(isAccepted(divided));
   EXPECT_FALSE(isAccepted(closed)) << "its sides met before";
@@ -1369,7 +1369,7 @@ TEST(MoveFaces, AreFoundBesideALeaningNeighbour) {
   const TopoDS_Shape result = MoveFaces(body, {front}, way).shape;
   EXPECT_LT(LocateInFace(FaceAt(result, 1, -0.1, 5), known.Transformed(Shift(0, -0.1, -1))), 0);
   EXPECT_GT(LocateInFace(FaceAt(result, 1, -0.1, 5), known.Transformed(way)), 0) << "the slope has passed it";
-  EXPECT_EQ(FaultOfMove({body, result}, {{front, way}}), "");
+  EXPECT_EQ(FaultOfMove({body, result}, {{front, way}}).GetText(), "");
 }
 
 TEST(OffsetFaces, AddsMaterialOutwards) {

@@ -13,6 +13,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <chrono>
 #include <functional>
 #include <gp_Pln.hxx>
 #include <iostream>
@@ -119,7 +120,8 @@ TEST_F(HostProgram, IsAskedWhileSearchesGoOn) {
   bool wantsToStop = false;
   const EditEffort::Watch watch([&] { return wantsToStop; });
   const auto spendsMore = [] {
-    for (const double start = EditEffort::Worked(); EditEffort::Worked() < start + .2;)
+    const auto end = std::chrono::steady_clock::now() + std::chrono::milliseconds(200);
+    while (std::chrono::steady_clock::now() < end)
       if (EditEffort::IsSpent()) return false;
     return true;
   };

@@ -11,7 +11,7 @@ namespace {
 class Expectations : public testing::Test, protected Scene {
  protected:
   bool Holds(const Expectation& expected, const ZavBody* before, const ZavBody* after) {
-    return expected.FindFault(ChangeReport(*before, *after)).empty();
+    return expected.FindFault(ChangeReport(*before, *after)).IsNone();
   }
   ZavBody* block = Block(100, 60, 40);
   const ZavListPtrZavFace top{FaceAt(block, {50, 30, 40})};

@@ -5,6 +5,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 
+#include "GuardedKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"
@@ -21,7 +22,8 @@ static bool IsInside(const TopoDS_Shape& solid, const gp_Pnt& point) {
   try {
     OCC_CATCH_SIGNALS
     return LocateInSolid(solid, point) < 0;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return false;
   }
 }

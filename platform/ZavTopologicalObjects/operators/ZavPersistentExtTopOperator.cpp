@@ -7,6 +7,7 @@
 #include "ZavGivenValues.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
+#include "ZavTopOpInError.h"
 #include "ZavfynContext.h"
 
 ZavPersistentExtTopOperator::ZavPersistentExtTopOperator(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -51,17 +52,22 @@ int ZavPersistentExtTopOperator::RunOperator() {
       _Context->SetProgress(_Context->GetProgress() + (100 - _Context->GetProgress()) / 100);
       return _Context->IsInterrupted(false, -1);
     });
+  const EditEffort::Deadline deadline;
   int status = 0;
   try {
     if (OwnsInfra()) CheckGivenValues();
     if (JustBeforeRunPersistentOperator()) status = RunPersistentOperator();
   } catch (const ZavError& error) {
-    if (!error.IsInterruption()) {
+    if (!error.IsInterruption() && !deadline.HasPassed()) {
       CleanResultForMultiRun();
       DropIntermediateBodies();
       throw;
     }
     status = TakeOverBestResult();
+  }
+  if (deadline.HasPassed()) {  // a faster machine might have found more
+    CleanResultForMultiRun();
+    status = 1;
   }
   const int interrupted = JustAfterRunSpecialInterruptCheck();
   if (interrupted == 0) JustAfterRunPersistentOperator();
@@ -74,6 +80,11 @@ int ZavPersistentExtTopOperator::RunOperator() {
   if (interrupted || status) DropIntermediateBodies();
   if ((interrupted || status) && OwnsInfra() && GetInterruptionRequested())
     _Infra->SetLastError(ZavfynCreateInterruptError(__FILE__, __LINE__));
+  if (deadline.HasPassed() && OwnsInfra()) {
+    ZavTopOpInError error("TopOpIntBadTopology");
+    error.AddReason(ZavRefusal::TakesTooLong);
+    _Infra->SetLastError(error.Clone());
+  }
   if (OwnsInfra()) GetBodiesToHandOut(_HandedOut);
   return interrupted ? interrupted : status;
 }

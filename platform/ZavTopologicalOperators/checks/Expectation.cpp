@@ -20,7 +20,7 @@ std::optional<ZavMathVector> Expectation::ShiftOf(const ZavFace* face) const {
   return way && way->IsTranslation() ? std::optional(way->GetTranslation()) : std::nullopt;
 }
 
-std::string Expectation::FindFaultOfVolumes(const ChangeReport& change) const {
+ZavReason Expectation::FindFaultOfVolumes(const ChangeReport& change) const {
   if (!change.GetBefore().IsVolumic()) return {};
   const std::vector<ChangeReport::Volume>& volumes = change.GetVolumes();
   const auto isGone = [](const ChangeReport::Volume& volume) { return volume.after.IsEmpty(); };
@@ -51,7 +51,7 @@ static bool IsOfSolids(const ChangeReport& change) {
   return change.GetBefore().IsVolumic() && change.GetAfter().IsVolumic();
 }
 
-static std::string FindFaultOfWay(const Expectation& expected, const SolidChange& solids) {
+static ZavReason FindFaultOfWay(const Expectation& expected, const SolidChange& solids) {
   if (!expected.knowsAll || expected.replacements.empty()) return FaultOfMove(solids, SweepsOf(expected));
   std::vector<Replacement> replacements;
   for (const auto& [faces, skin] : expected.replacements)
@@ -59,20 +59,20 @@ static std::string FindFaultOfWay(const Expectation& expected, const SolidChange
   return FaultOfReplacement(solids, replacements);
 }
 
-static std::string FindFaultOfFaces(const Expectation& expected, const ChangeReport& change) {
+static ZavReason FindFaultOfFaces(const Expectation& expected, const ChangeReport& change) {
   if (!expected.volume.Holds(change.GetAfter())) return "The solid would be larger or smaller than it can be.";
   const bool areSolids = IsOfSolids(change);
   const SolidChange& solids = change.GetKernel();
-  if (std::string fault = areSolids ? FindFaultOfWay(expected, solids) : ""; !fault.empty()) return fault;
+  if (ZavReason fault = areSolids ? FindFaultOfWay(expected, solids) : ""; !fault.IsNone()) return fault;
   if (!expected.mayGape && !FewAreSound(solids)) return "The change leaves no sound solid.";
-  if (areSolids && IsInsideOut(solids)) return ZavNothingIsLeft;
+  if (areSolids && IsInsideOut(solids)) return ZavRefusal::NothingIsLeft;
   if (areSolids && FoldsBack(solids)) return "A face would fold back onto its neighbour.";
   const bool isSound = !expected.mayComeAnywhere || expected.mayGape || !change.IsSpoilt();
   return isSound ? "" : "Faces would run through each other.";
 }
 
-std::string Expectation::FindFault(const ChangeReport& change) const {
-  if (std::string fault = FindFaultOfVolumes(change); !fault.empty()) return fault;
+ZavReason Expectation::FindFault(const ChangeReport& change) const {
+  if (ZavReason fault = FindFaultOfVolumes(change); !fault.IsNone()) return fault;
   return FindFaultOfFaces(*this, change);
 }
 

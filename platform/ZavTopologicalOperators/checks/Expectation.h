@@ -1,12 +1,12 @@
 #pragma once
 #include <cmath>
 #include <optional>
-#include <string>
 #include <vector>
 
 #include "ChangeReport.h"
 #include "ZavBody.h"
 #include "ZavMathTransformation.h"
+#include "ZavRefusals.h"
 
 // What an operation means to change. All else stays: no face, volume or wall goes that nobody named. A new operation is
 // judged by stating this; the defaults are the strictest.
@@ -14,7 +14,7 @@
 //   Expectation expected;
 //   expected.moves = {{faces, way}};
 //   expected.mayCut = true;  // a blade goes through
-//   if (const std::string fault = expected.FindFault(change); !fault.empty()) …
+//   if (const ZavReason fault = expected.FindFault(change); !fault.IsNone()) …
 struct Expectation {
   using Faces = ZavListPtrZavFace;
 
@@ -59,9 +59,9 @@ struct Expectation {
   std::optional<ZavMathVector> ShiftOf(const ZavFace* face) const;  // of one that does not turn
 
   // Why a result cannot be right, in words; empty when it can. Looks at what changed, not at the whole body.
-  std::string FindFault(const ChangeReport& change) const;
+  ZavReason FindFault(const ChangeReport& change) const;
   // Of that, what became of the volumes: all there is to ask where each was edited, and judged, by itself.
-  std::string FindFaultOfVolumes(const ChangeReport& change) const;
+  ZavReason FindFaultOfVolumes(const ChangeReport& change) const;
   // And whether the moved faces are where they should be.
   bool HaveArrived(const ChangeReport& change) const;
   // Whether exactly that was gained which a cap sweeps over: the one thing that moves, with the ribbons around it that

@@ -28,6 +28,7 @@
 #include <set>
 
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "PlainFormsKernel.h"
 #include "SelfIntersectionKernel.h"
@@ -430,7 +431,8 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     if (!isSound() || (!isAffine && BringsTogether(map, shape) && IntersectsItself(result.shape, shape)))
       throw KernelFailure(Folds);
     return result;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("the body cannot follow the map");
   }
 }

@@ -19,6 +19,7 @@
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PieceLayout.h"
@@ -304,7 +305,8 @@ std::vector<bool> TryToJoin(KernelResult& result, std::vector<FaceRenewal> faces
     if (KeepsVolume(result.shape, joined.shape)) faults = FaultsOf(faces, FaceGraph(result.shape), joined);
     if (std::ranges::find(faults, true) == faults.end()) result.Then(joined);
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return faults;
 }

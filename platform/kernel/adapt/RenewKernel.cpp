@@ -12,6 +12,7 @@
 #include <set>
 
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "JoinPiecesKernel.h"
 #include "OutcomeKernel.h"
 #include "ResurfaceKernel.h"
@@ -199,7 +200,8 @@ KernelResult RenewFaces(const TopoDS_Shape& solid, const std::vector<FaceRenewal
   try {
     return Renew(solid, renewals, within, gap, shortEdges, left);
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   // Faces that lie near enough may stay as they are: perhaps one of them is what the kernel does not cope with.
   std::vector<FaceRenewal> needed;

@@ -15,6 +15,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -145,7 +146,8 @@ KernelResult ProjectOnSkin(const TopoDS_Shape& wires, const TopoDS_Shape& skin, 
       found.insert(found.end(), built.begin(), built.end());
     }
     return found.empty() ? KernelResult{} : OutcomeOf({wires}, CompoundOf(found), {nothing, nothing});
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("the wires cannot be projected", {wires});
   }
 }

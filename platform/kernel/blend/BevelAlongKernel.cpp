@@ -16,6 +16,7 @@
 #include <set>
 
 #include "CombineKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -299,7 +300,8 @@ KernelResult Bevel(const TopoDS_Shape& solid, const FaceGraph& graph, const std:
       BevelCut cut(solid, graph, chain, length);
       if (!cut.HasRoom()) break;
       if (const auto bevel = cut.Run(ends)) return *bevel;
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
     } catch (const KernelFailure&) {
     }
     if (IsRing(chain)) break;

@@ -10,6 +10,7 @@
 #include <cmath>
 
 #include "CombineKernel.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -163,7 +164,8 @@ std::optional<KernelResult> BevelPartedRing(const TopoDS_Shape& solid, const Fac
     for (size_t i = 0; i < ring.size(); i++)
       if (!IsGroove(solid, isOuter, ring[i], ring[(i + 1) % ring.size()], length)) return {};
     return Bevelled(solid, isOuter, ring, length);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   } catch (const KernelFailure&) {
   }
   return {};

@@ -24,6 +24,7 @@
 #include "FaceGraph.h"
 #include "FilletRadiiKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "InputGuard.h"
 #include "NormalFormKernel.h"
 #include "PartKernel.h"
@@ -179,7 +180,8 @@ std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector
     Load(maker, ribbons);
     if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
     if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -257,7 +259,8 @@ std::optional<KernelResult> TryChamfer(const TopoDS_Shape& solid, const FaceGrap
       if (!evenWithLedge && LeavesLedge(part.solid, *result, ribbons)) return {};
       if (HasNewThreads(FacesExchanged(part.solid, result->shape))) return {};
       return guard.Separated(*result);
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
       return {};
     }
   };
@@ -572,7 +575,8 @@ KernelResult ChamferSkin(const TopoDS_Shape& skin, const FaceGraph& graph, const
     BRepFilletAPI_MakeChamfer maker(shell);
     Load(maker, ribbons, graph, {shell, [](const TopoDS_Face& face) { return face; }});
     if (const auto result = Built(maker, shell)) return guard.Separated(*result);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   throw KernelFailure(CannotChamfer, EdgesOf(ribbons));
 }

@@ -20,6 +20,7 @@
 
 #include "CrashGuard.h"
 #include "DivideClosedKernel.h"
+#include "EditEffort.h"
 #include "FacePatches.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -29,6 +30,7 @@
 #include "SkinAsSolidKernel.h"
 #include "ToleranceGuard.h"
 #include "TolerancesKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -153,6 +155,7 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
   const double patience = 2 + 0.01 * edges.Extent();  // seconds; far more than it takes
   KernelResult result;
   const auto build = [&] {
+    EditEffort::Spend(CostOfRibbons(body));
     maker.Build();
     if (!maker.IsDone()) return;
     const TopoDS_Shape shape = IsSkin(body) ? maker.Shape() : OnlySolidOf(maker.Shape());

@@ -21,6 +21,7 @@
 #include <optional>
 #include <vector>
 
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ReshapeKernel.h"
 
@@ -179,7 +180,8 @@ KernelResult WithConicSections(const KernelResult& made, const std::vector<Conic
       if (ChangeIsSound(made.shape, next.shape)) return result.Then(next), result;
     }
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   throw KernelFailure("the fillets would not meet with sections that are no circles", edges);
 }

@@ -25,6 +25,7 @@
 #include "CombineKernel.h"
 #include "DraftFeaturesKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "RefilletKernel.h"
 #include "ReintersectKernel.h"
@@ -120,7 +121,8 @@ std::optional<KernelResult> DraftByKernel(const TopoDS_Shape& solid, const std::
       }
     maker.Build();
     if (maker.IsDone() && ChangeIsSound(solid, maker.Shape())) return OutcomeOf({solid}, maker);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

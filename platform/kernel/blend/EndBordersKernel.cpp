@@ -20,6 +20,7 @@
 #include <memory>
 #include <numbers>
 
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "SheetKernel.h"
 #include "WorkTask.h"
@@ -125,7 +126,8 @@ class LongerBorder {
     try {
       *longer = Find();
     } catch (const KernelFailure&) {  // it stays as it is
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
     }
     task.Keep(longer, Many);
     return longer;

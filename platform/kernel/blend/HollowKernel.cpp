@@ -9,6 +9,7 @@
 #include "CrashGuard.h"
 #include "EditEffort.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "HollowCoreKernel.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
@@ -75,7 +76,8 @@ std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& 
       attempt = HollowWith(core, solid, openings, from, to);
     } catch (const KernelFailure& failure) {
       if (!refusal) refusal = failure;
-    } catch (const Standard_Failure&) {  // another way may do better
+    } catch (const Standard_Failure& failure) {  // another way may do better
+      Heed(failure);
     }
   };
   const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *attempt.outside.history); };

@@ -83,7 +83,7 @@ KernelResult InOrder(const TopoDS_Shape& solid, const std::vector<std::vector<Ri
       steps.Then(blend(steps.shape, now));
     } catch (const KernelFailure& failure) {
       if (&group == &groups.front()) throw;
-      throw KernelFailure(failure.what(), EdgesOf(group));  // what it names is not in the input
+      throw KernelFailure(failure.reason, EdgesOf(group));  // what it names is not in the input
     }
   }
   return steps;

@@ -13,6 +13,7 @@
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -324,7 +325,8 @@ std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const st
     }
     return result;
   } catch (const KernelFailure&) {  // the reason why they could not simply be offset counts
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

@@ -20,6 +20,7 @@
 #include "BlendKernel.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "SewKernel.h"
@@ -251,7 +252,8 @@ std::optional<KernelResult> RemoveBevelBeforeWall(const TopoDS_Shape& solid, con
     if (const std::optional<Pocket> pocket = PocketAround(graph, floor); pocket && pocket->bevels == bevels) try {
         return SharpPocket(graph, *pocket).Build(solid);
       } catch (const KernelFailure&) {
-      } catch (const Standard_Failure&) {
+      } catch (const Standard_Failure& failure) {
+        Heed(failure);
       }
   return {};
 }
@@ -283,7 +285,8 @@ std::optional<KernelResult> DeepenBelowBevel(const TopoDS_Shape& solid, const st
     NameBevels(graph, *pocket, returned, *result.history);
     return result;
   } catch (const KernelFailure&) {  // the bevel would have no room, either
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

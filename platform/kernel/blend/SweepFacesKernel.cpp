@@ -29,6 +29,7 @@
 #include "FaceGraph.h"
 #include "FormOfFacesKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OpenEndsKernel.h"
 #include "ReintersectKernel.h"
@@ -339,7 +340,8 @@ KernelResult SweepFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
       if (sweep.mirror) tools.push_back(MirrorImage(tool, *sweep.mirror));
     }
     for (const Tool& tool : Disjoint(tools)) Apply(tool, result, traces, !sweep.keepSeams);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("the way of the faces makes no body", {faces.begin(), faces.end()});
   }
   if (FacesIn(result.shape).empty())

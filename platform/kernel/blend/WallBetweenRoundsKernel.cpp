@@ -11,6 +11,7 @@
 #include <set>
 
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -148,7 +149,8 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
     faces = ImagesOf(faces, *removed.history);
     return removed;
   } catch (const KernelFailure&) {  // there may be no room for the wall
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

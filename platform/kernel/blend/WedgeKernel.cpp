@@ -15,6 +15,7 @@
 #include <set>
 
 #include "CombineKernel.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -157,7 +158,8 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
                  onSecond = strip->from.Translated(gp_Vec(second) * other);
     BRepBuilderAPI_MakePolygon triangle(strip->from, onFirst, onSecond, Standard_True);
     return UseWedge(solid, edge, *strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   } catch (const KernelFailure&) {
   }
   return {};
@@ -202,7 +204,8 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
     // What fills an inner corner continues the faces at its ends.
     const auto rounded = UseWedge(solid, edge, *strip, section.Wire(), nearest, !strip->isOuter);
     return rounded && OnlyChangesAround(solid, edge, *rounded->history) ? rounded : std::nullopt;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   } catch (const KernelFailure&) {
   }
   return {};

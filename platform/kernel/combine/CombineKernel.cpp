@@ -152,7 +152,8 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
     merged.Then(guard.Separated(StepOf({merged.shape}, unifier.Shape(),
                                        {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
                                         [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
-  } catch (const Standard_Failure&) {  // as where pieces lie all around an axis
+  } catch (const Standard_Failure& failure) {  // as where pieces lie all around an axis
+    Heed(failure);
     return;
   }
   if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);  // better with its seams than broken
@@ -280,7 +281,8 @@ std::optional<KernelResult> CombinedNearby(BooleanKind kind, const TopoDS_Shape&
           OCC_CATCH_SIGNALS
           return CombinedWhole(kind, swapped ? small : part.solid, swapped ? part.solid : small, mergeSeams);
         } catch (const KernelFailure&) {
-        } catch (const Standard_Failure&) {
+        } catch (const Standard_Failure& failure) {
+          Heed(failure);
         }
         return {};
       });

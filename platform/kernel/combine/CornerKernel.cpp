@@ -18,6 +18,7 @@
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "ParallelKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -214,7 +215,8 @@ KernelResult RoundCorner(const TopoDS_Shape& skin, const TopoDS_Vertex& vertex, 
       return images;
     };
     return OutcomeOf({skin}, change.Apply(skin), {modified, generated});
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("the corner cannot be rounded", {vertex});
   }
 }

@@ -7,6 +7,7 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 
 #include "CompoundKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
@@ -81,7 +82,8 @@ KernelResult CutOneSolid(const TopoDS_Shape& solids, const TopoDS_Shape& solid, 
         result.Then(PutBack(result.shape, piece, pieces, cut));
         std::erase_if(left, [&](const TopoDS_Shape& each) { return each.IsSame(piece); });
         left.insert(left.end(), pieces.begin(), pieces.end());
-      } catch (const Standard_Failure&) {  // the next skin may do
+      } catch (const Standard_Failure& failure) {  // the next skin may do
+        Heed(failure);
       }
   if (left.size() < 2) throw KernelFailure("no skin cuts the solid", {solid});
   result.Then(ToNormalForm(result.shape));

@@ -497,7 +497,8 @@ KernelResult ExtendSkinUpTo(const TopoDS_Shape& skin, const std::vector<TopoDS_E
         throw KernelFailure("the target cuts the skin", {skin});
       grown.Then(cut);
       return grown;
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
       break;
     }
   }

@@ -63,7 +63,8 @@ TopoDS_Face BlendBetween(const TopoDS_Wire& wire) {
       if (MeasureArea(face).amount > 0 && IsSound(face, [](auto&) { return false; })) return face;
     }
     return {};
-  } catch (const Standard_Failure&) {  // the ends of the edges are not exactly at one place
+  } catch (const Standard_Failure& failure) {  // the ends of the edges are not exactly at one place
+    Heed(failure);
     return {};
   }
 }

@@ -22,6 +22,7 @@
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -294,7 +295,8 @@ KernelResult JoinAcross(const TopoDS_Shape& solids, const std::vector<TopoDS_Fac
     for (const TopoDS_Face& wall : walls) result.history->Remove(wall);
     result.shape = joined;
     return result;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("the volumes cannot be joined", {walls.begin(), walls.end()});
   }
 }

@@ -27,7 +27,7 @@ KernelResult Offset(const TopoDS_Shape& skin, double distance, bool thick) {
   BRepOffset_MakeOffset offset;
   offset.Initialize(skin, distance, OffsetTolerance, BRepOffset_Skin, Standard_False, Standard_False,
                     GeomAbs_Intersection, thick);
-  const Handle(Patience) patience = new Patience(OffsetPatience);
+  const Handle(Patience) patience = new Patience(OffsetPatience, skin);
   if (!SurvivesCrash([&] { offset.MakeOffsetShape(patience->Start()); }) || !offset.IsDone() ||
       offset.Shape().IsNull() || (thick && OnlySolidOf(offset.Shape()).IsNull()))
     throw KernelFailure("the skin cannot be offset that far", {skin});

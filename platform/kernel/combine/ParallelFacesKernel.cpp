@@ -20,6 +20,7 @@
 #include "EditEffort.h"
 #include "ExtendKernel.h"
 #include "FaceRange.h"
+#include "GuardedKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SkinHolesKernel.h"
@@ -131,7 +132,8 @@ void ParallelFaces::Draw(int wall) {
     BRepLib::BuildCurves3d(offset.Face(), EXACT, GeomAbs_C1, MOST_DEGREE, MOST_SEGMENTS);
     BRepLib::SameParameter(offset.Face(), EXACT, true);
     _Drawn.emplace(wall, offset);
-  } catch (const Standard_Failure&) {  // it shrinks to nothing
+  } catch (const Standard_Failure& failure) {  // it shrinks to nothing
+    Heed(failure);
   }
 }
 

@@ -13,6 +13,7 @@
 #include <TopoDS_Wire.hxx>
 #include <cmath>
 
+#include "GuardedKernel.h"
 #include "SheetKernel.h"
 
 inline namespace kernel {
@@ -131,7 +132,8 @@ KernelResult ParallelWire(const std::vector<EdgeOnSupport>& wire) {
     }
     result.shape = beside;
     return result;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("there is no parallel curve on this support", {wire.front().edge});
   }
 }

@@ -63,7 +63,7 @@ Cells::Cells(const TopoDS_Shape& solid, const ParallelFaces& parallels, double d
   crossings.SetNonDestructive(true);
   crossings.SetFuzzyValue(EXACT);
   const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
-  const Handle(Patience) patience = new Patience(SECONDS);
+  const Handle(Patience) patience = new Patience(SECONDS, _Maker.Arguments());
   Message_ProgressScope steps(patience->Start(), nullptr, 2);
   crossings.Perform(steps.Next());
   if (!crossings.HasErrors()) _Maker.PerformWithFiller(crossings, steps.Next());
@@ -177,7 +177,7 @@ TopoDS_Solid SpaceAround(const TopoDS_Shape& solid, const TopoDS_Shape& box) {
 KernelResult RoomBetweenParallels(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth,
                                   const std::vector<TopoDS_Face>& swallowed) {
   const KernelFailure refusal("The walls run into each other.", {solid});
-  return Guarded(refusal.what(), refusal.culprits, [&] {
+  return Guarded(refusal.reason, refusal.culprits, [&] {
     const ParallelFaces parallels(solid, openings, depth, swallowed);
     KernelResult room = Cells(solid, parallels, depth).Deep();
     if (!TopExp_Explorer(room.shape, TopAbs_SOLID).More()) throw refusal;

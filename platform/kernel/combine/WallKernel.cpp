@@ -16,6 +16,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "GuardedKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -255,7 +256,8 @@ std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire&
   try {
     return FindMissingFaces(graph, border);
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

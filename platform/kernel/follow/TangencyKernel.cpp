@@ -9,6 +9,7 @@
 
 #include "ContactKernel.h"
 #include "DriftKernel.h"
+#include "GuardedKernel.h"
 #include "PatchKernel.h"
 
 inline namespace kernel {
@@ -587,7 +588,8 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       areHopeless = followers.AreHopeless();
       return found || (followers.HaveUnfitPatches() && !changes.shapesBends);
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
     }
     return false;
   };

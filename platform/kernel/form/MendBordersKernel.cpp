@@ -17,9 +17,11 @@
 #include <vector>
 
 #include "CheckLimits.h"
+#include "EditEffort.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -30,6 +32,7 @@ static TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, TopAbs_Shap
 }
 
 static bool IsValidFace(const TopoDS_Shape& face) {
+  EditEffort::Spend(CostOfCheck(face));
   return face.NbChildren() > CheckLimits::ManyBorders || BRepCheck_Analyzer(face).IsValid();
 }
 

@@ -25,9 +25,11 @@
 #include <set>
 
 #include "DivideClosedKernel.h"
+#include "EditEffort.h"
 #include "EnclosureKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "InputGuard.h"
 #include "LooseEdgesKernel.h"
 #include "MendBordersKernel.h"
@@ -41,6 +43,7 @@
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "WellFormedKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -169,6 +172,7 @@ KernelResult MergeAcross(const TopoDS_Shape& shape, const std::vector<TopoDS_Edg
 // It takes too long where there are many.
 bool IsValid(const TopoDS_Face& face) {
   constexpr int MANY_BORDERS = 30;
+  EditEffort::Spend(CostOfCheck(face));
   return face.NbChildren() > MANY_BORDERS || BRepCheck_Analyzer(face).IsValid();
 }
 
@@ -182,7 +186,8 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
     if (NewFacesAreSound(result.shape, merged.shape) &&
         std::ranges::all_of(FacesExchanged(result.shape, merged.shape).come, IsValid))
       result.Then(merged);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
 }
 

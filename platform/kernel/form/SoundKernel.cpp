@@ -24,9 +24,12 @@
 #include "BordersKernel.h"
 #include "CheckLimits.h"
 #include "CollisionKernel.h"
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -117,7 +120,8 @@ static bool MayCrossItself(const TopoDS_Shape& wire, const TopoDS_Face& face) {
   const Handle(BRepCheck_Wire) check = new BRepCheck_Wire(TopoDS::Wire(wire));
   try {
     return check->SelfIntersect(face, one, other) != BRepCheck_NoError;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return true;
   }
 }
@@ -211,6 +215,7 @@ class OldHoles {
 
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   if (HasSwallowedEdge(face)) return false;
+  EditEffort::Spend(CostOfCheck(face));
   if (BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
     const OldHoles holes(face, isOldWire);
     return (IsSoundFlat(holes.Rest()) || BRepCheck_Analyzer(holes.Rest()).IsValid()) && holes.AreInside();

@@ -22,6 +22,7 @@
 
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "SheetKernel.h"
 
@@ -200,7 +201,8 @@ KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape
     Handle(Geom_Surface) longer = each.KnownLonger();
     try {
       if (longer.IsNull()) longer = Longer(each.surface, each.range);
-    } catch (const Standard_Failure&) {  // as where it would turn inside out
+    } catch (const Standard_Failure& failure) {  // as where it would turn inside out
+      Heed(failure);
     }
     if (longer.IsNull()) continue;
     for (const TopoDS_Face& face : each.faces) {

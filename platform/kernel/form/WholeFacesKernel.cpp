@@ -16,6 +16,7 @@
 
 #include "FaceGraph.h"
 #include "GivenFacesKernel.h"
+#include "GuardedKernel.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -105,7 +106,8 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<TopoDS_F
     if (const TopoDS_Shape leaving = WithGivenFaces(whole, given); isSound(leaving)) return leaving;
     if (isSound(whole)) return whole;
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return original;
 }

@@ -10,7 +10,6 @@
 #include <algorithm>
 #include <atomic>
 #include <cerrno>
-#include <chrono>
 #include <cmath>
 #include <csignal>
 #include <exception>
@@ -52,7 +51,7 @@ void LeaveTheHost() {
   setrlimit(RLIMIT_CORE, &none);
 }
 
-enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded, Hopeless };
+enum class Outcome : char { Unknown, Running, WentWell, Failed, Crashed, NeverEnded, OutOfTime, Hopeless };
 
 // What a copy tells of the calls.
 struct Notes {
@@ -60,36 +59,45 @@ struct Notes {
   std::atomic<size_t> calls = 0;
   std::atomic<bool> isComplete = false;
   std::atomic<Outcome> outcomes[MOST] = {};
+  std::atomic<double> worked[MOST] = {};  // in all, when the call had ended
 };
 
-// Waits for the copy to end, and counts what it worked. Where the host takes the news of its children away, that is as
-// long as it took.
 int EndOf(pid_t copy) {
-  const auto start = std::chrono::steady_clock::now();
   int status = 0;
-  rusage worked = {};
-  pid_t ended = 0;
-  while ((ended = wait4(copy, &status, 0, &worked)) < 0 && errno == EINTR) {
+  while (waitpid(copy, &status, 0) < 0 && errno == EINTR) {
   }
-  const auto seconds = [](const timeval& time) { return double(time.tv_sec) + 1e-6 * double(time.tv_usec); };
-  const std::chrono::duration<double> passed = std::chrono::steady_clock::now() - start;
-  EditEffort::AddWork(ended == copy ? seconds(worked.ru_utime) + seconds(worked.ru_stime) : passed.count());
   return status;
 }
 
-// Ends the copy when it works too long, or waits for ever: another thread may have held a lock when it was made.
-void LimitCopy() {
-  constexpr double LONGEST = 60;
-  const double seconds = EditEffort::Left(LONGEST);
-  EndAfter(ITIMER_PROF, 0.01 + 1.1 * seconds);  // searches that heed their time end by themselves
-  EndAfter(ITIMER_REAL, 10 + 10 * seconds);
+// Searches that heed their effort end by themselves. This ends those that never would, and copies that wait for ever:
+// another thread may have held a lock when they were made.
+void LimitCopy(double patience = EditEffort::Enough) {
+  constexpr double MANY = 10;
+  const double seconds = 1 + MANY * EditEffort::Left(patience);
+  EndAfter(ITIMER_PROF, seconds);
+  EndAfter(ITIMER_REAL, MANY * seconds);
 }
 
 bool IsGood(Outcome outcome) {
   if (outcome == Outcome::Hopeless) throw HopelessWork("the kernel has no sound answer");
-  if (outcome != Outcome::NeverEnded) return outcome == Outcome::WentWell;
+  if (outcome == Outcome::OutOfTime) EditEffort::Deadline::Pass();
+  if (outcome != Outcome::NeverEnded && outcome != Outcome::OutOfTime) return outcome == Outcome::WentWell;
   EditEffort::RefuseWhenSpent();
   throw KernelFailure("the kernel does not come to an end");
+}
+
+// What a call comes to. What it throws by itself passes.
+Outcome OutcomeOf(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
+  const EditEffort own(patience);
+  try {
+    work();
+    if (!succeeded || succeeded()) return Outcome::WentWell;
+  } catch (const HopelessWork&) {
+    return Outcome::Hopeless;
+  } catch (...) {
+    if (!EditEffort::IsSpent()) throw;
+  }
+  return EditEffort::IsSpent() ? Outcome::NeverEnded : Outcome::Failed;
 }
 
 class Stage {
@@ -107,21 +115,29 @@ class Stage {
   void Learn(const Notes& notes, size_t call, bool isLate);
   bool Rehearse(size_t call, const std::function<void()>& work, double patience,
                 const std::function<bool()>& succeeded);
-  Outcome OutcomeOf(size_t call) const { return call < _Known.size() ? _Known[call] : Outcome::Unknown; }
+  struct Known {
+    Outcome outcome = Outcome::Unknown;
+    double worked = 0;
+  };
+  Known KnownOf(size_t call) const { return call < _Known.size() ? _Known[call] : Known(); }
 
   size_t _Calls = 0;
-  std::vector<Outcome> _Known;  // what copies told
-  Notes* _Notes = nullptr;      // in a copy: what it tells
+  std::vector<Known> _Known;  // what copies told
+  Notes* _Notes = nullptr;    // in a copy: what it tells
 };
 
 bool Stage::Run(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
   const size_t call = _Calls++;
   if (call >= Notes::MOST) throw KernelFailure("the kernel is asked too often");
-  while (!_Notes && OutcomeOf(call) == Outcome::Unknown) SendCopy(call);
-  if (OutcomeOf(call) == Outcome::Unknown) return Rehearse(call, work, patience, succeeded);
-  if (!IsGood(OutcomeOf(call))) return false;
-  work();
-  return true;
+  while (!_Notes && KnownOf(call).outcome == Outcome::Unknown) SendCopy(call);
+  const Known known = KnownOf(call);
+  if (known.outcome == Outcome::Unknown) return Rehearse(call, work, patience, succeeded);
+  if (known.outcome == Outcome::WentWell) {
+    const EditEffort own(patience);
+    work();
+  }
+  if (known.worked > 0) EditEffort::GoOnFrom(known.worked);  // as if all had been done here
+  return IsGood(known.outcome);
 }
 
 // The copy returns from here, too, and goes on with the call.
@@ -129,11 +145,9 @@ void Stage::SendCopy(size_t call) {
   void* const shared = mmap(nullptr, sizeof(Notes), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw KernelFailure("there is no memory to try the work first");
   Notes* const notes = new (shared) Notes;
-  const double worked = EditEffort::Worked();
   const pid_t copy = fork();
   if (copy == 0) {
     _Notes = notes;
-    EditEffort::AddWork(worked - EditEffort::Worked());  // the clock of a new process starts at nothing
     return LeaveTheHost();
   }
   const int status = copy > 0 ? EndOf(copy) : 0;
@@ -146,43 +160,37 @@ void Stage::SendCopy(size_t call) {
 // damaged the memory: then it gets a copy of its own.
 void Stage::Learn(const Notes& notes, size_t call, bool isLate) {
   const size_t calls = std::max(notes.calls.load(), call + 1);
-  _Known.resize(std::max(_Known.size(), calls), Outcome::Unknown);
+  _Known.resize(std::max(_Known.size(), calls));
   size_t last = calls - 1, learnt = 0;
   for (size_t i = call; i < calls; i++) {
     const Outcome outcome = notes.outcomes[i];
     if (outcome == Outcome::Running) last = i;
     if (outcome <= Outcome::Running) continue;
-    _Known[i] = outcome;
+    _Known[i] = {outcome, notes.worked[i]};
     learnt++;
   }
   if (notes.isComplete) return;
   const bool isAlone = learnt == (notes.outcomes[last] > Outcome::Running ? 1 : 0);
-  _Known[last] = isLate ? Outcome::NeverEnded : isAlone ? Outcome::Crashed : Outcome::Unknown;
+  _Known[last] = {isLate ? Outcome::OutOfTime : isAlone ? Outcome::Crashed : Outcome::Unknown};
 }
 
 bool Stage::Rehearse(size_t call, const std::function<void()>& work, double patience,
                      const std::function<bool()>& succeeded) {
-  std::exception_ptr thrown;
-  const auto outcome = [&] {
-    const EditEffort own(patience);
-    LimitCopy();
-    try {
-      work();
-      if (!succeeded || succeeded()) return Outcome::WentWell;
-    } catch (const HopelessWork&) {
-      return Outcome::Hopeless;
-    } catch (...) {  // it will be thrown again
-      thrown = std::current_exception();
-    }
-    return EditEffort::IsSpent() ? Outcome::NeverEnded : thrown ? Outcome::WentWell : Outcome::Failed;
-  };
   _Notes->outcomes[call] = Outcome::Running;
   _Notes->calls = call + 1;
-  const Outcome end = outcome();
-  _Notes->outcomes[call] = end;
+  LimitCopy(patience);
+  std::exception_ptr thrown;
+  Outcome outcome = Outcome::WentWell;
+  try {
+    outcome = OutcomeOf(work, patience, succeeded);
+  } catch (...) {  // there it is thrown again
+    thrown = std::current_exception();
+  }
+  _Notes->worked[call] = EditEffort::Worked();
+  _Notes->outcomes[call] = outcome;
   LimitCopy();
-  if (thrown && end == Outcome::WentWell) std::rethrow_exception(thrown);
-  return IsGood(end);
+  if (thrown) std::rethrow_exception(thrown);
+  return IsGood(outcome);
 }
 
 thread_local std::unique_ptr<Stage> Current;
@@ -206,9 +214,7 @@ bool RehearsedStage::IsCopy() {
 bool SurvivesCrash(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {
   EditEffort::RefuseWhenSpent();
   const RehearsedStage stage;
-  if (Current) return Current->Run(work, patience, succeeded);
-  work();
-  return !succeeded || succeeded();
+  return Current ? Current->Run(work, patience, succeeded) : IsGood(OutcomeOf(work, patience, succeeded));
 }
 
 }  // namespace kernel

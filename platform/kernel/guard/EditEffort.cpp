@@ -3,7 +3,6 @@
 #include <unistd.h>
 
 #include <algorithm>
-#include <chrono>
 #include <ctime>
 #include <limits>
 #include <utility>
@@ -14,52 +13,52 @@ inline namespace kernel {
 
 namespace {
 
-thread_local double End = std::numeric_limits<double>::infinity();
-thread_local double ByOthers = 0;
-thread_local EditEffort::Watch* Watching = nullptr;
+constexpr double Never = std::numeric_limits<double>::infinity();
 
-// A thread works no longer than time passes: until then nobody has to ask what it worked, which takes long.
-using Clock = std::chrono::steady_clock;
-thread_local Clock::time_point SpentAtTheEarliest;
+thread_local double Spent = 0, End = Never;
+thread_local EditEffort::Watch* Watching = nullptr;
+thread_local EditEffort::Deadline* Running = nullptr;
+
+double ProcessorTime() {
+  timespec time = {};
+  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
+  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec);
+}
 
 }  // namespace
 
-EditEffort::EditEffort(double seconds) : _EndBefore(End) {
-  End = std::min(End, Worked() + seconds);
-  SpentAtTheEarliest = {};
+// The outermost one counts from nothing: the sums of an edit are the same to the last bit, whatever came before it.
+EditEffort::EditEffort(double work) : _EndBefore(End), _SpentBefore(End == Never ? std::exchange(Spent, 0) : 0) {
+  End = std::min(End, Spent + work);
 }
 
 EditEffort::~EditEffort() {
   End = _EndBefore;
+  Spent += _SpentBefore;
 }
 
 bool EditEffort::IsSpent() {
-  if (IsStopped()) return true;
-  if (End == std::numeric_limits<double>::infinity()) return false;
-  const Clock::time_point now = Clock::now();
-  if (now < SpentAtTheEarliest) return false;
-  const double left = End - Worked();
-  SpentAtTheEarliest = now + std::chrono::duration_cast<Clock::duration>(std::chrono::duration<double>(left));
-  return left <= 0;
+  return IsStopped() || Spent >= End;
 }
 
 void EditEffort::RefuseWhenSpent() {
-  if (IsSpent()) throw KernelFailure(IsStopped() ? "The run was stopped." : "The edit takes too long.");
+  if (IsSpent()) throw KernelFailure(IsStopped() ? ZavRefusal::Stopped : ZavRefusal::TakesTooLong);
 }
 
 double EditEffort::Left(double own) {
-  return IsStopped() ? 0 : std::clamp(End - Worked(), 0., own);
+  return IsStopped() ? 0 : std::clamp(End - Spent, 0., own);
 }
 
 double EditEffort::Worked() {
-  timespec time = {};
-  clock_gettime(CLOCK_THREAD_CPUTIME_ID, &time);
-  return static_cast<double>(time.tv_sec) + 1e-9 * static_cast<double>(time.tv_nsec) + ByOthers;
+  return Spent;
 }
 
-void EditEffort::AddWork(double seconds) {
-  ByOthers += seconds;
-  SpentAtTheEarliest = {};
+void EditEffort::Spend(double work) {
+  Spent += work;
+}
+
+void EditEffort::GoOnFrom(double worked) {
+  Spent = worked;
 }
 
 EditEffort::Watch::Watch(std::function<bool()> wantsToStop)
@@ -84,6 +83,19 @@ bool EditEffort::Watch::IsOver() {
 
 bool EditEffort::IsStopped() {
   return Watching && Watching->IsOver();
+}
+
+EditEffort::Deadline::Deadline()
+    : _Outer(std::exchange(Running, this)),
+      _Start(ProcessorTime()),
+      _Watch([this] { return _HasPassed = _HasPassed || ProcessorTime() - _Start > Longest; }) {}
+
+EditEffort::Deadline::~Deadline() {
+  Running = _Outer;
+}
+
+void EditEffort::Deadline::Pass() {
+  for (Deadline* each = Running; each; each = each->_Outer) each->_HasPassed = true;
 }
 
 }  // namespace kernel

@@ -4,22 +4,23 @@
 
 inline namespace kernel {
 
-// The time that all searches of one edit share. An edit tries several ways, each of them several searches and builders;
+// The work that all searches of one edit share. An edit tries several ways, each of them several searches and builders;
 // with a limit for each of these alone, their times add up to minutes where nothing helps.
 //
 //   EditEffort effort;                      // for the whole run, its callers' and its own ways included
 //   ...
 //   if (!result && EditEffort::IsSpent())   // say that it took too long, not that it cannot be done
 //
-// Counted is the processor time of this thread and of the copies of the process that work for it, so that a busy host
-// takes nothing away. Once it is spent, every search below ends soon with a KernelFailure.
+// Work is counted, never measured, so that an edit gives the same solid on every machine, however busy: whoever calls a
+// builder that may take long says what that costs on average (`WorkCosts.h`). The unit is about a second of an ordinary
+// machine. Once the effort is spent, every search below ends soon with a KernelFailure.
 class EditEffort {
  public:
-  static constexpr double Enough = 10;  // seconds; a sound edit of a large part takes a tenth
+  static constexpr double Enough = 10;  // a sound edit of a large part takes a tenth
 
-  // Counts until the end of the block. Inside of another one, both hold: a run inside of a run gets no more time, and a
-  // way that shall leave some for the next one can be given less.
-  explicit EditEffort(double seconds = Enough);
+  // Counts until the end of the block. Inside of another one, both hold: a run inside of a run gets no more, and a way
+  // that shall leave some for the next one can be given less.
+  explicit EditEffort(double work = Enough);
   ~EditEffort();
   EditEffort(const EditEffort&) = delete;
   EditEffort& operator=(const EditEffort&) = delete;
@@ -29,11 +30,13 @@ class EditEffort {
   // Throws a KernelFailure that says so.
   static void RefuseWhenSpent();
 
-  // For searches: the seconds that one may take that would give itself `own`; without an edit around it, that many.
+  // For searches: the work that one may do that would give itself `own`; without an edit around it, that much.
   static double Left(double own);
-  // For searches: what this thread has worked so far, in seconds. Others may have worked for it.
+  // For searches: what this thread has worked so far.
   static double Worked();
-  static void AddWork(double seconds);
+  static void Spend(double work);
+  // Where a copy of the process went ahead: goes on with what that had worked.
+  static void GoOnFrom(double worked);
 
   // Somebody who may end the effort before its time, as a user who has seen enough: asked some times a second while
   // searches go on in this thread, until the end of the block or the first yes. An outer one is asked, too.
@@ -56,8 +59,29 @@ class EditEffort {
   };
   static bool IsStopped();  // by a watch
 
+  // Some work cannot be foreseen, or has no end. Real time stops it, after many times what it should take: then nothing
+  // that was found counts, as a faster machine might find more. For whole runs.
+  //
+  //   const EditEffort::Deadline deadline;
+  //   const auto result = Run();
+  //   if (deadline.HasPassed()) return Refuse(ZavRefusal::TakesTooLong);
+  class Deadline {
+   public:
+    static constexpr double Longest = 30 * Enough;  // seconds of processor time
+    Deadline();
+    ~Deadline();
+    bool HasPassed() const { return _HasPassed; }
+    static void Pass();  // for copies of the process that never came back
+
+   private:
+    Deadline* const _Outer;
+    bool _HasPassed = false;
+    const double _Start;
+    const Watch _Watch;
+  };
+
  private:
-  const double _EndBefore;
+  const double _EndBefore, _SpentBefore;
 };
 
 }  // namespace kernel

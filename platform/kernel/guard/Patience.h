@@ -1,40 +1,47 @@
 #pragma once
 #include <Message_ProgressIndicator.hxx>
-#include <atomic>
-#include <chrono>
+#include <TopTools_ListOfShape.hxx>
 
 #include "EditEffort.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
-// Stops an algorithm of the kernel after some processor time: it may work for hours on free-form faces that lie almost
-// on each other. The algorithm then reports an error, at the latest when the whole edit has had its time.
+// Stops an algorithm of the kernel after some work: it may go on for hours on free-form faces that lie almost on each
+// other. The algorithm then reports an error, at the latest when the effort of the whole edit is spent. What it works
+// is counted by its questions whether to go on; it must not run parallel, as these come in a fixed order then.
 //
-//   Handle(Patience) patience = new Patience(10);
+//   Handle(Patience) patience = new Patience(10, maker.Arguments());
 //   maker.Perform(patience->Start());
 class Patience : public Message_ProgressIndicator {
  public:
-  explicit Patience(double seconds) : _End(EditEffort::Worked() + EditEffort::Left(seconds)) {}
-  // Asked thousands of times a second, while reading the time of a thread takes long.
+  Patience(double work, const TopTools_ListOfShape& given)
+      : _End(EditEffort::Worked() + EditEffort::Left(work)), _Step(CostOfStep(given)) {}
+  Patience(double work, const TopoDS_Shape& given) : Patience(work, ListWith(given)) {}
+  bool IsOver() const { return EditEffort::IsStopped() || EditEffort::Worked() >= _End; }
   Standard_Boolean UserBreak() override {
-    constexpr std::chrono::milliseconds Often(5);
-    const auto now = std::chrono::steady_clock::now().time_since_epoch();
-    if (now - _Read.load() < Often) return _IsOver;
-    _Read = now;
-    return _IsOver = EditEffort::IsStopped() || EditEffort::Worked() >= _End;
+    EditEffort::Spend(_Step);
+    return IsOver();
   }
 
  private:
+  static TopTools_ListOfShape ListWith(const TopoDS_Shape& shape) {
+    TopTools_ListOfShape list;
+    list.Append(shape);
+    return list;
+  }
   void Show(const Message_ProgressScope&, const Standard_Boolean) override {}
-  const double _End;
-  std::atomic<std::chrono::steady_clock::duration> _Read{};  // the algorithm may ask from several threads
-  std::atomic<bool> _IsOver = false;
+  const double _End, _Step;
 };
 
-// For combinations of bodies: sound ones are done within seconds. Others report an error after this time.
+// For combinations of bodies: sound ones are done within seconds. Others report an error after this work.
 template <class Algorithm>
-void BuildInTime(Algorithm& algorithm, double seconds = 30) {
-  const Handle(Patience) patience = new Patience(seconds);
+void BuildInTime(Algorithm& algorithm, double work = 30) {
+  TopTools_ListOfShape given = algorithm.Arguments();
+  if constexpr (requires { algorithm.Tools(); })
+    for (const TopoDS_Shape& tool : algorithm.Tools()) given.Append(tool);
+  const Handle(Patience) patience = new Patience(work, given);
+  algorithm.SetRunParallel(false);
   algorithm.Build(patience->Start());
   if (algorithm.HasErrors()) EditEffort::RefuseWhenSpent();
 }

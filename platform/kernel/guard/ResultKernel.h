@@ -9,6 +9,8 @@
 #include <string>
 #include <vector>
 
+#include "ZavRefusals.h"
+
 inline namespace kernel {
 
 // The new shape, and what became of each face, edge and vertex of the input: `Modified` for what stands in its place
@@ -37,8 +39,9 @@ std::vector<Cell> ImagesOf(const std::vector<Cell>& cells, const BRepTools_Histo
 // A refusal. `culprits` are the sub-shapes of the input that caused it, so that callers can name them.
 class KernelFailure : public std::runtime_error {
  public:
-  explicit KernelFailure(const std::string& cause, std::vector<TopoDS_Shape> shapes = {})
-      : std::runtime_error(cause), culprits(std::move(shapes)) {}
+  explicit KernelFailure(const ZavReason& why, std::vector<TopoDS_Shape> shapes = {})
+      : std::runtime_error(why.GetText()), reason(why), culprits(std::move(shapes)) {}
+  ZavReason reason;
   std::vector<TopoDS_Shape> culprits;
 };
 

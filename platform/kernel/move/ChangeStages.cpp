@@ -4,6 +4,7 @@
 
 #include "CompanionsKernel.h"
 #include "EditEffort.h"
+#include "GuardedKernel.h"
 #include "KnifeEdgeKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
@@ -86,7 +87,8 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
   try {
     return task ? task->Answer(attempt) : attempt();
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -119,7 +121,8 @@ std::shared_ptr<FirstTry> Run(const std::shared_ptr<FirstTry>& first, const Face
     if (!first->result) NoteInVain(first->work);
   } catch (const KernelFailure& failure) {
     first->refusal = failure;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     first->refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
   }
   if (task) task->Keep(first, MOST_TRIES);
@@ -270,7 +273,8 @@ KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& face
     KernelResult result = InStages(solid, faces, stage, 0, length, false, onlyOrderly);
     result.Then(WithSurfacesThatReach(result.shape, solid));
     return result;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw Refusal("The surfaces around the change cannot be intersected.", faces);
   }
 }

@@ -8,6 +8,7 @@
 #include <gp_QuaternionSLerp.hxx>
 
 #include "ChangeStages.h"
+#include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "PassedStepsKernel.h"
 #include "RoomAheadKernel.h"
@@ -113,7 +114,8 @@ std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const
     result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
     return result;
   } catch (const KernelFailure&) {  // they may move as they are
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -168,7 +170,8 @@ std::optional<KernelResult> MoveAcross(const TopoDS_Shape& solid, const std::vec
   try {
     return MoveFaces(solid, faces, across, true, bevels);
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -230,7 +233,8 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
       }
       return result;
     } catch (const KernelFailure&) {
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
     }
     if (result.shape.IsSame(solid)) break;  // a plane that cannot go first cannot go last either
   }
@@ -239,7 +243,7 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavNothingIsLeft, {faces.begin(), faces.end()});
+  if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
   const Stage stage = [&](Reintersection& work, const FaceGroups& groups, double from, double to) {
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
@@ -260,7 +264,8 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
       for (int link : work.changes.graph.LinksOf(face))
         if (work.changes.Link(link).second < 0) work.changes.TakeBorderAlong(link);
   };
-  if (HasNoRoomAhead(solid, faces, motion, bevels)) throw KernelFailure(ZavNoRoomAhead, {faces.begin(), faces.end()});
+  if (HasNoRoomAhead(solid, faces, motion, bevels))
+    throw KernelFailure(ZavRefusal::NoRoomAhead, {faces.begin(), faces.end()});
   const FaceGroups planes = PlanesOf(faces, motion);
   const bool areApart = AreApart(solid, planes);
   constexpr int Many = 100;  // to sort them all out at once would take seconds

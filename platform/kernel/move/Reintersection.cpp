@@ -17,6 +17,7 @@
 #include "EditEffort.h"
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "SelfIntersectionKernel.h"
@@ -385,7 +386,7 @@ std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid,
   if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
     // The kernel may also lose solids; they can only have gone when the space holds as much.
     if (MeasureVolume(space.region).amount < 0.999 * MeasureVolume(solid).amount) return {};
-    throw Hopeless(ZavNothingIsLeft);
+    throw Hopeless(ZavRefusal::NothingIsLeft);
   }
   if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
   TopTools_IndexedMapOfShape cells;
@@ -430,11 +431,13 @@ std::optional<KernelResult> Reintersection::Swept() {
     auto result = WithSpace(steps.shape, space, _Work.Next());
     if (result) steps.Then(*result), result = steps;
     if (result && IsPlausible(*result)) return WithoutFarSpace(*result, space.region);
-    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape)) throw Hopeless(ZavFallsIntoPieces);
+    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape))
+      throw Hopeless(ZavRefusal::FallsIntoPieces);
   } catch (const Hopeless&) {
     throw;
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -456,13 +459,14 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
       result.Then(*step);
     }
     if (!ChangeIsSound(_Solid, result.shape)) return {};
-    if (FallsApart(result)) throw Hopeless(ZavFallsIntoPieces);
+    if (FallsApart(result)) throw Hopeless(ZavRefusal::FallsIntoPieces);
     if (IsPlausible(result))
       return WithoutFarSpace(result, prisms.size() == 1 ? prisms[0].space.region : TopoDS_Shape());
   } catch (const Hopeless&) {
     if (prisms.size() == 1) throw;  // else the next one may mend it
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -582,7 +586,8 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   } catch (const NothingLeft&) {
     for (const WorkTask& move : moves) move.Keep(std::make_shared<bool>(true));
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }
@@ -717,7 +722,7 @@ void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace
     RefuseWhenWrong(result);
     if (KeepToItsSide(result)) RefuseWhenWrong(result);  // last, as it takes whole solids
   } catch (const KernelFailure&) {
-    if (EditEffort::IsSpent()) throw EndlessCrossing(ZavCrossingHasNoEnd);
+    if (EditEffort::IsSpent()) throw EndlessCrossing(ZavRefusal::CrossingHasNoEnd);
     throw;
   }
   time.Succeeds();
@@ -727,8 +732,8 @@ void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
   if (!ChangeIsSound(_Solid, result.shape)) throw KernelFailure("The change leaves no sound solid.");
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
-  if (FallsApart(result)) throw KernelFailure(ZavFallsIntoPieces);
-  if (!IsPlausible(result)) throw KernelFailure(ZavOnTheWrongSide);
+  if (FallsApart(result)) throw KernelFailure(ZavRefusal::FallsIntoPieces);
+  if (!IsPlausible(result)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
 }
 
 }  // namespace kernel

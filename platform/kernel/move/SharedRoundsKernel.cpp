@@ -14,6 +14,7 @@
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "PartedSolidKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -117,7 +118,8 @@ std::optional<KernelResult> MoveBesideOthers(const TopoDS_Shape& solid, const st
     KernelResult result = MovedInPart(solid, faces, graph, others, planes, motion);
     if (ChangeIsSound(solid, result.shape)) return result;
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

@@ -19,6 +19,7 @@
 #include <set>
 
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "PlainFormsKernel.h"
 #include "ResurfaceKernel.h"
 #include "SheetKernel.h"
@@ -182,7 +183,8 @@ KernelResult SimpleBelowEdges(const TopoDS_Shape& solid, const std::vector<TopoD
     return ChangeIsSound(solid, simple.shape) ? simple : same;
   } catch (const KernelFailure&) {
     return same;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return same;
   }
 }

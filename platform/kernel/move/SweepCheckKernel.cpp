@@ -24,6 +24,7 @@
 #include "CollisionKernel.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -240,7 +241,8 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
       for (const Sheet& sheet : sheets) try {
           nearest = std::min(nearest, std::abs(sheet.FootOf(point, {}).distance));
         } catch (const KernelFailure&) {  // no place is nearest: then nothing is said about the distance
-        } catch (const Standard_Failure&) {
+        } catch (const Standard_Failure& failure) {
+          Heed(failure);
         }
       farthest = std::max(farthest, nearest);
     }
@@ -358,18 +360,18 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   return true;
 }
 
-std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
+ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   if (!sweeps.empty()) {
     const FacesOfTwo& exchanged = change.exchanged;
     const gp_Pln from = PlaneNear(sweeps.front().face);
     const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
     if (!GainFits(change.before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps))
-      return ZavOnTheWrongSide;
+      return ZavRefusal::OnTheWrongSide;
   }
-  return HaveArrived(change, sweeps) ? "" : ZavDoesNotArrive;
+  return HaveArrived(change, sweeps) ? ZavRefusal::None : ZavRefusal::DoesNotArrive;
 }
 
-std::string FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements) {
+ZavReason FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements) {
   const FacesOfTwo& exchanged = change.exchanged;
   double most = 0;
   for (const auto& [faces, skin] : replacements) {

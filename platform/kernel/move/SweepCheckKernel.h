@@ -25,7 +25,7 @@ struct Sweep {
   TopoDS_Face face;
   gp_Trsf way;
 };
-std::string FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps);
+ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps);
 // Of that, whether each face is where its way leads, or has gone on it. Fillets may still be off.
 bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps);
 
@@ -34,7 +34,7 @@ struct Replacement {
   std::vector<TopoDS_Face> faces;
   TopoDS_Shape skin;
 };
-std::string FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements);
+ZavReason FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements);
 
 // Whether new faces are sound, as far as that does not take long to tell.
 bool FewAreSound(const SolidChange& change);

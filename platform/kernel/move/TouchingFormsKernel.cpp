@@ -10,6 +10,7 @@
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "PartedSolidKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -85,7 +86,8 @@ std::optional<KernelResult> MoveBelowForms(const TopoDS_Shape& solid, const std:
     rest.history = HistoryOfBoth(solid, rest, forms);
     if (ChangeIsSound(solid, rest.shape)) return rest;
   } catch (const KernelFailure&) {
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
   return {};
 }

@@ -23,6 +23,7 @@
 #include "CompoundKernel.h"
 #include "CrossingSearchKernel.h"
 #include "FaceGraph.h"
+#include "GuardedKernel.h"
 #include "InputGuard.h"
 #include "LooseEdgesKernel.h"
 #include "MergeableFaces.h"
@@ -145,13 +146,13 @@ class Cells {
     _Crossings.SetArguments(_Maker.Arguments());
     _Crossings.SetNonDestructive(true);
     const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
-    const Handle(Patience) patience = new Patience(SECONDS);
+    const Handle(Patience) patience = new Patience(SECONDS, _Maker.Arguments());
     Message_ProgressScope steps(patience->Start(), nullptr, 2);
     _Crossings.Perform(steps.Next());
     if (!_Crossings.HasErrors()) _Maker.PerformWithFiller(_Crossings, steps.Next());
     const bool hasFailed = _Crossings.HasErrors() || _Maker.HasErrors();
     if (hasFailed) EditEffort::RefuseWhenSpent();
-    if (hasFailed && patience->UserBreak()) throw EndlessCrossing(ZavCrossingHasNoEnd);
+    if (hasFailed && patience->IsOver()) throw EndlessCrossing(ZavRefusal::CrossingHasNoEnd);
     if (hasFailed) throw KernelFailure("The faces around the change cannot be intersected.");
     for (TopExp_Explorer solid(_Maker.Shape(), TopAbs_SOLID); solid.More(); solid.Next())
       _Cells.push_back(solid.Current());
@@ -306,7 +307,7 @@ bool Cells::StaysInsideOut(const std::vector<bool>& material) const {
 TopTools_ListOfShape Cells::Boundary(bool allGiveWay) {
   std::vector<bool> material = Enclosed();
   TurnOver(material);
-  if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(ZavOnTheWrongSide);
+  if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(ZavRefusal::OnTheWrongSide);
   TopTools_ListOfShape boundary;
   for (const Wall& wall : _Walls) {
     const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];
@@ -462,7 +463,8 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<Cr
     unified.shape = unify.Shape();
     unified.history = unify.History();
     result.Then(guard.Separated(unified));
-  } catch (const Standard_Failure&) {  // then they stay
+  } catch (const Standard_Failure& failure) {  // then they stay
+    Heed(failure);
   }
   result.Then(WithoutLooseEdges(result.shape));  // patches end within other faces
   return result;

@@ -2,6 +2,7 @@
 #include <Standard_ErrorHandler.hxx>
 #include <Standard_Failure.hxx>
 
+#include "GuardedKernel.h"
 #include "ResultKernel.h"
 #include "StopRequest.h"
 
@@ -15,7 +16,8 @@ auto OrNone(const Work& work) -> decltype(work()) {
   try {
     OCC_CATCH_SIGNALS
     return work();
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   } catch (const KernelFailure&) {
   }
   return decltype(work())();

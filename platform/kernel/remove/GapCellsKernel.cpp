@@ -19,6 +19,7 @@
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -176,7 +177,7 @@ class Cells {
     _Maker.SetNonDestructive(true);
     _Maker.SetFuzzyValue(CLOSE);
     const BordersOnPlanes stored({_Maker.Arguments().begin(), _Maker.Arguments().end()});
-    const Handle(Patience) patience = new Patience(SECONDS);
+    const Handle(Patience) patience = new Patience(SECONDS, _Maker.Arguments());
     _Maker.Perform(patience->Start());
     if (_Maker.HasErrors()) throw KernelFailure("the surfaces around the gap cannot be intersected");
   }
@@ -288,7 +289,8 @@ std::optional<KernelResult> CloseByCells(const TopoDS_Shape& solid, const std::v
     const SolidChange change(solid, closed.shape);
     const bool isRight = GoesOnFromOthers(change.exchanged, removed) && GainsAll(change, removed.front(), gain);
     return isRight ? std::optional(closed) : std::nullopt;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return {};
   } catch (const KernelFailure&) {
     return {};

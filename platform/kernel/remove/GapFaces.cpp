@@ -22,6 +22,7 @@
 #include "CrossingKernel.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -560,7 +561,8 @@ bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, cons
       OCC_CATCH_SIGNALS
       for (const Stretch& stretch : closed.stretches)
         if (!box.IsOut(stretch.box) && Pierces(stretch, net.Face(face))) return true;
-    } catch (const Standard_Failure&) {
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
       return true;  // what cannot be compared is not known to be sound
     }
   }

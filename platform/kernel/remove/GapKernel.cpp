@@ -6,6 +6,7 @@
 #include "GapGain.h"
 #include "GapRim.h"
 #include "GapSearch.h"
+#include "GuardedKernel.h"
 #include "ShortSurfaces.h"
 
 inline namespace kernel {
@@ -58,7 +59,8 @@ std::optional<ClosedGap> CloseGap(const FaceNet& net, const std::vector<int>& re
     history->Merge(closed->history);
     closed->history = history;
     return closed;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return {};
   }
 }

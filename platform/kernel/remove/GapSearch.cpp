@@ -16,6 +16,7 @@
 #include "EditEffort.h"
 #include "FaceRange.h"
 #include "ShapeQueriesKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -55,6 +56,7 @@ Handle(Geom_Curve) SurfaceLineBetween(const TopoDS_Edge& edge, const TopoDS_Face
 // Between two curves that run across each other, and may miss each other a little. Free forms are not looked at.
 std::optional<gp_Pnt> WherePassing(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & other) {
   if (IsFree(one) || IsFree(other)) return {};
+  EditEffort::Spend(CostOfPassing(one, other));
   const GeomAPI_ExtremaCurveCurve nearest(one, other);
   if (nearest.Extrema().IsParallel() || nearest.NbExtrema() == 0 || nearest.LowerDistance() > GapTolerance) return {};
   gp_Pnt ends[2];

@@ -1,6 +1,9 @@
 #include "HopelessGaps.h"
 
 #include <algorithm>
+#include <memory>
+
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -22,10 +25,27 @@ const HopelessGaps::Failure* HopelessGaps::Find(const Gap& gap) const {
   return found == _Failures.end() ? nullptr : &*found;
 }
 
+// Their faces stay in memory.
+static constexpr size_t Most = 50;
+
+static WorkTask TaskOf(const HopelessGaps::Gap& gap) {
+  WorkTask task("HopelessGap");
+  task << static_cast<int>(gap.by);
+  for (const Handle(TopoDS_TShape) & face : gap.faces) task << Handle(Standard_Transient)(face);
+  return task;
+}
+
+void HopelessGaps::CountOnce(const Failure& known) {
+  const WorkTask task = TaskOf(known.gap);
+  if (task.Kept()) return;
+  EditEffort::Spend(known.work);
+  task.Keep(std::make_shared<bool>(true), Most);
+}
+
 void HopelessGaps::Add(const Failure& failure) {
-  constexpr size_t MOST = 50;  // their faces stay in memory
+  TaskOf(failure.gap).Keep(std::make_shared<bool>(true), Most);
   _Failures.push_back(failure);
-  if (_Failures.size() > MOST) _Failures.pop_front();
+  if (_Failures.size() > Most) _Failures.pop_front();
 }
 
 }  // namespace kernel

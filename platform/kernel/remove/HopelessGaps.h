@@ -41,23 +41,27 @@ class HopelessGaps {
   template <class Search>
   static auto Run(const Gap& gap, const Search& search, bool* reason = nullptr) -> decltype(search()) {
     if (const Failure* known = Lent ? Lent->Find(gap) : nullptr) {
+      CountOnce(*known);
       if (reason) *reason = known->reason;
       return {};
     }
     const double start = EditEffort::Worked();
     auto found = search();
     // What an edit had no more time for is not hopeless.
-    if (!found && Lent && EditEffort::Worked() - start > Long && !EditEffort::IsSpent())
-      Lent->Add({gap, reason && *reason});
+    const double work = EditEffort::Worked() - start;
+    if (!found && Lent && work > Long && !EditEffort::IsSpent()) Lent->Add({gap, reason && *reason, work});
     return found;
   }
 
  private:
-  static constexpr double Long = 0.05;  // seconds
+  static constexpr double Long = 0.05;  // of work
   struct Failure {
     Gap gap;
     bool reason;
+    double work;
   };
+  // An edit comes to the same end whether others have searched before it: the first time, it counts what that took.
+  static void CountOnce(const Failure& known);
   const Failure* Find(const Gap& gap) const;
   void Add(const Failure& failure);
   std::deque<Failure> _Failures;  // the newest ones

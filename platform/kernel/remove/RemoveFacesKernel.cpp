@@ -29,6 +29,7 @@
 #include "FaceRange.h"
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
+#include "GuardedKernel.h"
 #include "HopelessGaps.h"
 #include "InnerBordersKernel.h"
 #include "InputGuard.h"
@@ -265,7 +266,7 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     OCC_CATCH_SIGNALS
     InputGuard guard(solid);
     Remover remover(solid, faces);
-    const Handle(Patience) patience = new Patience(PATIENCE);
+    const Handle(Patience) patience = new Patience(PATIENCE, solid);
     remover.Perform(patience->Start());
     if (remover.HasFailed() || !FillsGap(solid, faces, OnlySolidOf(remover.Shape()))) return {};
     remover.JoinTornFaces();
@@ -279,7 +280,8 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
         SpoilsOthers(solid, faces, outcome))
       return {};
     return guard.Separated(outcome);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return {};
   }
 }
@@ -653,7 +655,7 @@ KernelResult RemoveBorder(const TopoDS_Shape& skin, const std::vector<TopoDS_Edg
   try {
     return WorkAsSolid(skin, removeWalls, [&](const TopoDS_Shape& open) { return Thicken(open, 0, ThinOn(open)); });
   } catch (const KernelFailure& failure) {
-    throw KernelFailure(failure.what(), {edges.begin(), edges.end()});
+    throw KernelFailure(failure.reason, {edges.begin(), edges.end()});
   }
 }
 

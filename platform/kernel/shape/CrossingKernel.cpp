@@ -30,9 +30,11 @@
 #include <gp_Lin2d.hxx>
 #include <utility>
 
+#include "EditEffort.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -275,6 +277,7 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   if (curves.empty()) curves = LoopsOfTouching(a, b);
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
+  EditEffort::Spend(CostOfCrossing(a, b));
   GeomAPI_IntSS crossing(isFlat ? BegunBeside(a, b) : Within(a, region), isFlat ? BegunBeside(b, a) : Within(b, region),
                          CROSSING_TOLERANCE);
   if (crossing.IsDone())
@@ -287,6 +290,7 @@ namespace {
 
 void AddCrossings(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface,
                   std::vector<double>& parameters) {
+  EditEffort::Spend(CostOfCrossing(curve, surface));
   const GeomAPI_IntCS crossing(curve, surface);
   for (int i = 1; crossing.IsDone() && i <= crossing.NbPoints(); i++) {
     double u = 0, v = 0, t = 0;

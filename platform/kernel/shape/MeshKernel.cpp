@@ -12,6 +12,8 @@
 #include <algorithm>
 #include <map>
 
+#include "GuardedKernel.h"
+
 inline namespace kernel {
 
 namespace {
@@ -47,7 +49,8 @@ std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step)
   try {
     OCC_CATCH_SIGNALS
     BRepMesh_IncrementalMesh(copy, sag, false, 0.2);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw KernelFailure("the solid cannot be meshed", {solid});
   }
   TopTools_IndexedMapOfShape faces;

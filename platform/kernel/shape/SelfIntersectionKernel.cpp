@@ -19,6 +19,7 @@
 #include <iterator>
 #include <vector>
 
+#include "GuardedKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -62,7 +63,7 @@ class Checker : public BOPAlgo_CheckerSI {
     SetNonDestructive(Standard_True);
   }
   bool FindsCrossing(double seconds) {
-    const Handle(Patience) patience = new Patience(seconds);
+    const Handle(Patience) patience = new Patience(seconds, Arguments());
     Perform(patience->Start());
     if (HasErrors()) return true;
     for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
@@ -170,7 +171,8 @@ static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_Indexe
   try {
     OCC_CATCH_SIGNALS
     return Checker(suspects, known).FindsCrossing(seconds);
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return true;  // what cannot be compared is not known to be sound
   }
 }

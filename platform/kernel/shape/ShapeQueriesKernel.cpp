@@ -22,6 +22,7 @@
 
 #include "FaceRange.h"
 #include "GainKernel.h"
+#include "GuardedKernel.h"
 #include "InsideKernel.h"
 #include "PointSearchKernel.h"
 #include "SheetKernel.h"
@@ -72,7 +73,8 @@ std::optional<Nearest> CompareWhole(const TopoDS_Shape& first, const TopoDS_Shap
     const BRepExtrema_DistShapeShape extrema(first, second);
     if (!extrema.IsDone() || extrema.NbSolution() == 0) return {};
     return Nearest{extrema.Value(), extrema.PointOnShape1(1), extrema.PointOnShape2(1)};
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
     return {};
   }
 }

@@ -35,6 +35,7 @@
 
 #include "CrossingKernel.h"
 #include "GrowthKernel.h"
+#include "GuardedKernel.h"
 #include "ResultKernel.h"
 #include "TolerancesKernel.h"
 #include "WorkTask.h"
@@ -280,7 +281,8 @@ std::optional<Sheet::Foot> Sheet::Search(const gp_Pnt& point, gp_Pnt2d from) con
     from.SetCoord(from.X() + du, from.Y() + dv);
   }
   return {};
-} catch (const Standard_Failure&) {  // a parallel to a free form may have no normal there
+} catch (const Standard_Failure& failure) {  // a parallel to a free form may have no normal there
+  Heed(failure);
   return {};
 }
 

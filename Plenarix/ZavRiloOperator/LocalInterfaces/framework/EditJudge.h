@@ -27,8 +27,8 @@ class EditJudge {
   bool WasSwept(ZavCell* lost, const Faces& swept) const;
   bool IsIncomplete(const Faces& swept) const;
   bool IsRibbonMeant() const;
-  std::string FindWhatIsWrong() const;
-  std::string FindInexactness() const;
+  ZavReason FindWhatIsWrong() const;
+  ZavReason FindInexactness() const;
   void CompareFaces(EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now) const;
   Faces GetFollowing(const Faces& displaced) const;

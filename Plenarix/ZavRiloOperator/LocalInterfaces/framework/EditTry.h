@@ -13,7 +13,7 @@
 
 // What a result lacks, by what a user sees. Faces are of the input, unless said otherwise.
 struct EditFaults {
-  std::string wrong;           // it cannot be right at all, and why
+  ZavReason wrong;             // it cannot be right at all, and why
   std::string refusal;         // the message that says so; empty: a general one with that reason
   ZavListPtrZavCell culprits;  // where
 
@@ -29,7 +29,7 @@ struct EditFaults {
 
   bool isIncomplete = false;  // features did not all return, as a warning says
 
-  bool IsWrong() const { return !wrong.empty(); }
+  bool IsWrong() const { return !wrong.IsNone(); }
   // Faces may have gone or followed because there is no other way.
   bool MayBeMeant() const {
     return !IsWrong() && !isIncomplete && roundedEdges.IsEmpty() && resized.IsEmpty() && altered.IsEmpty() &&
@@ -48,6 +48,7 @@ struct EditTry {
   // --- On the way -----------------------------------------------------------------------------------------------
   bool hasInputs = false;                      // the selection is complete, and what stood in the way is off
   bool isPrepared = false;                     // the operator's first pass is done: further runs need not do it again
+  double preparation = 0;                      // what that took of the effort
   ZavPersistentBody* bared = nullptr;          // the input without what stood in the way
   std::unique_ptr<ZavHoxJournalList> removal;  // from the input to there
   ZavPersistentBody* edited = nullptr;         // before the features return

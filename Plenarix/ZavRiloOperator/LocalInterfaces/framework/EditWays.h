@@ -45,8 +45,9 @@ class EditWays {
   bool LeavesFeatures() const { return LeavesFeatures(_Way); }
   // Runs a way; what it came to is in the current try. Interruptions pass.
   void Run(EditWay way);
-  void StartOver();                                                            // forgets the current try
-  void ForgetFormerTries() { _BaredBefore.clear(), _HasLookedAhead = false; }  // the input is another one
+  void StartOver();  // forgets the current try
+  // Before the ways of a run are tried. What a former run has prepared is taken up again when its way has its turn.
+  void BeginRun();
   EditTry Take();                                                   // out of the operator and its infrastructure
   void PutBack(EditTry&& from, EditWay way);                        // in place of the current one
   void RemoveAgain() { _Now.hasInputs = _Now.isPrepared = false; }  // the selection or the features have changed
@@ -63,6 +64,7 @@ class EditWays {
   int RunAllIterations(RemovalPlan plan = {});
   int RunOneIteration();
   int PrepareInputs();
+  bool IsHopelessFromTheStart();
   void FollowOffsets();
   bool RemoveFurtherFeatures();
   bool WasBaredBefore(const ZavPersistentBody& bared);
@@ -83,7 +85,8 @@ class EditWays {
   ZavRiloShapeSingleModifyFaceImpl& _Op;
   EditWay _Way = nullptr;
   RemovalPlan _RemovalPlan;
-  EditTry _Now;
+  EditTry _Now, _Prepared;  // the way whose result was there, before it got its values
+  EditWay _PreparedWay = nullptr;
   struct Bared {
     int faces, followers;
     ZavMathVector corners;    // the sum of their places

@@ -27,7 +27,7 @@ void EditChoice::Refuse(EditTry& now) const {
   ZavRiloInfra& infra = _Op.GetLiveInfra();
   if (!now.faults.refusal.empty()) return infra.SetLastError(now.faults.refusal, now.faults.culprits);
   ZavTopOpInError error("TopOpIntBadTopology");
-  error.AddParameter(now.faults.wrong);
+  error.AddReason(now.faults.wrong);
   infra.SetLastError(error.Clone(), now.faults.culprits);
 }
 
@@ -44,10 +44,8 @@ static bool Agree(const EditTry& one, const EditTry& other) {
          std::abs(first.GetArea() - second.GetArea()) < 1e-9 * first.GetArea();
 }
 
-static bool WasRefusedAs(const EditTry& tried, const char* reason) {
-  if (tried.status == 0 || !tried.error) return false;
-  const auto& reasons = tried.error->GetParameters();
-  return std::find(reasons.begin(), reasons.end(), reason) != reasons.end();
+static bool WasRefusedAs(const EditTry& tried, ZavRefusal kind) {
+  return tried.status != 0 && tried.error && tried.error->GetRefusal() == kind;
 }
 
 namespace {
@@ -61,14 +59,14 @@ class Outlook {
            (_MustLeaveNeighbours && way == &EditWays::TakeNeighboursOff) || HasTriedLongEnough();
   }
   // Where features that stay on the body better a result, they soon do.
-  double GetTimeFor(EditWay way) const {
-    constexpr double Soon = 0.3;  // seconds
+  double GetEffortFor(EditWay way) const {
+    constexpr double Soon = 0.3;
     return _FirstResult < HUGE_VAL && way == &EditWays::StayInPlace ? Soon : EditEffort::Enough;
   }
   // No other way comes to anything else, whether the features are on the body or not.
   static bool IsSettled(EditWay way, const EditTry& tried) {
     return way != &EditWays::EditInZone &&
-           (WasRefusedAs(tried, ZavNothingIsLeft) || WasRefusedAs(tried, ZavNoRoomAhead));
+           (WasRefusedAs(tried, ZavRefusal::NothingIsLeft) || WasRefusedAs(tried, ZavRefusal::NoRoomAhead));
   }
   void LearnFrom(EditWay way, const EditTry& tried);
   void LeaveFeatures() { _MustLeaveFeatures = true; }
@@ -94,8 +92,8 @@ void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
   // are there, if at another width, none has to be spared.
   EditFaults others = tried.faults;
   others.resized.RemoveAll(), others.altered.RemoveAll();
-  _NeedNotStay |= WasRefusedAs(tried, ZavCrossingHasNoEnd) || WasRefusedAs(tried, ZavOnTheWrongSide) ||
-                  (tried.status == 0 && others.AreNone());
+  _NeedNotStay |= WasRefusedAs(tried, ZavRefusal::CrossingHasNoEnd) ||
+                  WasRefusedAs(tried, ZavRefusal::OnTheWrongSide) || (tried.status == 0 && others.AreNone());
   // What got there only to be wrong would run through the same with the features on the body. But these may keep a size
   // then that they could not get back.
   _HasResult |= tried.status == 0;
@@ -103,9 +101,9 @@ void Outlook::LearnFrom(EditWay way, const EditTry& tried) {
   if (tried.status != 0 && tried.error) _RefusedBefore = tried.error->Clone();
 }
 
-// Once there is a result, no further way begins when those since then have taken half as long again.
+// Once there is a result, no further way begins when those since then have taken half as much again.
 bool Outlook::HasTriedLongEnough() const {
-  constexpr double Least = 0.4;  // seconds: what nobody minds
+  constexpr double Least = 0.4;  // what nobody minds
   return EditEffort::Worked() - _FirstResult > std::max(Least, (_FirstResult - _Start) / 2);
 }
 
@@ -114,7 +112,7 @@ bool Outlook::HasTriedLongEnough() const {
 bool Outlook::IsHopelessWithoutMore(const EditTry& tried) const {
   if (tried.status == 0 || !tried.error) return false;
   return tried.error->GetKey() == "TopOpInRemoveFeatureErrorLiveOpe_ERR_8418" ||
-         WasRefusedAs(tried, ZavFallsIntoPieces) ||
+         WasRefusedAs(tried, ZavRefusal::FallsIntoPieces) ||
          (_RefusedBefore && !tried.faults.IsWrong() && !tried.error->GetParameters().empty() &&
           tried.error->GetParameters() == _RefusedBefore->GetParameters());
 }
@@ -129,23 +127,15 @@ bool EditChoice::HaveRibbonsGone(const EditTry& tried) const {
          });
 }
 
-// Each way leaves time for the next one.
+// Each way leaves some effort for the next one.
 void EditChoice::Run(EditWay way, bool isLast) const {
   const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
   _Ways.Run(way);
 }
 
-std::vector<EditWay> EditChoice::GetWays() const {
-  std::vector<EditWay> ways = _Op.GetWays();
-  // What a further run goes on with comes first.
-  const auto last = std::find_if(ways.begin(), ways.end(), [&](EditWay way) { return _Ways.IsOn(way); });
-  if (last != ways.end() && _Ways.Now().isPrepared) std::rotate(ways.begin(), last, last + 1);
-  return ways;
-}
-
 int EditChoice::Run() {
-  const std::vector<EditWay> ways = GetWays();
-  _Ways.ForgetFormerTries();
+  const std::vector<EditWay> ways = _Op.GetWays();
+  _Ways.BeginRun();
   Outlook outlook;
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
@@ -153,7 +143,7 @@ int EditChoice::Run() {
     if (best && EditEffort::IsSpent()) break;
     if (outlook.IsHopeless(way)) continue;
     {
-      const EditEffort own(outlook.GetTimeFor(way));
+      const EditEffort own(outlook.GetEffortFor(way));
       Run(way, way == ways.back());
     }
     EditTry& now = _Ways.Now();

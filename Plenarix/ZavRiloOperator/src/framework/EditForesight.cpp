@@ -23,7 +23,7 @@ EditFaults EditForesight::FindFaults() const {
   for (ZavFace* moved : meant)
     if (const std::optional<ZavMathVector> shift = expected.ShiftOf(moved);
         shift && GoesThroughItsWall(moved, *shift)) {
-      faults.wrong = ZavNoWallIsLeft;
+      faults.wrong = ZavRefusal::NoWallIsLeft;
       faults.culprits.Append(moved);
     }
   return faults;

@@ -85,8 +85,8 @@ bool EditJudge::IsRibbonMeant() const {
          });
 }
 
-std::string EditJudge::FindWhatIsWrong() const {
-  if (std::string fault = _Expected.FindFault(_Change); !fault.empty()) return fault;
+ZavReason EditJudge::FindWhatIsWrong() const {
+  if (ZavReason fault = _Expected.FindFault(_Change); !fault.IsNone()) return fault;
   const bool isSpoilt = _After.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && _Change.IsSpoilt();
   return isSpoilt ? "The fillets and chamfers that return would cross other faces." : "";
 }
@@ -117,7 +117,7 @@ static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBod
 }
 
 // Of a result that has kept all features: whether they kept their size, where that can be told exactly.
-std::string EditJudge::FindInexactness() const {
+ZavReason EditJudge::FindInexactness() const {
   if (_Expected.moves.size() != 1 || _Op.HasDRepOffset()) return {};
   const bool isExact = _Expected.GainIsExact(_Change, GetCap(_Expected.moves.front().faces, _Live));
   return isExact ? "" : "Features beside the moved face would not keep their size.";
@@ -265,7 +265,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   const Faces following = GetFollowing(faults.displaced);
   faults.displaced.Remove(following);
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
-    faults.wrong = ZavNoWallIsLeft;
+    faults.wrong = ZavRefusal::NoWallIsLeft;
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
   const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone))),
               others = faults.gone.Difference(passed);

@@ -33,7 +33,7 @@ int EditWays::FollowInPlace() {
 }
 
 int EditWays::StayInPlace() {
-  const EditEffort atOnce(0.5);  // or not at all: half as long at most, where it worked
+  const EditEffort atOnce(0.5);  // or not at all: half as much at most, where it worked
   return RunAllIterations();
 }
 
@@ -64,6 +64,10 @@ int EditWays::TakeFeaturesOffAtOnce() {
 // --- The current try --------------------------------------------------------------------------------------------
 
 void EditWays::Run(EditWay way) {
+  if (_PreparedWay == way) {
+    PutBack(std::exchange(_Prepared, {}), std::exchange(_PreparedWay, nullptr));
+    EditEffort::Spend(_Now.preparation);  // as if it was done now
+  }
   _Way = way;
   _Now.thrown = nullptr;
   _Now.result = nullptr;
@@ -82,8 +86,23 @@ void EditWays::Run(EditWay way) {
 }
 
 void EditWays::StartOver() {
+  _Way = nullptr;
   _Now = {};
   _Op.GetLiveInfra().CleanFollowersForOperator(_Op.GetNumOperatorId());
+}
+
+// A run that has others before it comes to the same result as a first one: the ways have the same order, and none goes
+// on with what the values of the run before have led to.
+void EditWays::BeginRun() {
+  _BaredBefore.clear();
+  _HasLookedAhead = false;
+  _Prepared = {};
+  _PreparedWay = nullptr;
+  if (!_Way) return;
+  if (_Now.status != 0 || !_Now.isPrepared || _Now.iterations > 1) return StartOver();
+  _Now.result = nullptr;
+  _PreparedWay = _Way;
+  _Prepared = Take();
 }
 
 static std::unique_ptr<ZavError> CopyOf(const ZavError* message) {
@@ -163,6 +182,8 @@ int EditWays::RunOneIteration() {
     if (stop.ForcesOnlyMovingFaces()) stop.LeaveWithMovingFaces();
     status = PrepareEdit();
     context.SetProgress(40);
+  } else if (IsHopelessFromTheStart()) {
+    return 1;
   }
   if (_Now.further != Further::Failed) {
     // Only the very first pass may ask for a further removal before the edit.
@@ -200,12 +221,19 @@ int EditWays::RunOneIteration() {
 
 int EditWays::PrepareEdit() {
   if (_Now.isPrepared) return 0;
+  const double start = EditEffort::Worked();
   _Now.isPrepared = Attempt([&] {
     if (PrepareInputs() != 0) return false;
     return (!_Op.GetSpecificWorkForChildClass() && _Op.GetComputeWithReferenceEdition()) ||
            _Op.RunFirstPassSpecificPart() == 0;
   });
+  _Now.preparation = EditEffort::Worked() - start;
   return _Now.isPrepared ? 0 : 1;
+}
+
+bool EditWays::IsHopelessFromTheStart() {
+  if (!std::exchange(_HasLookedAhead, true)) _Now.faults = EditForesight(_Op).FindFaults();
+  return _Now.faults.IsWrong();
 }
 
 int EditWays::PrepareInputs() {
@@ -223,8 +251,7 @@ int EditWays::PrepareInputs() {
   _Op.CreatePersistentEdgesAndVerticesToModify();
   _Op.CheckPatternRebuildLimitation();
   _Op.CheckBeforeRemoveFeature();
-  if (!std::exchange(_HasLookedAhead, true)) _Now.faults = EditForesight(_Op).FindFaults();
-  if (_Now.faults.IsWrong()) return 1;
+  if (IsHopelessFromTheStart()) return 1;
   if (_Op._AllowRemoveRedoFeature && !LeavesFeatures()) {
     if (const int status = RemoveFeatures()) return status;
   } else {
@@ -474,7 +501,7 @@ int EditWays::ReturnFeatures() {
 
   if (!HaveFacesArrived()) {
     ZavTopOpInError error("TopOpIntBadTopology");
-    error.AddParameter(ZavDoesNotArrive);
+    error.AddReason(ZavRefusal::DoesNotArrive);
     _Op.GetLiveInfra().SetLastError(error.Clone());
     return 1;
   }

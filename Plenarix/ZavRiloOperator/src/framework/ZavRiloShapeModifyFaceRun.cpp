@@ -237,10 +237,10 @@ int ZavRiloShapeModifyFaceImpl::JudgeBodies() {
     ZavPersistentBody *before = follower->GetInputPersistentBody(), *after = follower->GetUnifyResult();
     if (!after || before->GetBody()->GetNbCells(3) < 2) continue;
     const ChangeReport change(*before, *after);
-    const std::string fault = GetExpectation().FindFaultOfVolumes(change);
-    if (fault.empty()) continue;
+    const ZavReason fault = GetExpectation().FindFaultOfVolumes(change);
+    if (fault.IsNone()) continue;
     ZavTopOpInError error("TopOpIntBadTopology");
-    error.AddParameter(fault);
+    error.AddReason(fault);
     GetPersistentCellInfra()->SetLastError(error.Clone(), {});
     SetPersistentBodyResultAndLastJournalResult(nullptr, nullptr);
     return 1;

@@ -141,8 +141,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   SetResultBeforeRedoFeature(result);
   if (!result && !infra.GetLastError()) {
     auto reason = std::make_unique<ZavTopOpInError>("TopOpIntBadTopology");
-    reason->AddParameter(_Option == ZavClashSolver_Intersection ? "The bodies have nothing in common."
-                                                                : ZavNothingIsLeft);
+    reason->AddReason(_Option == ZavClashSolver_Intersection ? ZavReason("The bodies have nothing in common.")
+                                                             : ZavRefusal::NothingIsLeft);
     infra.SetLastError(std::move(reason));
   }
   return result ? 0 : 1;

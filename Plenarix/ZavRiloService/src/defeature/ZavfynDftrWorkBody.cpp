@@ -101,7 +101,7 @@ bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeRep
     return GetBody()->GetNbCells(2) > Many ? !ZavBodyChecker::HasSoundCells(change.GetAfter(), *GetBody())
                                            : change.IsSpoilt();
   };
-  return (mayGo.IsEmpty() || removesSome()) && Expectation{.removes = true}.FindFaultOfVolumes(change).empty() &&
+  return (mayGo.IsEmpty() || removesSome()) && Expectation{.removes = true}.FindFaultOfVolumes(change).IsNone() &&
          !isSpoilt() && !HasLostOthers(mayGo, change);
 }
 
