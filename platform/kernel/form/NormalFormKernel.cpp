@@ -283,7 +283,6 @@ bool MissesSome(const TopoDS_Face& face) {
 // stay so.
 bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const auto [gone, come] = FacesExchanged(before, after);
-  if (std::ranges::any_of(come, MissesSome) && std::ranges::none_of(gone, MissesSome)) return true;
   const Gain gain = GainBetween(gone, come, gp_Pln());
   if (std::ranges::all_of(come, IsValid) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
   if (!BRepCheck_Analyzer(before).IsValid()) return false;
@@ -466,13 +465,28 @@ TopoDS_Shape WithTurnedShells(const TopoDS_Shape& shape, const std::function<boo
   return same ? shape : turned;
 }
 
+static bool LosesSight(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto [gone, come] = FacesExchanged(before, after);
+  return std::ranges::any_of(come, MissesSome) && std::ranges::none_of(gone, MissesSome);
+}
+
+// Divided elsewhere, a round face may come out whole. What does not get better by that enters as it came.
+static KernelResult DividedElsewhere(const TopoDS_Shape& shape, const KernelResult& otherwise) {
+  try {
+    KernelResult result = DivideWideFaces(shape);
+    result.Then(ToNormalForm(result.shape));
+    if (!IsDamaged(shape, result.shape) && !LosesSight(shape, result.shape)) return result;
+  } catch (const Standard_Failure&) {
+  } catch (const KernelFailure&) {
+  }
+  return otherwise;
+}
+
 KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
   KernelResult result = ToNormalForm(shape);
-  if (!IsDamaged(shape, result.shape)) return result;
+  if (!IsDamaged(shape, result.shape))
+    return LosesSight(shape, result.shape) ? DividedElsewhere(shape, result) : result;
   result.Then(WithBordersMended(result.shape, FaultyFaces(result.shape)));
-  if (!IsDamaged(shape, result.shape)) return result;
-  result = DivideWideFaces(shape);  // elsewhere
-  result.Then(ToNormalForm(result.shape));
   if (IsDamaged(shape, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
   return result;
 }
