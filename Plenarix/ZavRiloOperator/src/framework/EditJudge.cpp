@@ -353,7 +353,7 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
   // Where a moved face has left the solid, the sides of the opening cut whatever was there.
   if (editedThen.IsEmpty()) {
     Faces there = ribbonsOf(near, &_Before), sides;
-    if (_Op.CastSingleTransformFaceImpl()) ZavRiloShapeUtilities::GetConnectedFaces(_Meant, &_Before, sides);
+    if (_Expected.MovesFaces()) ZavRiloShapeUtilities::GetConnectedFaces(_Meant, &_Before, sides);
     there.AppendIfAbsent(sides);
     ZavRiloShapeUtilities::GetConnectedFaces(_Change.ImagesOf(there), &_After, nearThen);
   }
