@@ -219,7 +219,8 @@ void ZavCellManifoldPatternNavigator::SetManifoldParameters(const ZavJexSpecInfr
   for (const ZavManifoldParameter* parameter : parameters) {
     if (!parameter->GetHasChanged() || !parameter->GetActive()) continue;
     if (const auto* count = parameter->GetAs<ZavManifoldIntValue>())
-      if (count->GetKey() == ZavManifoldParameter::PatternCount) _EditedCount = static_cast<short>(count->GetValue());
+      if (count->GetKey() == ZavManifoldParameter::PatternCount)
+        _EditedCount = std::in_range<short>(count->GetValue()) ? static_cast<short>(count->GetValue()) : 0;  // no count
     if (const auto* step = parameter->GetAs<ZavManifoldVector>()) {
       _EditedTranslation = step->GetValue();
       if (!_EditedGrid) _EditedGrid = _Specification->GetGrid();

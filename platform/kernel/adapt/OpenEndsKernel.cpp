@@ -58,11 +58,13 @@ std::optional<EndGround::Border> EndGround::NextBorder(const Faces& faces, const
   return next;
 }
 
-// The walls that lead to an end show the way out of it; none when they bend.
+// The walls that lead to an end show the way out of it; none when they bend. Where the end has steps, some of them lead
+// on to the next one.
 static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const TopoDS_Face& end) {
   TopTools_IndexedMapOfShape own, edges;
   TopExp::MapShapes(end, own);
   TopExp::MapShapes(form, TopAbs_EDGE, edges);
+  const gp_Vec normal(OutwardNormal(end, InnerParameter(end)));
   gp_Vec outwards;
   for (int i = 1; i <= edges.Extent(); ++i) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
@@ -70,7 +72,7 @@ static std::optional<gp_Dir> OutwardsAlongWalls(const TopoDS_Shape& form, const 
     if (own.Contains(edge) || own.Contains(first) == own.Contains(last) || FormOf(edge).kind != CurveKind::Line)
       continue;
     const gp_Vec along(BRep_Tool::Pnt(first), BRep_Tool::Pnt(last));
-    outwards += (own.Contains(last) ? along : -along).Normalized();
+    outwards += along.Normalized() * (along * normal < 0 ? -1 : 1);
   }
   if (outwards.Magnitude() < LengthTolerance) return {};
   return gp_Dir(outwards);

@@ -168,7 +168,7 @@ bool MakeGrid(const Team& team, Pattern& pattern) {
 bool MakeRing(const Team& team, Pattern& pattern) {
   if (team.size() < 3) return false;
   const gp_Vec a(team[0]->centre, team[1]->centre), b(team[0]->centre, team[2]->centre), normal = a.Crossed(b);
-  if (normal.Magnitude() < NearMark * a.Magnitude()) return false;
+  if (a.Magnitude() < NearMark || normal.Magnitude() < NearMark * a.Magnitude()) return false;
   const gp_Vec offset = (a.SquareMagnitude() * b.Crossed(normal) + b.SquareMagnitude() * normal.Crossed(a)) /
                         (2 * normal.SquareMagnitude());
   const gp_Ax2 frame(team[0]->centre.Translated(offset), gp_Dir(normal), gp_Dir(-offset));
