@@ -1182,6 +1182,25 @@ TEST_F(FeatureValues, OfAPatternSwitchInstancesOffAndOn) {
   }
 }
 
+// Those that go need not get the size of those that stay.
+TEST_F(FeatureValues, OfAPatternMayChangeTogetherWithItsCount) {
+  ZavBody* plate = Recognised(Row(scene), ZavDRepBehavior::Patterns);
+  for (const int count : {2, 4}) {
+    const auto editor = Edit(plate, {25, 30, 5});
+    SetCount(*editor, count), SetSpacing(*editor, 20);
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(6);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), 60000 - count * 360 * pi, 0.01);
+  }
+}
+
+// Nor one that a shorter number would take for 3.
+TEST_F(FeatureValues, OfAPatternRefuseCountsBeyondAny) {
+  const auto editor = Edit(Recognised(Row(scene), ZavDRepBehavior::Patterns), {25, 30, 5});
+  ZavManifoldIntValue* count = Value<ZavManifoldIntValue>(*editor, Key::PatternCount);
+  EXPECT_TRUE(count->SetValue(65539) != S_OK || editor->Run() != 0);
+}
+
 TEST_F(FeatureValues, OfAPatternKeepInstancesApart) {
   const auto editor = Edit(Recognised(Row(scene), ZavDRepBehavior::Patterns), {25, 30, 5});
   Value<ZavManifoldVector>(*editor, Key::PatternVector)->SetValue({0, 0, 0});
@@ -1207,6 +1226,44 @@ TEST_F(FeatureValues, OfARoundedCornerTakeTheRimAroundItAlong) {
   ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
   EXPECT_NEAR(Volume(editor->GetResult()), Volume(cornerOf(8)), 0.01);
   EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(cornerOf(8)));
+}
+
+// A rib, a groove or a bore runs along the row, narrower than its holes, and is parted by them.
+TEST_F(FeatureValues, OfHolesAcrossWhatRunsAlongThemSpreadThem) {
+  ZavBody* plate = scene.Block(160, 60, 12);
+  const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 30, 5}, gp::DX()), 2, 162).Solid();
+  const struct {
+    const char* name;
+    ZavBody* ground;
+  } cases[] = {{"rib", scene.Joined(plate, scene.Block({0, 28, 12}, {160, 32, 18}))},
+               {"groove", scene.Cut(plate, scene.Block({-1, 28, 6}, {161, 32, 13}))},
+               {"bore", scene.Cut(plate, ZavBodyOf(scene.factory, bore))}};
+  for (const auto& [name, ground] : cases) {
+    SCOPED_TRACE(name);
+    const auto drilled = [&, ground = ground](double step) {
+      ZavBody* body = ground;
+      for (int i = 0; i < 5; ++i) body = scene.Cut(body, scene.Cylinder(20 + i * step, 30, 4, 40, -10));
+      return body;
+    };
+    const auto editor = Edit(Recognised(drilled(25), ZavDRepBehavior::Patterns), {20, 34, 2});
+    SetSpacing(*editor, 28);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_EQ(editor->GetLastWarning(), nullptr);
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(drilled(28)), 0.01);
+    EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(drilled(28)));
+  }
+}
+
+// The third one would stand inside the higher part of the plate.
+TEST_F(FeatureValues, OfBossesTellWhichOnesTheGroundSwallows) {
+  ZavBody* plate = scene.Joined(scene.Block(160, 60, 12), scene.Block({80, 0, 12}, {160, 60, 30}));
+  ZavBody* body = plate;
+  for (const double x : {15, 40, 65}) body = scene.Joined(body, scene.Cylinder(x, 30, 5, 9, 11));
+  const auto editor = Edit(Recognised(body, ZavDRepBehavior::Patterns), {15, 35, 16});
+  SetSpacing(*editor, 40);
+  ASSERT_EQ(editor->Run(), 0);
+  EXPECT_TRUE(editor->GetLastWarning());
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(plate) + 400 * pi, 0.01);
 }
 
 TEST_F(FeatureValues, OfAPatternReachOtherFaces) {

@@ -736,6 +736,25 @@ TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
 }
 
 // Nothing of the floor is left, nor of the holes in it.
+// Its ledge or floor need not be picked: they only slide along themselves.
+TEST_F(MovedFaces, TheWallsOfAHoleTakeAllOfItUnderAHigherPart) {
+  ZavBody* plate = scene.Joined(scene.Block(120, 60, 12), scene.Block({60, 0, 12}, {120, 60, 20}));
+  const auto counterbored = [&](double x) {
+    return scene.Cut(scene.Cut(plate, scene.Cylinder(x, 30, 4, 40, -1)), scene.Cylinder(x, 30, 8, 40, 8));
+  };
+  const auto blind = [&](double x) { return scene.Cut(plate, scene.Cylinder(x, 30, 4, 40, 5)); };
+  const struct {
+    ZavBody *before, *after;
+    std::vector<ZavMathPoint> walls;
+  } cases[] = {{counterbored(30), counterbored(90), {{34, 30, 4}, {26, 30, 4}, {38, 30, 10}, {22, 30, 10}}},
+               {blind(30), blind(90), {{34, 30, 9}, {26, 30, 9}}}};
+  for (const auto& [before, after, walls] : cases) {
+    const auto op = Move(before, walls, By(60, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(after), FaceCount(after)));
+  }
+}
+
 TEST_F(MovedFaces, AFloorWithHolesGetsOutOfTheSolid) {
   ZavBody* box = scene.Cut(scene.Block(60, 60, 20), scene.Block({20, 20, 12}, {40, 40, 21}));
   auto op = Move(scene.Drilled(box, {{25, 30, 2}, {35, 30, 2}}), {{30, 30, 12}}, By(0, 0, -15));

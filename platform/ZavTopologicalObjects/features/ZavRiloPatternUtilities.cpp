@@ -269,6 +269,12 @@ static void AddEnclosed(const ZavBody& body, ZavListPtrZavFace& instance) {
   }
 }
 
+static bool IsInPieces(const ZavListPtrZavFace& instance) {
+  std::vector<ZavListPtrZavFace> pieces;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, pieces);
+  return pieces.size() > 1;
+}
+
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
   ZavLiveBody* live = body ? body->GetLiveBody() : nullptr;
   if (!live) return S_OK;
@@ -284,18 +290,19 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
         AddEnclosed(*body, instances[i]);
       }
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
-    for (const ZavListPtrZavFace& instance : larger) {
-      std::vector<ZavListPtrZavFace> pieces;
-      ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, pieces);
-      if (pieces.size() > 1) return E_FAIL;
-      if (!pieces.empty()) break;
-    }
+    std::vector<ZavListPtrZavFace> present = larger;
+    std::erase_if(present, [](const ZavListPtrZavFace& instance) { return instance.IsEmpty(); });
+    const bool isInPieces = !present.empty() && IsInPieces(present[0]);
+    if (isInPieces && present.size() > 1) return E_FAIL;
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));
     const ZavCellManifoldGroup* old = pattern->GetNetworkGroup();
     ZavCellManifoldGroupUtilities::RemoveGroupWithAllChildren(*live, pattern->GetNetworkGroup());
-    ZavCellManifoldGroup* renewed = DeclarePattern(*live, larger, specification);
-    if (!renewed) renewed = DeclarePattern(*live, instances, specification);
+    ZavCellManifoldGroup* renewed = nullptr;
+    if (!isInPieces) {  // else they had become one and were parted anew, as a groove is by a row of holes
+      renewed = DeclarePattern(*live, larger, specification);
+      if (!renewed) renewed = DeclarePattern(*live, instances, specification);
+    }
     for (ZavLiveBody::Label& label : live->GetLabels())
       if (label.manifold == old) label.manifold = renewed;
     std::erase_if(live->GetLabels(), [](const auto& label) { return !label.manifold; });

@@ -27,16 +27,16 @@ static std::optional<KernelResult> MoveFormsUnlessRefused(const TopoDS_Shape& so
 // sooner.
 static KernelResult Shift(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way,
                           const std::function<KernelResult(bool onlyOrderly)>& move) {
-  const bool isWhole = AreWholeForm(solid, faces, way);
-  if (isWhole) try {
+  const std::vector<TopoDS_Face> whole = WholeFormOf(solid, faces, way);
+  if (!whole.empty()) try {
       return move(true);
     } catch (const KernelFailure&) {
-      if (const auto moved = MoveFormsUnlessRefused(solid, faces, way)) return *moved;
+      if (const auto moved = MoveFormsUnlessRefused(solid, whole, way)) return *moved;
     }
   try {
     return move(false);
   } catch (const KernelFailure&) {
-    if (!isWhole)
+    if (whole.empty())
       if (const auto moved = MoveFormsUnlessRefused(solid, faces, way)) return *moved;
     throw;  // this reason tells most
   }

@@ -387,20 +387,37 @@ static Tool CopyOf(const Tool& tool, const gp_Trsf& place, EndGround& ground) {
   return copy;
 }
 
-bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
-  if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) return false;
-  TopTools_IndexedMapOfShape own;
-  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, own);
+// Whether other faces only end at some edges with whole borders within them.
+static bool StandApart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                       const TopTools_IndexedMapOfShape& edges) {
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
     if (std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return face.IsSame(it.Current()); })) continue;
     const TopoDS_Wire outline = BRepTools::OuterWire(TopoDS::Face(it.Current()));
     for (TopoDS_Iterator wire(it.Current()); wire.More(); wire.Next()) {
       int shared = 0, all = 0;
-      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next(), all++) shared += own.Contains(edge.Value());
+      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next(), all++) shared += edges.Contains(edge.Value());
       if (shared > 0 && (shared < all || wire.Value().IsSame(outline))) return false;
     }
   }
   return true;
+}
+
+std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                     const gp_Vec& way) {
+  if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) return {};
+  TopTools_IndexedMapOfShape edges;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
+  std::vector<TopoDS_Face> whole = faces;
+  bool hasOthers = false;
+  for (const TopoDS_Face& face : FacesIn(solid)) {
+    if (std::ranges::any_of(faces, [&](const TopoDS_Face& own) { return own.IsSame(face); })) continue;
+    bool isWithin = true;
+    for (TopoDS_Iterator edge(BRepTools::OuterWire(face)); edge.More() && isWithin; edge.Next())
+      isWithin = edges.Contains(edge.Value());
+    isWithin ? whole.push_back(face) : void(hasOthers = true);
+  }
+  for (size_t i = faces.size(); i < whole.size(); ++i) TopExp::MapShapes(whole[i], TopAbs_EDGE, edges);
+  return hasOthers && StandApart(solid, whole, edges) ? whole : std::vector<TopoDS_Face>();
 }
 
 namespace {

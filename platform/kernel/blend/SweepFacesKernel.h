@@ -41,8 +41,10 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
 // their borders. It reaches as far as the solid does there. Refuses faces that are only a part of one, but for round
 // holes that run out of a side: these may come back.
 KernelResult MoveForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
-// Whether they are one that stands in the middle of such faces, open nowhere else.
-bool AreWholeForm(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+// The whole of one that stands in the middle of such faces, open nowhere else: also the floors, tops and ledges within
+// the faces, which only slide along themselves. Nothing for other faces.
+std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                     const gp_Vec& way);
 
 // Puts a solid or a skin onto another solid. A skin is closed first; whether it bounded a pocket or a boss tells what
 // it does there. `Automatic` adds what sticks out and cuts what does not.

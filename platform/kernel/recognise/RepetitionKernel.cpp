@@ -384,10 +384,24 @@ bool BringsWallsAlong(const Pattern& pattern, const std::vector<FormFeature>& fe
   return true;
 }
 
+// Whether the ends that may lie anywhere are on the same side of what looks the same: the two halves of a hole that a
+// bore runs through are not one a shift of the other, although their borders there look like it.
+bool LeadTheSameWay(const Pattern& pattern, const Team& team, const std::vector<Instance>& wholes) {
+  const auto wayOf = [&](int feature) {
+    const auto one = std::ranges::find(team, feature, &Instance::feature);
+    return gp_Vec((*one)->centre, wholes[feature].centre);
+  };
+  const gp_Vec first = wayOf(pattern.members[0]);
+  for (size_t i = 1; i < pattern.members.size(); ++i)
+    if (first.Transformed(pattern.places[i]) * wayOf(pattern.members[i]) < 0) return false;
+  return true;
+}
+
 // Equal features whose mouths lie on a leaning side or on both sides of a step: they differ in how far their walls
 // reach up. Takes them in place of patterns of a part of them.
 void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& features,
-                      const std::vector<Outline>& outlines, std::vector<Pattern>& patterns) {
+                      const std::vector<Outline>& outlines, const std::vector<Instance>& wholes,
+                      std::vector<Pattern>& patterns) {
   std::vector<int> holder(graph.NbFaces(), -1);
   for (int i = 0; i < static_cast<int>(features.size()); ++i)
     for (const TopoDS_Face& face : features[i].faces) holder[graph.FindFace(face)] = i;
@@ -418,7 +432,7 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
     std::vector<Pattern> whole;
     MakePatterns(team, features, whole);
     if (whole.size() != 1 || whole[0].kind == PatternKind::Loose || whole[0].members.size() != team.size() ||
-        !BringsWallsAlong(whole[0], features))
+        !BringsWallsAlong(whole[0], features) || !LeadTheSameWay(whole[0], team, wholes))
       continue;
     const auto isMember = [&](int feature) {
       return std::ranges::any_of(team, [&](const Instance* one) { return one->feature == feature; });
@@ -463,7 +477,7 @@ std::vector<Pattern> RecognisePatterns(const FaceGraph& graph, const std::vector
   std::vector<Pattern> patterns;
   for (const Team& team : teams)
     if (team.size() > 1) MakePatterns(team, features, patterns);
-  if (teams.size() > 1) JoinAcrossLevels(graph, features, outlines, patterns);
+  if (teams.size() > 1) JoinAcrossLevels(graph, features, outlines, instances, patterns);
   if (teams.size() > 1) FindRingsOnFlats(instances, features, patterns);
   return patterns;
 }
@@ -514,13 +528,19 @@ class Carrying {
     return standsOn(below.members[member]) ||
            (carries && std::any_of(below.carried[member].begin(), below.carried[member].end(), standsOn));
   }
+  // What runs from one member to the next belongs to neither, as a bore along a row of holes.
+  bool StandsOnMemberAlone(int feature, const Pattern& below, size_t member) const {
+    for (size_t other = 0; other < below.members.size(); ++other)
+      if (StandsOnMember(feature, below, other) != (other == member)) return false;
+    return true;
+  }
   // The same feature on each member; nothing unless all have it.
   std::vector<int> ImagesOf(const Pattern& below, int feature) const {
     std::vector<int> images{feature};
     for (size_t member = 1; member < below.members.size(); ++member) {
       for (int other = 0; other < int(_Features.size()) && images.size() == member; ++other)
         if (_Features[other].kind == _Features[feature].kind && HaveSameRadii(feature, other) &&
-            StandsOnMember(other, below, member) && IsAt(feature, below.places[member], other))
+            StandsOnMemberAlone(other, below, member) && IsAt(feature, below.places[member], other))
           images.push_back(other);
       if (images.size() == member) return {};
     }
@@ -542,7 +562,7 @@ class Carrying {
     std::vector<std::vector<int>> carried;
     for (int feature = 0; feature < int(_Features.size()); ++feature) {
       if (Holds(pattern.members, feature) || Holds(pattern.carried[0], feature) || Holds(butThese, feature) ||
-          !StandsOnMember(feature, pattern, 0))
+          !StandsOnMemberAlone(feature, pattern, 0))
         continue;
       const std::vector<int> images = ImagesOf(pattern, feature);
       if (images.empty()) continue;

@@ -22,6 +22,8 @@ class ZavPatternUpdater : public ZavManifoldUpdater {
   ZavPersistentBody* ModifyWithFeatures(ZavPersistentBody* body, ZavfynPersistentContext* context) override;
   void UpdateDeclaration(ZavPersistentBody* result) override;
   ZavPersistentBody* ShowInstances() const override;
+  // After a run: whether a feature belonged to an instance that is not there any more.
+  bool HasLeft(const ZavDeclarativeManifold& feature) const;
 
  private:
   struct Edited {

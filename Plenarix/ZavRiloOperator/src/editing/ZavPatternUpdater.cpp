@@ -221,6 +221,16 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
   return edited.repeater->Repeat(places, leaves);
 }
 
+bool ZavPatternUpdater::HasLeft(const ZavDeclarativeManifold& feature) const {
+  return std::ranges::any_of(_Edited, [&](const auto& edited) {
+    return std::ranges::any_of(feature.GetCellManifolds(), [&](const ZavCellManifold* manifold) {
+      const short before = edited->pattern.GetInstanceOf(manifold);
+      const auto now = edited->numbers.find(before);
+      return before >= 0 && (now == edited->numbers.end() || !IsOn(*edited->specification, now->second));
+    });
+  });
+}
+
 // What came along from the input tells of the old pattern.
 void ZavPatternUpdater::UpdateDeclaration(ZavPersistentBody* result) {
   ZavLiveBody& live = *result->GetBody()->GetLiveBody();

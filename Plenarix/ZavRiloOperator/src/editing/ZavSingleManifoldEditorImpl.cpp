@@ -494,7 +494,10 @@ void Impl::JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, E
   ZavPersistentBody* before = GetInputPersistentBody();
   const ZavLiveBody* live = result.GetBody()->GetLiveBody();
   if (!live) return;
-  const ZavListPtrZavManifoldParameter changed = GetChangedParameters();
+  ZavListPtrZavManifoldParameter changed;
+  for (ZavManifoldParameter* parameter : GetChangedParameters())
+    if (!_Patterns || !parameter->GetDeclaration() || !_Patterns->HasLeft(*parameter->GetDeclaration()))
+      changed.Append(parameter);
   const bool isPattern = std::any_of(changed.begin(), changed.end(), ChangesPattern);
   // Instances that grow into each other can leave a shell that is turned inside out in part.
   if (isPattern && !ZavBodyChecker::HasSoundCells(result.GetBody()) &&

@@ -208,8 +208,9 @@ static ZavListPtrZavEdge GetWallsAt(const ZavListPtrZavFace& form, const ZavEdge
   return walls;
 }
 
-// Whether the walls of a copy would end on the body, farther up or down than those of the model. Where they end at a
-// side of the body as well, their borders there get longer or shorter.
+// Whether the walls of a copy would end on the body, farther up or down than those of the model: a boss where it comes
+// out of the body, a hole where it enters it. Where they end at a side of the body as well, their borders there get
+// longer or shorter.
 bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZavEdge& foot,
                              const ZavMathTransformation& way) const {
   const ZavBody& bare = *_Bare->GetBody();
@@ -220,12 +221,17 @@ bool Repeater::ReachesGround(const ZavListPtrZavFace& model, const ZavListPtrZav
     const ZavVertex *foot = wall->GetStartVertex(), *end = wall->GetEndVertex();
     if (foot != border->GetStartVertex() && foot != border->GetEndVertex()) std::swap(foot, end);
     const ZavMathVector inwards = way * (end->GetPoint() - foot->GetPoint());
+    const bool isRaised = TopologicalBasic::GetGlobalSharpness(border, _Alone->GetBody()).GetConvexity() <= 0;
     for (const ZavFace* ground : grounds) {
       ZavMathPlane plane;
       if (places.empty() || !ground->GetSurface()->GetPlane(plane)) continue;
       const ZavMathVector normal(plane.GetNormal());
       const double slope = inwards.Dot(normal);
-      if (std::abs(slope) < resolution) continue;
+      ZavSurParam at;
+      ZavMathVector outwards;
+      if (std::abs(slope) < resolution || !ground->GetSurface()->GetParamOfPoint(plane.GetOrigin(), at) ||
+          !bare.GetOutwardNormal(ground, at, outwards) || (outwards.Dot(inwards) > 0) != isRaised)
+        continue;
       std::erase_if(places, [&](const ZavMathPoint& place) {
         const double part = (plane.GetOrigin() - place).Dot(normal) / slope;  // some of the wall has to be left
         return part < 1 && ground->Locate(place + inwards * part) <= 0;
