@@ -10,8 +10,9 @@ class ZavRiloInfra;
 // flat with height 0. Fillets along the border come off and return.
 //
 // A cap is given by its height above the circle, or by the radius of its sphere; with a negative value it dents the
-// body. One as high as the circle's radius is refused, and so are faces without a circle in their border: Run answers
-// non-zero then, and there is no result.
+// body. A face between two volumes adds to the one that its normal leaves what the other one loses. A cap as high as
+// the circle's radius is refused, and so are faces without a circle in their border: Run answers non-zero then, and
+// there is no result.
 //
 //   auto op = ZavCreateRiloShapeCircularShapeOpe(factory, topData, *rod, {top}, 5, true);
 //   if (op->Run() == 0) result = op->GetResult();

@@ -1,9 +1,11 @@
+#include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
 #include <algorithm>
 
 #include "IsSolid.h"
 #include "Solids.h"
+#include "ZavRiloShapeCircularShapeOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 
@@ -97,6 +99,32 @@ TEST_F(CommonWalls, GiveToOneVolumeWhatTheyTakeFromTheOther) {
   }
 }
 
+TEST_F(CommonWalls, OffsetTogetherChangeTheSameVolume) {
+  ZavBody* core = scene.Block({10, 10, 0}, {30, 30, 10});
+  ZavBody* nested = scene.Glued({scene.Cut(plate, core), core});
+  const auto offset = ZavCreateRiloShapeThicknessFaceOpe(
+      &scene.factory, &scene.topData, nested, FacesOf(nested, {{10, 20, 5}, {30, 20, 5}, {20, 10, 5}, {20, 30, 5}}), 1);
+  offset->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(offset->Run(), 0) << offset->GetLastErrorText();
+  EXPECT_THAT(VolumesOf(offset->GetResult()),
+              testing::AnyOf(std::vector<double>{16000 - 4840, 4840}, std::vector<double>{16000 - 3240, 3240}));
+}
+
+TEST_F(CommonWalls, BulgeFromOneVolumeIntoTheOther) {
+  ZavBody* rods = scene.Glued({scene.Cylinder(0, 0, 10, 20), scene.Cylinder(0, 0, 10, 30, 20)});
+  for (const double height : {5., -5.}) {
+    SCOPED_TRACE(height);
+    const auto cap = ZavCreateRiloShapeCircularShapeOpe(scene.factory, scene.topData, *rods,
+                                                        FacesOf(rods, {{0, 0, 20}}), height, true);
+    cap->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(cap->Run(), 0) << cap->GetLastErrorText();
+    const double piece = 850.85;  // pi h (3 r r + h h) / 6
+    EXPECT_THAT(VolumesOf(cap->GetResult()),
+                testing::Pointwise(testing::DoubleNear(0.02), {height > 0 ? 9424.78 - piece : 9424.78 + piece,
+                                                               height > 0 ? 6283.19 + piece : 6283.19 - piece}));
+  }
+}
+
 TEST_F(CommonWalls, MoveInTheMiddleOfManyVolumesThatStayTheSame) {
   ZavListPtrZavBody boxes;
   for (int i = 0; i < 27; ++i) {
@@ -125,6 +153,17 @@ TEST_F(CommonWalls, StayBetweenRooms) {
   ASSERT_EQ(hollow->Run(), 0) << hollow->GetLastErrorText();
   EXPECT_EQ(VolumesOf(hollow->GetResult()), (std::vector<double>{12000 - 26 * 16 * 16, 8000 - 16 * 16 * 16}));
   EXPECT_EQ(FaceCount(hollow->GetResult()), 11 + 12);
+}
+
+TEST_F(CommonWalls, StayBetweenRoomsThatReachAroundEachOther) {
+  ZavBody* bar = scene.Block({10, 10, 5}, {20, 20, 20});
+  ZavBody* sunk = scene.Glued({scene.Cut(plate, bar), bar});
+  const auto hollow = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, sunk, {});
+  hollow->SetShellValues(0, 1);
+  hollow->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(hollow->Run(), 0) << hollow->GetLastErrorText();
+  EXPECT_EQ(VolumesOf(hollow->GetResult()),
+            (std::vector<double>{15500 - (38 * 38 * 8 - 12 * 12 * 5), 1500 - 8 * 8 * 13}));
 }
 
 TEST_F(CommonWalls, AVolumeWithoutRoomIsRefused) {

@@ -34,7 +34,7 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   const ZavListPtrZavFace& GetInternalFaces() const { return _InternalFaces; }
   // What an edit of these faces changes on a part, walls included; `all` is what the whole edit names.
   CommonWalls::Change FindChangeOn(const ZavPersistentBody* part, const ZavListPtrZavFace& faces,
-                                   const ZavListPtrZavFace& all) const;
+                                   const ZavListPtrZavFace& all, bool areSidesWhole) const;
 
   // Later calls only do something when they ask for the other. Without `split`, and for a single domain, the body
   // itself is the only part.

@@ -37,6 +37,8 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;
   std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) override;
   void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) override;
+  bool HasTwoSides() const override { return true; }
+  void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) override;
 
  private:
   ZavListPtrZavFace _FacesGivenAtCreation;

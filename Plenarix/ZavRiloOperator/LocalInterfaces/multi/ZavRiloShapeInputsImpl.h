@@ -25,6 +25,8 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   virtual void GetInputCells(int i, ZavListPtrZavCell& cells) const = 0;
   virtual std::unique_ptr<ZavRiloShapeOperator> CreateSon(ZavPersistentBody* part) = 0;
   virtual void HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) = 0;
+  // Whether an edit of a wall between two volumes is something else for either of them.
+  virtual bool HasTwoSides() const { return TakesWallsAlong(); }
   // Walls between two volumes of which the input names the side of the other volume.
   virtual void HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
     HandOver(i, walls, son);

@@ -5,7 +5,7 @@
 // The faces that continue one on its surface.
 CommonWalls::Faces CommonWalls::SideOf(size_t volume, ZavFace* face) const {
   Faces side{face};
-  for (int i = 1; i <= side.Size(); ++i) {
+  for (int i = 1; _AreSidesWhole && i <= side.Size(); ++i) {
     ZavListPtrZavCell edges;
     side[i]->GetCells(1, edges);
     for (ZavCell* edge : edges) {
@@ -32,22 +32,34 @@ void CommonWalls::Enter(size_t volume, ZavFace* face, bool isBehind, const Faces
       if (other != volume && _Volumes[other]->Contains(wall)) Enter(other, wall, !isBehind, faces, others, changes);
 }
 
-// Whether the normal of a wall itself leads into the volume.
-static bool LeadsInto(const ZavBody& volume, const ZavFace& wall) {
+// The volume for which a wall is edited, while the other one has to give way: the one that the edit changes elsewhere,
+// too, else the one that the wall's own normal leaves. Walls in one plane go the same way as the first of them.
+size_t CommonWalls::OwnerOf(const ZavFace& wall, const Faces& named, const std::vector<Change>& changes) const {
+  std::vector<size_t> sides;
+  for (size_t volume = 0; volume < _Volumes.size(); ++volume)
+    if (_Volumes[volume]->Contains(&wall)) sides.push_back(volume);
+  if (sides.size() != 2) return sides.empty() ? 0 : sides[0];
+  const Change &one = changes[sides[0]], &other = changes[sides[1]];
+  if (one.faces.IsEmpty() != other.faces.IsEmpty()) return sides[one.faces.IsEmpty()];
+  if (one.behind.IsEmpty() != other.behind.IsEmpty()) return sides[other.behind.IsEmpty()];
+  const auto isInPlane = [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(wall.GetSurface()); };
+  const ZavFace* first = wall.GetSurface()->IsPlane() ? *std::ranges::find_if(named, isInPlane) : &wall;
   ZavMathVector own, outwards;
-  return wall.EvalNormal(wall.GetInnerParam(), own) && volume.GetOutwardNormal(&wall, wall.GetInnerParam(), outwards) &&
-         own * outwards < 0;
+  first->EvalNormal(first->GetInnerParam(), own);
+  _Volumes[sides[0]]->GetOutwardNormal(&wall, wall.GetInnerParam(), outwards);
+  return sides[own * outwards < 0];
 }
 
 std::vector<CommonWalls::Change> CommonWalls::Follow(const Faces& faces, const Faces& all) const {
   std::vector<Change> changes(_Volumes.size());
-  const Faces others = all.Difference(_Walls);
-  const auto enter = [&](ZavFace* face, bool isWall) {
+  const Faces others = all.Difference(_Walls), walls = faces.Intersection(_Walls);
+  for (ZavFace* face : faces.Difference(_Walls))
     for (size_t volume = 0; volume < _Volumes.size(); ++volume)
-      if (_Volumes[volume]->Contains(face))
-        Enter(volume, face, isWall && LeadsInto(*_Volumes[volume], *face), faces, others, changes);
-  };
-  for (ZavFace* face : faces.Difference(_Walls)) enter(face, false);
-  for (ZavFace* wall : faces.Intersection(_Walls)) enter(wall, true);
+      if (_Volumes[volume]->Contains(face)) Enter(volume, face, false, faces, others, changes);
+  for (ZavFace* wall : walls) {
+    const size_t owner = OwnerOf(*wall, walls, changes);
+    for (size_t volume = 0; volume < _Volumes.size(); ++volume)
+      if (_Volumes[volume]->Contains(wall)) Enter(volume, wall, volume != owner, faces, others, changes);
+  }
   return changes;
 }

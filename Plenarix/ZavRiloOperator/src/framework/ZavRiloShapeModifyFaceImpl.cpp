@@ -205,7 +205,7 @@ CommonWalls::Change ZavRiloShapeModifyFaceImpl::GetChangeOn(ZavPersistentBody* p
                                                             const ZavListPtrZavFace& faces) const {
   for (const ZavfynBodyFollower* follower : GetFollowers())
     if (const auto& parts = follower->GetParts(); std::ranges::find(parts, part, &Part::input) != parts.end())
-      return follower->FindChangeOn(part, faces, GetFacesToModify());
+      return follower->FindChangeOn(part, faces, GetFacesToModify(), TakesWallsAlong());
   return {};
 }
 

@@ -149,12 +149,12 @@ void ZavfynBodyFollower::FindTouchingParts() {
 }
 
 CommonWalls::Change ZavfynBodyFollower::FindChangeOn(const ZavPersistentBody* part, const ZavListPtrZavFace& faces,
-                                                     const ZavListPtrZavFace& all) const {
+                                                     const ZavListPtrZavFace& all, bool areSidesWhole) const {
   std::vector<const ZavBody*> volumes;
   for (const Part& each : _Parts) volumes.push_back(each.input->GetBody());
   const auto at = std::ranges::find(_Parts, part, &Part::input);
   if (at == _Parts.end()) return {};
-  return CommonWalls(std::move(volumes), _InternalFaces).Follow(faces, all)[at - _Parts.begin()];
+  return CommonWalls(std::move(volumes), _InternalFaces, areSidesWhole).Follow(faces, all)[at - _Parts.begin()];
 }
 
 // --- Putting together -------------------------------------------------------------------------------------------
@@ -233,6 +233,16 @@ bool ZavfynBodyFollower::HaveStayedApart(const std::vector<const Part*>& touchin
   return true;
 }
 
+// A face that bounds two rooms can be a side of one recorded wall only. Walls that an edit broke are left to be refused.
+static void ForgetCommonSides(const ZavPersistentBody& together, const ZavListPtrZavPersistentBody& outputs) {
+  const auto isWhole = [](const ZavPersistentBody* part) {
+    ZavLiveBody* live = part->GetBody()->GetLiveBody();
+    return !live || ZavRiloOffsetChecker(*live).Run() == 0;
+  };
+  ZavLiveBody* live = together.GetBody()->GetLiveBody();
+  if (live && std::ranges::all_of(outputs, isWhole)) ZavRiloOffsetChecker(*live).ForgetBroken();
+}
+
 // In the lumps that they were cut out of.
 ZavPersistentBody* ZavfynBodyFollower::PutBackInLumps(const std::vector<const Part*>& touching) const {
   ZavBody* body = _Input->GetBody()->GetFactory()->CreateBody();
@@ -249,8 +259,7 @@ ZavPersistentBody* ZavfynBodyFollower::PutBackInLumps(const std::vector<const Pa
   body->Completed();
   ZavPersistentBody* together = _Input->GetInfra()->CreatePersistentBodyFromJournal(body, outputs, nullptr);
   if (!GetModifyFaceContext()->Describe(together, outputs)) ZAV_THROW(InvalidInternalData);
-  // A face that bounds two rooms can be a side of one recorded wall only.
-  if (ZavLiveBody* live = together->GetBody()->GetLiveBody()) ZavRiloOffsetChecker(*live).ForgetBroken();
+  ForgetCommonSides(*together, outputs);
   return together;
 }
 
@@ -303,7 +312,9 @@ ZavPersistentBody* ZavfynBodyFollower::Glue(const std::vector<const Part*>& volu
   const ZavTopData data(context.GetSoftwareConfiguration(), &journal);
   const auto op = ZavCreateGlueVolumesOpe(context.GetFactory(), &data, changed, others);
   op->SetFormerBorders(formerBorders);
-  return RunOnOutputs(*op, outputs);
+  ZavPersistentBody* together = RunOnOutputs(*op, outputs);
+  ForgetCommonSides(*together, outputs);
+  return together;
 }
 
 // Only what the edit brought together: parts that ran into each other before are meant to.

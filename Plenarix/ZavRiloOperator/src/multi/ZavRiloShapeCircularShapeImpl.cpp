@@ -77,11 +77,19 @@ std::unique_ptr<ZavRiloShapeOperator> Impl::CreateSon(ZavPersistentBody* part) {
   return ZavCreateRiloShapeSingleCircularShapeOpe(GetFactory(), &data, part, &GetLiveInfra());
 }
 
-void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+static void Bulge(const ZavListPtrZavCell& cells, double value, int mode, ZavRiloShapeOperator& son) {
   ZavListPtrZavFace faces;
   ZavRiloShapeUtilities::GetFaces(cells, faces);
-  son.CastToSingleCircularShapeOpe()->AppendCircularShapeInputData(faces, _Shapes.GetInputValue(i),
-                                                                   _Shapes.GetInputValueMode(i));
+  son.CastToSingleCircularShapeOpe()->AppendCircularShapeInputData(faces, value, mode);
+}
+
+void Impl::HandOver(int i, const ZavListPtrZavCell& cells, ZavRiloShapeOperator& son) {
+  Bulge(cells, _Shapes.GetInputValue(i), _Shapes.GetInputValueMode(i), son);
+}
+
+// A cap of one volume is a dent of the other one.
+void Impl::HandOverFromBehind(int i, const ZavListPtrZavCell& walls, ZavRiloShapeOperator& son) {
+  Bulge(walls, -_Shapes.GetInputValue(i), _Shapes.GetInputValueMode(i), son);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

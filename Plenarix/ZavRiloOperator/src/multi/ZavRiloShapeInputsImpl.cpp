@@ -31,7 +31,7 @@ ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody
 }
 
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetCellsFromBehind(int i, ZavPersistentBody* part) const {
-  if (!TakesWallsAlong()) return {};
+  if (!HasTwoSides()) return {};
   ZavListPtrZavCell cells;
   GetInputCells(i, cells);
   ZavListPtrZavFace faces;
