@@ -4,10 +4,10 @@
 // What the two values of a chamfer mean: lengths along the supports, or angles in degrees.
 enum ZavDynTypeChamfer : int {
   ZavDynChamfer_TwoLengths = 0,
-  ZavDynChamfer_TwoAngles = 1,
+  ZavDynChamfer_TwoAngles = 1,  // tell no size: refused
   ZavDynChamfer_LengthAngle = 2,
   ZavDynChamfer_AngleLength = 4,
-  // 3, 5, 6, 7 are further ways to measure a length and an angle; 8 and 9 are approximate.
+  // 3, 5, 6, 7 are further ways to tell a length and an angle, 9 an angle and a length, 8 two angles.
 };
 enum ZavLiveTypeChamfer : int { ZavLiveChamfer_TwoLengths = 0 };  // the same values up to 7
 

@@ -23,8 +23,8 @@ static ChamferRibbon KernelRibbon(const ZavBody& body, const ZavDynChamferRibbon
   } else if (second) {  // an angle, then the length
     result.length = ribbon.GetRightValue();
     result.angle = ribbon.GetLeftValue() * ZavDegreeToRadian;
-  } else {
-    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
+  } else {  // two angles tell no size
+    throw ZavTopOpIntError(ZavTopOpIntError::InvalidInput, __FILE__, __LINE__);
   }
   result.faces = ZavFacesOf(body, ribbon.GetSupport());
   return result;

@@ -233,6 +233,8 @@ TEST(Combine, SplitsASolidBySides) {
   const SplitPieces missed = SplitBySkin(block, Plane({150, 0, 0}, gp::DX(), 200));
   EXPECT_EQ(missed.above.size(), 0u);
   EXPECT_EQ(missed.below.size(), 1u);
+  const TopoDS_Shape cross = CompoundOf({Plane({30, 0, 0}, gp::DX(), 200), Plane({0, 20, 0}, gp::DY(), 200)});
+  EXPECT_EQ(CellsOf(CutBySkin(block, cross).shape, TopAbs_SOLID).size(), 4u);
   EXPECT_EQ(CellsOf(GeneralFuse({block, Cylinder({50, 30, 0}, 10, 60)}).shape, TopAbs_SOLID).size(), 3u);
 }
 

@@ -336,7 +336,11 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
     BRepAlgoAPI_Splitter algorithm;
     algorithm.SetArguments(ListOf({solids}));
-    algorithm.SetTools(ListOf({skin}));
+    TopTools_ListOfShape tools;  // parts of a single one would not cut each other
+    for (TopExp_Explorer shell(skin, TopAbs_SHELL); shell.More(); shell.Next()) tools.Append(shell.Current());
+    for (TopExp_Explorer loose(skin, TopAbs_FACE, TopAbs_SHELL); loose.More(); loose.Next())
+      tools.Append(loose.Current());
+    algorithm.SetTools(tools);
     const KernelResult pieces = Combined(algorithm, {solids, skin}, false);
     for (TopExp_Explorer piece(pieces.shape, TopAbs_SOLID); piece.More(); piece.Next())
       if (MeasureVolume(piece.Current()).amount < 0) throw KernelFailure("a body runs through itself", {solids});

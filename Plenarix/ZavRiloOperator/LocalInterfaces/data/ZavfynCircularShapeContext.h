@@ -45,9 +45,6 @@ class ZavfynCircularShapeContext : public ZavfynPersistentContext {
   // For an operator that records them itself.
   std::vector<ZavfynCircularShapeInputData::Data> GetInputsToRecord() const { return ZavInputsToRecord(GetInputs()); }
 
-  bool GetButtonEditionMode() const { return _ButtonEdition; }
-  void SetButtonEditionMode(bool edition) { _ButtonEdition = edition; }
-
   struct Receiver {
     virtual ~Receiver() = default;
     virtual void AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode) = 0;
@@ -62,5 +59,4 @@ class ZavfynCircularShapeContext : public ZavfynPersistentContext {
  private:
   using Input = ZavfynCircularShapeInputData;
   ZavfynInputs<Input> GetInputs() const { return ZavfynInputs<Input>(GetAdmin(0)); }
-  bool _ButtonEdition = false;
 };

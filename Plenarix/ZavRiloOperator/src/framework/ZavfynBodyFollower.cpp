@@ -233,7 +233,7 @@ bool ZavfynBodyFollower::HaveStayedApart(const std::vector<const Part*>& touchin
   return true;
 }
 
-// A face that bounds two rooms can be a side of one recorded wall only. Walls that an edit broke are left to be refused.
+// A face that bounds two rooms can be a side of one recorded wall only. Walls that an edit broke stay, to be refused.
 static void ForgetCommonSides(const ZavPersistentBody& together, const ZavListPtrZavPersistentBody& outputs) {
   const auto isWhole = [](const ZavPersistentBody* part) {
     ZavLiveBody* live = part->GetBody()->GetLiveBody();
