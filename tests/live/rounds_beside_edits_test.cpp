@@ -234,13 +234,24 @@ TEST_F(RoundsBesideEdits, GoWithTheirSlot) {
   EXPECT_EQ(erase->GetLastWarning(), nullptr) << erase->GetLastWarningText();
 }
 
-// The outer round of a bend ends level with the lower edge of the longer wall above it, and rises beyond that.
+// The outer round of a bend ends level with the lower edge of the longer wall above it, and rises beyond that. The wall
+// stays as it is: a step is left.
 TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {
   const ZavBody* bend = scene.Joined(scene.Block({0, -5, 0}, {10, 3, 1}), scene.Block({0, 2, 0}, {10, 3, 10}));
   const ZavBody* sheet = scene.Joined(bend, scene.Block({10, 2, 1.9}, {20, 3, 10}));
   ZavBody* body = Rounded(sheet, {{{5, 3, 0}, 1.9}, {{5, 2, 1}, 0.9}});
-  const auto move = Move(body, {5, -3, 0}, By(0, 0, 0.08));
-  EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 10 * 8 * 0.08, FaceCount(body)));
+  for (const double by : {0.08, 0.6}) {
+    const auto move = Move(body, {5, -3, 0}, By(0, 0, by));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 10 * 8 * by, FaceCount(body) + 1, 1e-9)) << by;
+  }
+}
+
+// The boss overhangs then.
+TEST_F(RoundsBesideEdits, GetUnderWhatStandsBehindThem) {
+  const ZavBody* block = scene.Chamfered(scene.Block(30, 20, 10), {{15, 0, 10}}, 1);
+  ZavBody* body = scene.Joined(block, scene.Block({10, 1.5, 10}, {20, 12, 14}));
+  const auto move = Move(body, {15, 0, 4}, By(0, 1, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 30 * 10, FaceCount(body) + 1, 1e-6));
 }
 
 // A lead sticks in the round edge of its housing, level with that. When the housing gets lower, its round swallows the

@@ -161,14 +161,17 @@ gp_Trsf AcrossPlane(const TopoDS_Face& face, const gp_Trsf& motion) {
   return across;
 }
 
+bool Slides(const TopoDS_Face& face, const gp_Trsf& motion) {
+  return gp_Pnt(motion.TranslationPart()).Distance(AcrossPlane(face, motion).TranslationPart()) >= LengthTolerance;
+}
+
 // A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is left.
 std::optional<KernelResult> MoveAcross(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
   if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return {};
-  const gp_Trsf across = AcrossPlane(faces[0], motion);
-  if (gp_Pnt(motion.TranslationPart()).Distance(across.TranslationPart()) < LengthTolerance) return {};
+  if (!Slides(faces[0], motion)) return {};
   try {
-    return MoveFaces(solid, faces, across, true, bevels);
+    return MoveFaces(solid, faces, AcrossPlane(faces[0], motion), true, bevels);
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
     Heed(failure);
@@ -244,7 +247,10 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
+  const FaceGroups planes = PlanesOf(faces, motion);
+  const bool slides = std::ranges::any_of(planes, [&](const auto& plane) { return Slides(plane[0], motion); });
   const Stage stage = [&](Reintersection& work, const FaceGroups& groups, double from, double to) {
+    work.mayCross = !slides;  // what goes across each plane is tried by itself
     const std::vector<TopoDS_Face>& moving = groups.front();
     const gp_Trsf step = ShareOf(motion, to) * ShareOf(motion, from).Inverted();
     const auto together = std::make_shared<const gp_Trsf>(step);
@@ -266,7 +272,6 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   };
   if (HasNoRoomAhead(solid, faces, motion, bevels))
     throw KernelFailure(ZavRefusal::NoRoomAhead, {faces.begin(), faces.end()});
-  const FaceGroups planes = PlanesOf(faces, motion);
   const bool areApart = AreApart(solid, planes);
   constexpr int Many = 100;  // to sort them all out at once would take seconds
   if (!onlyOrderly && (areApart || (planes.size() > 1 && FaceGraph(solid).NbFaces() > Many))) try {

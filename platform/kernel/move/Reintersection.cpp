@@ -1,6 +1,7 @@
 #include "Reintersection.h"
 
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepTools.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -378,8 +379,22 @@ bool Reintersection::FallsApart(const KernelResult& result) const {
   return !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
 }
 
-// The solid with the space that faces have swept over. `next` tells where they and their edges are in that; they went
-// on with it.
+// Faces and edges that changed went on with the space that was added or taken away: `next` tells where they are in that,
+// after some `steps`.
+void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next,
+                                       const BRepTools_History& steps) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, cells);
+  const BRepTools_History combined = *result.history;
+  for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
+    const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
+    if (!changed || cells.Contains(it.Key()) || it.Value().IsNull()) continue;
+    for (const TopoDS_Shape& image : ImagesOf(ImagesOf(std::vector{it.Value()}, steps), combined))
+      if (cells.Contains(image)) result.history->AddModified(it.Key(), image);
+  }
+}
+
+// The solid with the space that faces have swept over. `next` tells where they and their edges are in that.
 std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                                       const TopTools_DataMapOfShapeShape& next) const {
   KernelResult result = Boolean(space.kind, solid, space.region);
@@ -389,17 +404,7 @@ std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid,
     throw Hopeless(ZavRefusal::NothingIsLeft);
   }
   if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
-  TopTools_IndexedMapOfShape cells;
-  TopExp::MapShapes(result.shape, cells);
-  const BRepTools_History combined = *result.history;
-  for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
-    const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
-    if (!changed || cells.Contains(it.Key()) || it.Value().IsNull()) continue;
-    TopTools_ListOfShape images = combined.Modified(it.Value());
-    if (images.IsEmpty() && cells.Contains(it.Value())) images.Append(it.Value());
-    for (const TopoDS_Shape& image : images)
-      if (cells.Contains(image)) result.history->AddModified(it.Key(), image);
-  }
+  NoteWhereTheyWent(result, next, {});
   return result;
 }
 
@@ -549,42 +554,57 @@ static bool SweepsOverOthers(FaceChanges& changes) {
   return false;
 }
 
-struct NothingLeft : KernelFailure {
-  using KernelFailure::KernelFailure;
-};
+// The solid with what its new faces have gained and lost.
+std::optional<KernelResult> Reintersection::WithCells() const {
+  std::vector<TopoDS_Face> crossed;
+  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
+  const SpaceBetween space = CellsBetween(_Work.Exchanged(), crossed);
+  if (space.gained.IsNull() && space.lost.IsNull()) return {};
+  KernelResult result;
+  result.shape = _Solid;
+  const int side = SideOf(changes);  // what stands out where a face has passed a floor is none
+  if (!space.gained.IsNull() && side >= 0) result.Then(Boolean(BooleanKind::Union, result.shape, space.gained));
+  if (!space.lost.IsNull() && side <= 0) result.Then(Boolean(BooleanKind::Difference, result.shape, space.lost));
+  NoteWhereTheyWent(result, _Work.Next(), *space.history);
+  return ChangeIsSound(_Solid, result.shape) && !FallsApart(result) && IsPlausible(result) ? std::optional(result)
+                                                                                           : std::nullopt;
+}
 
-// Moves that leave nothing of their face: one that is tried alone after it was tried with others, or the other way
-// round, needs no second look.
-static std::vector<WorkTask> MovesOf(const FaceChanges& changes) {
-  std::vector<WorkTask> moves;
-  for (const auto& [face, change] : changes.All())
-    if (change.motion) moves.push_back(WorkTask("MoveThatLeavesNothing") << changes.graph.Face(face) << *change.motion);
-  return moves;
+// Whether a hole leaves the face that it opens in: what is there instead would close it.
+bool Reintersection::LeavesMouths() const {
+  const auto isMoved = [&](int face, const TopoDS_Shape& wire) {
+    for (TopoDS_Iterator edge(wire); edge.More(); edge.Next())
+      if (!changes.Of(changes.graph.Across(changes.graph.FindLink(edge.Value()), face))) return false;
+    return true;
+  };
+  return std::ranges::any_of(_Work.crossed, [&](int face) {
+    const TopoDS_Wire outline = BRepTools::OuterWire(changes.graph.Face(face));
+    for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next())
+      if (!wire.Value().IsSame(outline) && isMoved(face, wire.Value())) return true;
+    return false;
+  });
 }
 
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
-  if (_Work.crossed.empty() || !_Gone.empty() || !_Work.LostCorners().empty()) return {};
-  for (int face : _Work.crossed) {  // else they are not worth the time
-    int borders = 0;
-    for (TopoDS_Iterator wire(changes.graph.Face(face)); wire.More(); wire.Next()) borders++;
-    if (changes.Of(face) || borders < 2) return {};
-  }
-  if (SweepsOverOthers(changes)) return {};
-  const std::vector<WorkTask> moves = MovesOf(changes);
-  if (std::ranges::any_of(moves, [](const WorkTask& move) { return move.Kept() != nullptr; })) return {};
-  constexpr double Soon = 0.3;  // seconds: what leads on at all takes some hundredths of one
+  if (!mayCross || SweepsOverOthers(changes)) return {};
+  constexpr double Soon = 2;  // seconds: most take some hundredths of one
   const EditEffort effort(Soon);
   try {
-    KernelResult result = Rearranged();
+    if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
+      _IsRearranged = true;
+      if (!TearCorners(lost)) return {};
+      RunsThroughItself();
+    }
+    std::optional<KernelResult> result = Swept();
+    if (!result) result = WithCells();
+    if (!result) return {};
     const int count = changes.graph.NbFaces();
     TopTools_IndexedMapOfShape faces;
-    TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
-    if (faces.Extent() != count) return {};
+    TopExp::MapShapes(result->shape, TopAbs_FACE, faces);
+    if (faces.Extent() < count || (faces.Extent() > count && LeavesMouths())) return {};
     for (int face = 0; face < count; face++)
-      if (ImagesOf(std::vector{changes.graph.Face(face)}, *result.history).empty()) return {};
+      if (ImagesOf(std::vector{changes.graph.Face(face)}, *result->history).empty()) return {};
     return result;
-  } catch (const NothingLeft&) {
-    for (const WorkTask& move : moves) move.Keep(std::make_shared<bool>(true));
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
     Heed(failure);
@@ -607,7 +627,7 @@ void Reintersection::RefuseWhenGone(const KernelResult& result) const {
     return LeadsOutside(solid, changes.graph.Face(each.first), each.second.carry);
   };
   if (opens && std::ranges::any_of(changes.All(), leadsOutside)) return;
-  throw NothingLeft("The change leaves nothing of the face.", gone);
+  throw KernelFailure("The change leaves nothing of the face.", gone);
 }
 
 // Whether a changed face has gone over the whole of this one and beyond what ends it there: the top of a boss, the

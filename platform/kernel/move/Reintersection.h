@@ -47,8 +47,8 @@ class Reintersection {
   std::optional<KernelResult> SweptInPrisms();
   // After all others have found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
-  // The same where just borders cross, as those of a hole that gets into the round beside its wall: no face is
-  // gone, and none is new.
+  // The same where all faces are still there, though some run into others or leave a step behind: as bevels that get
+  // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
   bool IsRearranged() const { return _IsRearranged; }  // it no longer stands where Orderly left it
   bool EdgesVanish() const { return !_Gone.empty(); }
@@ -83,8 +83,12 @@ class Reintersection {
   bool TakeBordersAlong();
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                         const TopTools_DataMapOfShapeShape& next) const;
+  void NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next,
+                         const BRepTools_History& steps) const;
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
+  bool LeavesMouths() const;
+  std::optional<KernelResult> WithCells() const;
   void CloseWhereFacesPass();
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
@@ -107,6 +111,7 @@ class Reintersection {
   FaceChanges& changes;
   std::vector<BevelToKeep> bevels;
   bool mayFallApart = false;
+  bool mayCross = true;  // others, in order: false where a simpler change does the same
 };
 
 }  // namespace kernel

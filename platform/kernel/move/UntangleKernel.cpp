@@ -175,6 +175,8 @@ class Cells {
 
   // The faces between what is enclosed and what is not.
   TopTools_ListOfShape Boundary(bool allGiveWay);
+  // The same for cells that are run around more often from inside (1) or from outside (-1).
+  TopTools_ListOfShape BoundaryOf(int side) const { return BoundaryOf(Enclosed(side)); }
 
  private:
   struct Side {
@@ -196,7 +198,8 @@ class Cells {
     mutable std::optional<double> area;  // asked for again and again, but not of all
   };
   void Weigh(Wall& wall, const Sheetlike& sheet) const;
-  std::vector<bool> Enclosed() const;
+  std::vector<bool> Enclosed(int side = 1) const;
+  TopTools_ListOfShape BoundaryOf(const std::vector<bool>& material) const;
   void TurnOver(std::vector<bool>& material) const;
   bool IsInsideOut(const Wall& wall, const std::vector<bool>& material) const;
   bool StaysInsideOut(const std::vector<bool>& material) const;
@@ -223,7 +226,7 @@ void Cells::Weigh(Wall& wall, const Sheetlike& sheet) const {
 }
 
 // The cells that the given faces run around more often from inside than from outside.
-std::vector<bool> Cells::Enclosed() const {
+std::vector<bool> Cells::Enclosed(int side) const {
   std::vector<std::vector<std::pair<const Wall*, size_t>>> around(_Cells.size());
   std::vector<std::optional<int>> depths(_Cells.size());
   std::deque<int> reached;
@@ -244,7 +247,7 @@ std::vector<bool> Cells::Enclosed() const {
       if (wall->sides.size() == 2) reach(*wall, 1 - side, *depths[cell]);
   }
   std::vector<bool> enclosed;
-  for (const std::optional<int>& depth : depths) enclosed.push_back(depth.value_or(0) > 0);
+  for (const std::optional<int>& depth : depths) enclosed.push_back(side * depth.value_or(0) > 0);
   return enclosed;
 }
 
@@ -308,6 +311,10 @@ TopTools_ListOfShape Cells::Boundary(bool allGiveWay) {
   std::vector<bool> material = Enclosed();
   TurnOver(material);
   if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(ZavRefusal::OnTheWrongSide);
+  return BoundaryOf(material);
+}
+
+TopTools_ListOfShape Cells::BoundaryOf(const std::vector<bool>& material) const {
   TopTools_ListOfShape boundary;
   for (const Wall& wall : _Walls) {
     const bool first = material[wall.sides[0].cell], second = wall.sides.size() == 2 && material[wall.sides[1].cell];
@@ -491,21 +498,42 @@ WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<Crossed
 
 }  // namespace
 
+SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& crossed) {
+  Bnd_Box room;
+  for (const std::vector<TopoDS_Face>& faces : {exchanged.gone, exchanged.come})
+    for (const TopoDS_Face& face : faces) BRepBndLib::Add(face, room, false);
+  std::vector<Sheetlike> sheets;
+  TopTools_MapOfShape gone;
+  for (const TopoDS_Face& face : exchanged.gone)
+    sheets.push_back({TopoDS::Face(face.Reversed()), face, {}}), TopExp::MapShapes(face, gone);
+  for (const TopoDS_Face& face : exchanged.come) {
+    const bool isCrossed = std::ranges::any_of(crossed, [&](const TopoDS_Face& each) { return each.IsSame(face); });
+    sheets.push_back(isCrossed ? PatchOver(face, {{NEAR, NEAR, room}}) : Sheetlike{face, face, {}});
+  }
+  Cells cells(sheets, [&](const auto& a, const auto& b) { return gone.Contains(a) && gone.Contains(b); });
+  SpaceBetween space;
+  const auto solidsOf = [&](int side) -> TopoDS_Shape {
+    const TopTools_ListOfShape boundary = cells.BoundaryOf(side);
+    return boundary.IsEmpty() ? TopoDS_Shape() : SolidsWithin(boundary);
+  };
+  space.gained = solidsOf(1), space.lost = solidsOf(-1);
+  const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& patch) {
+    for (const TopoDS_Shape& image : cells.ImagesOf(patch))
+      if (!image.IsSame(cell)) space.history->AddModified(cell, image);
+  };
+  for (const Sheetlike& sheet : sheets) {
+    if (gone.Contains(sheet.face)) continue;
+    note(sheet.face, sheet.patch);
+    for (TopExp_Explorer edge(sheet.face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (!gone.Contains(edge.Current())) note(edge.Current(), edge.Current());
+  }
+  return space;
+}
+
 TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const FacesOfTwo exchanged = FacesExchanged(before, after);
-  std::vector<Sheetlike> sheets;
-  TopTools_MapOfShape gone, come;
-  for (const TopoDS_Face& face : exchanged.gone) sheets.push_back({face, face, {}}), TopExp::MapShapes(face, gone);
-  for (const TopoDS_Face& face : exchanged.come)
-    sheets.push_back({TopoDS::Face(face.Reversed()), face, {}}), TopExp::MapShapes(face, come);
-  if (sheets.empty()) return CompoundOf({});
-  // What both have may meet the new cells of either.
-  const auto areOfOne = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-    const bool isOld = gone.Contains(a), isNew = come.Contains(a);
-    return isOld != isNew && gone.Contains(b) == isOld && come.Contains(b) == isNew;
-  };
-  const TopTools_ListOfShape boundary = Cells(sheets, areOfOne).Boundary(true);
-  return boundary.IsEmpty() ? TopoDS_Shape(CompoundOf({})) : SolidsWithin(boundary);
+  const TopoDS_Shape lost = exchanged.gone.empty() ? TopoDS_Shape() : CellsBetween(exchanged, {}).lost;
+  return lost.IsNull() ? TopoDS_Shape(CompoundOf({})) : lost;
 }
 
 KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,

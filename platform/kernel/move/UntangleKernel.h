@@ -4,6 +4,7 @@
 #include <TopoDS_Face.hxx>
 #include <vector>
 
+#include "GainKernel.h"
 #include "ResultKernel.h"
 
 inline namespace kernel {
@@ -37,5 +38,14 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<C
 // What a solid has lost that became another one; what it has gained, when they are swapped. Costs what differs, while a
 // difference of bodies compares all their faces.
 TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after);
+
+// What lies between faces of a solid and those that come in their place, which may run through others, and the `crossed`
+// ones through their own borders. Both null where there is nothing. The history leads from the new cells to those around
+// the space.
+struct SpaceBetween {
+  TopoDS_Shape gained, lost;
+  Handle(BRepTools_History) history = new BRepTools_History;
+};
+SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& crossed);
 
 }  // namespace kernel
