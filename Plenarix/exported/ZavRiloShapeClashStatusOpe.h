@@ -57,8 +57,9 @@ class ZavRiloShapeClashStatus : public ZavHoxVirtual {
 };
 using ZavRiloShapeClashStatusObj = ZavRiloShapeClashStatus;
 
-// Compares body systems with what they were before an edit and finds the clashes that it caused. The first list holds
-// the systems before, the second one the same systems after it, in the same order and with a slot for each dimension.
+// Compares body systems with what they were before an edit and finds the clashes that it caused within each of them:
+// bodies of different systems never clash. The first list holds the systems before, the second one the same systems
+// after it, in the same order and with a slot for each dimension.
 //
 //   auto compare = ZavCreateRiloShapeClashStatusOpe(&factory, &data, {&before}, {&after});
 //   if (compare->Run() == 0) status = compare->GetClashStatus();

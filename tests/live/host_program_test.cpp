@@ -5,6 +5,7 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepGProp_Face.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
@@ -317,27 +318,32 @@ TEST_F(HostProgram, FindsTheFlatFacesOfItsOwnShapeInResults) {
   const auto pin = [](double radius, double from) {
     return BRepPrimAPI_MakeCylinder(gp_Ax2({50, 30, from}, gp::DZ()), radius, 50).Shape();
   };
-  const TopoDS_Shape own = BRepBuilderAPI_Copy(
-      BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(100, 60, 40).Shape(), pin(5, -1)).Shape(), pin(10, 30))
-          .Shape());
-  ZavBody* body = ZavSolidBodyOf(scene.factory, own);
-  const auto keeps = [&](const ZavBody* result, const ZavMathPoint& at) {
-    TopTools_IndexedMapOfShape faces;
-    TopExp::MapShapes(ZavWholeShapeOf(*result), TopAbs_FACE, faces);
-    for (TopExp_Explorer face(own, TopAbs_FACE); face.More(); face.Next())
-      if (ZavCellOf(scene.factory, face.Current()) == FaceAt(body, at)) return faces.Contains(face.Current());
-    ADD_FAILURE() << "the body has lost it";
-    return false;
-  };
-  const ZavMathPoint left(0, 30, 20), floor(57, 30, 30), top(5, 5, 40), front(50, 0, 20);
-  for (const ZavMathPoint& at : {left, floor, top, front}) EXPECT_TRUE(keeps(body, at));
-  const auto wider = Move(body, {100, 30, 20}, By(10, 0)), higher = Move(body, {5, 5, 0}, Up(-5));
-  ASSERT_EQ(wider->Run() + higher->Run(), 0);
-  EXPECT_TRUE(keeps(wider->GetResult(), left));
-  EXPECT_TRUE(keeps(wider->GetResult(), floor));
-  EXPECT_FALSE(keeps(wider->GetResult(), top));
-  EXPECT_TRUE(keeps(higher->GetResult(), floor));
-  EXPECT_TRUE(keeps(higher->GetResult(), top));
+  const TopoDS_Shape made =
+      BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(100, 60, 40).Shape(), pin(5, -1)).Shape(), pin(10, 30));
+  gp_Trsf away;
+  away.SetTranslation({1, 2, 3});
+  const TopoDS_Shape elsewhere = BRepBuilderAPI_Transform(made, away.Inverted(), true);
+  for (const TopoDS_Shape& own : {BRepBuilderAPI_Copy(made).Shape(), elsewhere.Located(TopLoc_Location(away))}) {
+    SCOPED_TRACE(own.Location().IsIdentity() ? "made here" : "placed here");
+    ZavBody* body = ZavSolidBodyOf(scene.factory, own);
+    const auto keeps = [&](const ZavBody* result, const ZavMathPoint& at) {
+      TopTools_IndexedMapOfShape faces;
+      TopExp::MapShapes(ZavWholeShapeOf(*result), TopAbs_FACE, faces);
+      for (TopExp_Explorer face(own, TopAbs_FACE); face.More(); face.Next())
+        if (ZavCellOf(scene.factory, face.Current()) == FaceAt(body, at)) return faces.Contains(face.Current());
+      ADD_FAILURE() << "the body has lost it";
+      return false;
+    };
+    const ZavMathPoint left(0, 30, 20), floor(57, 30, 30), top(5, 5, 40), front(50, 0, 20);
+    for (const ZavMathPoint& at : {left, floor, top, front}) EXPECT_TRUE(keeps(body, at));
+    const auto wider = Move(body, {100, 30, 20}, By(10, 0)), higher = Move(body, {5, 5, 0}, Up(-5));
+    ASSERT_EQ(wider->Run() + higher->Run(), 0);
+    EXPECT_TRUE(keeps(wider->GetResult(), left));
+    EXPECT_TRUE(keeps(wider->GetResult(), floor));
+    EXPECT_FALSE(keeps(wider->GetResult(), top));
+    EXPECT_TRUE(keeps(higher->GetResult(), floor));
+    EXPECT_TRUE(keeps(higher->GetResult(), top));
+  }
 }
 
 TEST_F(HostProgram, GetsFacesWhoseNormalsLeaveTheMaterial) {

@@ -27,9 +27,9 @@ const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
 }
 TopoDS_Shape ZavWholeShapeOf(const ZavBody& body) {
   const TopTools_DataMapOfShapeShape& known = body.GetFactory()->GetKernel().given;
-  std::vector<TopoDS_Face> given;
+  std::vector<GivenFace> given;
   for (const TopoDS_Face& face : FacesIn(ZavShapeOf(body)))
-    if (IsFlat(face)) given.push_back(known.IsBound(face) ? TopoDS::Face(known.Find(face)) : face);
+    if (IsFlat(face)) given.push_back({face, known.IsBound(face) ? TopoDS::Face(known.Find(face)) : face});
   return WithOwnErrors([&] { return WholeFaces(ZavShapeOf(body), given); });
 }
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell) {

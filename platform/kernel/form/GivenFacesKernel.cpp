@@ -18,6 +18,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <utility>
 
 #include "FaceGraph.h"
@@ -78,48 +79,59 @@ Pairs PairsOf(const TopoDS_Face& face, const TopoDS_Face& given) {
   return pairs;
 }
 
-// The surface on which a given edge already runs as the one that it replaces does on a face. Null when there is none.
-Handle(Geom_Surface) SurfaceOf(const TopoDS_Edge& own, const TopoDS_Edge& edge, const TopoDS_Face& face) {
+struct Placed {
+  Handle(Geom_Surface) surface;
+  TopLoc_Location location;
+  static Placed Of(const TopoDS_Face& face) {
+    Placed placed;
+    placed.surface = BRep_Tool::Surface(face, placed.location);
+    return placed;
+  }
+  gp_Pnt At(const gp_Pnt2d& at) const { return surface->Value(at.X(), at.Y()).Transformed(location); }
+  bool operator==(const Placed& other) const { return surface == other.surface && location == other.location; }
+};
+
+// The surface on which a given edge already runs as the one that it replaces does on a face. None when there is none.
+std::optional<Placed> SurfaceOf(const TopoDS_Edge& own, const TopoDS_Edge& edge, const TopoDS_Face& face) {
   double first = 0, last = 0;
   const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
-  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
   if (image.IsNull()) return {};
-  const auto isSame = [&](const BRep_GCurve& known) {
-    return known.Surface()->DynamicType() == surface->DynamicType() && std::ranges::all_of(Shares, [&](double share) {
-             const gp_Pnt2d here = image->Value(first + share * (last - first)), beside = here.XY() + gp_XY(0.1, 0.1);
-             const double there = own.Orientation() == TopAbs_FORWARD ? share : 1 - share;
-             return known.PCurve()->Value(known.First() + there * (known.Last() - known.First())).Distance(here) <
-                        Same &&
-                    Run::AreClose(known.Surface()->Value(beside.X(), beside.Y()),
-                                  surface->Value(beside.X(), beside.Y()));
-           });
+  const Placed here = Placed::Of(face);
+  const auto isSame = [&](const BRep_GCurve& known, const Placed& there) {
+    if (there.surface->DynamicType() != here.surface->DynamicType()) return false;
+    return std::ranges::all_of(Shares, [&](double share) {
+      const gp_Pnt2d at = image->Value(first + share * (last - first)), beside = at.XY() + gp_XY(0.1, 0.1);
+      const double along = own.Orientation() == TopAbs_FORWARD ? share : 1 - share;
+      return known.PCurve()->Value(known.First() + along * (known.Last() - known.First())).Distance(at) < Same &&
+             Run::AreClose(there.At(beside), here.At(beside));
+    });
   };
   const auto& inner = static_cast<const BRep_TEdge&>(*own.TShape());
-  for (BRep_ListIteratorOfListOfCurveRepresentation it(inner.Curves()); it.More(); it.Next())
-    if (it.Value()->IsCurveOnSurface() && it.Value()->Location().IsIdentity() &&
-        isSame(static_cast<const BRep_GCurve&>(*it.Value())))
-      return it.Value()->Surface();
+  for (BRep_ListIteratorOfListOfCurveRepresentation it(inner.Curves()); it.More(); it.Next()) {
+    if (!it.Value()->IsCurveOnSurface()) continue;
+    const Placed there{it.Value()->Surface(), own.Location() * it.Value()->Location()};
+    if (isSame(static_cast<const BRep_GCurve&>(*it.Value()), there)) return there;
+  }
   return {};
 }
 
 // The same face on a surface that is the same, too.
-void PutOn(const TopoDS_Face& itself, const Handle(Geom_Surface) & surface) {
+void PutOn(const TopoDS_Face& itself, const Placed& there) {
   const TopoDS_Face face = TopoDS::Face(itself.Oriented(TopAbs_FORWARD));  // else both sides of a seam are swapped
   const BRep_Builder builder;
-  const TopLoc_Location here;
   for (const Run& run : RunsOf(face)) {
     double first = 0, last = 0;
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(run.edge, face, first, last);
     const double tolerance = BRep_Tool::Tolerance(run.edge);
     if (BRep_Tool::IsClosed(run.edge, face))
       builder.UpdateEdge(run.edge, image,
-                         BRep_Tool::CurveOnSurface(TopoDS::Edge(run.edge.Reversed()), face, first, last), surface, here,
-                         tolerance);
+                         BRep_Tool::CurveOnSurface(TopoDS::Edge(run.edge.Reversed()), face, first, last), there.surface,
+                         there.location, tolerance);
     else
-      builder.UpdateEdge(run.edge, image, surface, here, tolerance);
-    builder.Range(run.edge, surface, here, first, last);
+      builder.UpdateEdge(run.edge, image, there.surface, there.location, tolerance);
+    builder.Range(run.edge, there.surface, there.location, first, last);
   }
-  builder.UpdateFace(face, surface, here, BRep_Tool::Tolerance(face));
+  builder.UpdateFace(face, there.surface, there.location, BRep_Tool::Tolerance(face));
 }
 
 bool IsPlane(const TopoDS_Face& face) {
@@ -134,39 +146,44 @@ class Exchange {
   }
 
   // Faces keep their planes, whatever else is made anew.
-  void Take(const TopoDS_Face& given) {
-    const auto [begin, end] = _Flat.equal_range(BRep_Tool::Surface(given).get());
+  void Take(const TopoDS_Face& own, const TopoDS_Face& given) {
+    const auto [begin, end] = _Flat.equal_range(BRep_Tool::Surface(own).get());
     for (auto each = begin; each != end; ++each) {
       const TopoDS_Face& face = _Graph.Face(each->second);
-      const Pairs pairs = PairsOf(face, given);
-      if (pairs.empty() || !LetNeighboursFollow(each->second, pairs)) continue;
-      for (const auto& [edge, own] : pairs) {
-        for (const auto end : {&TopExp::FirstVertex, &TopExp::LastVertex}) Replace(end(edge, true), end(own, true));
-        _Exchanged.Replace(edge, own);
-      }
-      return Replace(face, given);
+      const Pairs borders = PairsOf(face, given);
+      std::vector<std::pair<TopoDS_Shape, TopoDS_Shape>> cells(borders.begin(), borders.end());
+      for (const auto& [edge, next] : borders)
+        for (const auto end : {&TopExp::FirstVertex, &TopExp::LastVertex})
+          cells.emplace_back(Forward(end(edge, true)), Forward(end(next, true)));
+      const auto isFree = [&](const auto& cell) {  // a face beside it may have brought cells of its own
+        return !_Exchanged.IsRecorded(cell.first) || _Exchanged.Value(cell.first).IsSame(cell.second);
+      };
+      if (borders.empty() || !std::ranges::all_of(cells, isFree) || !LetNeighboursFollow(each->second, borders))
+        continue;
+      cells.emplace_back(Forward(face), Forward(given));
+      for (const auto& [cell, next] : cells)
+        if (!cell.IsSame(next)) _Exchanged.Replace(cell, next);
+      return;
     }
   }
   TopoDS_Shape Result() { return _Exchanged.Apply(_Solid); }
 
  private:
-  void Replace(const TopoDS_Shape& old, const TopoDS_Shape& next) {
-    if (!old.IsSame(next)) _Exchanged.Replace(old.Oriented(TopAbs_FORWARD), next.Oriented(TopAbs_FORWARD));
-  }
+  static TopoDS_Shape Forward(const TopoDS_Shape& cell) { return cell.Oriented(TopAbs_FORWARD); }
 
   // Round neighbours need the edges' images: those that the given edges have lie on other surfaces, which are the same.
   bool LetNeighboursFollow(int face, const Pairs& pairs) const {
-    std::vector<std::pair<TopoDS_Face, Handle(Geom_Surface)>> moves;
+    std::vector<std::pair<TopoDS_Face, Placed>> moves;
     for (const auto& [edge, own] : pairs) {
       const int beside = _Graph.Across(_Graph.FindLink(edge), face);
       if (beside < 0) return false;
       if (IsPlane(_Graph.Face(beside))) continue;
-      const Handle(Geom_Surface) surface = SurfaceOf(own, edge, _Graph.Face(beside));
-      if (surface.IsNull()) return false;
-      if (surface != BRep_Tool::Surface(_Graph.Face(beside))) moves.emplace_back(_Graph.Face(beside), surface);
+      const std::optional<Placed> there = SurfaceOf(own, edge, _Graph.Face(beside));
+      if (!there) return false;
+      moves.emplace_back(_Graph.Face(beside), *there);
     }
-    for (const auto& [neighbour, surface] : moves)
-      if (surface != BRep_Tool::Surface(neighbour)) PutOn(neighbour, surface);
+    for (const auto& [neighbour, there] : moves)
+      if (!(there == Placed::Of(neighbour))) PutOn(neighbour, there);
     return true;
   }
 
@@ -178,10 +195,12 @@ class Exchange {
 
 }  // namespace
 
-TopoDS_Shape WithGivenFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& given) {
+TopoDS_Shape WithGivenFaces(const TopoDS_Shape& solid, const std::vector<GivenFace>& given) {
   Exchange exchange(solid);
-  for (const TopoDS_Face& face : given)
-    if (face.Location().IsIdentity()) exchange.Take(face);
+  for (const bool isOther : {true, false})  // what the solid has itself gives way
+    for (const GivenFace& face : given)
+      if (face.given.IsSame(face.own) != isOther && !face.given.Location().Transformation().IsNegative())
+        exchange.Take(face.own, face.given);
   return exchange.Result();
 }
 

@@ -64,7 +64,7 @@ bool FindsItsWayBack(const TopoDS_Shape& solid) {
 
 }  // namespace
 
-TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<TopoDS_Face>& given) {
+TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFace>& given) {
   if (original.IsNull()) return original;
   // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
   const TopoDS_Shape solid = BRepBuilderAPI_Copy(original, false).Shape();
@@ -84,7 +84,8 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<TopoDS_F
       for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge.edge), TopExp::LastVertex(edge.edge)})
         if (graph.LinksAt(end).size() == 2) open.Add(end);
   }
-  if (open.IsEmpty()) return original;
+  const auto isOther = [](const GivenFace& face) { return !face.given.IsSame(face.own); };
+  if (open.IsEmpty() && std::ranges::none_of(given, isOther)) return original;
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer it(solid, type); it.More(); it.Next())
