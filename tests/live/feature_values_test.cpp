@@ -2,6 +2,9 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
@@ -1251,6 +1254,29 @@ TEST_F(FeatureValues, OfHolesAcrossWhatRunsAlongThemSpreadThem) {
     EXPECT_EQ(editor->GetLastWarning(), nullptr);
     EXPECT_NEAR(Volume(editor->GetResult()), Volume(drilled(28)), 0.01);
     EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(drilled(28)));
+  }
+}
+
+// A parting line runs through the plate and its ribs.
+TEST_F(FeatureValues, OfRibsThatAPlaneHasCutSpreadThem) {
+  const auto ribsOf = [&](double step) {
+    ZavBody* plate = scene.Block(160, 60, 4);
+    for (int i = 0; i < 4; ++i)
+      plate = scene.Joined(plate, scene.Block({20 + i * step, 0, 3}, {26 + i * step, 60, 12}));
+    return plate;
+  };
+  const TopoDS_Shape ribs = ZavShapeOf(*ribsOf(25));
+  for (const ZavMathPoint& from : {ZavMathPoint(-9, -9, 6), ZavMathPoint(-9, 30, -9), ZavMathPoint(45, -9, -9)}) {
+    SCOPED_TRACE(testing::Message() << from.GetX() << ", " << from.GetY() << ", " << from.GetZ());
+    const TopoDS_Shape half = ZavShapeOf(*scene.Block(from, {200, 99, 99}));
+    BRepAlgoAPI_Fuse parted(BRepAlgoAPI_Cut(ribs, half).Shape(), BRepAlgoAPI_Common(ribs, half).Shape());
+    ZavBody* body = ZavBodyOf(scene.factory, parted.Shape());
+    ASSERT_GT(FaceCount(body), FaceCount(ribsOf(25)));
+    const auto editor = Edit(Recognised(body, ZavDRepBehavior::Patterns), {23, 20, 12});
+    SetSpacing(*editor, 30);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(ribsOf(30)), 0.01);
+    EXPECT_TRUE(IsValid(editor->GetResult()));
   }
 }
 

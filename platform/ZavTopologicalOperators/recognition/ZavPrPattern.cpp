@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "HollowsKernel.h"
+#include "NormalFormKernel.h"
 #include "RepetitionKernel.h"
 #include "SurfaceFormKernel.h"
 #include "ZavBodyKernel.h"
@@ -94,8 +95,37 @@ static std::vector<FormFeature> OpenFormsWithin(const FaceGraph& graph, const st
   return open;
 }
 
+static KernelResult WithWholeFlatFaces(const TopoDS_Shape& solid) {
+  KernelResult same;
+  same.shape = solid;
+  const std::vector<TopoDS_Edge> seams = FlatSeamsOf(solid);
+  if (seams.empty()) return same;
+  try {
+    return WithoutSeams(solid, seams);
+  } catch (const KernelFailure&) {
+    return same;
+  }
+}
+
+// The faces of the body instead of the whole ones that they are pieces of.
+static void TakePieces(std::vector<FormFeature>& forms, const FaceGraph& graph, const TopoDS_Shape& body,
+                       const BRepTools_History& way) {
+  std::vector<std::vector<TopoDS_Face>> pieces(graph.NbFaces());
+  for (const TopoDS_Face& piece : FacesIn(body))
+    for (const TopoDS_Face& whole : ImagesOf(std::vector{piece}, way)) pieces[graph.FindFace(whole)].push_back(piece);
+  for (FormFeature& form : forms) {
+    std::vector<TopoDS_Face> faces;
+    for (const TopoDS_Face& whole : form.faces)
+      for (const TopoDS_Face& piece : pieces[graph.FindFace(whole)]) faces.push_back(piece);
+    form.faces = std::move(faces);
+  }
+}
+
+// A plane may have cut through the body and its instances, as a parting line does: flat faces are looked at as a whole.
 std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
-  const FaceGraph graph(ZavShapeOf(body));
+  const TopoDS_Shape& solid = ZavShapeOf(body);
+  const KernelResult whole = WithWholeFlatFaces(solid);
+  const FaceGraph graph(whole.shape);
   std::vector<FormFeature> forms = RecogniseForms(graph);
   std::vector<Pattern> closed = RecognisePatterns(graph, forms), carriers, hollows;
   std::vector<FormFeature> open = RecogniseHollowsAndRidges(graph, forms);
@@ -116,8 +146,10 @@ std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
   });
   forms.insert(forms.end(), open.begin(), open.end());
   carriers.insert(carriers.end(), closed.begin(), closed.end());
+  carriers = JoinCarried(carriers, forms);
+  if (!whole.shape.IsSame(solid)) TakePieces(forms, graph, solid, *whole.history);
   std::vector<ZavPrPattern> patterns;
-  for (const std::vector<Pattern>& some : {JoinCarried(carriers, forms), hollows})
+  for (const std::vector<Pattern>& some : {carriers, hollows})
     for (const Pattern& found : some) patterns.push_back(ZavPrPattern(body, found, forms));
   return patterns;
 }

@@ -405,6 +405,18 @@ static TopoDS_Shape WithoutSlits(const TopoDS_Shape& face, const TopTools_MapOfS
   return next.Oriented(face.Orientation());
 }
 
+std::vector<TopoDS_Edge> FlatSeamsOf(const TopoDS_Shape& shape) {
+  const FaceGraph graph(shape);
+  std::vector<SurfaceForm> forms;
+  for (int face = 0; face < graph.NbFaces(); ++face) forms.push_back(FormOf(graph.Face(face)));
+  std::vector<TopoDS_Edge> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.second >= 0 && link.first != link.second && forms[link.first].kind == SurfaceKind::Plane &&
+        SameSurface(forms[link.first], forms[link.second]))
+      seams.push_back(link.edge);
+  return seams;
+}
+
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams, double farthest) {
   const FaceGraph graph(shape);
   std::vector<std::pair<int, double>> pieces;  // by face: which one it joined, and how far round that reaches

@@ -27,6 +27,9 @@ KernelResult DivideWideFaces(const TopoDS_Shape& shape);
 KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Edge>& seams,
                           double farthest = std::numbers::pi);
 
+// Edges between pieces of one plane, as a parting line leaves them.
+std::vector<TopoDS_Edge> FlatSeamsOf(const TopoDS_Shape& shape);
+
 // Brings a shape from outside into order before it enters: the solid out of a compound, closed shells made solids,
 // material on the inner side, tolerances that fit the geometry; then the normal form.
 // Throws KernelFailure when it holds no closed solid.

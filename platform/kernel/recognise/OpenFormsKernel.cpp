@@ -16,6 +16,7 @@
 #include "EditEffort.h"
 #include "GroupsKernel.h"
 #include "LostPieceKernel.h"
+#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
@@ -196,14 +197,8 @@ struct Cuts {
 // Where stock and solid were flush, flat faces are in pieces. Halves of round ones stay apart: the kernel may search
 // without end for the border of both together.
 TopoDS_Shape WithWholeFlatFaces(const TopoDS_Shape& piece) {
-  const FaceGraph graph(piece);
-  const std::vector<SurfaceForm> forms = FormsOf(graph);
-  std::vector<TopoDS_Shape> needless;
-  for (const FaceGraph::Link& link : graph.Links())
-    if (link.second >= 0 && link.first != link.second && forms[link.first].kind == SurfaceKind::Plane &&
-        SameSurface(forms[link.first], forms[link.second]))
-      needless.push_back(link.edge);
-  return needless.empty() ? piece : Simplify(piece, SameSurfaceGap, needless).shape;
+  const std::vector<TopoDS_Edge> seams = FlatSeamsOf(piece);
+  return seams.empty() ? piece : Simplify(piece, SameSurfaceGap, {seams.begin(), seams.end()}).shape;
 }
 
 Cuts CutsFrom(const Stock& stock, const TopoDS_Shape& solid, const FaceGraph& graph, Cutter& cutter) {
