@@ -2,8 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -95,6 +101,40 @@ TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   ZavBody* bevelled = scene.Chamfered(block, {{0, 0, 20}}, 5);
   EXPECT_TRUE(IsSolid(lean(bevelled, 3), Volume(leaning), 7));
   EXPECT_TRUE(IsSolid(lean(lean(bevelled, 1), 3), Volume(leaning), 7));
+}
+
+// A bridge between two sinks that reach beyond the sides, and the corners behind them.
+TEST_F(BevelsBesideEditedFaces, TakeCrumbsOfTheFaceAlong) {
+  const auto bar = [&](double height) {
+    ZavBody* body = scene.Drilled(scene.Block(100, 10, height), {{80, 5, 3}, {93, 5, 3}});
+    for (const double x : {80, 93}) body = scene.Cut(body, scene.Cone(x, 5, 3, 6, 3, height - 3));
+    return body;
+  };
+  ZavBody* body = bar(10);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 5, 10})}, Up(0.1));
+  const ZavBody* wanted = bar(10.1);
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 1e-4));
+}
+
+// Along a free-form wall, and around the round corner of walls that lean alike.
+TEST_F(BevelsBesideEditedFaces, FollowAlongFreeForms) {
+  const auto prism = [&](const gp_Pnt& middle, const gp_Vec& way) {
+    TColgp_Array1OfPnt places(1, 3);
+    places(1) = {0, 0, 0}, places(2) = middle, places(3) = {30, 0, 0};
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(places).Curve()).Edge());
+    const gp_Pnt corners[] = {{30, 0, 0}, {30, 20, 0}, {0, 20, 0}, {0, 0, 0}};
+    for (const int i : {0, 1, 2}) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]).Edge());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), way).Shape());
+  };
+  for (const auto& [middle, way] :
+       {std::pair(gp_Pnt(15, -2, 0), gp_Vec(0, 0, 10)), {gp_Pnt(15, -2, 0), gp_Vec(2, 0, 10)}}) {
+    const ZavBody* plain = prism(middle, way);
+    ZavBody* body = scene.Chamfered(plain, {{middle.X() + way.X(), middle.Y(), 10}}, 0.5);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 12, 10})}, Up(0.1));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(body) + Volume(plain) / 100, FaceCount(body), 1e-3)) << way.X();
+  }
 }
 
 // Nothing is left of the wall between the bevel at the mouth and the round at the floor.

@@ -48,11 +48,42 @@ bool IsBetween(FaceChanges& changes, int face, const std::set<int>& bevels) {
   return std::ranges::count_if(beside, [&](int other) { return bevels.contains(other); }) > 1;
 }
 
-}  // namespace
-
-std::vector<int> CompanionsOf(FaceChanges& changes, const std::set<int>& bevels) {
+// Flat faces may slide along themselves, so that they go along walls that lean: the ways that such walls give.
+std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const std::set<int>& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
   if (!motion) return {};
+  std::vector<std::shared_ptr<const gp_Trsf>> ways{motion};
+  const int first = changes.All().begin()->first;
+  const auto normalOf = [&](int face) -> gp_Vec {
+    return changes.OldSheetOf(face).Adaptor().Plane().Axis().Direction();
+  };
+  for (const auto& [face, change] : changes.All())
+    if (changes.OldSheetOf(face).Type() != GeomAbs_Plane || !normalOf(face).IsParallel(normalOf(first), SameDirection))
+      return ways;
+  const gp_Vec normal = normalOf(first), shift = motion->TranslationPart();
+  const auto add = [&](int wall) {
+    const Sheet& sheet = changes.OldSheetOf(wall);
+    const std::optional<gp_Dir> along =
+        sheet.Type() == GeomAbs_Cylinder ? sheet.Adaptor().Cylinder().Axis().Direction() : StraightAlong(sheet);
+    if (!along || std::abs(normal.Dot(*along)) < SmoothAngle || RunsAlong(sheet, *ways.back())) return;
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(*along) * (normal.Dot(shift) / normal.Dot(*along)));
+    ways.push_back(std::make_shared<const gp_Trsf>(way));
+  };
+  for (const auto& [face, change] : changes.All())
+    for (int link : changes.graph.LinksOf(face)) {
+      const int beside = changes.graph.Across(link, face);
+      if (beside < 0) return ways;
+      add(beside);
+      if (bevels.contains(beside))
+        for (int next : changes.graph.LinksOf(beside))
+          if (const int behind = changes.graph.Across(next, beside); behind >= 0 && !bevels.contains(behind))
+            add(behind);
+    }
+  return ways;
+}
+
+std::vector<int> CompanionsOn(const gp_Trsf& motion, FaceChanges& changes, const std::set<int>& bevels) {
   std::vector<int> group;
   for (const auto& [face, change] : changes.All()) group.push_back(face);
   const size_t moving = group.size();
@@ -64,7 +95,7 @@ std::vector<int> CompanionsOf(FaceChanges& changes, const std::set<int>& bevels)
       if (std::ranges::find(group, next) != group.end()) continue;
       const Sheet& sheet = changes.OldSheetOf(next);
       const bool isSlanted = bevels.contains(next) || (IsFreeForm(changes, next) && IsBetween(changes, next, bevels));
-      if (RunsAlong(sheet, *motion)) continue;
+      if (RunsAlong(sheet, motion)) continue;
       if (isSlanted) {
         havePatches = havePatches || IsFreeForm(changes, next);
         group.push_back(next);
@@ -82,9 +113,19 @@ std::vector<int> CompanionsOf(FaceChanges& changes, const std::set<int>& bevels)
   return {group.begin() + std::ptrdiff_t(moving), group.end()};
 }
 
-void TakeAlong(FaceChanges& changes, const std::vector<int>& companions) {
-  const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
-  for (const int face : companions) {
+}  // namespace
+
+Companions CompanionsOf(FaceChanges& changes, const std::set<int>& bevels) {
+  for (const auto& way : WaysOf(changes, bevels))
+    if (const std::vector<int> faces = CompanionsOn(*way, changes, bevels); !faces.empty()) return {faces, way};
+  return {};
+}
+
+void TakeAlong(FaceChanges& changes, const Companions& companions) {
+  const auto& [faces, motion] = companions;
+  std::vector<int> all = faces;
+  for (const auto& [face, change] : changes.All()) all.push_back(face);
+  for (const int face : all) {
     const Handle(Geom_Surface) shifted =
         Handle(Geom_Surface)::DownCast(changes.OldSheetOf(face).Surface()->Transformed(*motion));
     changes.Set(face, {{shifted, {}}, [motion](const gp_Pnt& p) { return p.Transformed(*motion); }, true, motion});

@@ -8,7 +8,11 @@ inline namespace kernel {
 // Where faces shift along the walls around them, the rounds and bevels at these and the free-form patches in their
 // corners go along as they are: whatever followed alone would only come close. None when there are no such patches, or
 // something runs on from them that cannot come along.
-std::vector<int> CompanionsOf(FaceChanges& changes, const std::set<int>& bevels);
-void TakeAlong(FaceChanges& changes, const std::vector<int>& companions);
+struct Companions {
+  std::vector<int> faces;
+  std::shared_ptr<const gp_Trsf> way;  // along the walls, which may lean
+};
+Companions CompanionsOf(FaceChanges& changes, const std::set<int>& bevels);
+void TakeAlong(FaceChanges& changes, const Companions& companions);
 
 }  // namespace kernel

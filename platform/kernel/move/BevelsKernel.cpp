@@ -7,6 +7,7 @@
 #include <set>
 
 #include "BevelSurfaceKernel.h"
+#include "GainKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
 
@@ -56,6 +57,7 @@ class Bevels {
   bool Fits(const Strip& strip, const Sheet& next);
   bool IsContinued(int link, int face, int next);
   void FindContinuations(int leader);
+  bool TakeCrumbsAlong(const Strip& strip);
   bool Follow(int strip);
   bool AreHalves(const Strip& one, const Strip& other) const;
   bool IsCorner(int face);
@@ -280,6 +282,26 @@ void Bevels::FindContinuations(int leader) {
   }
 }
 
+// Crumbs that bevels have cut off a flat face, as the bridge between two sinks, go along with the rest.
+bool Bevels::TakeCrumbsAlong(const Strip& strip) {
+  constexpr double Small = 0.05;  // more would be a face of its own, such as the other half beside a groove
+  const auto isCrumbOf = [&](int piece, int whole) {
+    const TopoDS_Face &one = _Changes.graph.Face(piece), &other = _Changes.graph.Face(whole);
+    return OnSameSurface(one, other) && AreaOf(one) < Small * AreaOf(other);
+  };
+  std::map<int, FaceChange> taken;
+  for (const auto& [whole, change] : _Changes.All())
+    for (const std::set<int>& side : strip.sides)
+      for (const int piece : side) {
+        if (_Changes.Of(piece) || !change.motion || !IsFlat(whole) || !isCrumbOf(piece, whole)) continue;
+        const Handle(Geom_Surface)& old = _Changes.OldSheetOf(piece).Surface();
+        taken[piece] = change;
+        taken[piece].support = {Handle(Geom_Surface)::DownCast(old->Transformed(*change.motion)), {}};
+      }
+  for (const auto& [piece, change] : taken) _Changes.Set(piece, change);
+  return !taken.empty();
+}
+
 bool Bevels::Follow(int index) {
   if (!_Strips[index].hasFollowed) {
     _Strips[index].hasFollowed = true;
@@ -302,8 +324,9 @@ bool Bevels::Follow(int index) {
     return Set(strip.face, std::move(same));
   }
   FaceChange change = strip.as.isTurned ? AlongWithEnd(strip) : Find(strip, strip.places.front()).second;
-  if (!Fits(strip, Sheet(change.support.surface)))
-    throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
+  const bool fits = Fits(strip, Sheet(change.support.surface));
+  if (!fits && TakeCrumbsAlong(strip)) return true;
+  if (!fits) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(change));
 }
 

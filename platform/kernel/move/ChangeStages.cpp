@@ -238,8 +238,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     };
     if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
   }
-  if (const std::vector<int> companions = CompanionsOf(first->work.changes, BevelsThatStay(first->work));
-      !companions.empty()) {
+  if (const Companions companions = CompanionsOf(first->work.changes, BevelsThatStay(first->work));
+      !companions.faces.empty()) {
     const auto take = [&](Reintersection& other) {
       TakeAlong(other.changes, companions);
       return true;

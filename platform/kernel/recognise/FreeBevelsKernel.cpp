@@ -34,7 +34,7 @@ std::vector<Side> SidesOf(const FaceGraph& graph, int face) {
     const double bend = BendAt(graph, link);
     if (std::abs(bend) < SmoothAngle) continue;  // it goes on there
     if (!IsBendOfBevel(bend)) continue;
-    if (bend * bends < 0 || FormOf(graph.Face(support)).kind == SurfaceKind::Free) return {};
+    if (bend * bends < 0) return {};
     bends = bend;
     const auto same = std::find_if(sides.begin(), sides.end(), [&](const Side& side) {
       return OnSameSurface(graph.Face(side.support), graph.Face(support));

@@ -290,9 +290,20 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
 }
 
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
-// flat side of its arm.
+// flat side of its arm. So do pieces that others have cut off it.
 EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
+  const auto areOnOne = [](const Faces& faces) {
+    return std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
+      return face->GetSurface()->IsSameAs((*faces.begin())->GetSurface());
+    });
+  };
   Faces following;
+  for (ZavFace* face : displaced)
+    if (std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
+          const Faces both{face, moved};
+          return areOnOne(both) && areOnOne(_Change.ImagesOf(both));
+        }))
+      following.Append(face);
   for (Faces last = _Meant; !last.IsEmpty() && following.Size() < displaced.Size(); following.Append(last)) {
     Faces smooth;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, &_Before, smooth);
