@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
@@ -12,6 +13,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -46,6 +48,7 @@
 #include <cmath>
 #include <gp_Elips.hxx>
 #include <numbers>
+#include <set>
 #include <sstream>
 #include <string>
 #include <vector>
@@ -316,6 +319,81 @@ TEST(NormalForm, BordersOfClosedFacesStartAtTheSeam) {
   }
   EXPECT_TRUE(BRepCheck_Analyzer(ToSolid(pin).shape).IsValid());
   EXPECT_TRUE(WithSeamsMet(met).shape.IsSame(met));
+}
+
+// A boss on the round end of a lug: below the seam, a border lies in line with it, but for a hundredth of a micron.
+TEST(NormalForm, BordersBelowASeamLieInLineWithIt) {
+  const TopoDS_Shape lug = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCylinder(10, 20).Solid(),
+                                           BRepPrimAPI_MakeBox(gp_Pnt(-20, -20, -1), gp_Pnt(20, 0, 12)).Solid());
+  const TopoDS_Face side = kernel_test::FaceAt(lug, {0, 10, 6});
+  const TopoDS_Edge border = kernel_test::EdgeAt(side, {10, 0, 6});
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(border, side, first, last);
+  BRep_Builder().UpdateEdge(border, Handle(Geom2d_Curve)(), side, 1e-7);  // as a part of the seam it had two
+  BRep_Builder().UpdateEdge(border, Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(-1e-8, 0))), side, 1e-7);
+  const TopoDS_Shape solid = ToSolid(lug).shape;
+  EXPECT_TRUE(kernel_test::IsSolid(solid, 1400 * std::numbers::pi, 6));
+  EXPECT_TRUE(ToNormalForm(solid).shape.IsSame(solid));
+}
+
+// The kernel reads the borders of some surfaces a turn apart, and bridges the way with poles.
+TEST(NormalForm, PolesWhereTheFaceHasNoneGo) {
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(2, 5).Solid();
+  const TopoDS_Face side = kernel_test::FaceAt(pin, {0, 2, 2});
+  const BRep_Builder builder;
+  constexpr double Turn = 2 * std::numbers::pi;
+  const auto along = [](double from, double height, const gp_Dir2d& way) {
+    return new Geom2d_Line(gp_Pnt2d(from, height), way);
+  };
+  TopoDS_Shape wire = TopoDS_Iterator(side.Oriented(TopAbs_FORWARD)).Value();
+  wire.Free(true);
+  for (const TopoDS_Shape& each : kernel_test::CellsOf(side, TopAbs_EDGE)) {
+    const TopoDS_Edge edge = TopoDS::Edge(each.Oriented(TopAbs_FORWARD));
+    if (BRep_Tool::IsClosed(edge, side)) {
+      builder.UpdateEdge(edge, along(Turn, 0, gp::DY2d()), along(-Turn, 0, gp::DY2d()), side, 1e-7);
+      continue;
+    }
+    const TopoDS_Vertex corner = TopExp::FirstVertex(edge);
+    const bool isTop = BRep_Tool::Pnt(corner).Z() > 1;
+    if (isTop) builder.UpdateEdge(edge, along(-Turn, 5, gp::DX2d()), side, 1e-7);
+    TopoDS_Edge pole;
+    builder.MakeEdge(pole);
+    builder.UpdateEdge(pole, along(isTop ? 0 : -Turn, isTop ? 5 : 0, gp::DX2d()), side, 1e-7);
+    builder.Range(pole, 0, Turn);
+    builder.Degenerated(pole, true);
+    builder.Add(pole, corner.Oriented(TopAbs_FORWARD));
+    builder.Add(pole, corner.Oriented(TopAbs_REVERSED));
+    builder.Add(wire, pole.Oriented(isTop ? TopAbs_REVERSED : TopAbs_FORWARD));
+  }
+  EXPECT_TRUE(kernel_test::IsSolid(ToSolid(pin).shape, 20 * std::numbers::pi, 4));
+}
+
+// Many systems write all faces as free forms.
+TEST(NormalForm, FreeFormsThatAreSimpleBecomeWhatTheyAre) {
+  const auto rounded = [](const TopoDS_Shape& solid, const std::vector<gp_Pnt>& edges) {
+    BRepFilletAPI_MakeFillet rounds(solid);
+    for (const gp_Pnt& edge : edges) rounds.Add(2, kernel_test::EdgeAt(solid, edge));
+    return rounds.Shape();
+  };
+  const TopoDS_Shape solids[] = {
+      rounded(DrilledBlock(), {{100, 60, 20}, {50, 60, 40}, {100, 30, 40}, {58, 30, 40}}),
+      BRepPrimAPI_MakeSphere(10).Solid(),
+      BRepPrimAPI_MakeCone(10, 0, 30).Solid(),
+      BRepAlgoAPI_Cut(BRepPrimAPI_MakeSphere(10).Solid(), BRepPrimAPI_MakeBox(20, 20, 20).Solid()),
+      BRepPrimAPI_MakeTorus(20, 5).Solid(),
+  };
+  const auto kindsOf = [](const TopoDS_Shape& solid) {
+    std::multiset<GeomAbs_SurfaceType> kinds;
+    for (const TopoDS_Shape& face : kernel_test::CellsOf(solid, TopAbs_FACE))
+      kinds.insert(BRepAdaptor_Surface(TopoDS::Face(face)).GetType());
+    return kinds;
+  };
+  for (const TopoDS_Shape& solid : solids) {
+    const TopoDS_Shape exact = ToSolid(solid).shape, free = ToSolid(BRepBuilderAPI_NurbsConvert(solid).Shape()).shape;
+    EXPECT_EQ(kindsOf(free), kindsOf(exact));
+    EXPECT_TRUE(BRepCheck_Analyzer(free).IsValid());
+    EXPECT_NEAR(Volume(free), Volume(exact), 1e-6 * Volume(exact));
+  }
 }
 
 // As booleans leave them where a tool touches a face along a line.

@@ -11,11 +11,12 @@
 #include <map>
 #include <set>
 
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "JoinPiecesKernel.h"
 #include "OutcomeKernel.h"
-#include "ResurfaceKernel.h"
+#include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "ShortEdgesKernel.h"
 
@@ -79,11 +80,10 @@ KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>
 bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals, const PieceTolerance& within) {
   std::vector<SurfaceChange> changes;
   for (const FaceRenewal& renewal : renewals)
-    for (const TopoDS_Face& piece : renewal.pieces)
-      if (const auto simple = SimpleSurfaceOf(piece); !simple.IsNull())
-        // Each has its own copy: the kernel takes an edge between two pieces of one surface for a seam.
-        changes.push_back(
-            {piece, renewal.pieces.size() > 1 ? Handle(Geom_Surface)::DownCast(renewal.surface->Copy()) : simple});
+    for (SurfaceChange change : SimpleSurfacesOf(renewal.pieces, [](auto&) { return LengthTolerance; })) {
+      if (renewal.pieces.size() > 1) change.surface = renewal.surface;
+      changes.push_back(change);
+    }
   if (changes.empty()) return false;
   try {
     result.Then(PutUnder(result.shape, changes, within.distance));

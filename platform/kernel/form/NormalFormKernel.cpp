@@ -27,6 +27,7 @@
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
 #include "EnclosureKernel.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
@@ -191,26 +192,44 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
   }
 }
 
-// Whether an edge stands for a pole of its face where there is none.
-bool IsNowhere(const TopoDS_Edge& edge) {
+// Edges that stand for a pole of their face where there is none: too short to be one, or all around the face, as the
+// kernel bridges borders that it has read a turn apart.
+std::vector<TopoDS_Edge> FalsePolesOf(const TopoDS_Shape& shape) {
   constexpr double NO_WAY = 1e-8;  // in the parameters of the face
-  double first = 0, last = 0;
-  BRep_Tool::Range(edge, first, last);
-  return BRep_Tool::Degenerated(edge) && last - first < NO_WAY;
+  std::vector<TopoDS_Edge> poles;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    for (TopExp_Explorer it(face.Current(), TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      if (!BRep_Tool::Degenerated(edge)) continue;
+      const BRepAdaptor_Curve image(edge, TopoDS::Face(face.Current()));
+      const double first = image.FirstParameter(), last = image.LastParameter();
+      const gp_Pnt start = image.Value(first), middle = image.Value((first + last) / 2);
+      if (last - first < NO_WAY || start.Distance(middle) > LengthTolerance) poles.push_back(edge);
+    }
+  return poles;
+}
+
+KernelResult WithoutFalsePoles(const TopoDS_Shape& shape) {
+  KernelResult same;
+  same.shape = shape;
+  const std::vector<TopoDS_Edge> poles = FalsePolesOf(shape);
+  if (poles.empty()) return same;
+  BRepTools_ReShape exchanged;
+  for (const TopoDS_Edge& pole : poles) exchanged.Remove(pole);
+  return StepOf(shape, exchanged);
 }
 
 // Edges without a length, which some systems write, and which are left where a surface is divided beside a corner; also
 // those that one rough corner swallowed as a whole. Where rough neighbours were divided side by side, what lies between
 // both places is swallowed by the corners there.
 std::vector<TopoDS_Edge> SpecksOf(const TopoDS_Shape& shape, const TopoDS_Shape& undivided) {
-  std::vector<TopoDS_Edge> specks;
+  std::vector<TopoDS_Edge> specks = FalsePolesOf(shape);
   TopTools_IndexedMapOfShape edges, known;
   TopExp::MapShapes(shape, TopAbs_EDGE, edges);
   if (!undivided.IsNull()) TopExp::MapShapes(undivided, TopAbs_EDGE, known);
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges(i));
     const TopoDS_Vertex start = TopExp::FirstVertex(edge), end = TopExp::LastVertex(edge);
-    if (IsNowhere(edge)) specks.push_back(edge);
     if (BRep_Tool::Degenerated(edge) || start.IsNull() || end.IsNull()) continue;
     const bool isNew = !undivided.IsNull() && !known.Contains(edge);
     const double swallowed = isNew               ? BRep_Tool::Tolerance(start) + BRep_Tool::Tolerance(end)
@@ -512,6 +531,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   };
   KernelResult result = WithoutLocations(TheSolid(shape));
   result.Then(WithCornersInReach(result.shape));
+  result.Then(WithoutFalsePoles(result.shape));
   result.Then(WithBordersRoundPoles(result.shape));
   result.Then(WithSeamsMet(result.shape));
   const std::vector<TopoDS_Shape> faulty = FaultyFaces(result.shape);
@@ -523,6 +543,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   if (!faulty.empty())
     if (const std::vector<TopoDS_Shape> left = FaultyFaces(result.shape); !left.empty())
       throw KernelFailure("the border of a face crosses itself or strays from it", left);
+  result.Then(WithExactForms(result.shape));
   return result;
 }
 

@@ -25,7 +25,7 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double Exact = 1e-7, Rough = 1e-2;  // surface parameters
+constexpr double Exact = 1e-9, Rough = 1e-2;  // surface parameters
 
 struct Seam {
   int across;  // the parameter that is the same all along: 1 or 2
@@ -65,7 +65,8 @@ std::optional<Seam> SeamOf(const TopoDS_Face& face, int across) {
   return found;
 }
 
-// The image of an edge on a face, and how far both ends are from the seam, if they should lie there.
+// The image of an edge on a face, and how far both ends are from the seam, if they should lie there: corners of the
+// seam, and those that touch its line farther on.
 struct Border {
   TopoDS_Edge edge;
   Handle(Geom2d_Curve) image;
@@ -87,10 +88,10 @@ std::vector<Border> BordersAt(const Seam& seam, const TopoDS_Face& face) {
       const TopoDS_Vertex end = isEnd ? TopExp::LastVertex(border.edge) : TopExp::FirstVertex(border.edge);
       const gp_Pnt2d here = border.image->Value(isEnd ? border.last : border.first);
       const double way = seam.Nearest(here.Coord(seam.across)) - here.Coord(seam.across);
-      if (!seam.ends.Contains(end) || std::abs(way) > Rough) continue;
-      if (ApartOn(surface, here, seam.Across(way)) >
-          std::max(Farthest * BRep_Tool::Tolerance(end), 2 * LengthTolerance))
-        return {};
+      if (std::abs(way) > Rough) continue;
+      const double off = ApartOn(surface, here, seam.Across(way)), near = BRep_Tool::Tolerance(end);
+      if (!seam.ends.Contains(end) && off > near) continue;
+      if (off > std::max(Farthest * near, 2 * LengthTolerance)) return {};
       (isEnd ? border.endOff : border.startOff) = way;
     }
     borders.push_back(border);

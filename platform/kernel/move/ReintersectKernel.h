@@ -1,12 +1,11 @@
 #pragma once
 // Gives faces of a solid other surfaces and lets their neighbours follow. The solid is in normal form and stays so.
 
-#include <Geom_Surface.hxx>
 #include <TopoDS_Face.hxx>
-#include <functional>
 #include <gp_Trsf.hxx>
 
 #include "ResultKernel.h"
+#include "ResurfaceKernel.h"
 
 inline namespace kernel {
 
@@ -40,13 +39,6 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
                          const std::vector<BevelToKeep>& bevels = {});
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance);
 
-struct SurfaceChange {
-  TopoDS_Face face;
-  Handle(Geom_Surface) surface;  // its direction does not matter
-  bool keepsParameters = false;  // it is the old one, stretched or shifted: points go where their parameters are
-  // Where points of the old one go, for smooth neighbours to meet there; to the nearest ones when it is empty.
-  std::function<gp_Pnt(const gp_Pnt&)> carry = {};
-};
 // `closesGaps`: faces that lay a little apart are to meet exactly on their new surfaces, or it refuses. `onlyOrderly`
 // as for moves.
 KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,

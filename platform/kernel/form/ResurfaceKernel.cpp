@@ -5,6 +5,7 @@
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Plane.hxx>
@@ -16,6 +17,7 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <numbers>
+#include <vector>
 
 #include "CrossingKernel.h"
 #include "OutcomeKernel.h"
@@ -27,18 +29,13 @@ inline namespace kernel {
 
 namespace {
 
-bool HasPole(const TopoDS_Face& face) {
-  TopExp_Explorer edge(face, TopAbs_EDGE);
-  while (edge.More() && !BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) edge.Next();
-  return edge.More();
-}
-
-// The surface with its normal on the side of the face's own.
+// The surface with its normal on the side of the face's own. Each face has its own copy: the kernel takes an edge
+// between two faces on one surface for a seam.
 Handle(Geom_Surface) Aligned(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
   const gp_Pnt2d inside = InnerParameter(face);
   const Sheet::Foot foot = Sheet(surface).FootOf(PointAt(face, inside), inside);
   const bool turned = (OutwardNormal(face, inside).Dot(foot.normal) < 0) != (face.Orientation() == TopAbs_REVERSED);
-  return turned ? surface->UReversed() : surface;
+  return turned ? surface->UReversed() : Handle(Geom_Surface)::DownCast(surface->Copy());
 }
 
 // Halfway across, whether or not the face has a hole there: of a face that goes nearly all the way around, the gap lies
@@ -50,16 +47,41 @@ gp_Pnt2d MiddleOf(const TopoDS_Face& face) {
 }
 
 // Whether the poles in the corners of a face are poles of its next surface, too.
-bool KeepsPoles(const TopoDS_Face& face, const Handle(Geom_Surface) & next) {
+bool KeepsPoles(const TopoDS_Face& face, const Sheet& next) {
+  if (next.Type() != GeomAbs_Sphere && next.Type() != GeomAbs_Cone) return false;
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
-    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-    if (!BRep_Tool::Degenerated(edge)) continue;
-    double first = 0, last = 0;
-    const gp_Pnt2d at = BRep_Tool::CurveOnSurface(edge, face, first, last)->Value(first);
-    const gp_Pnt corner = BRep_Tool::Pnt(TopExp::FirstVertex(edge));
-    if (next->Value(at.X(), at.Y()).Distance(corner) > 100 * LengthTolerance) return false;
+    if (!BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
+    const gp_Pnt corner = BRep_Tool::Pnt(TopExp::FirstVertex(TopoDS::Edge(it.Current())));
+    const gp_Pnt2d at = next.FootOf(corner, {}).parameter;
+    if (next.Surface()->Value(at.X() + std::numbers::pi, at.Y()).Distance(corner) > 100 * LengthTolerance) return false;
   }
   return true;
+}
+
+// The image of an edge, as it runs around its forward face.
+struct BorderImage {
+  TopoDS_Edge edge;
+  gp_Pnt2d start, end;
+
+  BorderImage(const TopoDS_Edge& edge, const Handle(Geom2d_Curve) & image, double first, double last)
+      : edge(edge), start(image->Value(first)), end(image->Value(last)) {
+    if (edge.Orientation() == TopAbs_REVERSED) std::swap(start, end);
+  }
+};
+
+// At a pole, the border goes on from where one edge ends to where the next one starts.
+void LayPole(const TopoDS_Edge& pole, const std::vector<BorderImage>& border, const Handle(Geom_Surface) & surface) {
+  const TopoDS_Vertex at = TopExp::FirstVertex(pole);
+  const auto before =
+      std::ranges::find_if(border, [&](auto& one) { return TopExp::LastVertex(one.edge, true).IsSame(at); });
+  const auto after =
+      std::ranges::find_if(border, [&](auto& one) { return TopExp::FirstVertex(one.edge, true).IsSame(at); });
+  if (before == border.end() || after == border.end()) throw KernelFailure("No border leads to a pole.", {pole});
+  gp_Pnt2d start = before->end, end(after->start.X(), start.Y());
+  if (pole.Orientation() == TopAbs_REVERSED) std::swap(start, end);
+  if (start.Distance(end) < Precision::PConfusion()) throw KernelFailure("No border turns at a pole.", {pole});
+  AddImage(pole, new Geom2d_Line(start, gp_Dir2d(gp_Vec2d(start, end))), surface, {});
+  BRep_Builder().Range(pole, 0, start.Distance(end));
 }
 
 void TakePolesOut(const TopoDS_Face& face) {
@@ -75,6 +97,12 @@ void TakePolesOut(const TopoDS_Face& face) {
 }
 
 }  // namespace
+
+bool HasPole(const TopoDS_Face& face) {
+  TopExp_Explorer edge(face, TopAbs_EDGE);
+  while (edge.More() && !BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) edge.Next();
+  return edge.More();
+}
 
 gp_Ax3 FrameBehind(const SurfaceForm& form, const TopoDS_Face& face) {
   gp_Ax3 frame(form.frame.Ax2());  // never left-handed
@@ -101,14 +129,6 @@ Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame) {
   }
 }
 
-Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face) {
-  const Handle(Geom_Surface) surface = WholeSurfaceOf(face);
-  if (surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface))) return {};
-  if (HasPole(face)) return {};  // it belongs to the form that it is on
-  const SurfaceForm form = FormOf(face);
-  return SurfaceOf(form, form.kind == SurfaceKind::Sphere ? gp_Ax3(form.frame.Ax2()) : FrameBehind(form, face));
-}
-
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed) {
   BRepBuilderAPI_Copy copy(solid, true);
   KernelResult result = StepOf({solid}, copy.Shape(), ImagesOf(copy));
@@ -118,20 +138,18 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
     const Sheet sheet(next);
     const gp_Pnt2d halfRound(std::numbers::pi, 0);  // where the parameters of a round surface do not begin again
     const gp_Pnt2d middle = MiddleOf(change.face);
-    const bool keepsPoles = HasPole(change.face) && KeepsPoles(change.face, next);
-    const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, middle), keepsPoles ? middle : halfRound).parameter;
+    const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, middle), halfRound).parameter;
     const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(change.face).Oriented(TopAbs_FORWARD));
     TopLoc_Location place;
     const Handle(Geom_Surface) old = BRep_Tool::Surface(face, place);
-    if (!keepsPoles) TakePolesOut(face);
+    if (!KeepsPoles(change.face, sheet)) TakePolesOut(face);
+    std::vector<BorderImage> border;
+    std::vector<TopoDS_Edge> poles;
     for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
       double first = 0, last = 0;
-      if (BRep_Tool::Degenerated(edge)) {  // keeps its parameters
-        const Handle(Geom2d_Curve) pole = BRep_Tool::CurveOnSurface(edge, face, first, last);
-        builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
-        AddImage(edge, pole, next, {});
-        builder.Range(edge, next, {}, first, last);
+      if (BRep_Tool::Degenerated(edge)) {
+        poles.push_back(edge);
         continue;
       }
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
@@ -139,6 +157,7 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       const Handle(Geom2d_Curve) image = ImageOn(sheet, {curve, first, last}, hint);
       builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
       AddImage(edge, image, next, {});
+      border.emplace_back(edge, image, first, last);
       double gap = 0;
       constexpr int Places = 100;
       constexpr double Between = 1.2;  // what the gap may be more between these places
@@ -153,6 +172,10 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       builder.UpdateEdge(edge, Between * gap);  // never makes it smaller
       for (TopoDS_Iterator end(edge); end.More(); end.Next())
         builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
+    }
+    for (const TopoDS_Edge& pole : poles) {
+      builder.UpdateEdge(pole, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(pole));
+      LayPole(pole, border, next);
     }
     builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));
   }

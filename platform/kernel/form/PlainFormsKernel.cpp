@@ -6,10 +6,13 @@
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <ElCLib.hxx>
 #include <Geom2dConvert.hxx>
 #include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <GeomLProp_SLProps.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <TColStd_Array1OfReal.hxx>
@@ -19,12 +22,19 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <gp_Pln.hxx>
+#include <numbers>
+#include <optional>
+#include <vector>
+
+#include "NormalFormKernel.h"
+#include "SheetKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
 namespace {
 
-constexpr double Flat = 1e-7;
+constexpr double Flat = 1e-7, Round = 1e-5;
 
 bool IsPlane(const TopoDS_Face& face) {
   return !Handle(Geom_Plane)::DownCast(BRep_Tool::Surface(face)).IsNull();
@@ -90,6 +100,22 @@ void MakeLine(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
   builder.Range(edge, 0, way.Magnitude());
 }
 
+// An arc, from its start on, where a free curve is one; nothing for other curves.
+std::optional<CurvePiece> ArcOf(const TopoDS_Edge& edge) {
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  if (Handle(Geom_BSplineCurve)::DownCast(curve).IsNull()) return {};
+  const CurveForm form = FormOf(edge, Round);
+  if (form.kind != CurveKind::Circle) return {};
+  gp_Pnt start;
+  gp_Vec along;
+  curve->D1(first, start, along);
+  const gp_Vec across(form.frame.Location(), start);
+  const gp_Circ circle(gp_Ax2(form.frame.Location(), across.Crossed(along), across), form.radius);
+  const double end = ElCLib::Parameter(circle, curve->Value(last));
+  return CurvePiece{new Geom_Circle(circle), 0, end > Precision::Angular() ? end : 2 * std::numbers::pi};
+}
+
 }  // namespace
 
 void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
@@ -107,6 +133,39 @@ void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
     if (old.Contains(face) || !IsPlane(face)) continue;
     for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
       BRepLib::BuildPCurveForEdgeOnPlane(TopoDS::Edge(edge.Current()), face);
+  }
+}
+
+void MakeArcsRound(const TopoDS_Shape& fresh) {
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
+  const BRep_Builder builder;
+  for (int i = 1; i <= edges.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(edges.FindKey(i));
+    const std::optional<CurvePiece> arc = BRep_Tool::Degenerated(edge) ? std::nullopt : ArcOf(edge);
+    if (!arc) continue;
+    struct Image {
+      TopoDS_Edge edge;  // as the face has it: halves of one surface may see it on either side of a seam
+      Handle(Geom_Surface) surface;
+      Handle(Geom2d_Curve) curve;
+    };
+    std::vector<Image> images;
+    for (const TopoDS_Shape& face : edges(i))
+      for (TopExp_Explorer own(face.Oriented(TopAbs_FORWARD), TopAbs_EDGE); own.More(); own.Next()) {
+        if (!own.Current().IsSame(edge)) continue;
+        const TopoDS_Edge& there = TopoDS::Edge(own.Current());
+        const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(face));
+        double first = 0, last = 0;
+        const Handle(Geom2d_Curve) old =
+            BRep_Tool::CurveOnSurface(there, TopoDS::Face(face.Oriented(TopAbs_FORWARD)), first, last);
+        images.push_back({there, surface, ImageOn(Sheet(surface), *arc, old->Value((first + last) / 2))});
+      }
+    const double tolerance = BRep_Tool::Tolerance(edge);
+    for (const Image& image : images) builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), image.surface, {}, tolerance);
+    builder.UpdateEdge(edge, arc->curve, tolerance);
+    for (const Image& image : images) AddImage(image.edge, image.curve, image.surface, {});
+    builder.Range(edge, arc->first, arc->last);
+    AdmitDeviation(edge, 2 * Round);
   }
 }
 

@@ -1,18 +1,30 @@
 #pragma once
-#include "ReintersectKernel.h"
+#include <Geom_Surface.hxx>
+#include <TopoDS_Face.hxx>
+#include <functional>
+
+#include "ResultKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
+
+struct SurfaceChange {
+  TopoDS_Face face;
+  Handle(Geom_Surface) surface;  // its direction does not matter
+  bool keepsParameters = false;  // it is the old one, stretched or shifted: points go where their parameters are
+  // Where points of the old one go, for smooth neighbours to meet there; to the nearest ones when it is empty.
+  std::function<gp_Pnt(const gp_Pnt&)> carry = {};
+};
 
 // Puts surfaces under faces and leaves the edges where they are, with tolerances that reach both sides; no farther than
 // allowed, or half as far again as before. Names the face that would lie farther off.
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed);
 
+// Whether an edge of the face stands for a pole of its surface.
+bool HasPole(const TopoDS_Face& face);
+
 // Where the surface of a round form begins on the far side of its axis, so that the face does not lie across its seam.
 gp_Ax3 FrameBehind(const SurfaceForm& form, const TopoDS_Face& face);
 Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame);  // null for free forms
-
-// The plane, cylinder, cone, ball or torus that a free-form face is; null for others.
-Handle(Geom_Surface) SimpleSurfaceOf(const TopoDS_Face& face);
 
 }  // namespace kernel

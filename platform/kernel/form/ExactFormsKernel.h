@@ -1,0 +1,28 @@
+#pragma once
+#include <TopoDS_Face.hxx>
+#include <functional>
+#include <vector>
+
+#include "ResurfaceKernel.h"
+
+inline namespace kernel {
+
+// Many systems write planes, cylinders, cones, balls and tori as free forms. Where these are exact, they become what
+// they are, and so do the lines and arcs between them; every border stays where it is. A solid that needs nothing is
+// returned as it is.
+KernelResult WithExactForms(const TopoDS_Shape& solid);
+
+// Whether a surface is none of the simple kinds, or says so.
+bool IsFree(const TopoDS_Face& face);
+
+// The simple surfaces that free forms among the faces are, each within its tolerance. Halves of one surface stay on
+// one.
+std::vector<SurfaceChange> SimpleSurfacesOf(const std::vector<TopoDS_Face>& faces,
+                                            const std::function<double(const TopoDS_Face&)>& toleranceOf);
+
+// The solid with these surfaces below its edges, which stay where they are, and with plain lines and arcs; as it is
+// where it does not bear that. They may lie as far beside the edges as `allowed`.
+KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes,
+                                    double allowed);
+
+}  // namespace kernel
