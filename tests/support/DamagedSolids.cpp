@@ -1,6 +1,7 @@
 #include "DamagedSolids.h"
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -19,8 +20,10 @@
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Geom_CylindricalSurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
+#include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -206,6 +209,16 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
       {"a plane that is nowhere",
        With(Block, [](auto& solid) { FaceOf(solid).Surface(new Geom_Plane(PlaneAt(NoNumber))); })},
       {"a plane elsewhere", With(Block, [](auto& solid) { FaceOf(solid).Surface(new Geom_Plane(PlaneAt(7))); })},
+      {"a cylinder for a plane",
+       With(Block,
+            [](auto& solid) {
+              FaceOf(solid).Surface(new Geom_CylindricalSurface(gp_Ax3({0, 0, -500}, gp::DX()), 500));
+            })},
+      {"a plane that is a line",
+       With(Block,
+            [](auto& solid) {
+              FaceOf(solid).Surface(new Geom_SurfaceOfLinearExtrusion(new Geom_Line(gp::OX()), gp::DX()));
+            })},
       {"a line that is nowhere", WithRange(Block, 1,
                                            [](auto& curve) {
                                              if (curve.IsCurve3D())
@@ -227,6 +240,15 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
       {"an edge from nowhere", WithRange(Block, 1, [](auto& curve) { curve.SetRange(NoNumber, 5); })},
       {"an edge without end", WithRange(Block, 1, [](auto& curve) { curve.SetRange(0, Infinite); })},
       {"a place that is nowhere", Placed(1, NoNumber)},
+      {"a side that is placed elsewhere",
+       With(Block,
+            [](auto& solid) {
+              const TopoDS_Shape shell = ShellOf(solid), face = TopoDS_Iterator(shell).Value();
+              gp_Trsf place;
+              place.SetMirror(gp_Ax2({50, 0, 0}, gp::DX()));
+              Remove(shell, face);
+              Add(shell, face.Located(TopLoc_Location(place), false));
+            })},
       {"a place without scale", Placed(NoNumber, 0)},
       {"a place twice as large", Placed(2, 0)},
       {"a tiny box",
@@ -259,6 +281,10 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
        [] {
          return SolidOfFaces({Block(), Box({200, 0, 0}, {300, 60, 40})});
        }},
+      {"two boxes in one shell that share an edge",
+       [] {
+         return SolidOfFaces({BRepAlgoAPI_Fuse(Block(), Box({100, 60, 0}, {150, 90, 40})).Shape()});
+       }},
       {"two overlapping shells",
        [] {
          return SolidOf({ShellOf(Block()), ShellOf(Box({50, 30, 20}, {150, 90, 60}))});
@@ -270,6 +296,11 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
       {"a void that reaches out",
        [] {
          return SolidOf({ShellOf(Block()), ShellOf(Box({50, 30, 20}, {150, 90, 60})).Reversed()});
+       }},
+      {"voids that cross",
+       [] {
+         return SolidOf({ShellOf(Block()), ShellOf(Box({10, 20, 10}, {60, 30, 30})).Reversed(),
+                         ShellOf(Box({20, 10, 15}, {30, 50, 25})).Reversed()});
        }},
       {"a void alone", [] { return SolidOf({ShellOf(Block()).Reversed()}); }},
       {"a shell twice",

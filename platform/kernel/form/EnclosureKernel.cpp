@@ -1,5 +1,6 @@
 #include "EnclosureKernel.h"
 
+#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -9,6 +10,7 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
@@ -37,6 +39,8 @@ class Seams {
       for (TopoDS_Iterator wire(face.Value()); wire.More(); wire.Next())
         for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) Add(edge.Value(), number);
     }
+    for (const auto& [shape, edge] : _Edges)  // two solids that only touch there are still two
+      if (edge.uses == 2) _Pieces[PieceOf(edge.faces[0])] = PieceOf(edge.faces[1]);
   }
 
   // An edge at which the shell is open; null when there is none.
@@ -55,16 +59,20 @@ class Seams {
 
  private:
   struct Edge {
-    TopoDS_Shape shape;
-    int face, uses = 0, balance = 0;
+    std::array<int, 2> faces;
+    int uses = 0, balance = 0;
+  };
+  struct Place {  // the same edge at two places is two
+    size_t operator()(const TopoDS_Shape& shape) const { return std::hash<const void*>()(shape.TShape().get()); }
+    bool operator()(const TopoDS_Shape& one, const TopoDS_Shape& other) const { return one.IsSame(other); }
   };
 
   void Add(const TopoDS_Shape& edge, int face) {
     if (edge.Orientation() > TopAbs_REVERSED || BRep_Tool::Degenerated(TopoDS::Edge(edge))) return;
-    Edge& known = _Edges.try_emplace(edge.TShape().get(), Edge{edge, face}).first->second;
+    Edge& known = _Edges[edge];
+    if (known.uses < 2) known.faces[known.uses] = face;
     known.uses++;
     known.balance += edge.Orientation() == TopAbs_FORWARD ? 1 : -1;
-    _Pieces[PieceOf(face)] = PieceOf(known.face);
   }
   int PieceOf(int face) {
     while (_Pieces[face] != face) face = _Pieces[face] = _Pieces[_Pieces[face]];
@@ -73,10 +81,10 @@ class Seams {
   template <class Condition>
   TopoDS_Shape Find(const Condition& condition) const {
     const auto found = std::ranges::find_if(_Edges, [&](const auto& each) { return condition(each.second); });
-    return found == _Edges.end() ? TopoDS_Shape() : found->second.shape;
+    return found == _Edges.end() ? TopoDS_Shape() : found->first;
   }
 
-  std::unordered_map<const TopoDS_TShape*, Edge> _Edges;
+  std::unordered_map<TopoDS_Shape, Edge, Place, Place> _Edges;
   std::vector<int> _Pieces;  // by face: another one that it hangs together with
 };
 
@@ -102,6 +110,19 @@ std::array<gp_Pnt, 6> FarCorners(const TopoDS_Shape& shell) {
     }
   }
   return far;
+}
+
+// Shells that surround hollows: one may reach into the other, or lie in it.
+bool HaveCommonRoom(const TopoDS_Shape& hollow, const TopoDS_Shape& other) {
+  if (BoxOf(hollow).IsOut(BoxOf(other))) return false;
+  if (BRepExtrema_DistShapeShape(hollow, other).Value() < LengthTolerance) return true;
+  const auto isWithin = [](const TopoDS_Shape& inner, const TopoDS_Shape& outer) {
+    TopoDS_Solid room;
+    BRep_Builder().MakeSolid(room);
+    BRep_Builder().Add(room, outer.Reversed());
+    return SolidLocator(room).Locate(FarCorners(inner).front()) < 0;
+  };
+  return isWithin(hollow, other) || isWithin(other, hollow);
 }
 
 }  // namespace
@@ -148,7 +169,11 @@ void RefuseShellsAstray(const TopoDS_Shape& solid) {
   SolidLocator locator(skin);
   for (const TopoDS_Shape& hollow : hollows)
     for (const gp_Pnt& corner : FarCorners(hollow))
-      if (locator.Locate(corner) > 0) throw KernelFailure("a hollow reaches out of the solid", {hollow});
+      if (locator.Locate(corner) >= 0) throw KernelFailure("a hollow reaches out of the solid", {hollow});
+  for (size_t i = 0; i < hollows.size(); i++)
+    for (size_t k = 0; k < i; k++)
+      if (HaveCommonRoom(hollows[i], hollows[k]))
+        throw KernelFailure("hollows of the solid run into each other", {hollows[i], hollows[k]});
 }
 
 // The area takes long to measure: few are so small in their box.

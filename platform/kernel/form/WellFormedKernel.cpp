@@ -13,6 +13,7 @@
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_OffsetSurface.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_RectangularTrimmedSurface.hxx>
 #include <Geom_SweptSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
@@ -149,8 +150,26 @@ const char* FindFlawOfGeometry(const TopoDS_Shape& shape) {
                                                                                               : "a corner lies nowhere";
 }
 
+// Whether an edge runs somewhere else than its face: the kernel's algorithms would look for them beside each other.
+// Rough files are a little off.
+bool IsAstray(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+  constexpr double Rough = 1;  // mm
+  double first = 0, last = 0, from = 0, to = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  if (curve.IsNull()) return false;
+  const gp_Pnt point = curve->Value(first);
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  const double near = std::max({Rough, BRep_Tool::Tolerance(edge), BRep_Tool::Tolerance(face)});
+  if (const auto plane = Handle(Geom_Plane)::DownCast(surface); !plane.IsNull())
+    return plane->Pln().Distance(point) > near;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, from, to);
+  if (image.IsNull()) return true;
+  const gp_Pnt2d at = image->Value(from);
+  return surface->Value(at.X(), at.Y()).Distance(point) > near;
+}
+
 // Edges inside of a face border nothing.
-const char* FindFlawOfBorder(const TopoDS_Shape& face) {
+const char* FindFlawOfBorder(const TopoDS_Face& face) {
   const auto borders = [](const TopoDS_Shape& part) { return part.Orientation() <= TopAbs_REVERSED; };
   int edges = 0;
   std::uintptr_t open = 0;  // corners where edges end, less those where they start
@@ -162,6 +181,7 @@ const char* FindFlawOfBorder(const TopoDS_Shape& face) {
       double first = 0, last = 0;
       BRep_Tool::Range(edge, first, last);
       if (start.IsNull() || end.IsNull() || !IsSomewhere(first) || !IsSomewhere(last)) return "an edge has no ends";
+      if (IsAstray(edge, face)) return "an edge runs beside its face";
       edges++;
       open += reinterpret_cast<std::uintptr_t>(end.TShape().get());
       open -= reinterpret_cast<std::uintptr_t>(start.TShape().get());
@@ -190,7 +210,7 @@ class FlawSearch {
       if (!fits) return Tangled;
       if (const char* flaw = Find(part, depth + 1)) return flaw;
     }
-    return _NeedsBorders && shape.ShapeType() == TopAbs_FACE ? FindFlawOfBorder(shape) : nullptr;
+    return _NeedsBorders && shape.ShapeType() == TopAbs_FACE ? FindFlawOfBorder(TopoDS::Face(shape)) : nullptr;
   }
 
  private:
