@@ -222,12 +222,12 @@ ZavPersistentBody* ZavPatternUpdater::Modify(Edited& edited, ZavPersistentBody* 
 }
 
 bool ZavPatternUpdater::HasLeft(const ZavDeclarativeManifold& feature) const {
+  ZavListPtrZavFace faces;
+  feature.GetFaces(faces);
   return std::ranges::any_of(_Edited, [&](const auto& edited) {
-    return std::ranges::any_of(feature.GetCellManifolds(), [&](const ZavCellManifold* manifold) {
-      const short before = edited->pattern.GetInstanceOf(manifold);
-      const auto now = edited->numbers.find(before);
-      return before >= 0 && (now == edited->numbers.end() || !IsOn(*edited->specification, now->second));
-    });
+    const short before = faces.IsEmpty() ? -1 : ZavRiloPatternUtilities::GetInstanceOf(edited->pattern, *faces[1]);
+    const auto now = edited->numbers.find(before);
+    return before >= 0 && (now == edited->numbers.end() || !IsOn(*edited->specification, now->second));
   });
 }
 

@@ -556,6 +556,7 @@ ZavListPtrZavFace Impl::FindLostRibbons(ZavPersistentBody& result, const ZavLive
   bool isCertain = result.GetBody()->GetNbCells(2) < before->GetBody()->GetNbCells(2);
   ZavListPtrZavFace lost;
   for (const ZavDeclarativeManifold* ribbon : ribbons) {
+    if (_Patterns && _Patterns->HasLeft(*ribbon)) continue;
     ZavListPtrZavFace faces, now;
     ribbon->GetFaces(faces);
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(faces, before, &result, now);
