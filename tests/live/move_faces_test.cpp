@@ -3,6 +3,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <algorithm>
 #include <cmath>
@@ -736,6 +737,35 @@ TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
 }
 
 // Nothing of the floor is left, nor of the holes in it.
+// They lead outside there; a hole that ends in a pocket stays as long as it was.
+TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
+  const auto step = [&](double x) {
+    ZavBody* body = scene.Joined(scene.Block(120, 60, 12), scene.Block({x, 0, 12}, {120, 60, 20}));
+    return scene.Cut(scene.Drilled(body, {{15, 30, 4}, {35, 30, 4}}), scene.Cylinder(25, 10, 3, 30, 5));
+  };
+  const auto across = [&](double length) {
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 30, 14}, gp::DX()), 4, length).Solid());
+  };
+  const auto clevis = [&](double floor, double length) {
+    return scene.Cut(scene.Cut(scene.Block(120, 60, 30), scene.Block({20, 10, floor}, {100, 50, 31})), across(length));
+  };
+  const struct {
+    const char* name;
+    ZavBody *before, *after;
+    ZavMathPoint at;
+    ZavMathVector way;
+  } cases[] = {{"holes beside a step", step(60), step(5), {60, 30, 16}, {-55, 0, 0}},
+               {"half of a hole", step(60), step(35), {60, 30, 16}, {-25, 0, 0}},
+               {"bore through a clevis", clevis(5, 200), clevis(22, 200), {60, 30, 5}, {0, 0, 17}},
+               {"hole into a pocket", clevis(5, 21), clevis(22, 21), {60, 30, 5}, {0, 0, 17}}};
+  for (const auto& [name, before, after, at, way] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = Move(before, {at}, ZavMathTransformation(way));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(after), FaceCount(after)));
+  }
+}
+
 // Its ledge or floor need not be picked: they only slide along themselves.
 TEST_F(MovedFaces, TheWallsOfAHoleTakeAllOfItUnderAHigherPart) {
   ZavBody* plate = scene.Joined(scene.Block(120, 60, 12), scene.Block({60, 0, 12}, {120, 60, 20}));

@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp_Explorer.hxx>
@@ -97,6 +98,19 @@ bool GetInside(const TopoDS_Shape& solid, const TopTools_MapOfShape& edges, cons
   return false;
 }
 
+// Whether a hole or a pocket opens into some room beside a wall: it may go on through what comes there.
+bool OpensInto(const Bnd_Box& room, const TopoDS_Face& wall, const TopLoc_Location& axes) {
+  if (wall.NbChildren() < 2) return false;
+  const TopoDS_Wire outline = BRepTools::OuterWire(wall);
+  for (TopoDS_Iterator border(wall); border.More(); border.Next()) {
+    if (border.Value().IsSame(outline)) continue;
+    Bnd_Box mouth = BoxOf(border.Value().Moved(axes));
+    mouth.Enlarge(LengthTolerance);
+    if (Overlap(mouth, room)) return true;
+  }
+  return false;
+}
+
 // Whether the cap ends at straight walls and meets nothing else on its way. The faces of a hole are one, too.
 bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& cap, const gp_Vec& way,
                    bool isWholeForm) {
@@ -117,7 +131,7 @@ bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ca
     for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More() && !own.Contains(face.Current()); edge.Next())
       if (borders.Contains(edge.Current())) walls.Add(face.Current());
   for (TopTools_MapOfShape::Iterator wall(walls); wall.More(); wall.Next())
-    if (!IsWall(TopoDS::Face(wall.Value()), way)) return false;
+    if (!IsWall(TopoDS::Face(wall.Value()), way) || OpensInto(swept, TopoDS::Face(wall.Value()), axes)) return false;
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
     if (own.Contains(it.Current()) || walls.Contains(it.Current())) continue;
     const TopoDS_Shape turned = it.Current().Moved(axes);

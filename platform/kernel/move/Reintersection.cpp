@@ -20,6 +20,7 @@
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
+#include "OpenMouthsKernel.h"
 #include "OutcomeKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -379,8 +380,8 @@ bool Reintersection::FallsApart(const KernelResult& result) const {
   return !mayFallApart && SolidsIn(result.shape) > SolidsIn(_Solid);
 }
 
-// Faces and edges that changed went on with the space that was added or taken away: `next` tells where they are in that,
-// after some `steps`.
+// Faces and edges that changed went on with the space that was added or taken away: `next` tells where they are in
+// that, after some `steps`.
 void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next,
                                        const BRepTools_History& steps) const {
   TopTools_IndexedMapOfShape cells;
@@ -397,14 +398,18 @@ void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_Data
 // The solid with the space that faces have swept over. `next` tells where they and their edges are in that.
 std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
                                                       const TopTools_DataMapOfShapeShape& next) const {
-  KernelResult result = Boolean(space.kind, solid, space.region);
+  KernelResult region;
+  region.shape = space.region;
+  const bool isLarger = space.kind == BooleanKind::Union && SideOf(changes) > 0;  // a boss that moves covers holes
+  if (isLarger) region = WithMouthsOpen(space.region, solid, changes);
+  KernelResult result = Boolean(space.kind, solid, region.shape);
   if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
     // The kernel may also lose solids; they can only have gone when the space holds as much.
     if (MeasureVolume(space.region).amount < 0.999 * MeasureVolume(solid).amount) return {};
     throw Hopeless(ZavRefusal::NothingIsLeft);
   }
   if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
-  NoteWhereTheyWent(result, next, {});
+  NoteWhereTheyWent(result, next, *region.history);
   return result;
 }
 

@@ -1,0 +1,84 @@
+#include "OpenMouthsKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepClass3d_SolidClassifier.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepTools.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include "CombineKernel.h"
+#include "FaceGraph.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// Whether what begins at a border inside a flat face goes straight down from it all around.
+bool IsMouth(const FaceGraph& graph, int face, const TopoDS_Shape& border, const gp_Dir& up) {
+  for (TopoDS_Iterator edge(border); edge.More(); edge.Next()) {
+    const int link = graph.FindLink(edge.Value()), wall = graph.Across(link, face);
+    if (wall < 0 || BendAt(graph, link) <= SmoothAngle) return false;
+    const SurfaceForm form = FormOf(graph.Face(wall));
+    const gp_Dir direction = form.frame.Direction();
+    if (form.kind == SurfaceKind::Plane      ? !direction.IsNormal(up, SmoothAngle)
+        : form.kind == SurfaceKind::Cylinder ? !direction.IsParallel(up, SmoothAngle)
+                                             : true)
+      return false;
+  }
+  return true;
+}
+
+// Whether nothing of the solid is in the way out of a mouth: across a pocket, a hole ends where it did.
+bool LeadsOutside(const TopoDS_Shape& column, const TopoDS_Shape& solid) {
+  return !TopExp_Explorer(Boolean(BooleanKind::Intersection, column, solid).shape, TopAbs_SOLID).More();
+}
+
+// Whether the space begins right on the face, somewhere beside a border.
+bool CoversSome(BRepClass3d_SolidClassifier& space, const TopoDS_Shape& border, const gp_Dir& up) {
+  constexpr double Above = 10 * LengthTolerance;
+  for (TopoDS_Iterator it(border); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+    for (const double part : {0.2, 0.5, 0.8}) {
+      const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, part));
+      space.Perform(at.Translated(gp_Vec(up) * Above), LengthTolerance / 10);
+      if (space.State() == TopAbs_IN) return true;
+    }
+  }
+  return false;
+}
+
+}  // namespace
+
+KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid, const FaceChanges& changes) {
+  const FaceGraph graph(solid);
+  const Bnd_Box room = BoxOf(space);
+  const double height = std::sqrt(BoxOf(solid).SquareExtent() + room.SquareExtent());
+  BRepClass3d_SolidClassifier inSpace(space);
+  KernelResult open;
+  open.shape = space;
+  for (int index = 0; index < graph.NbFaces(); ++index) {
+    const TopoDS_Face& face = graph.Face(index);
+    const int known = changes.graph.FindFace(face);
+    if (face.NbChildren() < 2 || (known >= 0 && changes.Of(known)) || FormOf(face).kind != SurfaceKind::Plane ||
+        BoxOf(face).IsOut(room))
+      continue;
+    const gp_Dir up = OutwardNormal(face, InnerParameter(face));
+    const TopoDS_Wire outline = BRepTools::OuterWire(face);
+    for (TopoDS_Iterator border(face); border.More(); border.Next()) {
+      if (border.Value().IsSame(outline) || BoxOf(border.Value()).IsOut(room) ||
+          !IsMouth(graph, index, border.Value(), up) || !CoversSome(inSpace, border.Value(), up))
+        continue;
+      const TopoDS_Face mouth = BRepBuilderAPI_MakeFace(FormOf(face).frame, TopoDS::Wire(border.Value()), true);
+      const TopoDS_Shape column = BRepPrimAPI_MakePrism(mouth, gp_Vec(up) * height).Shape();
+      if (LeadsOutside(column, solid)) open.Then(Boolean(BooleanKind::Difference, open.shape, column));
+    }
+  }
+  return open;
+}
+
+}  // namespace kernel
