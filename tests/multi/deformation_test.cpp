@@ -198,13 +198,26 @@ TEST_F(Deformation, TellsHowWellFacesMeet) {
 }
 
 TEST_F(Deformation, IsRefusedWhereTheBodyWouldRunIntoItself) {
-  const auto rollUp = MapOf([](double x, double y, double z) {  // one and a half times around
-    const double angle = x * 3 * std::numbers::pi / 200, radius = 10 + z + x / 100;
-    return ZavMathPoint(radius * std::cos(angle), y, radius * std::sin(angle));
-  });
-  const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, scene.Block(200, 5, 5), &rollUp);
-  EXPECT_NE(op->Run(), 0);
-  EXPECT_FALSE(op->GetResult());
+  ZavBody* bar = scene.Block(200, 5, 5);
+  const struct {
+    const char* what;
+    double turns, wider, aside;  // by the other end
+    bool isRefused;
+  } cases[] = {{"a ring that stays open", 0.95, 0, 0, false},
+               {"a ring whose ends lie in each other", 1.2, 0, 0, true},
+               {"more than once around", 2.5, 0, 0, true},
+               {"a spiral that is too tight", 1.5, 2, 0, true},
+               {"a spiral", 1.5, 12, 0, false},
+               {"a spring", 1.2, 0, 12, false}};
+  for (const auto& [what, turns, wider, aside, isRefused] : cases) {
+    const auto rollUp = MapOf([&](double x, double y, double z) {
+      const double part = x / 200, angle = part * turns * 2 * std::numbers::pi, radius = 10 + z + part * wider;
+      return ZavMathPoint(radius * std::cos(angle), y + part * aside, radius * std::sin(angle));
+    });
+    const auto op = ZavCreateRiloTopDeformationOpe(&scene.factory, &scene.topData, bar, &rollUp);
+    EXPECT_EQ(op->Run() != 0, isRefused) << what;
+    EXPECT_EQ(op->GetResult() == nullptr, isRefused) << what;
+  }
 }
 
 TEST_F(Deformation, IsRefusedWithoutAMap) {

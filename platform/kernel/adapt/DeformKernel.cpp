@@ -25,6 +25,8 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
+#include <optional>
 #include <set>
 
 #include "FaceGraph.h"
@@ -33,6 +35,7 @@
 #include "PlainFormsKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
 
 inline namespace kernel {
 
@@ -379,9 +382,13 @@ KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, co
   return mirrored;
 }
 
-// Whether a map brings points together that lie far apart, as where a rod is bent into a ring: only then faces can run
-// through each other elsewhere, which takes long to find out.
-bool BringsTogether(const SpaceMap& map, const TopoDS_Shape& shape) {
+// Two places of a shape that lie far apart, and near each other once the map has moved them: the rod is bent into a ring.
+struct Meeting {
+  gp_Pnt one, other;
+};
+
+// For each place the one that gets nearest.
+std::vector<Meeting> FindMeetings(const SpaceMap& map, const TopoDS_Shape& shape) {
   constexpr double Near = 0.3, Far = 0.3;  // of the way before, of the whole
   constexpr size_t Enough = 2000;
   const double size = std::sqrt(BoxOf(shape).SquareExtent());
@@ -390,12 +397,57 @@ bool BringsTogether(const SpaceMap& map, const TopoDS_Shape& shape) {
     std::ranges::copy(PointsOn(TopoDS::Face(face.Current())), std::back_inserter(points));
   std::vector<std::pair<gp_Pnt, gp_Pnt>> moved;
   for (size_t i = 0; i < points.size(); i += 1 + points.size() / Enough) moved.emplace_back(points[i], map(points[i]));
-  for (const auto& [point, image] : moved)
+  std::vector<Meeting> meetings;
+  for (const auto& [point, image] : moved) {
+    double least = HUGE_VAL;
+    const gp_Pnt* nearest = nullptr;
     for (const auto& [other, otherImage] : moved) {
-      const double before = point.Distance(other);
-      if (before > Far * size && image.Distance(otherImage) < Near * before) return true;
+      const double before = point.Distance(other), now = image.Distance(otherImage);
+      if (before > Far * size && now < std::min(Near * before, least)) least = now, nearest = &other;
     }
-  return false;
+    if (nearest) meetings.push_back({point, *nearest});
+  }
+  return meetings;
+}
+
+// The place that the map sends to another one, sought from nearby.
+std::optional<gp_Pnt> OriginOf(const gp_Pnt& image, gp_Pnt from, const SpaceMap& map) {
+  constexpr int Most = 20;
+  constexpr double Step = 1e-4;
+  for (int i = 0; i < Most; i++) {
+    const gp_Pnt there = map(from);
+    if (there.Distance(image) < LengthTolerance / 10) return from;
+    const auto wayTo = [&](const gp_Pnt& point) {
+      return Eigen::Vector3d(point.X() - there.X(), point.Y() - there.Y(), point.Z() - there.Z());
+    };
+    Eigen::Matrix3d slopes;
+    for (const int axis : {0, 1, 2})
+      slopes.col(axis) =
+          wayTo(map(from.Translated({Step * (axis == 0), Step * (axis == 1), Step * (axis == 2)}))) / Step;
+    const Eigen::Vector3d way = slopes.fullPivLu().solve(wayTo(image));
+    if (!way.allFinite()) return std::nullopt;
+    from.Translate({way.x(), way.y(), way.z()});
+  }
+  return std::nullopt;
+}
+
+// Whether two places of a solid come to lie in one, as where a rod is bent more than once around: its sides then lie on
+// themselves and cross nowhere.
+bool LaysIntoItself(const std::vector<Meeting>& meetings, const SpaceMap& map, const TopoDS_Shape& solid) {
+  SolidLocator locator(solid);
+  return std::ranges::any_of(meetings, [&](const Meeting& each) {
+    const std::optional<gp_Pnt> origin = OriginOf(map(each.one), each.other, map);
+    return origin && origin->Distance(each.one) > LengthTolerance && locator.Locate(*origin) < 0 &&
+           locator.Locate(each.one) <= 0;  // some lie beyond the border of their face
+  });
+}
+
+// Only where a map brings parts together that lie far apart, faces can run through each other elsewhere: that takes long
+// to find out.
+bool RunsThroughItself(const TopoDS_Shape& bent, const SpaceMap& map, const TopoDS_Shape& shape) {
+  const std::vector<Meeting> meetings = FindMeetings(map, shape);
+  return !meetings.empty() && ((TopExp_Explorer(shape, TopAbs_SOLID).More() && LaysIntoItself(meetings, map, shape)) ||
+                               IntersectsItself(bent, shape));
 }
 
 // With the other half of each round face.
@@ -428,7 +480,7 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     if (isAffine) result = Stretch(shape, linear, how);
     // Some exact surfaces are more than the kernel's own forms can take.
     if (!isSound()) result = BendRightSideOut(shape, map, how, detailIn);
-    if (!isSound() || (!isAffine && BringsTogether(map, shape) && IntersectsItself(result.shape, shape)))
+    if (!isSound() || (!isAffine && RunsThroughItself(result.shape, map, shape)))
       throw KernelFailure(Folds);
     return result;
   } catch (const Standard_Failure& failure) {
