@@ -236,6 +236,9 @@ class Reporter {
     for (ZavCell* cell : _GoneCells) {
       const size_t before = images.size();
       for (const TopoDS_Shape& image : _History.Modified(cell->GetKernel().shape)) AddImage(images, cell, image);
+      // The kernel joins histories in the order of addresses.
+      std::sort(images.begin() + before, images.end(),
+                [](const auto& one, const auto& other) { return one.second->GetTag() < other.second->GetTag(); });
       // A body of another factory has the same shapes under other cells.
       if (images.size() == before) AddImage(images, cell, cell->GetKernel().shape);
       if (images.size() == before) images.emplace_back(cell, nullptr);

@@ -67,7 +67,8 @@ class EditWays {
   bool IsHopelessFromTheStart();
   void FollowOffsets();
   bool RemoveFurtherFeatures();
-  bool WasBaredBefore(const ZavPersistentBody& bared);
+  bool IsBaredAgain(const ZavPersistentBody& bared);
+  bool GoOnFromPrepared();
   void NoteReturn();
   void CreateBorderFaces();
   int Modify();

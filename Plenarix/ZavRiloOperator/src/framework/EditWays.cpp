@@ -63,11 +63,15 @@ int EditWays::TakeFeaturesOffAtOnce() {
 
 // --- The current try --------------------------------------------------------------------------------------------
 
+// Goes on from the preparation of the run before, as if it was done now. False when that leads nowhere new.
+bool EditWays::GoOnFromPrepared() {
+  PutBack(std::exchange(_Prepared, {}), std::exchange(_PreparedWay, nullptr));
+  EditEffort::Spend(_Now.preparation);
+  return !_Op._AllowRemoveRedoFeature || LeavesFeatures() || !IsBaredAgain(*_Now.bared);
+}
+
 void EditWays::Run(EditWay way) {
-  if (_PreparedWay == way) {
-    PutBack(std::exchange(_Prepared, {}), std::exchange(_PreparedWay, nullptr));
-    EditEffort::Spend(_Now.preparation);  // as if it was done now
-  }
+  const bool isNew = _PreparedWay != way || GoOnFromPrepared();
   _Way = way;
   _Now.thrown = nullptr;
   _Now.result = nullptr;
@@ -76,7 +80,7 @@ void EditWays::Run(EditWay way) {
   _Now.further = Further::None;
   _Now.facesRemoved.RemoveAll();
   try {
-    _Now.status = (this->*way)();
+    _Now.status = isNew ? (this->*way)() : 1;
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
     _Now.status = 1;
@@ -305,8 +309,7 @@ int EditWays::RemoveFeatures() {
       journal.RemoveAll();
       bared = from;
     }
-    // An erased face may close otherwise, by the way.
-    if (!_Op.EditsZone() && !_Op.GetExpectation().removes && WasBaredBefore(*bared)) return 1;
+    if (IsBaredAgain(*bared)) return 1;
     SetBaredBody(bared, &journal);
     if (_Op.EditsZone() && LocalBuild::GetLevel() == LocalBuild::LevelWithDeclaredZone)
       _Op.StoreAfterRemoveImpactedPFaceListForLocalBuild();
@@ -317,7 +320,8 @@ int EditWays::RemoveFeatures() {
 
 // What came off before, by another way, leads to the same result again. But where features returned one pass after the
 // other, they may do better in one go.
-bool EditWays::WasBaredBefore(const ZavPersistentBody& bared) {
+bool EditWays::IsBaredAgain(const ZavPersistentBody& bared) {
+  if (_Op.EditsZone() || _Op.GetExpectation().removes) return false;  // an erased face may close otherwise, by the way
   ZavListPtrZavFace faces;
   ZavListPtrZavVertex vertices;
   ZavRiloInfra::Followers followers;
