@@ -378,6 +378,16 @@ TEST_F(FeatureValues, OfAHoleTellWhatItSwallows) {
   EXPECT_NEAR(Volume(body), 12 * (2400 - 64 * pi), 1e-3);
 }
 
+TEST_F(FeatureValues, OfABossLeaveAHoleOpenThatItGetsOver) {
+  const auto plate = [&](double radius) {
+    return scene.Drilled(scene.Joined(scene.Block(120, 60, 12), scene.Cylinder(60, 30, radius, 9, 11)), {{40, 30, 4}});
+  };
+  const auto editor = Edit(Recognised(plate(10)), {70, 30, 16});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(27);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(plate(27)), 1e-3);
+}
+
 TEST_F(FeatureValues, OfAShaftTakeItsFlatsAway) {
   ZavBody* shaft = scene.Cut(scene.Cylinder(0, 0, 10, 30), scene.Block({-20, 9, 10}, {20, 20, 20}));
   const auto editor = Edit(Recognised(shaft), {0, -10, 15});
@@ -1277,6 +1287,42 @@ TEST_F(FeatureValues, OfRibsThatAPlaneHasCutSpreadThem) {
     ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
     EXPECT_NEAR(Volume(editor->GetResult()), Volume(ribsOf(30)), 0.01);
     EXPECT_TRUE(IsValid(editor->GetResult()));
+  }
+}
+
+// The holes lie in the lugs, whose ends are those of the plate, or go through both walls of a tube.
+TEST_F(FeatureValues, OfLugsAndTubesTakeAllOfTheirHolesAlong) {
+  const auto lugsOf = [&](double step) {
+    ZavBody* plate = scene.Block(160, 60, 12);
+    for (int i = 0; i < 4; ++i) {
+      const double x = 20 + i * step;
+      plate = scene.Joined(scene.Joined(plate, scene.Block({x - 6, -10, 0}, {x + 6, 1, 12})),
+                           scene.Cylinder(x, -10, 6, 12));
+      plate = scene.Cut(plate, scene.Cylinder(x, -10, 3, 12));
+    }
+    return plate;
+  };
+  const auto tubeOf = [&](double step) {
+    const auto rod = [&](double radius) {
+      return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2(gp::Origin(), gp::DX()), radius, 160).Solid());
+    };
+    ZavBody* tube = scene.Cut(rod(30), rod(25));
+    for (int i = 0; i < 4; ++i) tube = scene.Cut(tube, scene.Cylinder(20 + i * step, 0, 4, 80, -40));
+    return tube;
+  };
+  const struct {
+    const char* name;
+    std::function<ZavBody*(double)> build;
+    ZavMathPoint at;
+  } cases[] = {{"lug", lugsOf, {20, -16, 6}}, {"hole in a lug", lugsOf, {20, -7, 6}}, {"tube", tubeOf, {20, 4, 28}}};
+  for (const auto& [name, build, at] : cases) {
+    SCOPED_TRACE(name);
+    const auto editor = Edit(Recognised(build(30), ZavDRepBehavior::Patterns), at);
+    SetSpacing(*editor, 35);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_EQ(editor->GetLastWarning(), nullptr);
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(35)), 0.01);
+    EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(build(35)));
   }
 }
 

@@ -269,10 +269,15 @@ static void AddEnclosed(const ZavBody& body, ZavListPtrZavFace& instance) {
   }
 }
 
-static bool IsInPieces(const ZavListPtrZavFace& instance) {
-  std::vector<ZavListPtrZavFace> pieces;
-  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, pieces);
-  return pieces.size() > 1;
+// Whether an instance hangs together less than the reference does. A lug and the hole in it are two from the start.
+static bool HasFallenApart(const ZavListPtrZavFace& instance, const ZavCellManifoldPatternNavigator& pattern) {
+  std::vector<ZavListPtrZavFace> now, before;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(instance, now);
+  if (now.size() < 2) return false;
+  ZavListPtrZavFace reference;
+  if (const ZavLiveBody* live = pattern.GetReferenceLiveBody()) live->GetBody()->GetAllFaces(reference);
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(reference, before);
+  return now.size() > before.size();
 }
 
 HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
@@ -292,7 +297,7 @@ HRESULT ZavRiloPatternUtilities::UpdatePatternReferences(ZavBody* body) {
     const std::vector<ZavListPtrZavFace> larger = WithCommonRibbons(*live, instances);
     std::vector<ZavListPtrZavFace> present = larger;
     std::erase_if(present, [](const ZavListPtrZavFace& instance) { return instance.IsEmpty(); });
-    const bool isInPieces = !present.empty() && IsInPieces(present[0]);
+    const bool isInPieces = !present.empty() && HasFallenApart(present[0], *pattern);
     if (isInPieces && present.size() > 1) return E_FAIL;
     const auto specification = SharedPtr<ZavPatternManifoldSpecificationAttribute>::Take(
         new ZavPatternManifoldSpecificationAttribute(pattern->GetSpecification()));

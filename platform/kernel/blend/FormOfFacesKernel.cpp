@@ -203,10 +203,32 @@ void ReachGround(FormOfFaces& form, std::vector<OpenEnd> ends, const KernelResul
 
 }  // namespace
 
+// Of a piece that others stand in the way of, as a hole does when its lug goes: as it is without them.
+static std::vector<FormOfFaces> FormsBehindOthers(const TopoDS_Shape& solid,
+                                                  const std::vector<std::vector<TopoDS_Face>>& pieces, size_t own) {
+  std::vector<TopoDS_Face> others;
+  for (size_t i = 0; i < pieces.size(); ++i)
+    if (i != own) others.insert(others.end(), pieces[i].begin(), pieces[i].end());
+  const KernelResult without = RemoveFaces(solid, others);
+  std::vector<FormOfFaces> forms = FormsOfFaces(without.shape, ImagesOf(pieces[own], *without.history));
+  for (FormOfFaces& form : forms) {
+    KernelResult whole;
+    whole.Then(without), whole.Then(form.body);
+    form.body = whole;
+  }
+  return forms;
+}
+
 std::vector<FormOfFaces> FormsOfPieces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const std::vector<std::vector<TopoDS_Face>> pieces = ConnectedPieces(FaceGraph(solid), faces);
   std::vector<FormOfFaces> forms;
-  for (const std::vector<TopoDS_Face>& piece : ConnectedPieces(FaceGraph(solid), faces))
-    for (const FormOfFaces& form : FormsOfFaces(solid, piece)) forms.push_back(form);
+  const auto append = [&](const std::vector<FormOfFaces>& own) { forms.insert(forms.end(), own.begin(), own.end()); };
+  for (size_t i = 0; i < pieces.size(); ++i) try {
+      append(FormsOfFaces(solid, pieces[i]));
+    } catch (const KernelFailure&) {
+      if (pieces.size() < 2) throw;
+      append(FormsBehindOthers(solid, pieces, i));
+    }
   std::stable_partition(forms.begin(), forms.end(),
                         [](const FormOfFaces& form) { return form.kind == BooleanKind::Union; });
   return forms;

@@ -544,11 +544,14 @@ KernelResult RepeatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   EndGround ground(without);
   std::vector<Trace> traces;
   std::vector<Tool> copies;
-  for (const gp_Trsf& place : places)
-    for (const Tool& tool : tools) {
-      const Tool copy = CopyOf(tool, place, ground);
-      if (NearestPoints(copy.shape, without).distance < LengthTolerance) copies.push_back(copy);
-    }
+  for (const gp_Trsf& place : places) {
+    std::vector<Tool> own;
+    for (const Tool& tool : tools) own.push_back(CopyOf(tool, place, ground));
+    const auto touches = [&](const Tool& copy) {
+      return NearestPoints(copy.shape, without).distance < LengthTolerance;
+    };
+    if (std::ranges::any_of(own, touches)) copies.insert(copies.end(), own.begin(), own.end());
+  }
   for (const Tool& step : InSteps(copies)) Apply(step, result, traces);
   traces = Present(traces, result.shape);
   if (traces.empty()) throw KernelFailure("the copies lie beyond the solid", {faces.begin(), faces.end()});

@@ -518,6 +518,7 @@ KernelResult Reintersection::Rearranged() {
       RunsThroughItself();
       KernelResult result = _Work.Result();
       Rearrange(result);
+      if (SideOf(changes) > 0) result.Then(WithMouthsOpen(result.shape, _Solid, changes));
       if (auto nearby = WithoutFarSpace(result, {})) return *nearby;
       throw KernelFailure("The faces would run into others.");
     } catch (const TurnedFaces&) {

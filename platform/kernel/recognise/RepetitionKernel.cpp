@@ -6,11 +6,13 @@
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
+#include <map>
 #include <set>
 #include <utility>
 
 #include "GroupsKernel.h"
 #include "MarksKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -493,6 +495,34 @@ gp_Pnt MiddleOf(const FormFeature& feature) {
   return gp_Pnt(count ? sum / count : sum);
 }
 
+// The room of a ridge that is open at a side: behind its walls, and as far out as these reach.
+class RidgeRoom {
+ public:
+  explicit RidgeRoom(const FormFeature& ridge) {
+    for (const TopoDS_Face& wall : ridge.faces) {
+      const gp_Pnt2d inside = InnerParameter(wall);
+      _Walls.push_back({FormOf(wall), PointAt(wall, inside), OutwardNormal(wall, inside)});
+      _Box.Add(BoxOf(wall));
+    }
+  }
+  bool Holds(const gp_Pnt& place) const {
+    return !_Walls.empty() && !_Box.IsOut(place) && std::ranges::all_of(_Walls, [&](const Wall& wall) {
+      if (wall.form.kind == SurfaceKind::Cylinder)
+        return gp_Lin(wall.form.frame.Axis()).Distance(place) < wall.form.radius;
+      return wall.form.kind == SurfaceKind::Plane && gp_Vec(wall.point, place) * wall.outwards < 0;
+    });
+  }
+
+ private:
+  struct Wall {
+    SurfaceForm form;
+    gp_Pnt point;
+    gp_Vec outwards;
+  };
+  std::vector<Wall> _Walls;
+  Bnd_Box _Box;
+};
+
 // Whether a feature begins or ends on another one, as a hole through a boss does.
 bool StandsOn(const FormFeature& feature, int other, const std::vector<FormFeature>& features) {
   const std::vector<TopoDS_Face>& faces = features[other].faces;
@@ -501,12 +531,24 @@ bool StandsOn(const FormFeature& feature, int other, const std::vector<FormFeatu
          });
 }
 
+// Whether one drill has made both, as a hole through the two walls of a tube.
+bool AreOneBore(const FormFeature& one, const FormFeature& other) {
+  const auto goesThrough = [](const FormFeature& hole) { return hole.kind == FormKind::Hole && !hole.exits.empty(); };
+  return goesThrough(one) && goesThrough(other) && one.radii.size() == 1 && other.radii.size() == 1 &&
+         Same(one.radii[0], other.radii[0]) && one.axis.Direction().IsParallel(other.axis.Direction(), SmoothAngle) &&
+         gp_Lin(one.axis).Distance(other.axis.Location()) <= NearMark;
+}
+
 // Finds what stands on the members of patterns.
 class Carrying {
  public:
   Carrying(const std::vector<Pattern>& patterns, const std::vector<FormFeature>& features)
       : _Patterns(patterns), _Features(features), _Gone(patterns.size()) {
     for (const FormFeature& feature : features) _Middles.push_back(MiddleOf(feature));
+    for (const Pattern& pattern : patterns)
+      for (const int member : pattern.members)
+        if (features[member].kind == FormKind::Pad && features[member].contour.empty())
+          _Ridges.try_emplace(member, features[member]);
   }
 
   std::vector<Pattern> Run() {
@@ -523,15 +565,21 @@ class Carrying {
     return std::find(list.begin(), list.end(), feature) != list.end();
   }
   bool StandsOnMember(int feature, const Pattern& below, size_t member) const {
-    const auto standsOn = [&](int other) { return StandsOn(_Features[feature], other, _Features); };
+    const auto standsOn = [&](int other) {
+      if (StandsOn(_Features[feature], other, _Features) || AreOneBore(_Features[feature], _Features[other]))
+        return true;
+      const auto ridge = _Ridges.find(other);  // the ends of a hole in a lug are those of the body
+      return ridge != _Ridges.end() && !_Features[feature].contour.empty() && ridge->second.Holds(_Middles[feature]);
+    };
     const bool carries = !below.carried.empty();
     return standsOn(below.members[member]) ||
            (carries && std::any_of(below.carried[member].begin(), below.carried[member].end(), standsOn));
   }
   // What runs from one member to the next belongs to neither, as a bore along a row of holes.
   bool StandsOnMemberAlone(int feature, const Pattern& below, size_t member) const {
+    if (!StandsOnMember(feature, below, member)) return false;
     for (size_t other = 0; other < below.members.size(); ++other)
-      if (StandsOnMember(feature, below, other) != (other == member)) return false;
+      if (other != member && StandsOnMember(feature, below, other)) return false;
     return true;
   }
   // The same feature on each member; nothing unless all have it.
@@ -608,6 +656,7 @@ class Carrying {
   const std::vector<FormFeature>& _Features;
   std::vector<bool> _Gone;  // those that others carry
   std::vector<gp_Pnt> _Middles;
+  std::map<int, RidgeRoom> _Ridges;
 };
 
 }  // namespace
