@@ -6,6 +6,7 @@
 #include "Solids.h"
 #include "Trials.h"
 #include "ZavBodyKernel.h"
+#include "ZavContextualRemoveOpe.h"
 #include "ZavDefeatureOpe.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavError.h"
@@ -13,15 +14,19 @@
 #include "ZavManifoldEditor.h"
 #include "ZavMathBox.h"
 #include "ZavRefeatureOpe.h"
+#include "ZavRiloShapeAutoMirrorOpe.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeCircularShapeOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
+#include "ZavRiloShapeSingleCompatibleOpe.h"
 #include "ZavRiloShapeSplitOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavRiloTopDeformationOpe.h"
 #include "ZavTopRenovateMeshBRep.h"
 #include "ZavfynAutoPartitioningOpe.h"
 
@@ -119,6 +124,44 @@ const Job jobs[] = {
        return ZavCreateRiloShapeSingleBooleanOpe(&given.scene.factory, &given.scene.topData, given.body,
                                                  given.scene.Block({-5, -5, -5}, {20, 20, 20}),
                                                  ZavClashSolver_Difference);
+     }},
+    {"share walls",
+     [](Given& given) -> Operator {
+       return ZavCreateRiloShapeSingleCompatibleOpe(&given.scene.factory, &given.scene.topData,
+                                                    {given.body, given.scene.Block({-5, -5, -5}, {20, 20, 20})});
+     }},
+    {"bulge",
+     [](Given& given) -> Operator {
+       return ZavCreateRiloShapeCircularShapeOpe(given.scene.factory, given.scene.topData, *given.body, given.last, 2,
+                                                 true);
+     }},
+    {"deform",
+     [](Given& given) -> Operator {
+       struct Twist : ZavSpaceDeformationTopoMap {
+         ZavMathPoint Map(const ZavMathPoint& p) const override {
+           return {p.GetX() + 0.1 * p.GetZ(), p.GetY() * 1.1, p.GetZ() + 0.001 * p.GetX() * p.GetX()};
+         }
+       };
+       static const Twist twist;
+       return ZavCreateRiloTopDeformationOpe(&given.scene.factory, &given.scene.topData, given.body, &twist);
+     }},
+    {"new values",
+     [](Given& given) -> Operator {
+       auto op = ZavCreateManifoldEditor(&given.scene.factory, &given.scene.topData, given.body);
+       op->RetrieveManifoldUpdaters(given.faces);
+       ZavListPtrZavManifoldParameter all;
+       op->GetManifoldParameters(all);
+       for (ZavManifoldParameter* each : all)
+         if (ZavManifoldValue* value = each->GetAsValue()) value->SetValue(value->GetValue() + 1);
+       return op;
+     }},
+    {"symmetry",
+     [](Given& given) -> Operator {
+       return ZavCreateRiloShapeAutoMirrorOpe(&given.scene.factory, &given.scene.topData, given.body);
+     }},
+    {"rounds off",
+     [](Given& given) -> Operator {
+       return ZavCreateContextualRemoveOpe(&given.scene.factory, &given.scene.topData, given.body);
      }},
     {"defeature",
      [](Given& given) -> Operator {
