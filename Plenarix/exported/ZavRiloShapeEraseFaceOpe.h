@@ -34,7 +34,8 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShape
   // 0: always leave a hole. 1 (default): close the gap, and leave a hole where that fails. 2: only close. In a volume a
   // hole needs the next option.
   void SetClosureMode(short mode);
-  void SetAllowDimensionChange(bool allow);  // a volume may become a skin; default: no
+  // A volume may become a skin, and volumes may become one where the walls between them go. Default: no.
+  void SetAllowDimensionChange(bool allow);
   void SetAllowPartialErase(bool allow);     // faces that cannot go stay, and are told below; default: no
   void SetKeepBoundaries(bool keep);  // wires around erased areas of skins; only while a skin may result. Default: no
 

@@ -140,6 +140,17 @@ TEST(Blend, RoundsEndBesideAPinThatHangsOverTheirSide) {
   EXPECT_EQ(FaceCount(rounded), FaceCount(body) + 2);
 }
 
+// What stands below another volume has left its outline there, a little beside the edge.
+TEST(Blend, RoundsEndWhereAPlaneIsInPieces) {
+  const TopoDS_Shape below = BRepPrimAPI_MakeBox({1, -10, -10}, {30, 12, 0}).Solid();
+  const TopoDS_Shape both = GeneralFuse({Block(20, 20, 10), below}).shape;
+  const TopoDS_Shape block = CellAt(both, {10, 10, 10}, TopAbs_SOLID);
+  ASSERT_EQ(FaceCount(block), 7);
+  const TopoDS_Shape rounded = Fillet(block, {{{EdgeAt(block, 0, 0, 5)}, 3}}).shape;
+  EXPECT_TRUE(IsValid(rounded));
+  EXPECT_NEAR(Volume(rounded), 4000 - 90 * (1 - M_PI / 4), 0.01);
+}
+
 TEST(Blend, WhatFillsAnInnerCornerLeavesNoSeams) {
   const TopoDS_Shape corner =
       BRepAlgoAPI_Cut(Block(20, 20, 20), BRepPrimAPI_MakeBox({10, -1, 10}, {21, 21, 21}).Solid());

@@ -33,6 +33,7 @@
 #include "ShapeQueriesKernel.h"
 #include "ShortEndsKernel.h"
 #include "SimpleFormsKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SmoothGuideKernel.h"
 #include "SurfaceFormKernel.h"
@@ -440,20 +441,28 @@ std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const std::vector<Fille
   return sides;
 }
 
-// Edges that only divide a plane, and begin where one to be rounded ends.
-std::vector<TopoDS_Edge> SeamsAtEnds(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
-  const auto areOnePlane = [&](int first, int second) {
-    return second >= 0 && BRepAdaptor_Surface(graph.Face(first), false).GetType() == GeomAbs_Plane &&
-           OnSameSurface(graph.Face(first), graph.Face(second), 1e-6);
+// Edges that only divide a plane, and begin where a round will end.
+std::vector<TopoDS_Shape> SeamsAtEnds(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
+  const double reach = ReachOf(ribbons);
+  const auto isAtEnd = [&](const TopoDS_Edge& seam) {
+    const gp_Pnt ends[] = {BRep_Tool::Pnt(TopExp::FirstVertex(seam)), BRep_Tool::Pnt(TopExp::LastVertex(seam))};
+    return std::ranges::any_of(ribbons, [&](const FilletRibbon& ribbon) {
+      return std::ranges::any_of(ribbon.edges, [&](const TopoDS_Edge& edge) {
+        return std::ranges::any_of(ends, [&](const gp_Pnt& end) {
+          return end.Distance(BRep_Tool::Pnt(TopExp::FirstVertex(edge))) <= reach ||
+                 end.Distance(BRep_Tool::Pnt(TopExp::LastVertex(edge))) <= reach;
+        });
+      });
+    });
+  };
+  const auto isInPlane = [&](const FaceGraph::Link& link) {
+    return link.second >= 0 && BRepAdaptor_Surface(graph.Face(link.first), false).GetType() == GeomAbs_Plane &&
+           OnSameSurface(graph.Face(link.first), graph.Face(link.second), 1e-6);
   };
   std::set<std::pair<int, int>> divided;
-  for (const FilletRibbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : ribbon.edges)
-      for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)})
-        for (const int link : graph.LinksAt(end))
-          if (const FaceGraph::Link& seam = graph.Links()[link]; areOnePlane(seam.first, seam.second))
-            divided.insert(std::minmax(seam.first, seam.second));
-  std::vector<TopoDS_Edge> seams;
+  for (const FaceGraph::Link& link : graph.Links())
+    if (isAtEnd(link.edge) && isInPlane(link)) divided.insert(std::minmax(link.first, link.second));
+  std::vector<TopoDS_Shape> seams;
   for (const FaceGraph::Link& link : graph.Links())
     if (divided.contains(std::minmax(link.first, link.second))) seams.push_back(link.edge);
   return seams;
@@ -542,7 +551,8 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     // Splines that are planes or cylinders in truth confuse the builder; so do planes in pieces where a round ends.
     if (auto result = FilletEasier(solid, WithSimpleForms(solid, SidesOf(graph, sorted)), sorted)) return *result;
     if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
-    if (auto result = FilletEasier(solid, WithoutSeams(solid, SeamsAtEnds(graph, sorted)), sorted)) return *result;
+    if (const std::vector<TopoDS_Shape> seams = SeamsAtEnds(graph, sorted); !seams.empty())
+      if (auto result = FilletEasier(solid, Simplify(solid, SameSurfaceGap, seams), sorted)) return *result;
   }
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;

@@ -44,7 +44,8 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
  private:
   ZavListPtr<ZavRiloShapeSingleEraseFaceOpe> GetSons() const;
   std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> CreateSon(int i);
-  bool MayJoinVolumes() const;
+  bool ErasesWallsAlone() const;
+  bool MayJoinVolumes() const { return options.allowDimensionChange && ErasesWallsAlone(); }
   Expectation GetExpectation() const override { return {.mayJoin = MayJoinVolumes()}; }
 
   ZavListPtrZavCell _Replicable;  // the selection, with what goes along elsewhere

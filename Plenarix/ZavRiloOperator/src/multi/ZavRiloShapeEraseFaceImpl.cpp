@@ -32,6 +32,8 @@ void ZavRiloShapeEraseFaceImpl::CheckGivenValues() {
   ZavListPtrZavCell selected;
   GetSelectedCells(selected);
   if (selected.IsEmpty()) ZavRefuseInput("There is nothing to erase.", {});
+  if (!options.allowDimensionChange && !options.allowPartialErase && ErasesWallsAlone())
+    ZavRefuseInput("Volumes would become one, which has to be allowed.", selected);
 }
 
 // What is erased is settled in the first run.
@@ -43,10 +45,10 @@ void ZavRiloShapeEraseFaceImpl::FillSpecificInputDataWithCellManifoldData() {
   SetNoSplitInDomains(_JoinsVolumes);
 }
 
-// Where only walls between volumes are to go, and these may become fewer.
-bool ZavRiloShapeEraseFaceImpl::MayJoinVolumes() const {
-  if (!options.allowDimensionChange || GetFacesToModify().IsEmpty() || !GetInputEdgesToModify().IsEmpty() ||
-      !GetInputVerticesToModify().IsEmpty() || !options.manifolds.IsEmpty() || !IsOnlyOneInputBody())
+// Whether only walls between volumes are to go.
+bool ZavRiloShapeEraseFaceImpl::ErasesWallsAlone() const {
+  if (GetFacesToModify().IsEmpty() || !GetInputEdgesToModify().IsEmpty() || !GetInputVerticesToModify().IsEmpty() ||
+      !options.manifolds.IsEmpty() || !IsOnlyOneInputBody())
     return false;
   ZavListPtrZavFace walls;
   if (IsNonManifold()) ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(GetInputBody(), walls);
