@@ -63,6 +63,12 @@ KernelResult TakeOut(const TopoDS_Shape& solid, std::vector<TopoDS_Edge> edges, 
   return result;
 }
 
+KernelResult PutSoundlyUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double gap) {
+  const KernelResult result = PutUnder(solid, changes, gap);
+  if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("The new surfaces lie too far off.");
+  return result;
+}
+
 // The new surfaces meet exactly where they can; else by as much as before; else the edges stay, as they do in solids
 // whose faces run into each other somewhere: no face may go, or come in two.
 KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double gap) {
@@ -72,7 +78,7 @@ KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>
       if (ChangeIsSound(solid, result.shape)) return result;
     } catch (const KernelFailure&) {
     }
-  return PutUnder(solid, changes, gap);
+  return PutSoundlyUnder(solid, changes, gap);
 }
 
 // Describes free forms as what they are; pieces of one face get the surface that they are to have. False when there are
@@ -86,7 +92,7 @@ bool Simplify(KernelResult& result, const std::vector<FaceRenewal>& renewals, co
     }
   if (changes.empty()) return false;
   try {
-    result.Then(PutUnder(result.shape, changes, within.distance));
+    result.Then(PutSoundlyUnder(result.shape, changes, within.distance));
     return true;
   } catch (const KernelFailure&) {
     return false;

@@ -106,7 +106,7 @@ std::vector<SurfaceChange> SimpleSurfacesOf(const std::vector<TopoDS_Face>& face
       return SameSurface(each.first, form, tolerance) &&
              (!isBall || each.first.frame.Direction().IsParallel(form.frame.Direction(), SameDirection));
     });
-    if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, FrameBehind(form, face))});
+    if (known == forms.end()) known = forms.insert(forms.end(), {form, SurfaceOf(form, FrameBeside(form, face))});
     surfaces.push_back({face, known->second});
   }
   return surfaces;

@@ -1,7 +1,6 @@
 #include "ResurfaceKernel.h"
 
 #include <BRepBuilderAPI_Copy.hxx>
-#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -104,11 +103,28 @@ bool HasPole(const TopoDS_Face& face) {
   return edge.More();
 }
 
-gp_Ax3 FrameBehind(const SurfaceForm& form, const TopoDS_Face& face) {
+gp_Ax3 FrameBeside(const SurfaceForm& form, const TopoDS_Face& face) {
   gp_Ax3 frame(form.frame.Ax2());  // never left-handed
-  const gp_Vec away(PointAt(face, MiddleOf(face)), frame.Location());
-  const gp_Vec across = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
-  if (across.Magnitude() > LengthTolerance) frame.SetXDirection(across);
+  const gp_Vec axis(frame.Direction());
+  const auto across = [&](const gp_Pnt& point) {
+    const gp_Vec away(frame.Location(), point);
+    return away - away.Dot(axis) * axis;
+  };
+  const gp_Vec middle = across(PointAt(face, MiddleOf(face)));
+  if (form.kind == SurfaceKind::Plane || middle.Magnitude() < LengthTolerance) return frame;
+  constexpr int Places = 8;  // along an edge
+  double farthest = 0;       // against the turn, from the middle of the face
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    if (BRep_Tool::Degenerated(edge)) continue;
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+    for (int i = 0; i <= Places; i++)
+      if (const gp_Vec way = across(curve->Value(first + i * (last - first) / Places));
+          way.Magnitude() > LengthTolerance)
+        farthest = std::min(farthest, middle.AngleWithRef(way, axis));
+  }
+  frame.SetXDirection(middle.Rotated(gp_Ax1({}, axis), farthest));
   return frame;
 }
 
@@ -136,7 +152,8 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
   for (const SurfaceChange& change : changes) {
     const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
     const Sheet sheet(next);
-    const gp_Pnt2d halfRound(std::numbers::pi, 0);  // where the parameters of a round surface do not begin again
+    // Where the parameters of a round surface do not begin again.
+    const gp_Pnt2d halfRound(std::numbers::pi, sheet.Type() == GeomAbs_Torus ? std::numbers::pi : 0);
     const gp_Pnt2d middle = MiddleOf(change.face);
     const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, middle), halfRound).parameter;
     const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(change.face).Oriented(TopAbs_FORWARD));
@@ -179,7 +196,6 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
     }
     builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));
   }
-  if (!BRepCheck_Analyzer(result.shape).IsValid()) throw KernelFailure("The new surfaces lie too far off.");
   return result;
 }
 

@@ -17,14 +17,16 @@ struct SurfaceChange {
 };
 
 // Puts surfaces under faces and leaves the edges where they are, with tolerances that reach both sides; no farther than
-// allowed, or half as far again as before. Names the face that would lie farther off.
+// allowed, or half as far again as before. Names the face that would lie farther off. Whether the outcome
+// is sound is left to the caller.
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed);
 
 // Whether an edge of the face stands for a pole of its surface.
 bool HasPole(const TopoDS_Face& face);
 
-// Where the surface of a round form begins on the far side of its axis, so that the face does not lie across its seam.
-gp_Ax3 FrameBehind(const SurfaceForm& form, const TopoDS_Face& face);
+// The surface of a round form begins where the face does, which so does not lie across its seam; nor does its other
+// half.
+gp_Ax3 FrameBeside(const SurfaceForm& form, const TopoDS_Face& face);
 Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame);  // null for free forms
 
 }  // namespace kernel
