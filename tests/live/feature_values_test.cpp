@@ -948,6 +948,21 @@ TEST_F(FeatureValues, OfRowsOfHolesSpreadThemBothWays) {
       EXPECT_LE(FaceAt(editor->GetResult(), {x + 4, y, 5})->Locate({x + 4, y, 5}), 0) << x << ", " << y;
 }
 
+// Nearer to each other than their holes are, so that these could be one heap.
+TEST_F(FeatureValues, OfRowsSideBySideLetThemHaveStepsOfTheirOwn) {
+  const auto plate = [&](double step) {
+    std::vector<Hole> holes;
+    for (int i = 0; i < 4; ++i) holes.push_back({15 + i * step, 15, 4});
+    for (int i = 0; i < 5; ++i) holes.push_back({15. + i * 22, 35, 4});
+    return scene.Drilled(scene.Block(140, 50, 10), holes);
+  };
+  const auto editor = Edit(Recognised(plate(30), ZavDRepBehavior::Patterns), {19, 15, 5});
+  SetSpacing(*editor, 25);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(plate(25)), 0.01);
+  for (const double x : {40, 65, 90}) EXPECT_EQ(editor->GetResult()->Locate({x, 15, 5}), 1);
+}
+
 // Two mirrors ask for another way of each hole than the pattern does; they stay a pattern, with other steps.
 TEST_F(FeatureValues, KnowHolesThatMirrorsMovedApart) {
   ZavBody* body =

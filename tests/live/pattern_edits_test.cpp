@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynEdgeFilletRibbon.h"
 #include "ZavDynFilletRadius.h"
@@ -104,6 +105,27 @@ TEST_F(Patterns, APinGoesAloneWithItsTopAndTheOthersStayEqual) {
 }
 
 // Alone or with its row.
+// Turned by a quarter, the middle of an arc at its foot lies where the seam of the next pin begins.
+TEST_F(Patterns, FourPinsInARingAreRoundedTogether) {
+  ZavBody* plate = scene.Block({-40, -40, 0}, {40, 40, 10});
+  for (const auto& [x, y] : {std::pair(20, 0), {0, 20}, {-20, 0}, {0, -20}})
+    plate = scene.Joined(plate, scene.Cylinder(x, y, 4, 10, 9));
+  const auto recogniser =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* body = recogniser->GetResult();
+  for (const double z : {10, 19}) {  // foot and head
+    ZavDynFilletRadius radius(1);
+    auto fillet = ZavCreateRiloShapeFilletOpe(&scene.factory, &scene.topData, body);
+    fillet->AppendRibbon(new ZavDynEdgeFilletRibbon({EdgeNear(body, {20, 4, z})}, {&radius}));
+    body = Run(fillet);
+  }
+  std::vector<EdgeAt> feet, heads;
+  for (const auto& [x, y] : {std::pair(20., 0.), {0., 20.}, {-20., 0.}, {0., -20.}})
+    for (const double side : {-4., 4.}) feet.push_back({x, y + side, 10}), heads.push_back({x, y + side, 19});
+  EXPECT_NEAR(Volume(body), Volume(scene.Filleted(scene.Filleted(plate, feet, 1), heads, 1)), 0.01);
+}
+
 TEST_F(Patterns, HolesGoThroughTheHigherPartThatTheyGetUnder) {
   ZavBody* plate = scene.Joined(scene.Block(100, 60, 10), scene.Block({60, 0, 0}, {100, 60, 17}));
   const double hole = 25 * std::numbers::pi;

@@ -470,6 +470,18 @@ static ZavEdge* FindBorderAtOtherLevel(const ZavCellManifoldPatternNavigator& pa
   return nearest;
 }
 
+// Where the middle of an arc comes to lie on a corner, others begin there, too, as the seam of a pin does.
+static void KeepThoseOnCurve(const ZavEdge& edge, const ZavMathTransformation& back, ZavListPtrZavEdge& images) {
+  ZavListPtrZavEdge own;
+  for (ZavEdge* image : images) {
+    const ZavMathPoint middle = back * image->GetMiddlePoint();
+    double at = 0;
+    if (edge.GetCurve()->GetParamOfPoint(middle, at) && edge.GetPointAt(at).DistanceTo(middle) < Approximation)
+      own.Append(image);
+  }
+  if (!own.IsEmpty()) images = own;
+}
+
 void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPatternNavigator& pattern, const ZavEdge* edge,
                                                     short instance, ZavListPtrZavEdge& images) {
   const short own = pattern.GetInstanceOf(edge);
@@ -481,6 +493,7 @@ void ZavRiloPatternUtilities::GetImageEdgesFromEdge(const ZavCellManifoldPattern
   if (const ZavCellManifoldGroup* group = pattern.GetInstanceGroup(instance)) group->GetFaces(repeated);
   ZavListPtrZavEdge found;
   GetEdgesThrough(middle, repeated, resolution, found);
+  if (found.Size() > 1) KeepThoseOnCurve(*edge, pattern.GetTransformation(instance, own), found);
   if (found.IsEmpty())
     if (ZavEdge* border = FindBorderAtOtherLevel(pattern, edge, instance, middle)) found.Append(border);
   images.AppendIfAbsent(found);

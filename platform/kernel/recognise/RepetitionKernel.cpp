@@ -275,6 +275,35 @@ std::vector<Pattern> TakeOrderlyParts(Team& team) {
   return found;
 }
 
+// Rows along one way that hold the whole team, each in steps of its own. Nothing when one is no row of three or more.
+std::vector<Pattern> RowsAlong(const gp_Vec& way, Team team) {
+  std::vector<Pattern> rows;
+  while (!team.empty()) {
+    Team row, others;
+    for (const Instance* one : team) {
+      const gp_Vec from(team[0]->centre, one->centre);
+      (from.Crossed(way).Magnitude() <= NearMark * way.Magnitude() ? row : others).push_back(one);
+    }
+    Pattern pattern;
+    if (row.size() < 3 || !MakeGrid(row, pattern)) return {};
+    rows.push_back(std::move(pattern));
+    team = std::move(others);
+  }
+  return rows;
+}
+
+// The fewest parallel rows that a team falls into. It is empty then.
+std::vector<Pattern> TakeParallelRows(Team& team) {
+  constexpr size_t Most = 300;
+  std::vector<Pattern> fewest;
+  for (size_t i = 1; i < team.size() && team.size() <= Most; ++i) {
+    std::vector<Pattern> rows = RowsAlong(gp_Vec(team[0]->centre, team[i]->centre), team);
+    if (!rows.empty() && (fewest.empty() || rows.size() < fewest.size())) fewest = std::move(rows);
+  }
+  if (!fewest.empty()) team.clear();
+  return fewest;
+}
+
 Pattern LooseFrom(const Team& team) {
   Pattern loose;
   loose.counts[0] = static_cast<int>(team.size());
@@ -308,6 +337,7 @@ void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vect
       patterns.push_back(std::move(ring));
     } else if (shifted.size() > 1) {
       for (Pattern& part : TakeOrderlyParts(shifted)) patterns.push_back(std::move(part));
+      for (Pattern& row : TakeParallelRows(shifted)) patterns.push_back(std::move(row));
       if (shifted.size() > 1) patterns.push_back(LooseFrom(shifted));
     }
     team = std::move(others);
