@@ -165,7 +165,7 @@ KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<Topo
   algorithm.SetNonDestructive(onCopies);
   {
     const BordersOnPlanes stored(inputs);
-    BuildInTime(algorithm);
+    BuildInTime(algorithm, ListOf(inputs));
   }
   if (algorithm.HasErrors()) throw KernelFailure("the bodies cannot be combined", inputs);
   KernelResult result = StepOf(inputs, algorithm.Shape(), ImagesOf(algorithm));

@@ -36,14 +36,18 @@ class Patience : public Message_ProgressIndicator {
 
 // For combinations of bodies: sound ones are done within seconds. Others report an error after this work.
 template <class Algorithm>
-void BuildInTime(Algorithm& algorithm, double work = 30) {
-  TopTools_ListOfShape given = algorithm.Arguments();
-  if constexpr (requires { algorithm.Tools(); })
-    for (const TopoDS_Shape& tool : algorithm.Tools()) given.Append(tool);
+void BuildInTime(Algorithm& algorithm, const TopTools_ListOfShape& given, double work = 30) {
   const Handle(Patience) patience = new Patience(work, given);
   algorithm.SetRunParallel(false);
   algorithm.Build(patience->Start());
   if (algorithm.HasErrors()) EditEffort::RefuseWhenSpent();
+}
+template <class Algorithm>
+void BuildInTime(Algorithm& algorithm, double work = 30) {
+  TopTools_ListOfShape given = algorithm.Arguments();
+  if constexpr (requires { algorithm.Tools(); })
+    for (const TopoDS_Shape& tool : algorithm.Tools()) given.Append(tool);
+  BuildInTime(algorithm, given, work);
 }
 
 }  // namespace kernel

@@ -10,16 +10,20 @@
 
 inline namespace kernel {
 
-// Two flat faces are soon done; what takes time is where two others meet.
+// Two flat faces are soon done; what takes time is where two others meet, and free forms the more the more poles they
+// have.
 double CostOfStep(const TopTools_ListOfShape& given) {
   TopTools_IndexedMapOfShape faces;
   for (const TopoDS_Shape& shape : given) TopExp::MapShapes(shape, TopAbs_FACE, faces);
   if (faces.IsEmpty()) return 1e-5;
-  int bent = 0;
-  for (int i = 1; i <= faces.Extent(); i++)
-    bent += BRepAdaptor_Surface(TopoDS::Face(faces(i)), false).GetType() != GeomAbs_Plane;
-  const double share = static_cast<double>(bent) / faces.Extent();
-  return 5e-6 + 1.5e-4 * share * share;
+  double bent = 0, poles = 0;
+  for (int i = 1; i <= faces.Extent(); i++) {
+    const BRepAdaptor_Surface surface(TopoDS::Face(faces(i)), false);
+    bent += surface.GetType() != GeomAbs_Plane;
+    if (surface.GetType() == GeomAbs_BSplineSurface) poles += surface.NbUPoles() * surface.NbVPoles();
+  }
+  const double all = faces.Extent();
+  return 5e-6 + 1.5e-4 * (bent / all) * (bent / all) + 2e-6 * poles / all;
 }
 
 static bool IsSimple(const Handle(Geom_Surface) & surface) {

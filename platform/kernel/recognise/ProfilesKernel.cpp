@@ -449,6 +449,7 @@ static TopoDS_Wire CutAt(const std::vector<TopoDS_Face>& walls, const gp_Dir& di
   const std::vector<TopoDS_Edge> edges = OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
+    section.Approximation(true);  // else free forms give hundreds of short lines, which take the kernel very long
     BuildInTime(section);
     std::vector<TopoDS_Edge> found;
     if (!section.IsDone()) return found;

@@ -1,10 +1,13 @@
 #include "RaysKernel.h"
 
 #include <BRepBndLib.hxx>
+#include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "FlatRegionKernel.h"
+#include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -15,6 +18,8 @@ Rays::Rays(const TopoDS_Shape& shape) {
     Face& one = _Faces.emplace_back();
     BRepBndLib::Add(face, one.box, false);
     one.crossings = std::make_unique<IntCurvesFace_Intersector>(face, 1e-7);
+    if (const SurfaceForm form = FormOf(face); form.kind == SurfaceKind::Plane)
+      one.flat = std::make_unique<Face::Flat>(Face::Flat{form.frame, FlatRegion(face)});
   }
 }
 
@@ -24,6 +29,14 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
   if (!(from < to)) return places;
   for (const Face& face : _Faces) {
     if (face.box.IsOut(line)) continue;
+    if (face.flat) {
+      const gp_Vec normal(face.flat->frame.Direction());
+      const double turn = normal * gp_Vec(line.Direction());
+      const double place = normal * gp_Vec(line.Location(), face.flat->frame.Location()) / turn;
+      const int side = std::abs(turn) > SmoothAngle ? face.flat->region.Locate(ElCLib::Value(place, line)) : 0;
+      if (side < 0 && place >= from && place <= to) places.push_back(place);
+      if (side != 0) continue;  // on the border the kernel tells more exactly
+    }
     face.crossings->Perform(line, from, to);
     for (int i = 1; face.crossings->IsDone() && i <= face.crossings->NbPnt(); ++i)
       places.push_back(face.crossings->WParameter(i));

@@ -5,6 +5,8 @@
 #include <memory>
 #include <vector>
 
+#include "FlatRegionKernel.h"
+
 inline namespace kernel {
 
 // Tells where lines run through the faces of a shape; prepared once for many lines.
@@ -18,6 +20,11 @@ class Rays {
   struct Face {
     Bnd_Box box;
     std::unique_ptr<IntCurvesFace_Intersector> crossings;
+    struct Flat {
+      gp_Ax3 frame;
+      FlatRegion region;
+    };
+    std::unique_ptr<Flat> flat;  // tells most crossings of a flat face, far sooner
   };
   std::vector<Face> _Faces;
 };

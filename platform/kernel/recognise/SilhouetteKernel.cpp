@@ -38,7 +38,7 @@ inline namespace kernel {
 namespace {
 
 // Lines and arcs come as free curves, which take far longer to work with.
-TopoDS_Shape Plain(const TopoDS_Edge& edge) {
+TopoDS_Edge Plain(const TopoDS_Edge& edge) {
   const BRepAdaptor_Curve curve(edge);
   const gp_Pnt start = curve.Value(curve.FirstParameter()), end = curve.Value(curve.LastParameter());
   const CurveKind kind = FormOf(edge, 1e-5).kind;
@@ -136,8 +136,13 @@ TopoDS_Shape BentOutlines(const FaceGraph& graph, const gp_Ax3& frame) {
   return BRepBuilderAPI_Transform(lines, intoPlace.Inverted(), true).Shape();
 }
 
-// All lines on which the outline of the solid may run, in the plane.
-TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+bool IsPlain(const TopoDS_Edge& edge) {
+  return BRepAdaptor_Curve(edge).GetType() <= GeomAbs_Ellipse;
+}
+
+// All lines on which the outline of the solid may run, in the plane. With `isPlain`, one that surely does and is no
+// line or arc is refused: to work out the rest would take long, for nothing.
+TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPlain) {
   const Shade shade(solid, frame);
   const FaceGraph graph(solid);
   const Handle(Geom_Plane) plane = new Geom_Plane(frame);
@@ -155,7 +160,10 @@ TopoDS_Shape DrawingOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
     };
     if (std::ranges::any_of(known, isSame)) return;
     known.push_back(line);
-    if (!shade.Hides(edge)) BRep_Builder().Add(drawing, Plain(edge));
+    if (shade.Hides(edge)) return;
+    const TopoDS_Edge drawn = Plain(edge);
+    if (isPlain && !IsPlain(drawn) && shade.EndsAt(edge)) throw KernelFailure("its outline is a free form", {solid});
+    BRep_Builder().Add(drawing, drawn);
   };
   for (int link = 0; link < static_cast<int>(graph.Links().size()); ++link) {
     const TopoDS_Edge& edge = graph.Links()[link].edge;
@@ -186,9 +194,10 @@ gp_Ax3 FrameAt(const TopoDS_Shape& solid, const gp_Dir& direction, double& heigh
 
 }  // namespace
 
-static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3& frame, bool isPlain) {
   TopoDS_Shape wires, cells;
-  if (BOPAlgo_Tools::EdgesToWires(DrawingOf(solid, frame), wires) != 0 || !BOPAlgo_Tools::WiresToFaces(wires, cells))
+  if (BOPAlgo_Tools::EdgesToWires(DrawingOf(solid, frame, isPlain), wires) != 0 ||
+      !BOPAlgo_Tools::WiresToFaces(wires, cells))
     return {};
   const std::shared_ptr<Rays> rays = RaysThrough(solid);
   const Bnd_Box box = BoxOf(solid);
@@ -211,14 +220,19 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
 }
 
 std::vector<TopoDS_Face> SilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
-  return OrNone([&] { return ShadowOf(solid, frame); });
+  return OrNone([&] { return ShadowOf(solid, frame, false); });
 }
 
-// Of lines and arcs alone. Prisms with free-form walls take the kernel very long to cut with.
-static bool IsPlain(const TopoDS_Face& face) {
+static bool HasPlainBorder(const TopoDS_Shape& face) {
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-    if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Ellipse) return false;
+    if (!IsPlain(TopoDS::Edge(edge.Current()))) return false;
   return true;
+}
+
+// Of lines and arcs alone, else nothing: prisms with free-form walls take the kernel very long to cut with.
+static std::vector<TopoDS_Face> PlainSilhouetteOf(const TopoDS_Shape& solid, const gp_Ax3& frame) {
+  std::vector<TopoDS_Face> shadow = OrNone([&] { return ShadowOf(solid, frame, true); });
+  return std::ranges::all_of(shadow, HasPlainBorder) ? shadow : std::vector<TopoDS_Face>();
 }
 
 // Drawing a solid takes the kernel long, with the square of its faces.
@@ -232,8 +246,8 @@ static bool IsSimpleEnough(const TopoDS_Shape& solid) {
 std::optional<Prism> HullAlong(const TopoDS_Shape& solid, const gp_Dir& direction) {
   if (!IsSimpleEnough(solid)) return {};
   double height = 0;
-  const std::vector<TopoDS_Face> shadow = SilhouetteOf(solid, FrameAt(solid, direction, height));
-  if (shadow.size() != 1 || !IsPlain(shadow[0])) return {};
+  const std::vector<TopoDS_Face> shadow = PlainSilhouetteOf(solid, FrameAt(solid, direction, height));
+  if (shadow.size() != 1) return {};
   const TopoDS_Face outline = FlatFaceIn(BRepTools::OuterWire(shadow[0]));
   return outline.IsNull() ? std::nullopt : std::optional(Prism{outline, direction, height});
 }
@@ -242,15 +256,16 @@ std::vector<Prism> GapsAlong(const TopoDS_Shape& solid, const TopoDS_Shape& stoc
   if (!IsSimpleEnough(solid)) return {};
   double height = 0;
   const gp_Ax3 frame = FrameAt(stock, direction, height);
-  const std::vector<TopoDS_Face> all = SilhouetteOf(stock, frame), own = SilhouetteOf(solid, frame);
-  // Free-form outlines leave no plain gaps beside them, and take very long to cut with.
-  if (all.size() != 1 || own.empty() || !std::all_of(own.begin(), own.end(), IsPlain)) return {};
+  const std::vector<TopoDS_Face> own = PlainSilhouetteOf(solid, frame);
+  if (own.empty()) return {};
+  const std::vector<TopoDS_Face> all = SilhouetteOf(stock, frame);
+  if (all.size() != 1) return {};
   return OrNone([&] {
     TopoDS_Shape rest = all[0];
     for (const TopoDS_Face& shadow : own) rest = Minus(rest, shadow);
     std::vector<Prism> gaps;
     for (TopExp_Explorer it(rest, TopAbs_FACE); it.More(); it.Next())
-      if (it.Current().NbChildren() == 1 && IsPlain(TopoDS::Face(it.Current())))
+      if (it.Current().NbChildren() == 1 && HasPlainBorder(it.Current()))
         gaps.push_back({TopoDS::Face(it.Current()), direction, height});
     return gaps;
   });

@@ -4,6 +4,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Precision.hxx>
@@ -66,6 +67,77 @@ bool Holds(const Bnd_Box& box, const TopoDS_Face& face) {
   return !box.IsVoid() && !wide.IsOpen() && !box.IsOut(wide.CornerMin()) && !box.IsOut(wide.CornerMax());
 }
 
+// Free forms on the rectangle of parameters that a face lies in. The kernel's own search for farthest points takes
+// a hundred times as long.
+class Bulges {
+ public:
+  Bulges(const TopoDS_Face& face, const BRepAdaptor_Surface& surface) : _Face(face), _Surface(surface) {
+    constexpr int InSpan = 2, Least = 12, Most = 1500;
+    BRepTools::UVBounds(face, _Low.ChangeCoord(1), _High.ChangeCoord(1), _Low.ChangeCoord(2), _High.ChangeCoord(2));
+    _Across = std::clamp(InSpan * surface.NbUIntervals(GeomAbs_CN), Least, Most);
+    _Along = std::clamp(InSpan * surface.NbVIntervals(GeomAbs_CN), Least, Most);
+    _Step = (_High - _Low).Multiplied(gp_XY(1. / _Across, 1. / _Along));
+    for (int i = 0; i <= _Across; i++)
+      for (int k = 0; k <= _Along; k++) _Net.push_back(At(PlaceOf(i, k)));
+  }
+
+  // Where the face bulges out of a box. It is as far out nowhere else but on its border.
+  void AddTo(Bnd_Box& box) const {
+    for (int side = 0; side < 6; side++) {
+      const auto height = [side](const gp_Pnt& point) { return (side < 3 ? 1 : -1) * point.Coord(side % 3 + 1); };
+      for (int i = 0; i <= _Across; i++)
+        for (int k = 0; k <= _Along; k++) {
+          const double known = height(side < 3 ? box.CornerMax() : box.CornerMin());
+          if (MostNear(i, k, height) <= known) continue;
+          const gp_XY top = TopNear(PlaceOf(i, k), height);
+          if (height(At(top)) > known && LocateInFace(_Face, gp_Pnt2d(top), Precision::Confusion()) != 1)
+            box.Add(At(top));
+        }
+    }
+  }
+
+ private:
+  gp_XY PlaceOf(int i, int k) const { return _Low + _Step.Multiplied(gp_XY(i, k)); }
+  gp_Pnt At(const gp_XY& place) const { return _Surface.Value(place.X(), place.Y()); }
+
+  // What the surface can reach around a place of the net that is higher than those beside it. Nothing for others.
+  template <class Height>
+  double MostNear(int i, int k, const Height& height) const {
+    const double own = height(_Net[i * (_Along + 1) + k]);
+    double lowest = own;
+    for (int n = std::max(i - 1, 0); n <= std::min(i + 1, _Across); n++)
+      for (int m = std::max(k - 1, 0); m <= std::min(k + 1, _Along); m++) {
+        const double beside = height(_Net[n * (_Along + 1) + m]);
+        if (beside > own) return -1e100;
+        lowest = std::min(lowest, beside);
+      }
+    return 2 * own - lowest;
+  }
+
+  // Heights near a top change with the square of the way to it: the last steps leave nothing that counts.
+  template <class Height>
+  gp_XY TopNear(gp_XY place, const Height& height) const {
+    double highest = height(At(place));
+    for (double scale = 0.5; scale > 1e-6;) {
+      const gp_XY from = place;
+      for (const int i : {-1, 0, 1})
+        for (const int k : {-1, 0, 1}) {
+          gp_XY next = from + _Step.Multiplied(gp_XY(i, k)) * scale;
+          next = {std::clamp(next.X(), _Low.X(), _High.X()), std::clamp(next.Y(), _Low.Y(), _High.Y())};
+          if (const double reached = height(At(next)); reached > highest) highest = reached, place = next;
+        }
+      if (place.IsEqual(from, 0)) scale /= 2;
+    }
+    return place;
+  }
+
+  const TopoDS_Face& _Face;
+  const BRepAdaptor_Surface& _Surface;
+  gp_XY _Low, _High, _Step;
+  int _Across, _Along;
+  std::vector<gp_Pnt> _Net;
+};
+
 // Other faces are made of straight lines, so that their borders reach as far.
 void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
   const BRepAdaptor_Surface surface(face, false);
@@ -81,7 +153,7 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
         if (box.IsOut(point) && LocateInFace(face, point) != 1) box.Add(point);
       return;
     default:
-      if (!Holds(box, face)) BRepBndLib::AddOptimal(face, box, false, false);
+      if (!Holds(box, face)) Bulges(face, surface).AddTo(box);
   }
 }
 

@@ -73,15 +73,26 @@ bool Shade::Covers(const gp_Pnt& place) const {
   });
 }
 
-bool Shade::Hides(const TopoDS_Edge& line) const {
+std::array<int, 3> Shade::SidesOf(const TopoDS_Edge& line) const {
   const double aside = 2 * Sag * _Size;
+  std::array<int, 3> places{};
   for (const double fraction : {0.03, 0.15, 0.27, 0.38, 0.5, 0.62, 0.73, 0.85, 0.97}) {
     const double parameter = ParameterAt(line, fraction);
     const gp_Vec across = gp_Vec(TangentAt(line, parameter)).Crossed(gp_Vec(_Frame.Direction())) * aside;
     const gp_Pnt place = BRepAdaptor_Curve(line).Value(parameter);
-    if (!Covers(place.Translated(across)) || !Covers(place.Translated(-across))) return false;
+    ++places[Covers(place.Translated(across)) + Covers(place.Translated(-across))];
   }
-  return true;
+  return places;
+}
+
+bool Shade::Hides(const TopoDS_Edge& line) const {
+  const auto [none, one, both] = SidesOf(line);
+  return none + one == 0;
+}
+
+bool Shade::EndsAt(const TopoDS_Edge& line) const {
+  const auto [none, one, both] = SidesOf(line);
+  return none + both == 0;
 }
 
 }  // namespace kernel

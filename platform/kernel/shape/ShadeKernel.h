@@ -14,11 +14,14 @@ class Shade {
   bool Covers(const gp_Pnt& place) const;
   // Whether the solid goes on to either side of a line: then its outline does not run there.
   bool Hides(const TopoDS_Edge& line) const;
+  // Whether it lies to one side alone, all along the line: then its outline runs there.
+  bool EndsAt(const TopoDS_Edge& line) const;
 
  private:
   static constexpr int Cells = 100;  // each way
   using Triangle = std::array<gp_Pnt2d, 3>;
   gp_Pnt2d Flat(const gp_Pnt& point) const;
+  std::array<int, 3> SidesOf(const TopoDS_Edge& line) const;  // at how many places 0, 1 or 2 sides are covered
   int CellAt(double place, double low, double high) const;
 
   const gp_Ax3 _Frame;

@@ -25,7 +25,7 @@
 namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSeconds = 4;             // for a whole run
+constexpr double MostSeconds = 3;             // for a whole run
 constexpr double MostSecondsForMore = 0.7;    // to look for rougher features
 constexpr double MostSecondsToBuild = 3;      // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.5;  // to show where both differ
