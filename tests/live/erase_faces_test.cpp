@@ -335,6 +335,17 @@ TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 20})});
 }
 
+TEST_F(EraseFaces, WhatStandsInASideMayGoWithoutIt) {
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 5}});
+  const auto op = Erase(plate, {{55, 30, 5}, {45, 30, 5}, {5, 5, 10}});
+  op->SetAllowPartialErase(true);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), 60000, 6));
+  ZavListPtrZavFace left;
+  op->GetNotErasedFaces(left);
+  EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(plate, {5, 5, 10})});
+}
+
 TEST_F(EraseFaces, WhatGoesBesideAPlaneOfSymmetryGoesOnBothSides) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}, {50, 10, 5}});
   ZavWumBaseServices services;

@@ -411,6 +411,34 @@ TEST_F(FeatureValues, OfAHoleMayPartItFromAnotherOne) {
   }
 }
 
+// The wall comes in two pieces, one on each side of the bore across.
+TEST_F(FeatureValues, OfABoreReachAllOfItAcrossAnotherOne) {
+  const auto bored = [&](double radius) {
+    ZavBody* block = scene.Block(60, 60, 40);
+    for (const auto& [along, size] : {std::pair(gp::DX(), radius), std::pair(gp::DY(), 6.)}) {
+      const gp_Ax2 axis(gp_Pnt(30, 30, 20).Translated(gp_Vec(along) * -40), along);
+      block = scene.Cut(block, ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(axis, size, 80).Solid()));
+    }
+    return block;
+  };
+  for (const double radius : {5.5, 7.}) {
+    const auto editor = Edit(Recognised(bored(5)), {3, 30, 25});
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(radius);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(bored(radius)), 0.01);
+  }
+}
+
+TEST_F(FeatureValues, OfAHoleTakeAwayTheFootOfABossBesideIt) {
+  ZavBody* boss = scene.Joined(scene.Block(80, 50, 20), scene.Cylinder(25, 25, 10, 15, 20));
+  boss = scene.Filleted(boss, {{35, 25, 20}}, 2);
+  const auto drilled = [&](double radius) { return scene.Cut(boss, scene.Cylinder(45, 25, radius, 40, 8)); };
+  const auto editor = Edit(Recognised(drilled(5)), {45, 30, 12});
+  ValueOf(*editor, Key::CylinderRadius)->SetValue(9);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(drilled(9)), 0.01);
+}
+
 // Below the neck, the round of the lower mouth takes the whole thickness of the plate.
 TEST_F(FeatureValues, OfABoreNeverLeaveAWallOfNoHeight) {
   ZavBody* plate = scene.Joined(scene.Block(60, 40, 2), scene.Cylinder(30, 20, 7.5, 5, 2));

@@ -680,6 +680,18 @@ TEST_F(MovedFaces, ASheetIsNotMovedThroughItself) {
 }
 
 // A slot is filled when one of its walls gets behind the other.
+TEST_F(MovedFaces, ASlotLeavesBesideItsBlock) {
+  const auto slotted = [&](double x) {
+    return scene.Cut(scene.Block(80, 40, 20),
+                     scene.Joined(scene.Block({x, 16, 10}, {90, 24, 20}), scene.Cylinder(x, 20, 4, 10, 10)));
+  };
+  for (const double x : {75, 82}) {
+    const auto op = Move(slotted(70), {{75, 16, 15}, {75, 24, 15}, {66, 20, 15}, {75, 20, 10}}, By(x - 70, 0));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_NEAR(Volume(op->GetResult()), Volume(slotted(x)), 0.01);
+  }
+}
+
 TEST_F(MovedFaces, ASlotCloses) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, 10}, {45, 61, 21}));
   auto op = Move(plate, {{40, 30, 15}}, By(9, 0));

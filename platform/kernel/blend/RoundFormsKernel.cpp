@@ -169,7 +169,16 @@ std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& g
     steps.Then(RemoveFaces(solid, walls));
   }
   TopTools_ListOfShape walls;
-  const auto cut = Cut(steps.shape, form, isDrilled ? RodIn(form, radius) : RingOf(form, radius), radius, walls);
+  const auto cutAs = [&](const RoundForm& tool) {
+    walls.Clear();
+    return Cut(steps.shape, tool, isDrilled ? RodIn(tool, radius) : RingOf(tool, radius), radius, walls);
+  };
+  auto cut = cutAs(form);
+  if (!cut && !form.isBoss) {  // it may reach under the foot of a boss beside its mouth, and takes that away, too
+    RoundForm drill = form;
+    for (RoundForm::End& end : drill.ends) end.isSquare = end.isSquare && !end.isFree;
+    cut = cutAs(drill);
+  }
   if (!cut) return {};
   steps.Then(*cut);
   if (!ChangeIsSound(solid, steps.shape)) return {};
@@ -187,6 +196,34 @@ std::optional<KernelResult> RemakeOne(const TopoDS_Shape& solid, const FacesToOf
   if (!form) return {};
   const double radius = form->radius + (form->isBoss ? 1 : -1) * offset.distance;
   return radius > LengthTolerance ? Remake(solid, graph, *form, radius) : std::nullopt;
+}
+
+// A bore that a round one crosses comes in pieces, which end at the wall of that: they change together.
+std::vector<FacesToOffset> WithPiecesJoined(const TopoDS_Shape& solid, std::vector<FacesToOffset> offsets) {
+  if (offsets.size() < 2) return offsets;
+  const FaceGraph graph(solid);
+  const auto wallsAcross = [&](const FacesToOffset& offset) {
+    std::set<int> walls;
+    for (const TopoDS_Face& face : offset.faces)
+      for (const int link : graph.LinksOf(graph.FindFace(face)))
+        if (const int wall = graph.Across(link, graph.FindFace(face));
+            wall >= 0 && FormOf(graph.Face(wall)).kind == SurfaceKind::Cylinder)
+          for (const TopoDS_Face& part : ContinuedFace(graph, graph.Face(wall))) walls.insert(graph.FindFace(part));
+    return walls;
+  };
+  const auto areOfOne = [&](const FacesToOffset& one, const FacesToOffset& other) {
+    if (one.distance != other.distance || !OnSameSurface(one.faces.front(), other.faces.front())) return false;
+    const std::set<int> walls = wallsAcross(other);
+    return std::ranges::any_of(wallsAcross(one), [&](int wall) { return walls.contains(wall); });
+  };
+  for (size_t i = 0; i < offsets.size(); i++)
+    for (size_t j = i + 1; j < offsets.size(); j++) {
+      if (!areOfOne(offsets[i], offsets[j])) continue;
+      offsets[i].faces.insert(offsets[i].faces.end(), offsets[j].faces.begin(), offsets[j].faces.end());
+      offsets.erase(offsets.begin() + std::ptrdiff_t(j));
+      j = i;  // with more walls, others may belong to it
+    }
+  return offsets;
 }
 
 bool RunsAlong(const TopoDS_Face& wall, const gp_Dir& axis) {
@@ -317,7 +354,7 @@ std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const st
   KernelResult result;
   result.shape = solid;
   try {
-    for (FacesToOffset offset : offsets) {
+    for (FacesToOffset offset : WithPiecesJoined(solid, offsets)) {
       offset.faces = ImagesOf(offset.faces, *result.history);
       const auto remade = RemakeOne(result.shape, offset);
       if (!remade) return {};

@@ -330,6 +330,15 @@ static bool SlidesInItself(const TopoDS_Face& flat, const gp_Trsf& way) {
   return to.Axis().IsParallel(from.Axis(), SameDirection) && to.Distance(from.Location()) < Precision::Confusion();
 }
 
+// As the walls of a slot do that is pushed out at a side: nothing of them is left.
+static bool SlidesOut(SolidLocator& solid, const TopoDS_Face& flat, const gp_Trsf& way) {
+  const auto leaves = [&](const gp_Pnt& point) { return solid.Locate(point.Transformed(way)) > 0; };
+  if (!SlidesInItself(flat, way) || !leaves(PointAt(flat, InnerParameter(flat)))) return false;
+  TopExp_Explorer corner(flat, TopAbs_VERTEX);
+  while (corner.More() && leaves(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())))) corner.Next();
+  return !corner.More();
+}
+
 // As the wall of a hole does; that of a pin gets lost where there is material.
 static bool BendsIn(const TopoDS_Face& face) {
   const SurfacePoint at = EvaluateFace(face, InnerParameter(face));
@@ -354,7 +363,8 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
     if (!isThere &&
-        !(isGone && !Arrived(*old, {}, after) && HasGoneThrough(inBefore, *old, way, inAfter, sweeps.size() == 1)))
+        !(isGone && !Arrived(*old, {}, after) &&
+          (SlidesOut(inBefore, *old, way) || HasGoneThrough(inBefore, *old, way, inAfter, sweeps.size() == 1))))
       return false;
   }
   return true;

@@ -49,6 +49,23 @@ static ZavListPtrZavFace GetWallOfSlot(const ZavListPtrZavFace& ends, const ZavB
   return isSlot ? wall : ends;
 }
 
+// The pieces of a bore that a round one crosses are one wall, too.
+static ZavListPtrZavFace GetWallAcrossBores(const ZavListPtrZavFace& faces, const ZavBody& body) {
+  const auto isRound = [](const ZavFace* face) { return face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder; };
+  if (!std::all_of(faces.begin(), faces.end(), isRound)) return faces;
+  ZavListPtrZavFace wall = faces, around;  // the faces of the bores across
+  const auto isOfWall = [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(faces[1]->GetSurface()); };
+  const auto visit = [&](const ZavFace* from) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(from, &body, beside);
+    for (ZavFace* face : beside)
+      if (isRound(face) && (isOfWall(from) || isOfWall(face) || face->GetSurface()->IsSameAs(from->GetSurface())))
+        (isOfWall(face) ? wall : around).AppendIfAbsent(face);
+  };
+  for (int i = 1, k = 1; i <= wall.Size() || k <= around.Size();) visit(i <= wall.Size() ? wall[i++] : around[k++]);
+  return wall;
+}
+
 ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, ZavfynPersistentContext* context) {
   ZavRiloInfra& infra = GetInfra();
   ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
@@ -67,7 +84,8 @@ ZavPersistentBody* ZavCanonicUpdater::ModifyBRep(ZavPersistentBody* body, Zavfyn
     const short side = parameter->GetKey() == ZavManifoldParameter::PlaneOffset
                            ? 1
                            : ZavRiloFilletUtilities::GetFilletFaceConvexity(faces[1], body->GetBody());
-    faces = GetWallOfSlot(faces, *body->GetBody()).Difference(offset);  // its other end may have changed, too
+    faces = GetWallAcrossBores(GetWallOfSlot(faces, *body->GetBody()), *body->GetBody())
+                .Difference(offset);  // its other end may have changed, too
     if (faces.IsEmpty()) continue;
     thick.Append(faces, side * (value->GetValue() - value->GetInitialValue()));
     offset.Append(faces);

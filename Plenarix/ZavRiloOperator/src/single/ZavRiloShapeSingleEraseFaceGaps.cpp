@@ -20,6 +20,20 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CreateEmptyBody() {
   return GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(empty);
 }
 
+// Those in whose middle others stand, as a side with the mouth of a hole.
+static ZavListPtrZavFace GetCarriers(const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace carriers;
+  for (ZavFace* face : faces) {
+    ZavListPtrZavFace others = faces;
+    others.Remove(face);
+    ZavListPtrZavEdge around, shared;
+    ZavRiloShapeUtilities::GetEdgeFromOuterLoop(face, around);
+    ZavRiloShapeUtilities::GetCommonEdges({face}, others, shared);
+    if (!shared.IsEmpty() && shared.Intersection(around).IsEmpty()) carriers.Append(face);
+  }
+  return carriers;
+}
+
 // `open` receives the faces that are still there. A closure that failed, also in part, may succeed without the ribbons
 // beside it.
 ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* body, Faces& open, Closure& closure) {
@@ -29,26 +43,34 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::CloseGap(ZavPersistentBody* 
   const Faces unclosable =
       _Dimension == 2 || MayChangeDimension() ? TakeOutUnclosable(body->GetBody(), faces) : Faces();
 
-  ZavPersistentBody* closed = nullptr;
-  if (!faces.IsEmpty()) {
+  const auto close = [&](const Faces& those, Faces& left) {
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     const ZavTopData data(GetSoftwareConfiguration(), &journal);
-    const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, body->GetBody(), faces);
+    const auto remover = ZavCreateTopRemoveFaceG1G2OpeBridge(GetFactory(), &data, body->GetBody(), those);
     remover->AllowPartialRemoval();
     if (options.allowLocalRegularization) remover->SetLocalRegularization(options.maxDeviationAllowed);
+    ZavPersistentBody* closed = nullptr;
     try {
       closed = GetLiveInfra().RunTopOperatorRethrowingError(remover.get(), {body}, &GetSingleModifyContext());
     } catch (const ZavError& error) {
       if (error.IsInterruption()) throw;
       if (error.Contains("TopOpInShellTwistInsideExtrapolatedFace_ERR_8451")) closure = Closure::Crossing;
-      GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(faces));
+      GetLiveInfra().SetLastError("TopOpInDirectEditEraseOpe_ERR_8805", ZavListPtrZavCell(those));
     }
     if (closed)
-      remover->GetNotRemovedFaces(open);
+      remover->GetNotRemovedFaces(left);
     else
-      open = faces;
-    if (!open.IsEmpty() && closure == Closure::Done) closure = Closure::Failed;
+      left = those;
+    return closed;
+  };
+  ZavPersistentBody* closed = faces.IsEmpty() ? nullptr : close(faces, open);
+  const Faces carriers = options.allowPartialErase ? GetCarriers(open) : Faces();
+  if (!carriers.IsEmpty()) {
+    Faces left;
+    if (ZavPersistentBody* rest = close(faces.Difference(carriers), left))
+      closed = rest, open = left, open.Append(carriers), closure = Closure::Failed;
   }
+  if (!open.IsEmpty() && closure == Closure::Done) closure = Closure::Failed;
   open.Append(unclosable);
   return closed ? closed : body;
 }
