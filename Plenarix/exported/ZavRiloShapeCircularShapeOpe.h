@@ -12,7 +12,7 @@ class ZavRiloInfra;
 // A cap is given by its height above the circle, or by the radius of its sphere; with a negative value it dents the
 // body. A face between two volumes adds to the one that its normal leaves what the other one loses. A cap as high as
 // the circle's radius is refused, and so are faces without a circle in their border: Run answers non-zero then, and
-// there is no result.
+// there is no result. Caps on flat discs grow into what they meet, and dents go through it.
 //
 //   auto op = ZavCreateRiloShapeCircularShapeOpe(factory, topData, *rod, {top}, 5, true);
 //   if (op->Run() == 0) result = op->GetResult();

@@ -65,15 +65,22 @@ TEST_F(Caps, AreLowerThanHalfASphere) {
   }
 }
 
-TEST_F(Caps, AreRefusedWhereTheyRunThroughOthers) {
-  const ZavBody* withFloor = scene.Cut(rod, scene.Block({-20, -3, 30}, {20, 3, 34}));
-  const ZavBody* cup = scene.Cylinder(0, 0, 20, 5);
-  for (const auto& [body, face, height] :
-       {std::tuple{withFloor, ZavMathPoint(0, 8, 40), -8.}, {cup, ZavMathPoint(0, 0, 5), -6.}}) {
-    const auto op = On(const_cast<ZavBody*>(body), face, height);
-    EXPECT_NE(op->Run(), 0) << height;
-    EXPECT_FALSE(op->GetResult()) << height;
-  }
+TEST_F(Caps, GoThroughWhatIsInTheirWay) {
+  ZavBody* disc = scene.Cylinder(0, 0, 20, 5);
+  Expect(*On(disc, {0, 0, 5}, -6), 800 * M_PI, 5);
+  const auto both = On(disc, {0, 0, 5}, -3);
+  both->AppendCircularShapeInputData({FaceAt(disc, {0, 0, 0})}, -3, true);
+  const double dent = M_PI * 3 * (3 * 400 + 9) / 6, ball = (400 + 9) / 6., half = 0.5;
+  const double inCommon = 2 * M_PI * half * half * (3 * ball - half) / 3;
+  Expect(*both, 2000 * M_PI - 2 * dent + inCommon, 6);
+  ZavBody* underRoof = scene.Joined(rod, scene.Block({-30, -30, 44}, {30, 30, 50}));
+  underRoof = scene.Joined(underRoof, scene.Block({-30, -30, -5}, {-25, 30, 44}));
+  underRoof = scene.Joined(underRoof, scene.Block({-30, -30, -5}, {30, 30, 0}));
+  const auto upTo = On(underRoof, {0, 0, 40}, 6);
+  ASSERT_EQ(upTo->Run(), 0) << upTo->GetLastErrorText();
+  const double wide = (100 + 36) / 12.;
+  EXPECT_NEAR(Volume(upTo->GetResult()) - Volume(underRoof),
+              M_PI * 36 * (3 * wide - 6) / 3 - M_PI * 4 * (3 * wide - 2) / 3, 0.01);
 }
 
 TEST_F(Caps, NeedACircleAroundTheFaces) {

@@ -1,8 +1,9 @@
 #pragma once
+#include <optional>
+
+#include "ZavBulges.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynCircularShapeContext.h"
-
-class ZavMathCircle;
 
 // Gives faces with a round border the form of a cap, on one domain. Fillets along the border come off and return.
 class ZavRiloShapeSingleCircularShapeImpl : public ZavRiloShapeSingleModifyFaceImpl,
@@ -37,7 +38,9 @@ class ZavRiloShapeSingleCircularShapeImpl : public ZavRiloShapeSingleModifyFaceI
                               std::vector<short>& instances) override {}  // all instances are edited at once
 
  private:
-  ZavPersistentBody* BuildCircularShape(int input, ZavPersistentBody* body);
+  std::optional<ZavBulge> ComputeBulge(int input, ZavPersistentBody* body);
+  ZavPersistentBody* BuildCap(const ZavBulge& bulge, ZavPersistentBody* body);
+  ZavPersistentBody* BulgeThroughOthers(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body);
   bool ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavMathCircle& circle) const;
   ZavfynCircularShapeContext _Shapes;
 };

@@ -60,40 +60,62 @@ bool Impl::ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody*
   return false;
 }
 
-// Null, with the reason as the last error, when there is no such cap.
-ZavPersistentBody* Impl::BuildCircularShape(int input, ZavPersistentBody* body) {
+// Nothing, with the reason as the last error, when the faces have no circle.
+std::optional<ZavBulge> Impl::ComputeBulge(int input, ZavPersistentBody* body) {
   ZavRiloInfra& infra = GetLiveInfra();
-  ZavListPtrZavFace given, faces;
+  ZavListPtrZavFace given;
+  ZavBulge bulge;
   _Shapes.GetInputFaces(input, given);
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(given, GetInputPersistentBody(), identities);
-  infra.GetListOfPersistentFacesRepresentation(identities, body, faces);
-  ZavMathCircle circle;
-  if (faces.IsEmpty() || !ComputeCircleOfBorders(faces, body->GetBody(), circle))
-    return infra.SetLastError("TopOpIntInvalidInput", given), nullptr;
+  infra.GetListOfPersistentFacesRepresentation(identities, body, bulge.faces);
+  if (bulge.faces.IsEmpty() || !ComputeCircleOfBorders(bulge.faces, body->GetBody(), bulge.circle))
+    return infra.SetLastError("TopOpIntInvalidInput", given), std::nullopt;
 
-  double height = _Shapes.GetInputValue(input);
+  bulge.height = _Shapes.GetInputValue(input);
   if (_Shapes.GetInputValueMode(input) == ZavfynCircularShapeInputData::Radius) {
-    const double ball = std::abs(height),
-                 away = std::sqrt(std::max(0., ball * ball - circle.GetRadius() * circle.GetRadius()));
-    height = std::copysign(ball - away, height);
-    if (ball < circle.GetRadius()) height = circle.GetRadius();  // no such sphere reaches the border
+    const double ball = std::abs(bulge.height), radius = bulge.circle.GetRadius(),
+                 away = std::sqrt(std::max(0., ball * ball - radius * radius));
+    bulge.height = std::copysign(ball - away, bulge.height);
+    if (ball < radius) bulge.height = radius;  // no such sphere reaches the border
   }
+  return bulge;
+}
+
+// Null, with the reason as the last error, when there is no such cap.
+ZavPersistentBody* Impl::BuildCap(const ZavBulge& bulge, ZavPersistentBody* body) {
+  ZavRiloInfra& infra = GetLiveInfra();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto cap = ZavCreateSphericalCap(GetFactory(), &data, body->GetBody(), faces, circle, height);
+  const auto cap =
+      ZavCreateSphericalCap(GetFactory(), &data, body->GetBody(), bulge.faces, bulge.circle, bulge.height);
   ZavPersistentBody* skin = infra.RunTopOperator(cap.get(), {body}, GetPersistentContext());
-  if (!skin) infra.SetLastError(infra.GetLastError()->Clone(), given);
+  if (!skin) infra.SetLastError(infra.GetLastError()->Clone(), ZavListPtrZavCell(bulge.faces));
   return skin;
+}
+
+// With caps that other faces are in the way of. Null when there are none, or none that would do.
+ZavPersistentBody* Impl::BulgeThroughOthers(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body) {
+  ZavHoxJournalList journal(GetSoftwareConfiguration());
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
+  const auto op = ZavCreateBulges(GetFactory(), &data, body->GetBody(), bulges);
+  return op->MayMeetOthers() ? GetLiveInfra().RunTopOperator(op.get(), {body}, GetPersistentContext()) : nullptr;
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody()) return ZavHoxnull(), 1;
-  for (int i = 1; i <= _Shapes.GetNbInputs(); ++i)
-    if (AppendPersistentBodyToSewOnResult(BuildCircularShape(i, body)) != 0) return 1;
+  std::vector<ZavBulge> bulges;
+  for (int i = 1; i <= _Shapes.GetNbInputs(); ++i) {
+    const std::optional<ZavBulge> bulge = ComputeBulge(i, body);
+    if (!bulge) return 1;
+    bulges.push_back(*bulge);
+  }
+  ZavPersistentBody* bulged = BulgeThroughOthers(bulges, body);
+  for (const ZavBulge& bulge : bulges)
+    if (!bulged && AppendPersistentBodyToSewOnResult(BuildCap(bulge, body)) != 0) return 1;
   _Shapes.ResetValueSetFlags();
-  SetResultBeforeRedoFeature(body);  // the caps are joined to it
+  SetResultBeforeRedoFeature(bulged ? bulged : body);  // else the caps are joined to it
   return 0;
 }
 
