@@ -145,6 +145,17 @@ TEST_F(CommonWalls, MoveInTheMiddleOfManyVolumesThatStayTheSame) {
   EXPECT_EQ(std::ranges::count_if(before, isThere), 27 - 2 - 8) << "the two, and those along the wall";
 }
 
+TEST_F(CommonWalls, EndTheBevelsThatRunAlongAllVolumes) {
+  const ZavBody* bevelled = scene.Chamfered(scene.Block(40, 20, 20), {EdgeAt{20, 0, 20}}, 2);
+  ZavBody* halves = scene.Glued({scene.Cut(bevelled, scene.Block({20, -1, -1}, {50, 50, 50})),
+                                 scene.Cut(bevelled, scene.Block({-1, -1, -1}, {20, 50, 50}))});
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, halves,
+                                                       FacesOf(halves, {{10, 10, 20}, {30, 10, 20}}), Up(3));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_EQ(VolumesOf(move->GetResult()), (std::vector<double>{9200 - 40, 9200 - 40}));
+}
+
 TEST_F(CommonWalls, StayBetweenRooms) {
   ZavBody* two = scene.Glued({scene.Block(20, 20, 20), scene.Block({20, 0, 0}, {50, 20, 20})});
   const auto hollow = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, two, {});

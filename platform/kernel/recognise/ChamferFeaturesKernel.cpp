@@ -161,8 +161,8 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest)
   std::vector<Border> borders;
   for (int link : links) {
     const FaceGraph::Link& at = _Graph.Links()[link];
-    const int support = _Graph.Across(link, face);
-    if (support == face || at.crowded) return {};
+    const int support = at.crowded ? -1 : _Graph.Across(link, face);  // a wall between volumes ends it
+    if (support == face) return {};
     const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
     borders.push_back({link, support, MiddlePoint(at.edge), along, support < 0 ? 0 : BendAt(_Graph, link)});
     if (support >= 0 && std::abs(borders.back().bend) < SmoothAngle) LookBehindRound(face, borders.back());
