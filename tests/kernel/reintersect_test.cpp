@@ -895,6 +895,28 @@ TEST(MoveFaces, AHingeGetsAFootWhereItsWallMovesBack) {
   EXPECT_TRUE(IsSolid(result, Volume(body) + gain, FaceCount(body) + 1));
 }
 
+// Its bottom round touches the plate all around.
+TEST(MoveFaces, APlateRisesAroundACanThatStandsOnIt) {
+  const TopoDS_Shape can = Cylinder({20, 20, 10}, 8, 20);
+  const std::vector<FilletRibbon> round{{{EdgeAt(can, 20, 28, 10), EdgeAt(can, 20, 12, 10)}, 2}};
+  const auto on = [&](double height) {
+    return Boolean(BooleanKind::Union, Fillet(can, round).shape, Block(40, 40, height)).shape;
+  };
+  const TopoDS_Shape body = on(10), wanted = on(10.05);
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 2, 2, 10)}, Shift(0, 0, 0.05)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(wanted), FaceCount(wanted), 1e-4));
+}
+
+// A side that nearly runs on into a round end gets farther than that reaches: it ends with a step where that is widest.
+TEST(MoveFaces, ASideLeavesARoundEnd) {
+  const double width = 15.96, past = std::sqrt(64 - width * width / 4);
+  const TopoDS_Shape end = Cylinder({60 + past, width / 2, 0}, 8, 6);
+  const TopoDS_Shape bar = Boolean(BooleanKind::Union, Block(60, width, 6), end).shape;
+  const TopoDS_Shape result = MoveFaces(bar, {FaceAt(bar, 30, 0, 3)}, Shift(0, -0.2, 0)).shape;
+  const double bulge = 64 * std::asin(past / 8) - past * width / 2;  // of the end, beyond the side
+  EXPECT_TRUE(IsSolid(result, Volume(bar) + ((60 + past) * 0.2 - bulge / 2) * 6, FaceCount(bar) + 1, 1e-4));
+}
+
 // A head with rounded edges below stands on a shaft that reaches out under them. The bits of the shaft that can be seen
 // from above end where the rounds touch them: nothing bounds their way down.
 TEST(MoveFaces, ABitOfAShaftDoesNotTakeOthersAlong) {

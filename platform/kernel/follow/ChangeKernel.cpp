@@ -112,15 +112,18 @@ gp_Pnt FaceChanges::CarriedPoint(int link, int face, double fraction) {
 
 gp_Vec FaceChanges::PastContact(int link, int face, double fraction) {
   constexpr double INSIDE = 10;  // times as far as the round got past: there the two clearly differ in direction
-  if (!Of(face) || SheetOf(face).Type() == GeomAbs_Plane || !IsFolded(link)) return {};
+  if (!Of(face) || !IsFolded(link)) return {};
   const int next = graph.Across(link, face);
+  const bool isFlat = SheetOf(face).Type() == GeomAbs_Plane;
+  if (isFlat && (Of(next) || SheetOf(next).Type() == GeomAbs_Plane)) return {};
+  const int round = isFlat ? next : face;
   const gp_Pnt place = Carry(face, OldPoint(link, fraction));
   const double past = std::abs(SheetOf(next).FootOf(place, HintFor(link, next, fraction)).distance);
   if (past < Precision::Confusion()) return {};
   const CurvePiece& edge = OldCurve(link);
   gp_Vec along = edge.curve->DN(edge.first + fraction * (edge.last - edge.first), 1);
-  if (graph.EdgeOn(link, face).Orientation() == TopAbs_REVERSED) along.Reverse();
-  const gp_Vec inwards = gp_Vec(OutwardNormal(graph.Face(face), OldParameter(link, face, fraction))).Crossed(along);
+  if (graph.EdgeOn(link, round).Orientation() == TopAbs_REVERSED) along.Reverse();
+  const gp_Vec inwards = gp_Vec(OutwardNormal(graph.Face(round), OldParameter(link, round, fraction))).Crossed(along);
   return inwards * (INSIDE * past / inwards.Magnitude());
 }
 

@@ -102,8 +102,8 @@ class FaceChanges {
   const CurvePiece& OldCurve(int link);
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt CarriedPoint(int link, int face, double fraction);  // where it goes with one of its faces
-  // Where a round touched the next face and has got past it, they cross on both sides of that place: this leads to the
-  // side that is the round's own. Elsewhere it is nothing.
+  // Where a round touched the next face, and one of them has got past the other, they cross on both sides of that place:
+  // this leads to the side that is the round's own. Elsewhere it is nothing.
   gp_Vec PastContact(int link, int face, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
@@ -111,6 +111,7 @@ class FaceChanges {
   bool StaysFolded(int link);           // and they still touch afterwards, wherever that is
   bool IsNearlySmooth(int link) const;  // faces of other systems may run on into each other no better
   void TakeAsSmooth(int link) { _Smooth.insert_or_assign(link, true); }
+  void TakeAsSharp(int link) { _Smooth.insert_or_assign(link, false); }
   // A straight edge that only divides a plane, or a free-form one that divides another surface and cannot be made
   // longer: nothing holds it in its place.
   bool IsLoose(int link);

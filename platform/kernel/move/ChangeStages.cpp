@@ -80,6 +80,8 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
     work.PlaceNeighbours();
     if (!WasInVain(work)) {
       if (auto result = work.Orderly()) return *result;
+      if (work.RoundsStay())
+        if (auto result = work.SweptInPrisms()) return *result;
       NoteInVain(work);
     }
     throw Refusal("The faces would run into others.", faces);
@@ -266,6 +268,12 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 }
 
 }  // namespace
+
+std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
+                                                const Stage& stage) {
+  const auto letStay = [](Reintersection& work) { return !work.IsOpen() && work.LetRoundsStay(); };
+  return WithNeighbours("without rounds", letStay, solid, faces, stage, 0, 1);
+}
 
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,
                             bool onlyOrderly) {

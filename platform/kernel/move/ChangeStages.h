@@ -23,4 +23,8 @@ inline constexpr double SHORTEST_STAGE = 0.25;  // stage of a change that is not
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
                             double length = 1, bool onlyOrderly = false);
 
+// The same where round ends cannot go with flat faces that run on into them: they stay, and a crease or a step is left.
+std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
+                                                const Stage& stage);
+
 }  // namespace kernel

@@ -290,6 +290,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;
+    if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     throw;
   }
 }

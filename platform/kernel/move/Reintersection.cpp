@@ -22,6 +22,7 @@
 #include "NormalFormKernel.h"
 #include "OpenMouthsKernel.h"
 #include "OutcomeKernel.h"
+#include "RoundEndsKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
@@ -273,6 +274,25 @@ std::set<int> Reintersection::NearlySmoothPatches() {
   return links;
 }
 
+bool Reintersection::LetRoundsStay() {
+  const auto leadsOn = [&](int round, int link, int from) {
+    const int next = changes.graph.Across(link, round);
+    return next != from && changes.IsNearlySmooth(link) &&
+           !OnSameSurface(changes.graph.Face(round), changes.graph.Face(next));
+  };
+  for (const auto& [face, change] : changes.All())
+    for (int link : changes.graph.LinksOf(face)) {
+      const int round = changes.graph.Across(link, face);
+      if (changes.OldSheetOf(round).Type() != GeomAbs_Cylinder ||
+          !(changes.IsSmooth(link) || LeavesRound(changes, link, face)) ||
+          std::ranges::any_of(changes.graph.LinksOf(round), [&](int other) { return leadsOn(round, other, face); }))
+        continue;
+      changes.TakeAsSharp(link);
+      _RoundsStay = true;
+    }
+  return _RoundsStay;
+}
+
 bool Reintersection::SlidesPastCorners() {
   constexpr double FAR = 4;  // times the way of what it follows
   if (_Work.LostCorners().empty()) return false;
@@ -338,7 +358,7 @@ void Reintersection::PlaceNeighbours() {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
     return;
   }
-  while (HoldNearlySmooth()) {  // one after the other, in a chain
+  while (!_RoundsStay && HoldNearlySmooth()) {  // one after the other, in a chain
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }

@@ -38,6 +38,9 @@ class Reintersection {
   std::optional<KernelResult> Orderly();
   // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
   std::set<int> NearlySmoothPatches();
+  // Lets go of rounds that run on smoothly from changed faces, and into nothing else: a crease or a step is left.
+  bool LetRoundsStay();
+  bool RoundsStay() const { return _RoundsStay; }
   // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
   // are to be shaped anew, too. False: others change than flat faces that move.
   bool ShapeBends();
@@ -105,7 +108,7 @@ class Reintersection {
   TopoDS_Shape _Solid;
   Reshaping _Work;
   std::vector<int> _Gone;  // edges that have shrunk to nothing or beyond
-  bool _IsRearranged = false;
+  bool _IsRearranged = false, _RoundsStay = false;
 
  public:
   FaceChanges& changes;

@@ -325,8 +325,8 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   }
   for (int link : links)
     for (int face : changes.SidesOf(link))
-      if (changes.Of(face) && changes.SheetOf(face).Type() != GeomAbs_Plane) {
-        start = changes.Carry(face, old);
+      if (changes.Of(face)) {
+        if (changes.SheetOf(face).Type() != GeomAbs_Plane) start = changes.Carry(face, old);
         past += changes.PastContact(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
       }
   start.Translate(past);

@@ -13,6 +13,7 @@
 
 #include "CombineKernel.h"
 #include "PartedSolidKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -119,11 +120,33 @@ TopoDS_Shape Outwards(const TopoDS_Shape& solid) {
 
 }  // namespace
 
+bool LeavesRound(FaceChanges& changes, int link, int face) {
+  const int neighbour = changes.graph.Across(link, face);
+  if (neighbour < 0 || changes.OldSheetOf(neighbour).Type() != GeomAbs_Cylinder ||
+      changes.SheetOf(face).Type() != GeomAbs_Plane)
+    return false;
+  const gp_Cylinder round = changes.OldSheetOf(neighbour).Adaptor().Cylinder();
+  const gp_Pln plane = changes.SheetOf(face).Adaptor().Plane();
+  const gp_Vec outwards = OutwardNormal(changes.graph.Face(face), changes.OldPoint(link, 0.5));
+  return round.Axis().Direction().IsNormal(plane.Axis().Direction(), SameDirection) &&
+         gp_Vec(round.Location(), plane.Location()).Dot(outwards) > round.Radius() + LengthTolerance;
+}
+
 std::map<int, RoundEnd> RoundEndsOf(FaceChanges& changes, int face, const TopoDS_Shape& solid) {
   std::map<int, RoundEnd> ends;
   SolidLocator locator(solid);
   for (int link : changes.graph.LinksOf(face))
     if (const std::optional<RoundEnd> end = RoundEndAt(changes, link, face, locator)) ends.emplace(link, *end);
+  // A flat vanishes when it leaves the shaft that it was cut off, on both of its sides. Others stand out.
+  std::erase_if(ends, [&](const auto& one) {
+    const auto isOnSame = [&](int link) {
+      return LeavesRound(changes, link, face) &&
+             OnSameSurface(changes.graph.Face(changes.graph.Across(link, face)),
+                           changes.graph.Face(changes.graph.Across(one.first, face)));
+    };
+    return one.second.wall == RoundEnd::Wall::Limits && LeavesRound(changes, one.first, face) &&
+           std::ranges::count_if(changes.graph.LinksOf(face), isOnSame) < 2;
+  });
   if (ends.empty()) return ends;
   for (int link : changes.graph.LinksOf(face))
     if (const std::optional<RoundEnd> end = LeaningEndAt(changes, link, face)) ends.emplace(link, *end);

@@ -21,6 +21,9 @@ struct RoundEnd {
   std::optional<gp_Pln> limit;  // of a flat one: the face stays below
 };
 
+// Whether a face that moves outwards gets farther than the round wall beside it reaches.
+bool LeavesRound(FaceChanges& changes, int link, int face);
+
 // Those of a face that moves, by its edges; none where it has no round one.
 std::map<int, RoundEnd> RoundEndsOf(FaceChanges& changes, int face, const TopoDS_Shape& solid);
 

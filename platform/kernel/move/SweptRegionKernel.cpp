@@ -108,11 +108,12 @@ SweptSpace SweptRegion(Reshaping& work) {
 
 namespace {
 
-// A free-form face that runs on smoothly from a part of its edge only can neither follow nor be made longer: a step is
-// left.
-bool MayStandBack(FaceChanges& changes, int link, int neighbour) {
-  return changes.OldSheetOf(neighbour).Type() >= GeomAbs_BezierSurface && !changes.IsSmooth(link) &&
-         changes.IsNearlySmooth(link);
+// A free-form face that runs on smoothly from a part of its edge only can neither follow nor be made longer, and a
+// round end does not reach as far as a flat face that leaves it: a step is left.
+bool MayStandBack(FaceChanges& changes, int link, int face) {
+  return LeavesRound(changes, link, face) ||
+         (changes.OldSheetOf(changes.graph.Across(link, face)).Type() >= GeomAbs_BezierSurface &&
+          !changes.IsSmooth(link) && changes.IsNearlySmooth(link));
 }
 
 // The face without the holes in which something leaning stands. Null when it leans beside the outline or opens there.
@@ -129,7 +130,7 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index, const std::map<int, Roun
       if (beside && beside->motion == own->motion) continue;
       if (beside) return {};
       runsAlong = runsAlong && (RunsAlong(changes.OldSheetOf(other), *own->motion) || ends.contains(link) ||
-                                MayStandBack(changes, link, other));
+                                MayStandBack(changes, link, index));
       isFoot = isFoot && BendAt(changes.graph, link) < 0;
     }
     if (!runsAlong && !isFoot) return {};
