@@ -14,10 +14,13 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <numbers>
+#include <set>
 
 #include "BordersKernel.h"
 #include "CompoundKernel.h"
+#include "FaceGraph.h"
 #include "OutcomeKernel.h"
 
 inline namespace kernel {
@@ -193,6 +196,76 @@ KernelResult WithTouchingBordersParted(const TopoDS_Shape& shape, const TopoDS_S
     for (const TopoDS_Wire& border : borders) BRep_Builder().Add(parted, border);
     return {parted.Oriented(face.Orientation())};
   });
+}
+
+namespace {
+
+// The edges at a corner, by the borders that they belong to: faces that come there once hold theirs together. One group
+// where no face comes twice.
+std::vector<std::vector<int>> StrandsAt(const FaceGraph& graph, const TopoDS_Vertex& corner) {
+  std::map<int, std::vector<int>> byFace;
+  for (const int link : graph.LinksAt(corner))
+    for (const int face : {graph.Links()[link].first, graph.Links()[link].second}) byFace[face].push_back(link);
+  if (std::ranges::all_of(byFace, [](const auto& each) { return each.second.size() <= 2; })) return {};
+  std::vector<std::vector<int>> strands;
+  for (const int link : graph.LinksAt(corner)) strands.push_back({link});
+  const auto strandOf = [&](int link) {
+    return std::ranges::find_if(strands, [&](const auto& each) { return std::ranges::count(each, link) > 0; });
+  };
+  for (const auto& [face, links] : byFace) {
+    if (face < 0 || links.size() != 2 || strandOf(links[0]) == strandOf(links[1])) continue;
+    const std::vector<int> joined = *strandOf(links[1]);
+    strands.erase(strandOf(links[1]));
+    strandOf(links[0])->insert(strandOf(links[0])->end(), joined.begin(), joined.end());
+  }
+  return strands;
+}
+
+}  // namespace
+
+KernelResult WithTouchingCornersParted(const TopoDS_Shape& shape, const std::vector<TopoDS_Face>& faces) {
+  const FaceGraph graph(shape);
+  const BRep_Builder builder;
+  TopTools_IndexedMapOfShape corners;
+  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_VERTEX, corners);
+  NCollection_DataMap<TopoDS_Shape, TopoDS_Shape, TopTools_ShapeMapHasher> edges;
+  std::set<int> touched;
+  for (int index = 1; index <= corners.Extent(); index++) {
+    const TopoDS_Shape& corner = corners(index);
+    const std::vector<std::vector<int>> strands = StrandsAt(graph, TopoDS::Vertex(corner));
+    for (size_t i = 1; i < strands.size(); i++) {
+      const TopoDS_Shape own = corner.EmptyCopied();
+      for (const int link : strands[i]) {
+        const TopoDS_Edge& edge = graph.Links()[link].edge;
+        const TopoDS_Shape old = (edges.IsBound(edge) ? edges.Find(edge) : edge).Oriented(TopAbs_FORWARD);
+        TopoDS_Shape next = old.EmptyCopied();
+        for (TopoDS_Iterator end(old); end.More(); end.Next())
+          builder.Add(next, end.Value().IsSame(corner) ? own.Oriented(end.Value().Orientation()) : end.Value());
+        edges.Bind(edge, next);
+      }
+    }
+    if (strands.size() > 1)
+      for (const int link : graph.LinksAt(TopoDS::Vertex(corner)))
+        touched.insert({graph.Links()[link].first, graph.Links()[link].second});
+  }
+  // Their borders join in another way now.
+  const Handle(BRepTools_ReShape) parted = new BRepTools_ReShape;
+  for (const int index : touched) {
+    const TopoDS_Face old = TopoDS::Face(graph.Face(index).Oriented(TopAbs_FORWARD));
+    TopoDS_Shape face = old.EmptyCopied();
+    std::vector<Side> sides;
+    for (TopExp_Explorer it(old, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Shape* next = edges.Seek(it.Current());
+      sides.push_back(SideOf(TopoDS::Edge(next ? next->Oriented(it.Current().Orientation()) : it.Current()), old));
+    }
+    for (const TopoDS_Wire& loop : LoopsOf(sides)) builder.Add(face, loop);
+    parted->Replace(graph.Face(index), face.Oriented(graph.Face(index).Orientation()));
+  }
+  for (decltype(edges)::Iterator it(edges); it.More(); it.Next()) parted->Replace(it.Key(), it.Value());
+  if (!touched.empty()) return StepOf(shape, *parted);
+  KernelResult same;
+  same.shape = shape;
+  return same;
 }
 
 }  // namespace kernel

@@ -11,6 +11,7 @@
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
 #include "PassedStepsKernel.h"
+#include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
 #include "SharedRoundsKernel.h"
 #include "SimpleFormsKernel.h"
@@ -244,6 +245,23 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
   return {};
 }
 
+// Where a face touches something in a corner, as the flat of a flange does the lens above it, that stays where it is.
+std::optional<KernelResult> MoveFromTouchingCorners(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                    const gp_Trsf& motion, bool onlyOrderly,
+                                                    const std::vector<BevelToKeep>& bevels) {
+  try {
+    KernelResult result = WithTouchingCornersParted(solid, faces);
+    if (result.shape.IsSame(solid)) return {};
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
+    return result;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return {};
+}
+
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
@@ -290,6 +308,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;
+    if (auto result = MoveFromTouchingCorners(solid, faces, motion, onlyOrderly, bevels)) return *result;
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     throw;
   }

@@ -91,6 +91,7 @@ class Reintersection {
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
   bool LeavesMouths() const;
+  bool ShavesOthers(const KernelResult& result) const;
   std::optional<KernelResult> WithCells() const;
   void CloseWhereFacesPass();
   void Rearrange(KernelResult& result);
