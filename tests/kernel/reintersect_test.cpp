@@ -907,6 +907,19 @@ TEST(MoveFaces, APlateRisesAroundACanThatStandsOnIt) {
   EXPECT_TRUE(IsSolid(result, Volume(wanted), FaceCount(wanted), 1e-4));
 }
 
+// The flat of a flange touches the post above it in one corner, that of a shaft its bore along a line. Either goes its
+// way.
+TEST(MoveFaces, AFlatThatTouchesARoundWallGoesAlone) {
+  const TopoDS_Shape post = Cylinder({0, 0, 0}, 5, 12), disc = Cylinder({0, 0, 0}, 6, 2);
+  const auto flange = [&](double flat) {
+    const TopoDS_Shape side = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, -1), gp_Pnt(flat, 9, 3)).Solid();
+    return Boolean(BooleanKind::Union, Boolean(BooleanKind::Difference, disc, side).shape, post).shape;
+  };
+  const TopoDS_Shape body = flange(-5), wider = flange(-5.1);
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, -5, 2, 1)}, Shift(-0.1, 0, 0)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(wider), FaceCount(wider), 1e-4));
+}
+
 // A side that nearly runs on into a round end gets farther than that reaches: it ends with a step where that is widest.
 TEST(MoveFaces, ASideLeavesARoundEnd) {
   const double width = 15.96, past = std::sqrt(64 - width * width / 4);

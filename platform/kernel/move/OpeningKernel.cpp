@@ -58,8 +58,8 @@ bool FindWay(const std::vector<Opening::Bridge>& bridges, int from, int to, int 
 // with a polygon, is an arrangement: triangles are corners, the cuts between them are new edges.
 class Arranger {
  public:
-  Arranger(FaceChanges& changes, Opening opening, bool tears)
-      : _Changes(changes), _Opening(std::move(opening)), _Tears(tears) {
+  Arranger(FaceChanges& changes, Opening opening, Parting parting)
+      : _Changes(changes), _Opening(std::move(opening)), _Parting(parting) {
     for (const TopoDS_Vertex& vertex : _Opening.vertices) _Within = std::max(_Within, 2 * BRep_Tool::Tolerance(vertex));
   }
 
@@ -97,7 +97,7 @@ class Arranger {
 
   FaceChanges& _Changes;
   Opening _Opening;
-  bool _Tears;             // only pieces of one face may part, and their borders may cross others
+  Parting _Parting;
   double _Within = MEETS;  // corners need not be more exact than those that they come from
   double _Narrow = 0;      // borders that run back along themselves so closely are none
   std::map<Triangle, std::optional<gp_Pnt>> _Met;
@@ -488,7 +488,11 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   }
   // Corners that fell together must not close a circle.
   if (opening.bridges.size() + 1 != opening.corners.size()) return {};
-  if (_Tears) return opening;
+  if (_Parting == Parting::WhereverTheyGo) return opening;
+  if (_Parting == Parting::PiecesOfOne) {
+    const auto isOnOne = [&](const Opening::Bridge& bridge) { return AreOne(bridge.sides[0], bridge.sides[1]); };
+    return std::ranges::all_of(opening.bridges, isOnOne) ? std::optional(opening) : std::nullopt;
+  }
   for (const Opening::Bridge& bridge : opening.bridges)
     if (IsTurned(opening, bridge)) return {};
   for (int side = 0; side < Count(); side++)
@@ -582,8 +586,8 @@ std::vector<TopoDS_Edge> Opening::BordersAfter(const FaceChanges& changes, const
 }
 
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
-                              const std::set<int>& gone, bool tears) {
-  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}}, tears);
+                              const std::set<int>& gone, Parting parting) {
+  Arranger arranger(changes, {vertices, gone, {}, {}, {}, {}}, parting);
   return arranger.GoAround() ? arranger.Best() : std::nullopt;
 }
 

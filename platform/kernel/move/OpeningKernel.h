@@ -47,10 +47,15 @@ struct Opening {
   std::vector<TopoDS_Edge> BordersAfter(const FaceChanges& changes, const TopoDS_Edge& before, int face) const;
 };
 
-// The simplest arrangement in which no face crosses its own border; empty when there is none. The gone edges join the
-// vertices. `tears`: what only touched there goes its own way, through others if need be, which must be sorted out
+// How faces part that no longer meet.
+enum class Parting {
+  InOrder,        // no face crosses its own border
+  PiecesOfOne,    // only pieces of one face part; what just touched there goes its own way, through others if need be
+  WhereverTheyGo  // any face may cross its own border
+};
+// The simplest arrangement; empty when there is none. The gone edges join the vertices. What crosses must be sorted out
 // then.
 std::optional<Opening> Reopen(FaceChanges& changes, const std::vector<TopoDS_Vertex>& vertices,
-                              const std::set<int>& gone, bool tears = false);
+                              const std::set<int>& gone, Parting parting = Parting::InOrder);
 
 }  // namespace kernel

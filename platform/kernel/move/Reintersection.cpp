@@ -503,9 +503,9 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
 }
 
 // Where a hole touches a face that goes on towards it, in a corner of both, each gets a corner of its own.
-bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
+bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost, Parting parting) {
   for (const TopoDS_Vertex& vertex : lost) {
-    std::optional<Opening> opening = Reopen(changes, {vertex}, {}, true);
+    std::optional<Opening> opening = Reopen(changes, {vertex}, {}, parting);
     if (!opening) return false;
     _Work.openings.push_back(std::move(*opening));
   }
@@ -534,7 +534,7 @@ KernelResult Reintersection::Rearranged() {
     EditEffort::RefuseWhenSpent();
     try {
       const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-      if (!lost.empty() && (std::exchange(areTorn, true) || !TearCorners(lost)))
+      if (!lost.empty() && (std::exchange(areTorn, true) || !TearCorners(lost, Parting::PiecesOfOne)))
         throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
       RunsThroughItself();
       KernelResult result = _Work.Result();
@@ -581,8 +581,8 @@ static bool SweepsOverOthers(FaceChanges& changes) {
   return false;
 }
 
-// Whether a flat face has run on farther beside its old place than its way explains: behind a ledge that it got past, it
-// shaves the next wall.
+// Whether a flat face has run on farther beside its old place than its way explains: behind a ledge that it got past,
+// it shaves the next wall.
 bool Reintersection::ShavesOthers(const KernelResult& result) const {
   constexpr double Most = 1.5;  // times the way: beside walls that lean by 45 degrees
   for (const auto& [face, change] : changes.All()) {
@@ -648,7 +648,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   try {
     if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
       _IsRearranged = true;
-      if (!TearCorners(lost)) return {};
+      if (!TearCorners(lost, Parting::WhereverTheyGo)) return {};
       RunsThroughItself();
     }
     std::optional<KernelResult> result = Swept();

@@ -80,7 +80,7 @@ class Reintersection {
   bool Settles() { return OpenAll() && !RunsThroughItself(); }
   bool SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost);
   bool FindsPlace();
-  bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
+  bool TearCorners(const std::vector<TopoDS_Vertex>& lost, Parting parting);
   bool HoldNearlySmooth();
   bool RunsThroughItself();
   bool TakeBordersAlong();
