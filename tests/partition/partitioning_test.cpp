@@ -294,6 +294,50 @@ TEST(PartitioningOf, WhatCannotBeSweptWarnsAndShowsIt) {
   EXPECT_EQ(warning.GetRequest(), std::to_string(static_cast<int>(std::ceil(share))) + " %");
 }
 
+// Most of them, and the warning tells the same share as who asks for each volume.
+TEST(PartitioningOf, WhatNoKnownCutsDoForLeavesLittle) {
+  struct Hard {
+    const char* name;
+    ZavBody* (*make)(Scene&);
+    double least;  // percent
+  };
+  const Hard solids[] = {
+      {"clevis on a stem, with a hole for its pin",
+       [](Scene& s) {
+         ZavBody* fork = s.Joined(s.Block(30, 30, 30), s.Cylinder(15, 15, 9, 30, -30));
+         ZavBody* open = s.Cut(fork, s.Block({-1, 10, 8}, {31, 20, 31}));
+         return s.Cut(open, Lying(s, s.Cylinder(0, 0, 4, 32), {15, 31, 20}));
+       },
+       90},
+      {"pins on a bar that stand two ways",
+       [](Scene& s) {
+         ZavBody* bar = s.Joined(s.Cylinder(0, 0, 15, 120, -60), Lying(s, s.Cylinder(0, 0, 8, 40), {0, 40, -25}));
+         const ZavMathTransformation turn(ZavMathLine({0, 0, 0}, {0, 1, 0}), pi / 2);
+         return s.Joined(bar, ZavfynBodyUtil::TransformBody(s.Cylinder(-25, 0, 8, 40), turn, &s.factory));
+       },
+       90},
+  };
+  for (const Hard& solid : solids) {
+    SCOPED_TRACE(solid.name);
+    Scene scene;
+    ZavBody* body = solid.make(scene);
+    const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    const auto checker = ZavCreatefynPartitionQualityCheckerOpe(&scene.factory, scene.topData, *op->GetResult());
+    ASSERT_EQ(checker->Run(), 0);
+    double swept = 0;
+    for (int i = 1; i <= checker->GetSweepableBodyNumber(); ++i)
+      if (checker->GetSweepDirectionsNumber(i) > 0) swept += Volume(checker->GetSweepableBody(i)->GetBody());
+    const double share = 100 * swept / Volume(body);
+    EXPECT_GT(share, solid.least);
+    if (const auto warning = op->GetWarning())
+      EXPECT_EQ(warning->GetDiagnoses().front()->GetRequest(),
+                std::to_string(static_cast<int>(std::ceil(100 - share))) + " %");
+    else
+      EXPECT_GT(share, 99.999);
+  }
+}
+
 TEST(PartitioningOf, AHubWithAnArmCutsTheArmOff) {
   Scene scene;
   ZavBody* body = scene.Joined(scene.Cylinder(0, 0, 25, 20), scene.Block({0, -8, 5}, {100, 8, 15}));

@@ -6,6 +6,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <map>
+#include <numeric>
 #include <set>
 
 #include "CompoundKernel.h"
@@ -46,7 +47,10 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
       if (!wholeOf.IsBound(piece)) wholeOf.Bind(piece, i);  // a surface along the skin of the solid adds nothing there
   }
   std::vector<TopoDS_Shape> cells;
-  for (TopExp_Explorer cell(cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) cells.push_back(cell.Current());
+  for (TopExp_Explorer cell(cut.Shape(), TopAbs_SOLID); cell.More(); cell.Next()) {
+    cells.push_back(cell.Current());
+    _Sizes.push_back(MeasureVolume(cell.Current()).amount);
+  }
   _Net = std::make_unique<VolumeNet>(cells, [&](const TopoDS_Face& face) {
     if (!wholeOf.IsBound(face)) throw KernelFailure("the solid cannot be cut so often", {solid});
     const int whole = wholeOf.Find(face);
@@ -56,6 +60,13 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
 
 int SweepCells::SurfaceOf(int face) const {
   return _SurfaceOf[_Net->faces[face].origin.whole];
+}
+
+double SweepCells::SizeOf(const Cells& volume) const {
+  return std::accumulate(volume.begin(), volume.end(), 0., [&](double sum, int cell) { return sum + _Sizes[cell]; });
+}
+double SweepCells::SizeOfAll() const {
+  return std::accumulate(_Sizes.begin(), _Sizes.end(), 0.);
 }
 
 std::vector<std::vector<SweepCells::Cells>> SweepCells::WaysToCut(const Cells& volume) const {

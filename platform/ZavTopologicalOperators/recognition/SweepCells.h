@@ -14,6 +14,8 @@ class SweepCells {
 
   const VolumeNet& Net() const { return *_Net; }
   int Count() const { return static_cast<int>(_Net->facesOf.size()); }
+  double SizeOf(const Cells& volume) const;
+  double SizeOfAll() const;
   // By one surface, or by a single part of it where that is enough.
   std::vector<std::vector<Cells>> WaysToCut(const Cells& volume) const;
   // The walls between volumes, as faces that end where they end.
@@ -26,6 +28,7 @@ class SweepCells {
 
   std::unique_ptr<VolumeNet> _Net;
   std::vector<int> _SurfaceOf;  // by what the faces are pieces of
+  std::vector<double> _Sizes;   // volumes, by cell
 };
 
 }  // namespace kernel

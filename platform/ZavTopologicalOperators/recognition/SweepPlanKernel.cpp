@@ -39,14 +39,24 @@ class Agreement {
     _Ways.push_back(std::move(ways));
   }
 
+  // Which volumes keep a way. The others have no say.
+  std::vector<bool> FindSwept() {
+    for (bool changes = true; changes;) {
+      changes = false;
+      for (int volume = 0; volume < static_cast<int>(_Ways.size()); ++volume) changes = TakeMisfits(volume) || changes;
+    }
+    std::vector<bool> isSwept;
+    for (const std::vector<SweepWay>& ways : _Ways) isSwept.push_back(!ways.empty());
+    return isSwept;
+  }
+
   // The volumes that are left without a way, and the grade when there are none.
   std::vector<int> FindMisfits(double& grade) {
     std::vector<int> misfits;
     for (bool changes = true; changes && misfits.empty();) {
       changes = false;
       for (int volume = 0; volume < static_cast<int>(_Ways.size()); ++volume) {
-        const auto fitsNone = [&](const SweepWay& way) { return !FitsAll(volume, way); };
-        changes = std::erase_if(_Ways[volume], fitsNone) > 0 || changes;
+        changes = TakeMisfits(volume) || changes;
         if (_Ways[volume].empty()) misfits.push_back(volume);
       }
     }
@@ -60,6 +70,9 @@ class Agreement {
   }
 
  private:
+  bool TakeMisfits(int volume) {
+    return std::erase_if(_Ways[volume], [&](const SweepWay& way) { return !FitsAll(volume, way); }) > 0;
+  }
   bool FitsAll(int volume, const SweepWay& way) const {
     return std::all_of(_Shared[volume].begin(), _Shared[volume].end(), [&](const auto& each) {
       const auto& [other, faces] = each;
@@ -100,6 +113,7 @@ class PlanSearch {
       const State state = _Open.top();
       _Open.pop();
       _Work += 0.1;
+      NotePart(state.volumes);
       if (!best.empty() && state.cost > static_cast<double>(best.size())) break;
       std::vector<int> bad = FindWorst(state.volumes);
       if (bad.empty() && state.misfits.empty()) {
@@ -116,6 +130,13 @@ class PlanSearch {
     }
     return best;
   }
+
+  // Where not all can be swept: as much as was found. None without any.
+  struct Part {
+    Volumes volumes;
+    double worth = 0;  // of the material, less a little for each volume
+  };
+  const Part& BestPart() const { return _Part; }
 
  private:
   static constexpr double EnoughForBetterGrades = 200;
@@ -169,6 +190,23 @@ class PlanSearch {
     return _Volumes[*worst].trouble > 0 ? std::vector{*worst} : std::vector<int>();
   }
 
+  double WorthOf(const std::vector<int>& volumes, const std::vector<bool>& isSwept) const {
+    constexpr double OfVolume = 0.01;
+    double swept = 0;
+    for (size_t i = 0; i < volumes.size(); ++i)
+      if (isSwept[i]) swept += _Cells.SizeOf(_Volumes[volumes[i]].cells);
+    return swept / _Cells.SizeOfAll() - OfVolume * static_cast<double>(volumes.size());
+  }
+  void NotePart(const std::vector<int>& volumes) {
+    constexpr int MostTried = 200;
+    std::vector<bool> mayBeSwept;
+    for (const int volume : volumes) mayBeSwept.push_back(_Volumes[volume].trouble == 0);
+    if (_NbPartsTried == MostTried || WorthOf(volumes, mayBeSwept) <= _Part.worth) return;
+    ++_NbPartsTried;
+    const double worth = WorthOf(volumes, LetAgree(volumes).FindSwept());
+    if (worth > _Part.worth) _Part = {CellsOf(volumes), worth};
+  }
+
   std::vector<int> OwnersIn(const std::vector<int>& volumes) const {
     std::vector<int> ownerOf(_Cells.Count());
     for (size_t i = 0; i < volumes.size(); ++i)
@@ -176,7 +214,7 @@ class PlanSearch {
     return ownerOf;
   }
 
-  std::vector<int> FindMisfits(const std::vector<int>& volumes, double& grade) {
+  Agreement LetAgree(const std::vector<int>& volumes) {
     const std::vector<int> ownerOf = OwnersIn(volumes);
     Agreement agreement(_Cells.Net(), ownerOf, volumes.size());
     for (const int volume : volumes) {
@@ -184,7 +222,10 @@ class PlanSearch {
       ++_Work;
       agreement.Add(outline, FindSweepWays(_Cells.Net(), outline));
     }
-    std::vector<int> misfits = agreement.FindMisfits(grade);
+    return agreement;
+  }
+  std::vector<int> FindMisfits(const std::vector<int>& volumes, double& grade) {
+    std::vector<int> misfits = LetAgree(volumes).FindMisfits(grade);
     for (int& each : misfits) each = volumes[each];
     return misfits;
   }
@@ -224,24 +265,33 @@ class PlanSearch {
   std::deque<Volume> _Volumes;  // by number
   std::set<std::vector<int>> _Known;
   std::priority_queue<State> _Open;
+  Part _Part;
+  int _NbPartsTried = 0;
 };
 
 }  // namespace
 
-// What it takes to cut the solid by all of them, in thousandths of a second: most where cylinders meet round faces.
+// What it takes to cut the solid by all of them, in thousandths of a second: most where round walls cross each other.
 static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces) {
-  const auto isCylinder = [](const SurfaceForm& surface) { return surface.kind == SurfaceKind::Cylinder; };
-  const double count = static_cast<double>(surfaces.size()),
-               cylinders = static_cast<double>(std::count_if(surfaces.begin(), surfaces.end(), isCylinder));
-  double work = 0.3 * count * count;
+  std::vector<gp_Dir> axes;  // of round walls; a cylinder is cut with in two halves
+  double planes = 0, crossings = 0, others = 0;
   for (const TopoDS_Face& face : FacesIn(solid)) {
     const SurfaceForm form = FormOf(face);
-    if (isCylinder(form))
-      work += 3 * cylinders;
+    if (form.kind == SurfaceKind::Cylinder)
+      axes.push_back(form.frame.Direction());
     else if (form.kind != SurfaceKind::Plane)
-      work += 3 * cylinders + 2 * count;
+      ++others;
   }
-  return work;
+  for (const SurfaceForm& surface : surfaces)
+    if (surface.kind == SurfaceKind::Cylinder)
+      axes.insert(axes.end(), 2, surface.frame.Direction());
+    else
+      ++planes;
+  for (const SurfaceForm& surface : surfaces)
+    for (const gp_Dir& axis : axes)
+      crossings += surface.kind == SurfaceKind::Cylinder && !axis.IsParallel(surface.frame.Direction(), SmoothAngle);
+  return planes * (0.6 * planes + 0.8 * static_cast<double>(axes.size())) + 16 * crossings +
+         3 * others * static_cast<double>(surfaces.size());
 }
 
 static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shape& solid,
@@ -251,27 +301,67 @@ static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shap
   const SweepCells cells(solid, surfaces, neighbourAt);
   PlanSearch search(cells);
   Volumes volumes = search.Find(1.5, std::min(1000., most), plan.grade);
-  if (volumes.empty()) volumes = search.Find(3, std::min(8000., most - search.Work()), plan.grade);
+  if (volumes.empty()) volumes = search.Find(3, std::min(3000., most - search.Work()), plan.grade);
   plan.work += OfOutline * search.Work();
+  if (volumes.empty() && search.BestPart().worth > plan.worth)
+    volumes = search.BestPart().volumes, plan.worth = search.BestPart().worth;
+  else if (!volumes.empty())
+    plan.isWhole = true;
   if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);
-  plan.nbVolumes = static_cast<int>(volumes.size());
+}
+
+// Cuts that leave something to cut are checked one by one, and that takes long with free forms.
+static double WorkOfChecks(const TopoDS_Shape& solid) {
+  constexpr double OfFreeForm = 100;
+  const std::vector<TopoDS_Face> faces = FacesIn(solid);
+  return OfFreeForm * static_cast<double>(std::count_if(faces.begin(), faces.end(), [](const TopoDS_Face& face) {
+           return FormOf(face).kind == SurfaceKind::Free;
+         }));
+}
+
+// A plane on which nothing of the solid stands leaves two halves that are easier to cut.
+static void PlanHalves(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
+                       SweepPlan& plan) {
+  const std::optional<SurfaceForm> plane = FindHalvingPlane(solid);
+  if (!plane) return;
+  plan.work += WorkOfCuts(solid, {*plane});
+  const SweepCells cells(solid, {*plane}, neighbourAt);
+  Volumes halves;
+  for (int cell = 0; cell < cells.Count(); ++cell) halves.push_back({cell});
+  if (halves.size() > 1) plan.skin = cells.SkinBetween(halves);
 }
 
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
                      double enough) {
   constexpr size_t MostSurfaces = 40;
   SweepPlan plan;
-  for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
-    const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
-    const double work = WorkOfCuts(solid, surfaces);
-    if (plan.nbVolumes > 0 || surfaces.empty() || surfaces.size() > MostSurfaces || plan.work + work > enough) continue;
-    plan.work += work;
+  const auto tryTo = [&](auto find) {
     try {
-      Guarded("the solid cannot be cut so often", {solid},
-              [&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
+      Guarded("the solid cannot be cut so often", {solid}, find);
     } catch (const KernelFailure&) {  // others may do
     }
+  };
+  const auto areTooMany = [&](const std::vector<SurfaceForm>& surfaces) {  // half of the work is for the search
+    return surfaces.size() > MostSurfaces || plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
+  };
+  size_t nbTried = 0;
+  std::vector<SurfaceForm> surfaces;
+  for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
+    surfaces = FindCutSurfaces(solid, which);
+    if (plan.isWhole || surfaces.size() == nbTried || areTooMany(surfaces)) continue;
+    nbTried = surfaces.size();
+    plan.work += WorkOfCuts(solid, surfaces);
+    tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
   }
+  if (plan.isWhole) return plan;
+  plan.work += WorkOfChecks(solid);
+  if (plan.work > enough) plan.skin.Nullify();
+  if (!plan.skin.IsNull() || plan.work > enough) return plan;
+  tryTo([&] { PlanHalves(solid, neighbourAt, plan); });
+  if (!plan.skin.IsNull() || nbTried > 0) return plan;
+  while (areTooMany(surfaces) && !surfaces.empty()) surfaces.pop_back();
+  plan.work += WorkOfCuts(solid, surfaces);
+  if (!surfaces.empty()) tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
   return plan;
 }
 

@@ -9,16 +9,18 @@
 inline namespace kernel {
 
 struct SweepPlan {
-  TopoDS_Shape skin;  // all walls between the volumes; null when none is known
-  int nbVolumes = 0;
-  double grade = 0;  // by the worst angle of the worst volume: 1 for right ones
-  double work = 0;   // about how many thousandths of a second it took; the same everywhere
+  TopoDS_Shape skin;     // all walls between the volumes; null when none is known
+  bool isWhole = false;  // all of them can be swept; else as much as was found, or nothing yet
+  double worth = 0;      // of a part: the share of the material that can be swept, less a little for each volume
+  double grade = 0;      // of a whole, by the worst angle of the worst volume: 1 for right ones
+  double work = 0;       // about how many thousandths of a second it took; the same everywhere
 };
 
 // First the solid is cut by all surfaces that might do, into far too many cells. Then, with numbers alone, the best way
 // to put these together is searched for: volumes are cut one by one where that takes away most of what keeps them from
-// being swept. `neighbourAt` numbers the solids that touch it from 0, and is -1 where there are none. There is no plan
-// for solids that would take more than `enough` work.
+// being swept. Where that leads nowhere, or would take more than `enough` work, the solid is cut in halves for plans of
+// their own, or by some of the surfaces. `neighbourAt` numbers the solids that touch it from 0, and is -1 where there
+// are none.
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
                      double enough);
 

@@ -27,8 +27,8 @@ class ZavSweepJudge {
   std::unique_ptr<Kernel> _Kernel;
 };
 
-// A skin that cuts a volume into as few as can be swept: all walls between them. Null where none is known, or would
-// take more work than is enough. Stays the caller's.
+// A skin that cuts a volume into as few as can be swept, or what most of it needs for that: all walls between them.
+// Null where none is known, or would take more work than is enough. Stays the caller's.
 struct ZavSweepPlan {
   ZavBody* skin = nullptr;
   double work = 0;  // about how many thousandths of a second it took; the same everywhere

@@ -55,6 +55,25 @@ class Search {
     return _Found;
   }
 
+  // Among planes that leave as many places on the smaller side, in the middle of the widest gap.
+  std::optional<SurfaceForm> FindHalvingPlane() const {
+    std::optional<SurfaceForm> best;
+    std::pair<int, double> most;
+    for (const auto& [along, count] : FindMainDirections()) {
+      const std::vector<Reach> places = FindPlaces(along);
+      int before = 0, after = 0;
+      for (const Reach& place : places) after += place.nbEdges;
+      for (size_t i = 1; i < places.size(); ++i) {
+        before += places[i - 1].nbEdges, after -= places[i - 1].nbEdges;
+        const std::pair gain(std::min(before, after), places[i].from - places[i - 1].to);
+        if (gain <= most || !IsWide(places, i)) continue;
+        most = gain;
+        best = PlaneBetween(places[i - 1], places[i], along);
+      }
+    }
+    return best;
+  }
+
  private:
   void Add(const SurfaceForm& form) {
     if (std::none_of(_Found.begin(), _Found.end(), [&](auto& known) { return SameSurface(known, form); }))
@@ -196,9 +215,14 @@ class Search {
           wide.radius - narrow.radius < LengthTolerance)
         continue;
       const gp_Dir beside = narrow.frame.Direction().Crossed(wide.frame.Direction());
-      const double distance = (narrow.radius + 0.8 * wide.radius) / 2;
-      for (const double side : {distance, -distance})
-        Add(Plane(narrow.frame.Location().Translated(side * gp_Vec(beside)), beside));
+      const double apart = gp_Vec(wide.frame.Location(), narrow.frame.Location()).Dot(beside);
+      for (const double side : {1., -1.}) {
+        const double border = side * apart + narrow.radius;
+        if (border > 0.9 * wide.radius) continue;                   // it leaves at the side
+        const double room = border < 0.78 * wide.radius ? 0.8 : 1;  // less would be sharper than need be
+        const double distance = (border + room * wide.radius) / 2;
+        Add(Plane(wide.frame.Location().Translated(side * distance * gp_Vec(beside)), beside));
+      }
     }
   }
 
@@ -206,6 +230,7 @@ class Search {
 
   struct Reach {
     double from, to;
+    int nbEdges = 0;  // within it
   };
   static Reach ReachOf(const TopoDS_Edge& edge, const gp_Dir& along) {
     Reach reach{1e300, -1e300};
@@ -226,6 +251,7 @@ class Search {
     for (const Reach& reach : reaches) {
       if (places.empty() || reach.from > places.back().to + LengthTolerance) places.push_back(reach);
       places.back().to = std::max(places.back().to, reach.to);
+      ++places.back().nbEdges;
     }
     const auto isFlat = [](const Reach& place) { return place.to - place.from < LengthTolerance; };
     if (!places.empty() && isFlat(places.front())) places.erase(places.begin());
@@ -233,13 +259,18 @@ class Search {
     return places;
   }
 
-  void CutBetweenPlaces() {
+  static bool IsWide(const std::vector<Reach>& places, size_t second) {
     constexpr double Least = 0.02;  // of what lies between the first and the last one
+    return places[second].from - places[second - 1].to > Least * (places.back().to - places.front().from);
+  }
+  static SurfaceForm PlaneBetween(const Reach& first, const Reach& second, const gp_Dir& along) {
+    return Plane(gp_Pnt((first.to + second.from) / 2 * along.XYZ()), along);
+  }
+  void CutBetweenPlaces() {
     for (const auto& [along, count] : FindMainDirections()) {
       const std::vector<Reach> places = FindPlaces(along);
       for (size_t i = 1; i < places.size(); ++i)
-        if (places[i].from - places[i - 1].to > Least * (places.back().to - places.front().from))
-          Add(Plane(gp_Pnt((places[i - 1].to + places[i].from) / 2 * along.XYZ()), along));
+        if (IsWide(places, i)) Add(PlaneBetween(places[i - 1], places[i], along));
     }
   }
 
@@ -286,6 +317,10 @@ class Search {
 
 std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which) {
   return Search(solid).Find(which);
+}
+
+std::optional<SurfaceForm> FindHalvingPlane(const TopoDS_Shape& solid) {
+  return Search(solid).FindHalvingPlane();
 }
 
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& surface) {

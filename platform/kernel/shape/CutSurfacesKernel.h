@@ -2,6 +2,7 @@
 // Where an engineer would cut a solid for sweep meshing: planes and cylinders that its faces and edges tell.
 
 #include <Bnd_Box.hxx>
+#include <optional>
 #include <vector>
 
 #include "SurfaceFormKernel.h"
@@ -11,6 +12,9 @@ inline namespace kernel {
 // Each once. The plain ones do for most solids; the others are needed where slanted faces meet.
 enum class CutSurfaces { Plain, All };
 std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
+
+// A plane that nothing but the solid itself stands across, so that its halves are easier to cut.
+std::optional<SurfaceForm> FindHalvingPlane(const TopoDS_Shape& solid);
 
 // A plane or cylinder as faces that reach out of a box on all sides.
 std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& surface);

@@ -12,6 +12,8 @@ namespace {
 using std::numbers::pi;
 using Link = VolumeOutline::Link;
 
+constexpr double Sharpest = 10 * ZavDegreeToRadian;  // of a section or a wall
+
 class WayCheck {
  public:
   WayCheck(const VolumeNet& net, const VolumeOutline& volume, const std::vector<SweepEnd>& ends)
@@ -61,7 +63,8 @@ class WayCheck {
                        next = EndAt(_Volume.links[border[(i + 1) % border.size()].link]);
         const bool isAtBend = end != SweepEnd::None && end == next;
         const bool isCorner = !isAtBend && border[i].angle < pi - VolumeOutline::Corner;
-        if (border[i].angle > pi + (isAtBend ? MostBend : VolumeOutline::Corner)) return false;
+        if (border[i].angle < Sharpest || border[i].angle > pi + (isAtBend ? MostBend : VolumeOutline::Corner))
+          return false;
         if (end != next && !isCorner) return false;  // an end stops in the middle of a side
         SideOf(border[i].link, face) = corners % 4;
         corners += isCorner;
@@ -103,7 +106,7 @@ class WayCheck {
 
   // Along the sweep walls may be folded; sections keep their corners.
   bool AreWallsWide() {
-    constexpr double MostFold = 80 * ZavDegreeToRadian, Sharpest = 10 * ZavDegreeToRadian;
+    constexpr double MostFold = 80 * ZavDegreeToRadian;
     for (size_t i = 0; i < _Volume.links.size(); ++i) {
       const Link& link = _Volume.links[i];
       if (EndAt(link) != SweepEnd::None) continue;

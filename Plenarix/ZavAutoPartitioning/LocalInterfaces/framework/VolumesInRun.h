@@ -40,7 +40,8 @@ std::unique_ptr<ZavfynAPSweepableBody> JudgeVolume(ZavfynAnalysisImpl& run, ZavP
                                                    ZavPersistentBody& volume, ZavListPtrZavPersistentBody others,
                                                    ZavfynSweepableElementContext* elements = nullptr);
 
-// Lets the volumes agree on their directions; `inconsistent` are the faces across which one lost its last direction.
+// Lets the volumes agree on their directions. Where not all can be swept together, the larger ones keep theirs;
+// `inconsistent` are faces across which one lost its last direction.
 SweepableBodies AgreeOnDirections(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
                                   const ZavListPtrZavfynAPSweepableBody& volumes, ZavListPtrZavFace& inconsistent);
 

@@ -44,7 +44,9 @@ class ZavfynBodyPartitionAdvancedTree {
   // backtracking, the cut that made it is taken back and another one tried. False when nothing was cut.
   bool Compute(Configuration configuration, int depth, bool backtracks);
   int GetStep() const { return static_cast<int>(_Steps.size()) - 1; }
-  ZavPersistentBody* GetFirstGlobalBody() const { return _Steps.front(); }  // before any cut
+  ZavPersistentBody* GetGlobalBody(int step) const {
+    return _Steps[step];
+  }  // the first one is as it was before any cut
   ZavPersistentBody* GetLatestGlobalBody() const { return _Steps.back(); }
   void RollBack(int step);
   bool IsTooComplex() const { return _IsTooComplex; }  // a volume was given up before all ways to cut it were tried

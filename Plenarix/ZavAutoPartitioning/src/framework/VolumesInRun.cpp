@@ -76,13 +76,45 @@ std::unique_ptr<ZavfynAPSweepableBody> JudgeVolume(ZavfynAnalysisImpl& run, ZavP
   return run.RunInside(*checker) == 0 ? checker->GetSweepableBody() : nullptr;
 }
 
-SweepableBodies AgreeOnDirections(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
-                                  const ZavListPtrZavfynAPSweepableBody& volumes, ZavListPtrZavFace& inconsistent) {
+static SweepableBodies RemoveMisfits(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
+                                     const ZavListPtrZavfynAPSweepableBody& volumes, ZavListPtrZavFace& inconsistent) {
   const auto agreement = ZavCreatefynSweepDirectionCheckerOpe(run.GetFactory(), run.GetOwnTopData(), partition,
                                                               *run.GetPersistentCellInfra(), volumes);
   run.RunInside(*agreement);
   agreement->GetInconsistentInterfaceList(inconsistent);
   return agreement->GetOutputSweepableBodyList();
+}
+
+// Whether none of the volumes lost its last direction.
+static bool DoAllGoTogether(const ZavListPtrZavfynAPSweepableBody& volumes, const SweepableBodies& agreed) {
+  for (int i = 1; i <= volumes.Size(); ++i)
+    if (volumes[i]->HasSweepDirection() && !agreed[i - 1]->HasSweepDirection()) return false;
+  return true;
+}
+
+SweepableBodies AgreeOnDirections(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,
+                                  const ZavListPtrZavfynAPSweepableBody& volumes, ZavListPtrZavFace& inconsistent) {
+  SweepableBodies agreed = RemoveMisfits(run, partition, volumes, inconsistent);
+  if (DoAllGoTogether(volumes, agreed)) return agreed;
+  // Who loses is no matter of order: one by one, the largest first, they join those that go together.
+  std::vector<std::pair<double, int>> bySize;
+  SweepableBodies joined;
+  for (int i = 1; i <= volumes.Size(); ++i) {
+    joined.push_back(std::make_unique<ZavfynAPSweepableBody>(*volumes[i]));
+    joined.back()->SetSweepDirections({});
+    if (volumes[i]->HasSweepDirection()) bySize.emplace_back(-volumes[i]->GetBody()->GetVolume(), i);
+  }
+  std::sort(bySize.begin(), bySize.end());
+  for (const auto& [size, place] : bySize) {
+    auto alone = std::exchange(joined[place - 1], std::make_unique<ZavfynAPSweepableBody>(*volumes[place]));
+    ZavListPtrZavFace known;
+    SweepableBodies together = RemoveMisfits(run, partition, PointersTo(joined), known);
+    if (DoAllGoTogether(PointersTo(joined), together))
+      agreed = std::move(together);
+    else
+      joined[place - 1] = std::move(alone);
+  }
+  return agreed;
 }
 
 std::unique_ptr<ZavfynAPSweepableBody> GradeVolume(ZavfynAnalysisImpl& run, const ZavfynAPSweepableBody& volume,

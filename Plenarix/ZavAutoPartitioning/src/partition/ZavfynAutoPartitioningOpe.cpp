@@ -109,7 +109,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
-constexpr double LittleEffort = 150, EnoughEffort = 450, PlanEffort = 1000;
+constexpr double LittleEffort = 150, EnoughEffort = 450, PlanEffort = 2000;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -214,7 +214,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : PlanEffort);
   keepBetter(std::move(planned));
-  if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  if (best.tree->GetSweptShare() < 0.5 && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
@@ -261,15 +261,19 @@ ZavListPtrZavFace ZavfynAutoPartitioningImpl::LetVolumesAgree(Tree& tree) {
   return faces;
 }
 
-// Each piece was sound when it was cut. Where it harmed a neighbour all the same, the last cuts go until nothing is
-// harmed.
+// Each piece was sound when it was cut. Where it harmed a neighbour all the same, that cut and the later ones go.
 bool ZavfynAutoPartitioningImpl::TakeBackFlawedCuts(Tree& tree) const {
-  const ZavBody* whole = tree.GetFirstGlobalBody()->GetBody();
-  const auto isSound = [&] { return ZavBodyChecker::IsValid(tree.GetLatestGlobalBody()->GetBody(), whole); };
+  const ZavBody* whole = tree.GetGlobalBody(0)->GetBody();
+  const auto isSound = [&](int step) { return ZavBodyChecker::IsValid(tree.GetGlobalBody(step)->GetBody(), whole); };
   const int last = tree.GetStep();
-  if (isSound() || !ZavBodyChecker::IsValid(GetInputBody())) return false;
-  while (tree.GetStep() > 0 && !isSound()) tree.RollBack(tree.GetStep() - 1);
-  return tree.GetStep() < last;
+  if (isSound(last) || !ZavBodyChecker::IsValid(GetInputBody())) return false;
+  int sound = 0, flawed = last;
+  while (flawed - sound > 1) {
+    const int middle = (sound + flawed) / 2;
+    (isSound(middle) ? sound : flawed) = middle;
+  }
+  tree.RollBack(sound);
+  return sound < last;
 }
 
 // Better more volumes than an unsound one, or one that its neighbours do not agree with.
