@@ -12,6 +12,7 @@
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -155,16 +156,23 @@ const Bnd_Box& GapRim::Region() const {
   return _Region;
 }
 
+// Seen as a strip. An edit tries to take the same faces off again and again.
+static double WidthOf(const TopoDS_Face& face) {
+  constexpr size_t Most = 500;
+  const WorkTask task = WorkTask("WidthOf") << face;
+  if (const auto known = std::static_pointer_cast<double>(task.Kept())) return *known;
+  double around = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    around += MeasureLength(edge.Current()).amount;
+  const double width = around > 0 ? 2 * RoughAreaOf(face) / around : 0;
+  task.Keep(std::make_shared<double>(width), Most);
+  return width;
+}
+
 double GapRim::Width() const {
   if (_Width >= 0) return _Width;
   _Width = 0;
-  for (int removed : _Removed) {
-    const TopoDS_Face& face = _Net.Face(removed);
-    double around = 0;
-    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
-      around += MeasureLength(edge.Current()).amount;
-    if (around > 0) _Width = std::max(_Width, 2 * RoughAreaOf(face) / around);
-  }
+  for (int removed : _Removed) _Width = std::max(_Width, WidthOf(_Net.Face(removed)));
   return _Width;
 }
 

@@ -26,6 +26,7 @@ namespace {
 
 constexpr int NONE = GapPlan::NONE;
 constexpr int MAX_STEPS = 600, MAX_OFFERS = 12;
+constexpr double WORK_OF_STEP = 3e-5, WORK_OF_OFFER = 1e-3;
 constexpr double OFF_WEIGHT = 10;        // new corners lie near the old border, however far the fronts have to run
 constexpr double VagueTolerance = 1e-3;  // where a curve touches a face
 constexpr double FARTHEST = 20;          // how many widths of its strip a new edge may lie off
@@ -426,9 +427,11 @@ double GapSearch::DistanceToMiddle(const Front& front) const {
   };
   const double reach = std::max(std::min(distanceTo(0, start), distanceTo(1, start)), _Rim.Width() / 2);
   const double speed = std::max(front.curve->DN(front.t, 1).Magnitude(), 1e-9);
+  const double period = PeriodOf(front.curve);
+  const double way = period > 0 ? std::min(reach / speed, period / 2) : reach / speed;  // the kernel counts the turns
   double sum = 0;
   for (const double share : {-1., -0.5, 0.5, 1.}) {
-    const gp_Pnt point = front.curve->Value(front.t + share * reach / speed);
+    const gp_Pnt point = front.curve->Value(front.t + share * way);
     const double one = distanceTo(0, point), other = distanceTo(1, point);
     sum += std::abs(one - other) / std::max(one + other, GapTolerance);
   }
@@ -708,11 +711,13 @@ bool GapSearch::Offer(const GapPlan& plan) {
   std::sort(looks.begin(), looks.end());
   if (!_Offered.insert(looks).second) return false;
   _Offers++;
+  EditEffort::Spend(WORK_OF_OFFER);
   return _Accept(plan);
 }
 
 bool GapSearch::Advance(const State& state, const std::vector<Cycle>& cycles, size_t current) {
   EditEffort::RefuseWhenSpent();
+  EditEffort::Spend(WORK_OF_STEP);
   if (state.regions.size() < 2) return false;
   const auto [known, isNew] = _Explored.try_emplace(state.closed, state.doubts);
   if (!isNew && std::exchange(known->second, std::max(known->second, state.doubts)) >= state.doubts) return false;

@@ -108,16 +108,22 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) 
 
 // Where hundreds of features hang together, nearly every attempt costs seconds. What a run can do, it mostly does at
 // first.
-static double GetEnoughFor(const std::vector<ZavfynDftrRecognizedFeature*>& features, const ZavBody& body) {
+double ZavfynDftrDefeatureEngine::GetEnoughFor(const Features& features) const {
   constexpr double ForKind = 5, Many = 300;  // seconds, on a body of so many faces
   std::set<ZavfynDftrFeatureKind> kinds;
   for (const ZavfynDftrRecognizedFeature* feature : features) kinds.insert(feature->GetKind());
-  return ForKind * static_cast<double>(kinds.size()) * std::max(1., body.GetNbCells(2) / Many);
+  return ForKind * static_cast<double>(kinds.size()) * std::max(1., _Current->GetBody()->GetNbCells(2) / Many);
+}
+
+bool ZavfynDftrDefeatureEngine::IsEnough(const ZavListPtrZavFace& faces) const {
+  if (!EditEffort::IsSpent()) return false;
+  FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, "It would take too long.");
+  return true;
 }
 
 // Most features stand alone and go quickly. Those beside ribbons that stay follow.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
-  const EditEffort effort(GetEnoughFor(features, *_Current->GetBody()));
+  const EditEffort effort(GetEnoughFor(features));
   const ZavListPtrZavFace beside = _Current->GetFacesUnderRibbons(GetFaces(features));
   Features alone, others;
   for (ZavfynDftrRecognizedFeature* feature : features)
@@ -204,11 +210,7 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace&
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool areAlone) {
   GetDefeatureContext().CheckInterruption(22308002);
   const ZavListPtrZavFace faces = WithLedges(GetFaces(features));
-  if (faces.IsEmpty()) return;
-  if (EditEffort::IsSpent()) {
-    FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, "It would take too long.");
-    return;
-  }
+  if (faces.IsEmpty() || IsEnough(faces)) return;
   const bool areLastTwo = !areAlone && features.size() == 2;
   const bool isAccepted = !areLastTwo && Remove(faces, areAlone);
   Features left;

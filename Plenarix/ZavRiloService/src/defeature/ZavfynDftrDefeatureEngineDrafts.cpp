@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <cmath>
 
+#include "EditEffort.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloShapeUtilities.h"
@@ -53,6 +54,7 @@ bool ZavfynDftrDefeatureEngine::BeginInSides(const Features& drafts) const {
 // Their faces stay, and are no drafts any more. What does not come off together is put upright one by one.
 void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   GetDefeatureContext().CheckInterruption(22308003);
+  const EditEffort effort(GetEnoughFor(drafts));
   if (BeginInSides(drafts)) StraightenWithoutRounds(drafts);
   const Settings& settings = GetDefeatureContext().GetSettings();
   const ZavListPtrZavCellManifold held = GetSupportsOfStuckRibbons();
@@ -175,11 +177,12 @@ ZavfynDftrWorkBody* ZavfynDftrDefeatureEngine::Straighten(ZavfynDftrWorkBody& bo
 
 void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeature& draft) {
   GetDefeatureContext().CheckInterruption(22308003);
+  const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
+  if (IsEnough(faces)) return;
   if (Take(Straighten(*_Current, draft))) return draft.SetFacesRemoved();
   ZavListPtrZavFace neutral;
   GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
       draft.GetDraft().neutral, _Current->GetPersistentBody(), neutral);
-  const ZavListPtrZavFace faces = draft.GetFaces(_Current->GetPersistentBody(), false);
   ZavListPtrZavFace ends = GetEndsOfDraft(faces, draft.GetDraft().pulling, *_Current->GetBody()).Difference(neutral);
   const ZavListPtrZavFace kept = GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody());
   if (ends.IsEmpty() || !ends.Intersection(kept).IsEmpty()) return;
