@@ -1,5 +1,4 @@
 #pragma once
-#include <any>
 #include <exception>
 #include <memory>
 #include <string>
@@ -68,6 +67,9 @@ struct EditTry {
   std::unique_ptr<ZavError> error, warning;
   ZavListPtrZavCell errorCells, warningCells;
   std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> followers;  // of what came off
-  std::any outcome;                                                          // what the operator tells of it besides
+  struct Erasure {
+    bool isClosed = false, hasOtherDimension = false;
+    ZavListPtrZavFace left;  // selected faces of the input that are still there
+  } erasure;
   EditFaults faults;
 };

@@ -124,7 +124,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual bool IsSingleDraftFaceImpl() const { return false; }
 
   // --- Whether the operator has work of its own here; if not, features are only taken off and put back ----------
-  virtual bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
+  bool GetSpecificWorkForChildClass() const { return _SpecificWorkForChildClass; }
   void SetSpecificWorkForChildClass(bool work) { _SpecificWorkForChildClass = work; }
   // After the removal. Only an edit that moved to the reference of a pattern can lose its work.
   virtual void ComputeSpecificWorkForChildClass();
@@ -143,7 +143,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   bool SomePatternToRedo() const { return _Patterns.SomePatternToRedo(); }  // the edit touches one
   // What is to bring the instances of removed patterns back counts them anew.
   void UpdatePatternFollower();
-  virtual bool NeedToComputePatternFollowers() const { return !_Ways.Now().isPrepared; }
+  bool NeedToComputePatternFollowers() const { return !_Ways.Now().isPrepared; }
   // What the edit changes of a pattern: the faces to modify that lie in it, unless the operator knows better.
   virtual void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                                       std::vector<short>& instances);
@@ -160,7 +160,7 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual void CleanForInternalSecondRun() {}  // the run starts over
   virtual void CreateOptionalDMAgents() {}
   // Wires and points have no features to take off.
-  virtual void AddIntelligenceFromInputs();
+  void AddIntelligenceFromInputs();
   // Completes the selection, adjusts the settings of the removal; left out when a run starts over.
   virtual void TreatmentBeforeRemoveFeature() {}
   virtual void CheckBeforeRemoveFeature() {}
@@ -181,9 +181,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   virtual Expectation GetExpectation() const { return {}; }
   // What the operator knows better than the comparison of features.
   virtual void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) {}
-  // What an operator tells of a result besides: kept while other ways are tried.
-  virtual std::any GetOutcome() const { return {}; }
-  virtual void SetOutcome(const std::any& outcome) {}
   // Faces that the edit deforms on purpose: that their features no longer fit is no reason to start over.
   virtual void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) { faces.RemoveAll(); }
   // An instance that changed alone would break its pattern. Null when the others cannot follow.
@@ -222,6 +219,9 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   }
 
   // --- For derived operators ------------------------------------------------------------------------------------
+  // What became of erased faces on the way that is tried, and in the end on the best one.
+  EditTry::Erasure& GetErasure() { return _Ways.Now().erasure; }
+  const EditTry::Erasure& GetErasure() const { return _Ways.Now().erasure; }
   bool LeavesFeatures() const { return _Ways.LeavesFeatures(); }  // none has come off
   bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }
   bool IsAtOnce() const { return _Ways.IsOn(&EditWays::TakeFeaturesOffAtOnce); }  // all came off in one go

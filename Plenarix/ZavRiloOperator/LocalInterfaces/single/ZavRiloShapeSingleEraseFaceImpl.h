@@ -1,6 +1,4 @@
 #pragma once
-#include <tuple>
-
 #include "ZavHoxVersionLevel.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeEraseOptions.h"
@@ -41,9 +39,9 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   ZavListPtrZavPersistentFace nonManifoldFaces;
 
   // --- After a run ----------------------------------------------------------------------------------------------
-  bool GetClosureSuccess() const { return _ClosureSuccess; }
-  bool GetDimensionChanged() const { return _DimensionChanged; }
-  const ZavListPtrZavFace& GetNotErasedFaces() const { return _NotErasedFaces; }  // of the input
+  bool GetClosureSuccess() const { return GetErasure().isClosed; }
+  bool GetDimensionChanged() const { return GetErasure().hasOtherDimension; }
+  const ZavListPtrZavFace& GetNotErasedFaces() const { return GetErasure().left; }  // of the input
 
   void ComputeTheNewReference(ZavPersistentBody* reference, ZavHoxJournalList* oldToNewReference,
                               ZavCellManifoldPatternNavigator& pattern, int touchedInstance, bool referenceBuilt,
@@ -67,8 +65,6 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   std::vector<EditWay> GetWays() const override;
   void JudgeFurther(ZavPersistentBody& result, const ChangeReport& change, EditFaults& faults) override;
   Expectation GetExpectation() const override { return {.mayEmpty = true, .removes = true}; }
-  std::any GetOutcome() const override;
-  void SetOutcome(const std::any& outcome) override;
   void GetSpecificPersistentFacesToModify(ZavListPtrZavPersistentFace& faces) override { faces = _FacesToErase; }
   void ComputeTouchedAreaData(const ZavCellManifoldPatternNavigator& pattern, ZavListPtrZavCell& cells,
                               std::vector<short>& instances) override;
@@ -85,7 +81,6 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
   void RepeatOnPatterns();
   using Faces = ZavListPtrZavFace;
   static constexpr const char* CannotErase = "TopOpInDirectEditEraseOpe_ERR_8425";
-  using Outcome = std::tuple<bool, bool, Faces>;
   // Crossing: the faces around could only close the gap by running through others. Then no hole may take its place.
   enum class Closure { Done, Failed, Crossing };
 
@@ -140,7 +135,4 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
     Faces faces;
     bool isCrossing = false;
   } _OpenGap;
-
-  bool _ClosureSuccess = false, _DimensionChanged = false;
-  Faces _NotErasedFaces;
 };

@@ -118,7 +118,6 @@ EditTry EditWays::Take() {
   _Now.error = CopyOf(infra.GetLastError()), _Now.errorCells = infra.GetLastErrorCells();
   _Now.warning = CopyOf(infra.GetLastWarning()), _Now.warningCells = infra.GetLastWarningCells();
   _Now.followers = infra.TakeFollowers(_Op.GetNumOperatorId());
-  _Now.outcome = _Op.GetOutcome();
   infra.CleanLastError();
   infra.SetLastWarning(std::unique_ptr<ZavError>());
   return std::exchange(_Now, {});
@@ -131,7 +130,6 @@ void EditWays::PutBack(EditTry&& from, EditWay way) {
   ZavRiloInfra& infra = _Op.GetLiveInfra();
   infra.PutFollowersBack(std::move(_Now.followers));
   _Now.followers.clear();
-  _Op.SetOutcome(_Now.outcome);
   infra.CleanLastError();
   if (_Now.error) infra.SetLastError(std::move(_Now.error), _Now.errorCells);
   infra.SetLastWarning(std::move(_Now.warning), _Now.warningCells);

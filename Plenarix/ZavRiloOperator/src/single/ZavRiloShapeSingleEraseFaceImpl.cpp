@@ -75,7 +75,7 @@ void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::DumpOutput(ZavHoxOutput& output) {
-  options.DumpOutcome(_ClosureSuccess, _DimensionChanged, _NotErasedFaces, output);
+  options.DumpOutcome(GetClosureSuccess(), GetDimensionChanged(), GetNotErasedFaces(), output);
   ZavRiloShapeSingleModifyFaceImpl::DumpOutput(output);
 }
 
@@ -96,8 +96,8 @@ int ZavRiloShapeSingleEraseFaceImpl::RunAllPassZavRiloShapeOperator() {
 
 int ZavRiloShapeSingleEraseFaceImpl::RunErase() {
   FYNTraceLevel1or2(TraceNumber, ErasesInFirstPass() ? 4 : 6);
-  _ClosureSuccess = _DimensionChanged = _OnlyRibbons = false;
-  _NotErasedFaces.RemoveAll();
+  GetErasure() = {};
+  _OnlyRibbons = false;
   _RibbonFaces.RemoveAll();
   if (GetNumOfIterationInThisRun() == 1) _OpenGap = {};
   _FacesToErase = GetPersistentFacesToModify();
@@ -209,7 +209,7 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::EraseFaces(ZavPersistentBody
   }
 
   if (open.IsEmpty()) {
-    _ClosureSuccess = result->GetBody()->GetNbDomains() >= body->GetBody()->GetNbDomains();
+    GetErasure().isClosed = result->GetBody()->GetNbDomains() >= body->GetBody()->GetNbDomains();
   } else {
     const bool startsOver = body == _OpenGap.body && !_OnlyRibbons && !IsStraight() &&
                             GetNumOfIterationInThisRun() == 1 &&
@@ -235,12 +235,12 @@ ZavPersistentBody* ZavRiloShapeSingleEraseFaceImpl::DecideAboutOpenGaps(ZavPersi
   if (mayOpen && options.closureMode != ZavRiloShapeEraseOptions::OnlyClosure &&
       (_Dimension != 3 || MayChangeDimension())) {
     ZavPersistentBody* rest = TakeOutOfShell(closed, Represent(identities, closed));
-    _DimensionChanged = _Dimension == 3 && rest != closed;
+    GetErasure().hasOtherDimension = _Dimension == 3 && rest != closed;
     return rest;
   }
   if (options.allowPartialErase && !startsOver) {
-    _NotErasedFaces = Represent(identities, GetInputPersistentBody());
-    _ClosureSuccess = true;
+    GetErasure().left = Represent(identities, GetInputPersistentBody());
+    GetErasure().isClosed = true;
     return closed;
   }
   infra.SetLastError(CannotErase, ZavListPtrZavCell(open));

@@ -3,7 +3,6 @@
 
 #include <algorithm>
 #include <numeric>
-#include <tuple>
 
 #include "ZavCellManifoldPatternNavigator.h"
 #include "ZavDRepNavigator.h"
@@ -216,7 +215,7 @@ static bool IsStillThere(ZavFace& face, const ZavListPtrZavFace& there) {
 // erased then.
 bool ZavRiloShapeSingleEraseFaceImpl::HaveRibbonsComeBack(ZavPersistentBody* result) const {
   if (!nonManifoldFaces.IsEmpty()) return false;
-  Faces selected = Faces(GetFacesToModify()).Difference(_NotErasedFaces), there;
+  Faces selected = Faces(GetFacesToModify()).Difference(GetNotErasedFaces()), there;
   for (ZavManifold* manifold : options.manifolds)  // the faces of a draft stay
     if (const auto* draft = ZavCast<ZavDraftManifold>(manifold)) {
       Faces faces;
@@ -385,14 +384,6 @@ void ZavRiloShapeSingleEraseFaceImpl::JudgeFurther(ZavPersistentBody& result, co
     feature->GetFaces(whole);
     faults.lost.Remove(whole);
   }
-}
-
-std::any ZavRiloShapeSingleEraseFaceImpl::GetOutcome() const {
-  return Outcome{_ClosureSuccess, _DimensionChanged, _NotErasedFaces};
-}
-
-void ZavRiloShapeSingleEraseFaceImpl::SetOutcome(const std::any& outcome) {
-  std::tie(_ClosureSuccess, _DimensionChanged, _NotErasedFaces) = std::any_cast<const Outcome&>(outcome);
 }
 
 // True when there are some: the run then takes them off and erases again.
