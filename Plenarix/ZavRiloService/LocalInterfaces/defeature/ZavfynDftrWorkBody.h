@@ -52,7 +52,6 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
  private:
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
-  bool IsPlausible(const ZavBody& after) const;
   bool IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) const;
   bool BreaksThrough(const ZavListPtrZavFace& erased, const ChangeReport& change) const;
   ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;

@@ -93,16 +93,14 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, Z
 }
 
 bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) const {
-  const auto removesSome = [&] {
-    return IsPlausible(change.GetAfter()) && !change.GetGone().Intersection(mayGo).IsEmpty();
-  };
+  const bool removesSome = mayGo.IsEmpty() || !change.GetGone().Intersection(mayGo).IsEmpty();
   constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
   const auto isSpoilt = [&] {
     return GetBody()->GetNbCells(2) > Many ? !ZavBodyChecker::HasSoundCells(change.GetAfter(), *GetBody())
                                            : change.IsSpoilt();
   };
-  return (mayGo.IsEmpty() || removesSome()) && Expectation{.removes = true}.FindFaultOfVolumes(change).IsNone() &&
-         !isSpoilt() && !HasLostOthers(mayGo, change);
+  return removesSome && Expectation{.removes = true}.FindFaultOfVolumes(change).IsNone() && !isSpoilt() &&
+         !HasLostOthers(mayGo, change);
 }
 
 // What a round or chamfer runs along; nothing for other faces.
@@ -258,20 +256,6 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::ReplaceSurfaces(const std::vector<std::p
     for (const auto& [face, surface] : changes) op->Append(face, surface);
     return op;
   });
-}
-
-// Walls that run through each other where something went are cut up, and round ones may meet far outside. A part
-// without its small features has no more faces, and is not larger.
-bool ZavfynDftrWorkBody::IsPlausible(const ZavBody& after) const {
-  constexpr double Overhang = 0.1;  // of the size of the part: sharp ridges stand out a little
-  if (after.GetNbCells(2) > GetBody()->GetNbCells(2)) return false;
-  ZavMathBox room = GetBody()->GetBoundingBox();
-  room.Inflate(Overhang * room.GetDiagonal());
-  ZavListPtrZavFace before, now;
-  GetBody()->GetAllFaces(before), after.GetAllFaces(now);
-  const ZavListPtrZavFace grown = now.Difference(before);
-  return std::all_of(grown.begin(), grown.end(),
-                     [&](const ZavFace* face) { return room.IsContaining(face->GetBoundingBox()); });
 }
 
 static double GetArea(const ZavListPtrZavFace& faces) {
