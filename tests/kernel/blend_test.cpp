@@ -22,7 +22,6 @@
 #include <tuple>
 
 #include "BevelAlongKernel.h"
-#include "BevelRingKernel.h"
 #include "BlendKernel.h"
 #include "CombineKernel.h"
 #include "CompoundKernel.h"
@@ -32,7 +31,6 @@
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
-#include "ShortEndsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 #include "WorkOnce.h"
@@ -203,14 +201,13 @@ TEST(Blend, ARoundRunsOnOverAShallowGroove) {
   EXPECT_TRUE(IsSolid(round, 12000 - 60 - 60 * (4 - M_PI) + 6 * aboveFloor, 11, 1e-4));
 }
 
-// Short edges help a round that ends beside a deep groove. At a shallow one it has no room to end, and with them the
-// builder may search without end.
-TEST(Blend, EdgesAreCutBesideADeepGrooveOnly) {
-  for (const double depth : {2., 0.1}) {
+TEST(Blend, ABevelRunsOnOverAShallowGrooveOnly) {
+  for (const auto& [depth, taken] : {std::pair(2., 8 * 0.5), {0.1, 16 * 0.5 + 4 * 0.9 * 0.9 / 2}}) {
     const TopoDS_Shape groove = BRepPrimAPI_MakeBox(gp_Pnt(-1, 8, 10 - depth), gp_Pnt(21, 12, 11)).Solid();
     const TopoDS_Shape solid = BRepAlgoAPI_Cut(Block(20, 20, 10), groove).Shape();
-    const TopoDS_Edge edge = EdgeAt(solid, 20, 4, 10);
-    EXPECT_EQ(CutBesideEnds(solid, FaceGraph(solid), {edge}, 1).vertices.empty(), depth < 1) << depth;
+    const TopoDS_Shape bevelled = Chamfer(solid, {{{EdgeAt(solid, 20, 4, 10)}, 1}}).shape;
+    EXPECT_TRUE(IsValid(bevelled));
+    EXPECT_NEAR(Volume(bevelled), Volume(solid) - taken, 1e-6) << depth;
   }
 }
 
@@ -478,17 +475,14 @@ TEST(Blend, ChamfersRunAroundAGroovedShaft) {
   }
 }
 
-// One cut makes the bevels of both arcs, unless it would take something of the flats between them.
 TEST(Blend, BevelsOfAShaftSpareItsFlats) {
-  for (const auto& [flat, expected] : {std::pair(8., true), {9.5, false}}) {
-    const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(-flat, -20, -1), gp_Pnt(flat, 20, 21)).Solid();
-    const TopoDS_Shape shaft = Boolean(BooleanKind::Intersection, Cylinder({0, 0, 0}, 10, 20), box).shape;
-    const std::vector<TopoDS_Edge> arcs{EdgeAt(shaft, 0, 10, 20), EdgeAt(shaft, 0, -10, 20)};
-    const auto bevelled = BevelPartedRing(shaft, FaceGraph(shaft), arcs, 1);
-    ASSERT_EQ(bevelled.has_value(), expected);
-    if (!bevelled) continue;
-    EXPECT_NEAR(Volume(bevelled->shape), Volume(Chamfer(shaft, {{{arcs[0]}, 1}, {{arcs[1]}, 1}}).shape), 1e-3);
-  }
+  const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(-8, -20, -1), gp_Pnt(8, 20, 21)).Solid();
+  const TopoDS_Shape rod = Cylinder({0, 0, 0}, 10, 20);
+  const auto flattened = [&](const TopoDS_Shape& solid) { return Boolean(BooleanKind::Intersection, solid, box).shape; };
+  const auto bevelled = [](const TopoDS_Shape& solid) {
+    return Chamfer(solid, {{{EdgeAt(solid, 0, 10, 20), EdgeAt(solid, 0, -10, 20)}, 1}}).shape;
+  };
+  EXPECT_NEAR(Volume(bevelled(flattened(rod))), Volume(flattened(bevelled(rod))), 1e-3);
 }
 
 // Around a flat on a shaft, from its sides over small rounds to its square ends: the kernel's builder gives up there.

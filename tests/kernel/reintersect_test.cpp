@@ -44,7 +44,6 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
-#include "KnifeEdgeKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "SewKernel.h"
@@ -1648,26 +1647,6 @@ TEST(OffsetFaces, HolesGrowAllAroundAShaft) {
   const TopoDS_Shape result = OffsetFaces(shaft, walls, -1).shape;
   EXPECT_TRUE(IsValid(result));
   EXPECT_NEAR(Volume(result), Volume(shaftOf(3)), 0.01);
-}
-
-// The wall of a bore runs on into its rounded mouth, that of a boss into its rounded foot.
-TEST(SweepsToKnifeEdge, WhereAWallRunsOnIntoARoundOnTheWay) {
-  const TopoDS_Shape block = Block(60, 60, 30);
-  const TopoDS_Shape bore = Boolean(BooleanKind::Difference, block, Cylinder({30, 30, 10}, 8, 30)).shape;
-  const TopoDS_Shape boss = Boolean(BooleanKind::Union, block, Cylinder({30, 30, 0}, 8, 50)).shape;
-  const auto sweeps = [](const TopoDS_Shape& solid, double from, double to) {
-    FaceChanges changes(solid);
-    FaceChange change;
-    change.motion = std::make_shared<const gp_Trsf>(Shift(0, 0, to - from));
-    changes.Set(changes.graph.FindFace(FaceAt(solid, 30, 30, from)), change);
-    return SweepsToKnifeEdge(changes);
-  };
-  for (const auto& [sharp, from, up] : {std::tuple(bore, 10, 1), std::tuple(boss, 50, -1)}) {
-    const TopoDS_Shape rounded = Fillet(sharp, {{{EdgeAt(sharp, 30, 38, 30)}, 3}}).shape;
-    EXPECT_TRUE(sweeps(rounded, from, from + up * 18));
-    EXPECT_FALSE(sweeps(rounded, from, from + up * 15)) << "before the round begins";
-    EXPECT_FALSE(sweeps(sharp, from, from + up * 18));
-  }
 }
 
 TEST(LostSpace, IsWhatTheNewSolidDoesNotHoldAnyMore) {

@@ -15,7 +15,6 @@
 
 #include "BevelAlongKernel.h"
 #include "BevelCheckKernel.h"
-#include "BevelRingKernel.h"
 #include "BordersOnPlanes.h"
 #include "BuiltRibbons.h"
 #include "CrashGuard.h"
@@ -31,7 +30,6 @@
 #include "RefusedRoundsKernel.h"
 #include "RibbonGroups.h"
 #include "ShapeQueriesKernel.h"
-#include "ShortEndsKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -213,22 +211,6 @@ KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result) {
     if (BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface) free.push_back(face);
   if (!free.empty()) result.Then(WithSimpleForms(result.shape, free, 0));
   return result;
-}
-
-// `blend` on the solid with short edges beside the ends of the ribbons.
-template <class Blend>
-std::optional<KernelResult> WithShortEnds(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                          std::vector<ChamferRibbon> ribbons, double reach, const Blend& blend) {
-  std::vector<TopoDS_Edge> edges;
-  for (const ChamferRibbon& ribbon : ribbons) edges.insert(edges.end(), ribbon.edges.begin(), ribbon.edges.end());
-  ShortEnds ends = CutBesideEnds(solid, graph, edges, 1.25 * reach);
-  if (ends.vertices.empty()) return {};
-  for (ChamferRibbon& ribbon : ribbons) Follow(ribbon, *ends.cut.history);
-  const auto result = blend(ends.cut.shape, FaceGraph(ends.cut.shape), ribbons);
-  if (!result) return {};
-  ends.cut.Then(*result);
-  ends.cut.Then(WithoutCuts(ends.cut.shape, ends.vertices));
-  return ends.cut;
 }
 
 // Whether nothing that needs a bevel continues an edge. The mitre between two rounds fades out.
@@ -430,17 +412,6 @@ void BringForward(const FaceGraph& graph, const std::vector<TopoDS_Shape>& fault
   groups.insert(rest, faultyGroup);
 }
 
-// The faces beside the edges.
-std::vector<TopoDS_Face> SidesOf(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
-  std::vector<TopoDS_Face> sides;
-  for (const FilletRibbon& ribbon : ribbons)
-    for (const TopoDS_Edge& edge : ribbon.edges) {
-      const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
-      sides.insert(sides.end(), {graph.Face(link.first), graph.Face(link.second)});
-    }
-  return sides;
-}
-
 // Edges that only divide a plane, and begin where a round will end.
 std::vector<TopoDS_Shape> SeamsAtEnds(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons) {
   const double reach = ReachOf(ribbons);
@@ -468,10 +439,13 @@ std::vector<TopoDS_Shape> SeamsAtEnds(const FaceGraph& graph, const std::vector<
   return seams;
 }
 
-// The rounds on a solid that was made easier for the builder. Nothing when it was not, or when it refuses them there:
-// built one by one, each gets an easier solid of its own.
-std::optional<KernelResult> FilletEasier(const TopoDS_Shape& solid, KernelResult easier,
-                                         std::vector<FilletRibbon> ribbons) {
+// Planes in pieces where a round ends confuse the builder. Nothing when there are none, or when it refuses the rounds
+// all the same: built one by one, each gets a solid of its own.
+std::optional<KernelResult> FilletWithoutSeams(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                               std::vector<FilletRibbon> ribbons) {
+  const std::vector<TopoDS_Shape> seams = SeamsAtEnds(graph, ribbons);
+  if (seams.empty()) return {};
+  KernelResult easier = Simplify(solid, SameSurfaceGap, seams);
   if (easier.shape.IsSame(solid)) return {};
   for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *easier.history);
   try {
@@ -533,7 +507,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   const auto isInner = [&](const FilletRibbon& ribbon) {
     return KindOfEdge(graph, graph.FindLink(ribbon.edges[0])) == EdgeKind::Concave;
   };
-  const auto outer = std::stable_partition(sorted.begin(), sorted.end(), isInner);
+  std::stable_partition(sorted.begin(), sorted.end(), isInner);
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
   if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1))
     return AsSimpleForms(solid, *result);
@@ -541,18 +515,11 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     BringForward(graph, refusal.faulty, groups);
     return FilletInOrder(solid, groups, safe);
   }
-  if (outer != sorted.begin() && outer != sorted.end()) {
-    std::rotate(sorted.begin(), outer, sorted.end());
-    if (const auto result = TryFillet(solid, graph, sorted, refusal)) return AsSimpleForms(solid, *result);
-  }
   if (refusal.runsThroughOthers) {  // on an easier solid as well
     if (const auto result = TryFilletByWedges(solid, sorted)) return *result;
   } else {
-    // Splines that are planes or cylinders in truth confuse the builder; so do planes in pieces where a round ends.
-    if (auto result = FilletEasier(solid, WithSimpleForms(solid, SidesOf(graph, sorted)), sorted)) return *result;
     if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
-    if (const std::vector<TopoDS_Shape> seams = SeamsAtEnds(graph, sorted); !seams.empty())
-      if (auto result = FilletEasier(solid, Simplify(solid, SameSurfaceGap, seams), sorted)) return *result;
+    if (auto result = FilletWithoutSeams(solid, graph, sorted)) return *result;
   }
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
@@ -561,18 +528,6 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
     if (!RoundsFurtherEdges(graph, ribbons, result)) return result;
   }
   throw KernelFailure(CannotRound, refusal.faulty.empty() ? EdgesOf(ribbons) : refusal.faulty);
-}
-
-// The builder leaves patches in the grooves that have parted a ring, if it builds anything there.
-std::optional<KernelResult> ChamferPartedRing(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                              const std::vector<ChamferRibbon>& contours) {
-  const double length = contours[0].length;
-  const auto isAlike = [&](const ChamferRibbon& each) { return IsSymmetric(each) && each.length == length; };
-  if (contours.size() < 2 || !std::ranges::all_of(contours, isAlike)) return {};
-  std::vector<TopoDS_Edge> arcs;
-  for (const ChamferRibbon& each : contours) arcs.insert(arcs.end(), each.edges.begin(), each.edges.end());
-  const auto bevelled = BevelPartedRing(solid, graph, arcs, length);
-  return bevelled ? std::optional(AsSimpleForms(solid, *bevelled)) : std::nullopt;
 }
 
 KernelResult ChamferSkin(const TopoDS_Shape& skin, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons) {
@@ -614,7 +569,6 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
   if (each.size() == 1 && EdgesOf(each) != EdgesOf(asked)) return Chamfer(solid, each);
   if (const auto groups = GroupsApart(graph, each, reach); groups.size() > 1)
     return InOrder<ChamferRibbon>(solid, groups, Chamfer);
-  if (auto result = ChamferPartedRing(solid, graph, each)) return *result;
   if (auto result = ChamferMixedCorners(solid, graph, ribbons)) return *result;
   const auto build = [&](bool evenWithLedge) { return TryChamfer(solid, graph, ribbons, reach, evenWithLedge); };
   const TopoDS_Edge& edge = each[0].edges[0];
@@ -630,11 +584,6 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
       if (built) return *built;
       throw;
     }
-  const auto again = [&](auto& cut, const FaceGraph& around, auto& now) {
-    return TryChamfer(cut, around, now, reach, false);
-  };
-  if (!built && !hasTips)
-    if (auto result = WithShortEnds(solid, graph, ribbons, reach, again)) return *result;
   if (each.size() > 1) {
     std::vector<std::vector<ChamferRibbon>> groups;
     for (const ChamferRibbon& one : each) groups.push_back({one});

@@ -418,7 +418,7 @@ bool Followers::FitPatches() {
   };
   for (const auto& [face, change] : _Changes.All()) addBeside(face);
   if (patches.empty()) return true;
-  if (_Changes.takesPatches)
+  if (_Changes.shapesBends)
     for (int face : std::set(patches)) addBeside(face);
   constexpr int MOST_RINGS = 3;
   size_t before = 0;

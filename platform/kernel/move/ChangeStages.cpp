@@ -5,7 +5,6 @@
 #include "CompanionsKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
-#include "KnifeEdgeKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
@@ -131,14 +130,12 @@ std::shared_ptr<FirstTry> Run(const std::shared_ptr<FirstTry>& first, const Face
   return first;
 }
 
-// Neighbours can swap more than once on a long way: then it is gone in steps. A face that runs into others is moved in
-// one go instead, as it would leave the part of it behind that others have swallowed. `isStep` refuses that.
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
-                      bool isStep, bool onlyOrderly = false);
+                      bool onlyOrderly);
 
 // After the first try has found nothing.
 KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
-                        double from, double to, bool isStep, bool onlyOrderly) {
+                        double from, double to, bool onlyOrderly) {
   const std::optional<KernelFailure>& refusal = first.refusal;
   Reintersection& work = first.work;
   const auto& all = work.changes.All();
@@ -149,11 +146,6 @@ KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesT
       return !(other.changes.rollsRounds = false);
     };
     if (auto result = WithNeighbours("fit", fit, solid, faces, stage, from, to)) return *result;
-    const auto widen = [&](Reintersection& other) {
-      other.changes.triesToSkip = found;
-      return other.changes.takesPatches = true;
-    };
-    if (auto result = WithNeighbours("widen", widen, solid, faces, stage, from, to)) return *result;
   }
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
@@ -161,47 +153,28 @@ KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesT
   if (auto result = WithNeighbours("stretch", stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
-  const bool mayDivide = !refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners());
-  const auto inSteps = [&](bool areSteps) {
-    const double middle = from + DIVIDED * (to - from);
-    KernelResult result = InStages(solid, faces, stage, from, middle, areSteps, onlyOrderly);
-    result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, areSteps, onlyOrderly));
-    return result;
-  };
-  if (mayDivide) try {
-      return inSteps(true);
+  if (!refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners())) try {
+      const double middle = from + DIVIDED * (to - from);
+      KernelResult result = InStages(solid, faces, stage, from, middle, true);
+      result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, true));
+      return result;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   if (onlyOrderly) {
-    if (!refusal && !isStep)
+    if (!refusal)
       if (auto result = work.RearrangedOrderly()) return *result;
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
     const auto result = WithNeighbours("bend", bend, solid, faces, stage, from, to);
     if (result && ChangeIsSound(solid, result->shape)) return *result;
     throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   }
-  if (isStep) throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
-  if (!SweepsToKnifeEdge(work.changes)) {
-    if (!refusal)
-      if (auto result = work.Swept()) return *result;
-    if (auto result = work.SweptInPrisms()) return *result;
-  }
+  if (!refusal)
+    if (auto result = work.Swept()) return *result;
+  if (auto result = work.SweptInPrisms()) return *result;
   if (refusal) throw *refusal;
   // To sort out all faces takes as long for a small part of the way, and has never led on.
   if (to - from < SHORTEST_STAGE) throw Refusal("The faces would run into others.", faces);
-  try {
-    return work.Rearranged();
-  } catch (const EndlessCrossing&) {
-    throw;
-  } catch (const KernelFailure& failure) {
-    // Faces that lost each other may meet again in steps; what could not be sorted out runs through others there, too.
-    if (!mayDivide || !work.LosesCorners()) throw;
-    try {
-      return inSteps(false);
-    } catch (const KernelFailure&) {
-      throw failure;
-    }
-  }
+  return work.Rearranged();
 }
 
 // Those that neither grow nor shrink.
@@ -214,14 +187,14 @@ std::set<int> BevelsThatStay(const Reintersection& work) {
 }
 
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
-                      bool isStep, bool onlyOrderly) {
+                      bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
   auto first = std::make_shared<FirstTry>(solid);
   if (from == 0 && !first->work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
-    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, isStep, onlyOrderly));
+    normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, onlyOrderly));
     return normal;
   }
   if (first->work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
@@ -229,7 +202,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   stage(first->work, faces.groups, from, to);
   if (from == 0)
     if (auto turned = WithPolesAside(first->work.changes, solid)) {
-      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, isStep, onlyOrderly));
+      turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, onlyOrderly));
       return *turned;
     }
   // Before all else: they would stay behind on a short way and come along on a long one.
@@ -260,11 +233,11 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     result.Then(*first->result);
     return result;
   }
-  const auto tryFurther = [&] { return TryFurther(*first, solid, faces, stage, from, to, isStep, onlyOrderly); };
+  const auto tryFurther = [&] { return TryFurther(*first, solid, faces, stage, from, to, onlyOrderly); };
   const bool findsNoPlace = first->refusal || first->work.EdgesVanish() || first->work.LosesCorners();
   if (!onlyOrderly || !findsNoPlace || first->work.IsOpen()) return tryFurther();
   // Whatever is done elsewhere on the solid in the meantime changes nothing about that.
-  return (first->work.TaskAroundChanges("TryFurther") << from << to << isStep).AnswerUnlessRefused(tryFurther);
+  return (first->work.TaskAroundChanges("TryFurther") << from << to).AnswerUnlessRefused(tryFurther);
 }
 
 }  // namespace
@@ -278,7 +251,7 @@ std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,
                             bool onlyOrderly) {
   try {
-    KernelResult result = InStages(solid, faces, stage, 0, length, false, onlyOrderly);
+    KernelResult result = InStages(solid, faces, stage, 0, length, onlyOrderly);
     result.Then(WithSurfacesThatReach(result.shape, solid));
     return result;
   } catch (const Standard_Failure& failure) {

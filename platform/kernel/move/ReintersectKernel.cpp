@@ -10,7 +10,6 @@
 #include "ChangeStages.h"
 #include "GuardedKernel.h"
 #include "OutcomeKernel.h"
-#include "PassedStepsKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
 #include "SharedRoundsKernel.h"
@@ -371,15 +370,6 @@ std::vector<std::vector<FacesToOffset>> BoresApart(const TopoDS_Shape& solid,
 
 KernelResult OffsetTogetherOrApart(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
                                    bool mayFallApart, bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  if (const std::vector<FacesToOffset> passed = StepsPassed(solid, offsets); !passed.empty()) {
-    KernelResult result;
-    result.Then(OffsetFaces(solid, passed, mayFallApart, onlyOrderly));
-    const BRepTools_History steps = *result.history;
-    std::vector<FacesToOffset> then = offsets;
-    for (FacesToOffset& part : then) part.faces = ImagesOf(part.faces, steps);
-    result.Then(OffsetFaces(result.shape, then, mayFallApart, onlyOrderly, ImagesOf(bevels, steps)));
-    return result;
-  }
   try {
     return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
   } catch (const KernelFailure&) {

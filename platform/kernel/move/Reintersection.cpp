@@ -106,19 +106,6 @@ bool Reintersection::SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& t
   return std::ranges::any_of(faces, [&](int face) { return IsNarrow(face) && Swallow(face, touched); });
 }
 
-// Faces of which no edge is left, as the crescent between two rounds when one of them gets beyond the other.
-bool Reintersection::SwallowOverrun(std::set<int>& touched) {
-  const std::set<int> gone(_Gone.begin(), _Gone.end());
-  std::set<int> faces;
-  for (int link : gone) faces.insert({changes.Link(link).first, changes.Link(link).second});
-  bool swallowed = false;
-  for (int face : faces)
-    if (std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) { return gone.contains(link); }) &&
-        IsNarrow(face))
-      swallowed = Swallow(face, touched) || swallowed;
-  return swallowed;
-}
-
 // A cut that a bore had left goes as a whole, such as the notch in a rib beside its wall: from one lost corner over the
 // seam of the bore to the other, the short way.
 bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
@@ -179,7 +166,7 @@ bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
-  bool opened = SwallowOverrun(touched);
+  bool opened = false;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
@@ -308,7 +295,6 @@ bool Reintersection::SlidesPastCorners() {
 }
 
 bool Reintersection::ShapeBends() {
-  changes.takesPatches = true;
   return changes.shapesBends = std::ranges::all_of(changes.All(), [&](const auto& each) {
            return each.second.motion && changes.OldSheetOf(each.first).Type() == GeomAbs_Plane;
          });

@@ -71,7 +71,6 @@ class Reintersection {
   bool Open(const std::vector<TopoDS_Vertex>& vertices, const std::set<int>& gone, std::set<int>& touched);
   bool IsNarrow(int face);
   bool Swallow(int face, std::set<int>& touched);
-  bool SwallowOverrun(std::set<int>& touched);
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);

@@ -32,10 +32,9 @@ class EditWays {
   int TakeNearSideOff();
   // The same in a zone around the edited faces, which then becomes a part of the whole again.
   int EditInZone();
-  // So do fillets and chamfers that only end at the edited faces: these may pass them.
+  // So do fillets and chamfers that only end at the edited faces, as these may pass them: all in one go, so that each
+  // leaves an edge of its own to return on.
   int TakeNeighboursOff();
-  // It comes off in one go, so that each feature leaves an edge of its own to return on.
-  int TakeFeaturesOffAtOnce();
 
   // --- The current try ------------------------------------------------------------------------------------------
   EditTry& Now() { return _Now; }
@@ -69,7 +68,6 @@ class EditWays {
   bool RemoveFurtherFeatures();
   bool IsBaredAgain(const ZavPersistentBody& bared);
   bool GoOnFromPrepared();
-  void NoteReturn();
   void CreateBorderFaces();
   int Modify();
   bool HaveFacesArrived() const;
@@ -90,8 +88,7 @@ class EditWays {
   EditWay _PreparedWay = nullptr;
   struct Bared {
     int faces, followers;
-    ZavMathVector corners;    // the sum of their places
-    bool mayReturnOtherwise;  // when they come off in one go, each from an edge of its own
+    ZavMathVector corners;  // the sum of their places
   };
   std::vector<Bared> _BaredBefore;
   bool _HasLookedAhead = false;  // what is known beforehand holds for all ways

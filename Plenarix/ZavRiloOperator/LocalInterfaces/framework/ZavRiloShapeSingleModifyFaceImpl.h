@@ -224,7 +224,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   const EditTry::Erasure& GetErasure() const { return _Ways.Now().erasure; }
   bool LeavesFeatures() const { return _Ways.LeavesFeatures(); }  // none has come off
   bool FollowsInPlace() const { return _Ways.IsOn(&EditWays::FollowInPlace); }
-  bool IsAtOnce() const { return _Ways.IsOn(&EditWays::TakeFeaturesOffAtOnce); }  // all came off in one go
   void LeaveLocalBuild();  // the next pass starts over, on the whole body
   bool EditsZone() const;
   ZavPersistentBody* GetBodyToEdit() const;  // without the removed features

@@ -363,7 +363,7 @@ Features Impl::GetChangedRibbons() const {
 }
 
 // Ribbons that come off return on edges that grooves across them may have divided: better they stay. Where others meet
-// them in corners, these are better built again, if that works.
+// them in corners, these are better built again.
 std::vector<EditWay> Impl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
   const auto inPlace = std::find(ways.begin(), ways.end(), &EditWays::FollowInPlace);
@@ -373,7 +373,7 @@ std::vector<EditWay> Impl::GetWays() const {
                   [&](const auto* ribbon) { return RibbonsInPlace::StandsAlone(ribbon, *GetInputBody()); }))
     std::rotate(ways.begin(), inPlace, inPlace + 1);
   else
-    std::rotate(inPlace, inPlace + 1, ways.end());
+    ways.erase(inPlace);
   return ways;
 }
 

@@ -54,11 +54,8 @@ int EditWays::TakeNeighboursOff() {
   return RunAllIterations([this](EditTry::Faces& faces, RemoveSettings& settings) {
     _Op.CreatePersistentFacesList(_Op.GetRibbonsBeside(), faces);
     settings.SetKeepAllSelectedFeatures(false);
+    settings.SetInOnePass(true);
   });
-}
-
-int EditWays::TakeFeaturesOffAtOnce() {
-  return RunAllIterations([](EditTry::Faces&, RemoveSettings& settings) { settings.SetInOnePass(true); });
 }
 
 // --- The current try --------------------------------------------------------------------------------------------
@@ -316,8 +313,7 @@ int EditWays::RemoveFeatures() {
   return 0;
 }
 
-// What came off before, by another way, leads to the same result again. But where features returned one pass after the
-// other, they may do better in one go.
+// What came off before, by another way, leads to the same result again, unless it comes off in one go now.
 bool EditWays::IsBaredAgain(const ZavPersistentBody& bared) {
   if (_Op.EditsZone() || _Op.GetExpectation().removes) return false;  // an erased face may close otherwise, by the way
   ZavListPtrZavFace faces;
@@ -326,38 +322,15 @@ bool EditWays::IsBaredAgain(const ZavPersistentBody& bared) {
   bared.GetBody()->GetAllFaces(faces);
   bared.GetBody()->GetAllVertices(vertices);
   _Op.GetLiveInfra().GetAllFollowerList(_Op.GetNumOperatorId(), followers);
-  Bared now{faces.Size(), followers.Size(), {}, false};
+  Bared now{faces.Size(), followers.Size(), {}};
   for (const ZavVertex* vertex : vertices) now.corners += vertex->GetPoint() - ZavMathPoint();
   const auto isSame = [&](const Bared& before) {
-    return before.faces == now.faces && before.followers == now.followers &&
-           !(before.mayReturnOtherwise && IsOn(&EditWays::TakeFeaturesOffAtOnce)) &&
+    return before.faces == now.faces && before.followers == now.followers && !IsOn(&EditWays::TakeNeighboursOff) &&
            (before.corners - now.corners).SquareNorm() < 1e-12;
   };
   if (std::any_of(_BaredBefore.begin(), _BaredBefore.end(), isSame)) return true;
   _BaredBefore.push_back(now);
   return false;
-}
-
-// Features that were built together on edges of their own would lose the same ones again. But where all are there and
-// the result is not right, some may have been built one after the other.
-void EditWays::NoteReturn() {
-  if (_BaredBefore.empty()) return;
-  ZavRiloInfra& infra = _Op.GetLiveInfra();
-  ZavRiloInfra::Followers followers;
-  infra.GetAllFollowerList(_Op.GetNumOperatorId(), followers);
-  const auto cameOffWithFirst = [&](const ZavRiloContextualFeatureFollower* each) {
-    return each->GetInitialPersistentBodyWithContextualFeature() ==
-           followers[1]->GetInitialPersistentBodyWithContextualFeature();
-  };
-  const auto returnedWithFirst = [&](ZavRiloContextualFeatureFollower* each) {
-    ZavListPtrZavEdge edges;
-    if (const ZavRiloBoneFollower* ribbon = each->GetAsBoneFollower())
-      infra.GetListOfPersistentEdgesRepresentation(ribbon->GetEdgesToFillet(), _Now.bared, edges);
-    return !edges.IsEmpty() && each->GetBuildRank() == followers[1]->GetBuildRank();
-  };
-  const auto all = [&](const auto& did) { return std::all_of(followers.begin(), followers.end(), did); };
-  _BaredBefore.back().mayReturnOtherwise =
-      !all(cameOffWithFirst) && !(infra.GetLastWarning() && all(returnedWithFirst));
 }
 
 // False when the features cannot go: the result of the pass before is then the best there is.
@@ -518,7 +491,6 @@ int EditWays::ReturnFeatures() {
     const LocalBuild::SilentChecks silent(_Op.EditsZone() ? &_Op.GetLocalBuildServices() : nullptr);
     _Now.complete = _Op.GetLiveInfra().RedoFeature(_Now.edited, _Op.GetNumOperatorId(), inputs, {}, _Op.GetRunOptions(),
                                                    nullptr, &_Op.GetLiveContextWithCheck());
-    NoteReturn();
     if (_Op.EditsZone() && _Op.GetLiveInfra().GetLastWarning()) return 1;  // on the whole body features may come back
   }
   if (_Op.SomePatternToRedo()) _Op._Interruption.LeaveAt(7000008);

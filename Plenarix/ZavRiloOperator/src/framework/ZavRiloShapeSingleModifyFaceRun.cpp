@@ -123,14 +123,12 @@ std::vector<EditWay> ZavRiloShapeSingleModifyFaceImpl::GetWays() const {
     return {&EditWays::EditInZone, &EditWays::TakeFeaturesOff};
   if (!_AllowRemoveRedoFeature || SomePatternToRedo() || !GetInputBody()->GetLiveBody())
     return {&EditWays::TakeFeaturesOff};
-  std::vector<EditWay> ways{&EditWays::TakeFeaturesOff};
   const bool hasRibbonsBeside = !GetRibbonsBeside().IsEmpty();
-  if (hasRibbonsBeside)
-    ways.insert(ways.end(),
-                {&EditWays::TakeNearSideOff, &EditWays::TakeNeighboursOff, &EditWays::TakeFeaturesOffAtOnce});
+  std::vector<EditWay> ways;
   // Features that follow need not come off and return, which is quicker and loses none.
-  const bool suits = hasRibbonsBeside || HasWholeRibbons();
-  if (MayLeaveFeaturesInPlace()) ways.insert(suits ? ways.begin() : ways.end(), &EditWays::FollowInPlace);
+  if (MayLeaveFeaturesInPlace() && (hasRibbonsBeside || HasWholeRibbons())) ways.push_back(&EditWays::FollowInPlace);
+  ways.push_back(&EditWays::TakeFeaturesOff);
+  if (hasRibbonsBeside) ways.insert(ways.end(), {&EditWays::TakeNearSideOff, &EditWays::TakeNeighboursOff});
   return ways;
 }
 

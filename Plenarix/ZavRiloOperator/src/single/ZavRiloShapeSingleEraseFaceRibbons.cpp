@@ -40,7 +40,7 @@ ZavfynRemoveFeatureSettings ZavRiloShapeSingleEraseFaceImpl::GetRibbonSettings(c
   ZavfynRemoveFeatureSettings settings(GetNumOperatorId(), &GetLiveContextWithCheck());
   settings.SetMainOptions(false, false, true, false);
   settings.SetStraightRemoval(straight);
-  settings.SetInOnePass(IsAtOnce() || GetRemoveFeatureSettings().GetInOnePass());
+  settings.SetInOnePass(GetRemoveFeatureSettings().GetInOnePass());
   ZavListPtrZavDeclarativeManifold features, drafts;
   if (const ZavLiveBody* live = body.GetBody()->GetLiveBody()) live->GetDeclarativeManifolds(features);
   ZavRiloShapeUtilities::GetDraftsManifold(features, drafts);
@@ -342,12 +342,10 @@ std::vector<EditWay> ZavRiloShapeSingleEraseFaceImpl::GetWays() const {
   if (ways.front() == &EditWays::EditInZone || options.straightRemoval || !live || SomePatternToRedo() ||
       options.closureMode == ZavRiloShapeEraseOptions::NoClosure)
     return ways;
-  ways = {&EditWays::TakeFeaturesOff, &EditWays::TakeFeaturesOffAtOnce, &EditWays::FollowInPlace,
-          &EditWays::TakeNeighboursOff};
   Faces corners;
   if (FindCorners(*live, WithWholeRibbons(*live, GetFacesToModify()), corners))
-    std::rotate(ways.begin(), ways.begin() + 2, ways.begin() + 3);
-  return ways;
+    return {&EditWays::FollowInPlace, &EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
+  return {&EditWays::TakeFeaturesOff, &EditWays::TakeNeighboursOff};
 }
 
 // Ribbons that came off take away what they alone held, such as the floor of a round groove elsewhere; what hangs on

@@ -345,11 +345,9 @@ static bool LiesOnOneSurface(const ZavBody& skin) {
                      [&](const ZavFace* face) { return face->GetSurface()->IsSameAs(faces[1]->GetSurface()); });
 }
 
-// Only faces that keep their neighbours take features along; and these cannot get other values on the way.
 std::vector<EditWay> ZavRiloShapeSingleTransformFaceImpl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
-  if (std::find(ways.begin(), ways.end(), &EditWays::FollowInPlace) != ways.end())
-    ways.push_back(&EditWays::StayInPlace);
+  if (MayLeaveFeaturesInPlace()) ways.push_back(&EditWays::StayInPlace);
   return ways;
 }
 
