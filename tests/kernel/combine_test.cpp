@@ -409,6 +409,19 @@ TEST(Combine, ThickensAndHollows) {
   EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);
 }
 
+// The kernel's own offsets do not get round corners where rounds meet under sharp edges, nor past narrow rounds.
+TEST(Combine, ThickensATrayWithNarrowRoundsAroundItsFloor) {
+  const TopoDS_Shape block = Block(60, 40, 20);
+  const TopoDS_Shape round = Fillet(block, {{{EdgeAt(block, {30, 0, 0}), EdgeAt(block, {60, 20, 0}),
+                                              EdgeAt(block, {30, 40, 0}), EdgeAt(block, {0, 20, 0})},
+                                             1}})
+                                 .shape;
+  std::vector<TopoDS_Shape> sides = CellsOf(round, TopAbs_FACE);
+  std::erase_if(sides, [&](const TopoDS_Shape& side) { return side.IsSame(FaceAt(round, 30, 20, 20)); });
+  const double rounded = 200 * (1 - M_PI / 4) - 8 * (5. / 6 - M_PI / 4);  // off all around, mitred in the corners
+  EXPECT_TRUE(IsSolid(Thicken(Sew(sides).shape, -2, 0).shape, 48000 - 56 * 36 * 18 - rounded, 15));
+}
+
 }  // namespace
 
 TEST(Combine, AWallThatFillsALimbIsNone) {

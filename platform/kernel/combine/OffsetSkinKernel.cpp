@@ -3,19 +3,24 @@
 #include <BRepLib.hxx>
 #include <BRepOffset_MakeOffset.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfOrientedShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Solid.hxx>
 #include <cmath>
 
+#include "CombineKernel.h"
 #include "CrashGuard.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
+#include "ParallelRoomKernel.h"
 #include "Patience.h"
+#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
+#include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -78,25 +83,15 @@ std::vector<TopoDS_Shape> SeamsOfRims(const TopoDS_Shape& skin, const KernelResu
   return seams;
 }
 
-}  // namespace
-
-KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
-  CheckGiven({skin});
-  if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
-  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
-    if (PassesItsAxis(TopoDS::Face(face.Current()), distance))
-      throw KernelFailure("a round face is narrower than that", {face.Current()});
-  return Guarded("the skin cannot be offset that far", {skin}, [&] {
-    KernelResult steps = Offset(skin, distance, false);
-    steps.Then(ToNormalForm(steps.shape));
-    if (!LiesBeside(steps.shape, skin, distance)) throw KernelFailure("the skin cannot be offset that far", {skin});
-    return steps;
-  });
+// A round face that cannot be offset that far.
+TopoDS_Face NarrowFace(const TopoDS_Shape& skin, double distance) {
+  TopExp_Explorer face(skin, TopAbs_FACE);
+  while (face.More() && !PassesItsAxis(TopoDS::Face(face.Current()), distance)) face.Next();
+  return face.More() ? TopoDS::Face(face.Current()) : TopoDS_Face();
 }
+constexpr char TooNarrow[] = "a round face is narrower than that";
 
-KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
-  CheckGiven({skin});
-  if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
+KernelResult ThickenByOffsets(const TopoDS_Shape& skin, double from, double to) {
   return Guarded("the skin cannot be thickened", {skin}, [&] {
     KernelResult steps;
     steps.shape = skin;
@@ -111,6 +106,68 @@ KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
       steps.Then(Simplify(steps.shape, SameSurfaceGap, seams));
     return steps;
   });
+}
+
+// The same for a skin with a flat border: the walls of the solid that it encloses, which is open there. Beside rounds
+// that have no room on the inside they meet sharply.
+KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
+  KernelResult steps = CloseShell(skin);
+  const TopoDS_Shape solid = steps.shape;
+  TopTools_MapOfShape walls;
+  TopTools_MapOfOrientedShape asGiven;
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    asGiven.Add(face.Current()), walls.Add(ImageOf(face.Current(), *steps.history));
+  std::vector<TopoDS_Face> openings;
+  bool pointsInwards = false;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    const TopoDS_Face& face = TopoDS::Face(it.Current());
+    pointsInwards |= asGiven.Contains(face.Reversed());
+    if (walls.Contains(face)) continue;
+    if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("the border of the skin is not flat", {skin});
+    openings.push_back(face);
+  }
+  const auto upTo = [&](double distance) {  // outwards
+    if (distance > 0) return GrownBetweenParallels(solid, openings, distance);
+    if (distance < 0) return RoomBetweenParallels(solid, openings, -distance);
+    return KernelResult{solid};
+  };
+  const KernelResult outer = upTo(pointsInwards ? -from : to), inner = upTo(pointsInwards ? -to : from);
+  if (from != 0 && to != 0) steps.Then(outer);
+  steps.Then(Boolean(BooleanKind::Difference, outer.shape, inner.shape));
+  return steps;
+}
+
+}  // namespace
+
+KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
+  CheckGiven({skin});
+  if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
+  if (const TopoDS_Face narrow = NarrowFace(skin, distance); !narrow.IsNull())
+    throw KernelFailure(TooNarrow, {narrow});
+  return Guarded("the skin cannot be offset that far", {skin}, [&] {
+    KernelResult steps = Offset(skin, distance, false);
+    steps.Then(ToNormalForm(steps.shape));
+    if (!LiesBeside(steps.shape, skin, distance)) throw KernelFailure("the skin cannot be offset that far", {skin});
+    return steps;
+  });
+}
+
+KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
+  CheckGiven({skin});
+  if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
+  TopoDS_Face narrow = NarrowFace(skin, from);
+  if (narrow.IsNull()) narrow = NarrowFace(skin, to);
+  KernelFailure reason(TooNarrow, {narrow});
+  if (narrow.IsNull()) try {
+      return ThickenByOffsets(skin, from, to);
+    } catch (const KernelFailure& failure) {
+      reason = failure;
+    }
+  try {
+    return Guarded("the skin cannot be thickened", {skin}, [&] { return ThickenAsWalls(skin, from, to); });
+  } catch (const KernelFailure&) {
+    throw reason;
+  }
 }
 
 }  // namespace kernel
