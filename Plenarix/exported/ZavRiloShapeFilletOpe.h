@@ -9,10 +9,11 @@ class ZavMathStream;
 class ZavRiloInfra;
 
 // Rounds edges of a body, or fills inner ones. A fillet runs on over edges that continue it without a corner, where a
-// second one adds nothing; fillets that meet get a corner between them. When one of them cannot be built, or its radius
-// lies outside of what the kind of part allows, Run answers non-zero, there is no result, the last error tells why, and
-// the input is as it was. A radius of zero leaves the edge sharp. Sections may be arcs of conics, but not at corners
-// where three of them meet. So far refused: vertex orders with stop faces.
+// second one adds nothing; fillets that meet get a corner between them. Narrower ones that meet at the end of an edge
+// run around its fillet afterwards. When one of them cannot be built, or its radius lies outside of what the kind of
+// part allows, Run answers non-zero, there is no result, the last error tells why, and the input is as it was. A radius
+// of zero leaves the edge sharp. Sections may be arcs of conics, but not at corners where three of them meet. So far
+// refused: vertex orders with stop faces.
 //
 //   ZavDynFilletRadius five(5);
 //   auto op = ZavCreateRiloShapeFilletOpe(&factory, &topData, body);

@@ -17,7 +17,6 @@
 #include "OutcomeKernel.h"
 #include "ParallelRoomKernel.h"
 #include "Patience.h"
-#include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -111,7 +110,7 @@ KernelResult ThickenByOffsets(const TopoDS_Shape& skin, double from, double to) 
 // The same for a skin with a flat border: the walls of the solid that it encloses, which is open there. Beside rounds
 // that have no room on the inside they meet sharply.
 KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
-  KernelResult steps = CloseShell(skin);
+  KernelResult steps = CloseFlatBorders(skin);
   const TopoDS_Shape solid = steps.shape;
   TopTools_MapOfShape walls;
   TopTools_MapOfOrientedShape asGiven;
@@ -122,9 +121,7 @@ KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
     pointsInwards |= asGiven.Contains(face.Reversed());
-    if (walls.Contains(face)) continue;
-    if (FormOf(face).kind != SurfaceKind::Plane) throw KernelFailure("the border of the skin is not flat", {skin});
-    openings.push_back(face);
+    if (!walls.Contains(face)) openings.push_back(face);
   }
   const auto upTo = [&](double distance) {  // outwards
     if (distance > 0) return GrownBetweenParallels(solid, openings, distance);

@@ -12,6 +12,7 @@
 #include <TopoDS_Shell.hxx>
 
 #include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -24,6 +25,17 @@ TopoDS_Shape AsShell(const TopoDS_Shape& skin) {
   BRep_Builder().MakeShell(shell);
   for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next()) BRep_Builder().Add(shell, face.Current());
   return shell;
+}
+
+KernelResult CloseFlatBorders(const TopoDS_Shape& skin) {
+  KernelResult closed = CloseShell(skin);
+  TopTools_MapOfShape own;
+  for (TopExp_Explorer face(skin, TopAbs_FACE); face.More(); face.Next())
+    own.Add(ImageOf(face.Current(), *closed.history));
+  for (TopExp_Explorer face(closed.shape, TopAbs_FACE); face.More(); face.Next())
+    if (!own.Contains(face.Current()) && FormOf(TopoDS::Face(face.Current())).kind != SurfaceKind::Plane)
+      throw KernelFailure("the border of the skin is not flat", {skin});
+  return closed;
 }
 
 TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps) {

@@ -13,6 +13,9 @@ bool IsSkin(const TopoDS_Shape& shape);
 // The faces of a skin in one shell, as the kernel's builders want them.
 TopoDS_Shape AsShell(const TopoDS_Shape& skin);
 
+// The same as CloseShell for skins whose borders are flat; others are refused.
+KernelResult CloseFlatBorders(const TopoDS_Shape& skin);
+
 // What stands for a cell after some steps; the cell itself when nothing happened to it. Null when it is gone.
 TopoDS_Shape ImageOf(const TopoDS_Shape& cell, const BRepTools_History& steps);
 

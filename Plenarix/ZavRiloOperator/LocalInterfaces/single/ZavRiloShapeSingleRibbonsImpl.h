@@ -97,6 +97,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
  private:
   Jobs CreateJobs(ZavPersistentBody& body);
   ZavPersistentBody* RunRibbons(ZavTopOperator& op, ZavPersistentBody& body);
+  void AskForRibbonsAtEnds(const Jobs& jobs, ZavPersistentBody& body);
   void DescribeRibbons(ZavPersistentBody& body, ZavPersistentBody*& result, const Jobs& jobs,
                        const std::vector<ZavListPtrZavFace>& faces);
   void FollowCreatedCells(const ZavHoxJournalList& journal, ZavPersistentBody& result);

@@ -10,6 +10,7 @@
 #include "ZavPersistentUtilities.h"
 #include "ZavRibbonsReorderTracker.h"
 #include "ZavRiloBoneFollower.h"
+#include "ZavRiloBoneUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
 #include "ZavSoftwareConfiguration.h"
@@ -186,7 +187,36 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     _RibbonContext->ResetNewFlags();
   }
   SetResultBeforeRedoFeature(result);
+  if (!result && !_RedoFeatureMode) AskForRibbonsAtEnds(jobs, *body);
   return result ? 0 : 1;
+}
+
+// A wide ribbon runs out on narrow ones that meet at the end of its edge. These come off and return around it. Where
+// only one side has such, nobody knows how far it is to go on.
+void Impl::AskForRibbonsAtEnds(const Jobs& jobs, ZavPersistentBody& body) {
+  const ZavLiveBody* live = body.GetBody()->GetLiveBody();
+  if (!live) return;
+  const auto isRibbon = [&](const ZavFace* face) {
+    return ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(face));
+  };
+  ZavListPtrZavFace ribbons;
+  for (const Job& job : jobs)
+    for (const ZavEdge* edge : job.edges)
+      for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+        ZavListPtrZavEdge edges;
+        ZavListPtrZavFace sides, around;
+        body.GetBody()->GetEdgesAround(end, edges);
+        for (const ZavEdge* each : edges) body.GetBody()->GetBnddFaces(each, around);
+        body.GetBody()->GetBnddFaces(edge, sides);
+        around.Remove(sides);
+        const auto count = std::count_if(around.begin(), around.end(), isRibbon);
+        if (count > 0 && (count < 2 || count < around.Size())) return;
+        if (count > 0) ribbons.AppendIfAbsent(around);
+      }
+  if (ribbons.IsEmpty()) return;
+  ZavListPtrZavPersistentFace identities;
+  GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(ribbons, &body, identities);
+  SetPersistentFacesForNextRemoveFeature(identities);
 }
 
 // Null when they cannot be built; the last error names the edges then.
