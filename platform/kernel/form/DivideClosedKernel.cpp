@@ -107,16 +107,6 @@ void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   }
 }
 
-// Also those on surfaces that it has left: they would stray from a new curve.
-void DropImages(const TopoDS_Edge& edge) {
-  BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
-  for (BRep_ListIteratorOfListOfCurveRepresentation it(curves); it.More();)
-    if (it.Value()->IsCurveOnSurface())
-      curves.Remove(it);
-    else
-      it.Next();
-}
-
 // The lines along which a surface was divided come as splines even where they are straight or round; others could not
 // be extended later.
 void StraightenCurves(const TopoDS_Shape& before, const TopoDS_Shape& after) {
@@ -259,6 +249,15 @@ bool RunsOnInNeighbours(const TopoDS_Shape& shape) {
 }
 
 }  // namespace
+
+void DropImages(const TopoDS_Edge& edge) {
+  BRep_ListOfCurveRepresentation& curves = Handle(BRep_TEdge)::DownCast(edge.TShape())->ChangeCurves();
+  for (BRep_ListIteratorOfListOfCurveRepresentation it(curves); it.More();)
+    if (it.Value()->IsCurveOnSurface())
+      curves.Remove(it);
+    else
+      it.Next();
+}
 
 bool HasClosedFace(const TopoDS_Shape& shape) {
   for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())

@@ -26,4 +26,7 @@ void UntrimSurfaces(const TopoDS_Shape& before, const TopoDS_Shape& after);
 // How far the images of an edge stray from its curve.
 double DeviationOf(const TopoDS_Edge& edge);
 
+// Takes all images of an edge away, also those on surfaces that it has left: they would stray from a new curve.
+void DropImages(const TopoDS_Edge& edge);
+
 }  // namespace kernel

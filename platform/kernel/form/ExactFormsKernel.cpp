@@ -120,7 +120,7 @@ KernelResult WithSurfacesBelowEdges(const TopoDS_Shape& solid, const std::vector
   try {
     const KernelResult simple = PutUnder(solid, changes, allowed);
     MakeFormsPlain(simple.shape, solid);
-    MakeArcsRound(simple.shape);
+    MakeArcsRound(simple.shape, solid);
     if (ChangeIsSound(solid, simple.shape)) return simple;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {

@@ -21,12 +21,15 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
 #include <gp_Pln.hxx>
 #include <numbers>
 #include <optional>
 #include <vector>
 
+#include "DivideClosedKernel.h"
 #include "NormalFormKernel.h"
+#include "ResurfaceKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -136,13 +139,16 @@ void MakeFormsPlain(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
   }
 }
 
-void MakeArcsRound(const TopoDS_Shape& fresh) {
+void MakeArcsRound(const TopoDS_Shape& fresh, const TopoDS_Shape& before) {
+  TopTools_IndexedMapOfShape old;
+  TopExp::MapShapes(before, TopAbs_EDGE, old);
   TopTools_IndexedDataMapOfShapeListOfShape edges;
   TopExp::MapShapesAndAncestors(fresh, TopAbs_EDGE, TopAbs_FACE, edges);
   const BRep_Builder builder;
   for (int i = 1; i <= edges.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(edges.FindKey(i));
-    const std::optional<CurvePiece> arc = BRep_Tool::Degenerated(edge) ? std::nullopt : ArcOf(edge);
+    const bool stays = BRep_Tool::Degenerated(edge) || old.Contains(edge);
+    const std::optional<CurvePiece> arc = stays ? std::nullopt : ArcOf(edge);
     if (!arc) continue;
     struct Image {
       TopoDS_Edge edge;  // as the face has it: halves of one surface may see it on either side of a seam
@@ -161,11 +167,15 @@ void MakeArcsRound(const TopoDS_Shape& fresh) {
         images.push_back({there, surface, ImageOn(Sheet(surface), *arc, old->Value((first + last) / 2))});
       }
     const double tolerance = BRep_Tool::Tolerance(edge);
-    for (const Image& image : images) builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), image.surface, {}, tolerance);
+    const auto fits = [&](const Image& image) {  // a free form may end a little beside the arc
+      return GapOf(*arc, image.curve, image.surface) <= std::max(Round, tolerance);
+    };
+    if (!std::ranges::all_of(images, fits)) continue;
+    DropImages(edge);
     builder.UpdateEdge(edge, arc->curve, tolerance);
     for (const Image& image : images) AddImage(image.edge, image.curve, image.surface, {});
     builder.Range(edge, arc->first, arc->last);
-    AdmitDeviation(edge, 2 * Round);
+    AdmitDeviation(edge);
   }
 }
 

@@ -1,7 +1,7 @@
 #include "ResurfaceKernel.h"
 
-#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Line.hxx>
@@ -12,10 +12,12 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <numbers>
+#include <set>
 #include <vector>
 
 #include "CrossingKernel.h"
@@ -95,7 +97,31 @@ void TakePolesOut(const TopoDS_Face& face) {
   }
 }
 
+// The solid with new corners on the faces that change, and so with new edges and faces around these. All else stays the
+// same object.
+KernelResult WithOwnCorners(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+  BRepTools_ReShape exchanged;
+  TopTools_MapOfShape corners;
+  for (const SurfaceChange& change : changes)
+    for (TopExp_Explorer it(change.face, TopAbs_VERTEX); it.More(); it.Next()) {
+      const TopoDS_Shape corner = it.Current().Oriented(TopAbs_FORWARD);
+      if (corners.Add(corner)) exchanged.Replace(corner, corner.EmptyCopied());
+    }
+  return StepOf(solid, exchanged);
+}
+
 }  // namespace
+
+double GapOf(const CurvePiece& curve, const Handle(Geom2d_Curve) & image, const Handle(Geom_Surface) & surface) {
+  constexpr int Places = 100;
+  double gap = 0;
+  for (int i = 0; i <= Places; i++) {
+    const double t = curve.first + i * (curve.last - curve.first) / Places;
+    const gp_Pnt2d on = image->Value(t);
+    gap = std::max(gap, curve.curve->Value(t).Distance(surface->Value(on.X(), on.Y())));
+  }
+  return gap;
+}
 
 bool HasPole(const TopoDS_Face& face) {
   TopExp_Explorer edge(face, TopAbs_EDGE);
@@ -146,8 +172,12 @@ Handle(Geom_Surface) SurfaceOf(const SurfaceForm& form, const gp_Ax3& frame) {
 }
 
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed) {
-  BRepBuilderAPI_Copy copy(solid, true);
-  KernelResult result = StepOf({solid}, copy.Shape(), ImagesOf(copy));
+  KernelResult result = WithOwnCorners(solid, changes);
+  std::set<const Geom_Surface*> left;  // other halves may stay on the old surface
+  TopTools_MapOfShape changing;
+  for (const SurfaceChange& change : changes) changing.Add(change.face);
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    if (!changing.Contains(face.Current())) left.insert(BRep_Tool::Surface(TopoDS::Face(face.Current())).get());
   const BRep_Builder builder;
   for (const SurfaceChange& change : changes) {
     const Handle(Geom_Surface) next = Aligned(change.face, change.surface);
@@ -156,9 +186,13 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
     const gp_Pnt2d halfRound(std::numbers::pi, sheet.Type() == GeomAbs_Torus ? std::numbers::pi : 0);
     const gp_Pnt2d middle = MiddleOf(change.face);
     const gp_Pnt2d inside = sheet.FootOf(PointAt(change.face, middle), halfRound).parameter;
-    const TopoDS_Face face = TopoDS::Face(copy.ModifiedShape(change.face).Oriented(TopAbs_FORWARD));
+    const TopoDS_Face face = TopoDS::Face(result.history->Modified(change.face).First().Oriented(TopAbs_FORWARD));
     TopLoc_Location place;
     const Handle(Geom_Surface) old = BRep_Tool::Surface(face, place);
+    const auto forget = [&](const TopoDS_Edge& edge) {
+      if (!left.contains(old.get()))
+        builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
+    };
     if (!KeepsPoles(change.face, sheet)) TakePolesOut(face);
     std::vector<BorderImage> border;
     std::vector<TopoDS_Edge> poles;
@@ -172,17 +206,11 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
       const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
       const gp_Pnt2d hint = sheet.FootOf(curve->Value((first + last) / 2), inside).parameter;
       const Handle(Geom2d_Curve) image = ImageOn(sheet, {curve, first, last}, hint);
-      builder.UpdateEdge(edge, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(edge));
+      forget(edge);
       AddImage(edge, image, next, {});
       border.emplace_back(edge, image, first, last);
-      double gap = 0;
-      constexpr int Places = 100;
-      constexpr double Between = 1.2;  // what the gap may be more between these places
-      for (int i = 0; i <= Places; i++) {
-        const double t = first + i * (last - first) / Places;
-        const gp_Pnt2d on = image->Value(t);
-        gap = std::max(gap, curve->Value(t).Distance(next->Value(on.X(), on.Y())));
-      }
+      constexpr double Between = 1.2;  // what the gap may be more between the places where it was measured
+      const double gap = GapOf({curve, first, last}, image, next);
       const double before = BRep_Tool::Tolerance(edge);
       if (gap > std::max(allowed, 1.5 * before))
         throw KernelFailure("The new surface misses its neighbours.", {change.face});
@@ -191,7 +219,7 @@ KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange
         builder.UpdateVertex(TopoDS::Vertex(end.Value()), std::max(1.01 * Between * gap, BRep_Tool::Tolerance(edge)));
     }
     for (const TopoDS_Edge& pole : poles) {
-      builder.UpdateEdge(pole, Handle(Geom2d_Curve)(), old, place, BRep_Tool::Tolerance(pole));
+      forget(pole);
       LayPole(pole, border, next);
     }
     builder.UpdateFace(face, next, {}, BRep_Tool::Tolerance(face));

@@ -4,6 +4,7 @@
 #include <functional>
 
 #include "ResultKernel.h"
+#include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -20,6 +21,9 @@ struct SurfaceChange {
 // allowed, or half as far again as before. Names the face that would lie farther off. Whether the outcome
 // is sound is left to the caller.
 KernelResult PutUnder(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, double allowed);
+
+// How far the image of a curve lies from it, measured at many places.
+double GapOf(const CurvePiece& curve, const Handle(Geom2d_Curve) & image, const Handle(Geom_Surface) & surface);
 
 // Whether an edge of the face stands for a pole of its surface.
 bool HasPole(const TopoDS_Face& face);

@@ -42,16 +42,6 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
   return all;
 }
 
-// By face, what free forms among them are in truth.
-std::map<int, Handle(Geom_Surface)> SurfacesOf(const FaceGraph& graph, const std::set<int>& indices) {
-  std::vector<TopoDS_Face> faces;
-  for (const int index : indices) faces.push_back(graph.Face(index));
-  std::map<int, Handle(Geom_Surface)> surfaces;
-  for (const SurfaceChange& change : SimpleSurfacesOf(faces, RoughnessOf))
-    if (!HasPole(change.face)) surfaces[graph.FindFace(change.face)] = change.surface;
-  return surfaces;
-}
-
 std::vector<SurfaceChange> ChangesOf(const FaceGraph& graph, const std::map<int, Handle(Geom_Surface)>& surfaces) {
   std::vector<SurfaceChange> changes;
   for (const auto& [index, surface] : surfaces) changes.push_back({graph.Face(index), surface});
@@ -67,8 +57,18 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
   if (!anyFree) return same;
 
   const FaceGraph graph(solid);
-  std::map<int, Handle(Geom_Surface)> surfaces = SurfacesOf(graph, Around(graph, faces, rings));
-  if (surfaces.empty()) return same;
+  std::vector<TopoDS_Face> around;
+  for (const int index : Around(graph, faces, rings)) around.push_back(graph.Face(index));
+  std::vector<SurfaceChange> changes = SimpleSurfacesOf(around, RoughnessOf);
+  // New borders would not run through the poles of balls: there, all of them stay where they are.
+  const auto hasPole = [](const SurfaceChange& change) { return HasPole(change.face); };
+  if (std::ranges::any_of(changes, hasPole))
+    if (const KernelResult below = WithSurfacesBelowEdges(solid, changes, EXACT); !below.shape.IsSame(solid))
+      return below;
+  std::erase_if(changes, hasPole);
+  if (changes.empty()) return same;
+  std::map<int, Handle(Geom_Surface)> surfaces;
+  for (const SurfaceChange& change : changes) surfaces[graph.FindFace(change.face)] = change.surface;
   for (const auto& [index, surface] : std::map<int, Handle(Geom_Surface)>(surfaces))
     for (const int link : graph.LinksOf(index)) {
       const int other = graph.Across(link, index);
@@ -82,10 +82,10 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     try {
       const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
       MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
-      return ChangeIsSound(solid, simple.shape) ? simple : same;
+      if (ChangeIsSound(solid, simple.shape)) return simple;
     } catch (const KernelFailure&) {
-      return same;
     }
+    return WithSurfacesBelowEdges(solid, changes, EXACT);
   });
 }
 
