@@ -366,6 +366,21 @@ TEST_F(FeatureValues, OfAHoleMayReachARoundedEdge) {
   }
 }
 
+// One that leads outside never gets a roof, alone or in a row.
+TEST_F(FeatureValues, OfAHoleTakeAwayTheStepThatItReaches) {
+  const auto plate = [&](double radius, bool isRow) {
+    ZavBody* step = scene.Joined(scene.Block(120, 60, 12), scene.Block({35, 0, 0}, {120, 60, 20}));
+    if (!isRow) return scene.Drilled(step, {{30, 30, radius}});
+    return scene.Drilled(step, {{30, 10, radius}, {30, 30, radius}, {30, 50, radius}});
+  };
+  for (const bool isRow : {false, true}) {
+    const auto editor = Edit(Recognised(plate(4, isRow), ZavDRepBehavior::Patterns), {26, 30, 6});
+    ValueOf(*editor, Key::CylinderRadius)->SetValue(6);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(plate(6, isRow)), 1e-3);
+  }
+}
+
 TEST_F(FeatureValues, OfAHoleTellWhatItSwallows) {
   ZavBody* body = Recognised(scene.Drilled(scene.Block(60, 40, 12), {{30, 20, 4}, {36, 20, 1}}));
   for (const auto& [before, radius] : {std::pair(4., 4.5), std::pair(4.5, 8.)}) {
