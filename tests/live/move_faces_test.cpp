@@ -755,6 +755,11 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
     ZavBody* body = scene.Joined(scene.Block(120, 60, 12), scene.Block({x, 0, 12}, {120, 60, 20}));
     return scene.Cut(scene.Drilled(body, {{15, 30, 4}, {35, 30, 4}}), scene.Cylinder(25, 10, 3, 30, 5));
   };
+  const auto sunk = [&](double x, double above) {  // as wide above as its mouth
+    ZavBody* body = scene.Joined(scene.Block(120, 60, 12), scene.Block({x, 0, 12}, {120, 60, 20}));
+    body = scene.Cut(scene.Cut(body, scene.Cylinder(35, 30, 4, 12)), scene.Cone(35, 30, 4, 6, 2, 10));
+    return above > 0 ? scene.Cut(body, scene.Cylinder(35, 30, 6, above, 12)) : body;
+  };
   const auto across = [&](double length) {
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(gp_Ax2({-1, 30, 14}, gp::DX()), 4, length).Solid());
   };
@@ -769,6 +774,7 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
   } cases[] = {{"holes beside a step", step(60), step(5), {60, 30, 16}, {-55, 0, 0}},
                {"half of a hole", step(60), step(35), {60, 30, 16}, {-25, 0, 0}},
                {"bore through a clevis", clevis(5, 200), clevis(22, 200), {60, 30, 5}, {0, 0, 17}},
+               {"bevelled mouth", sunk(60, 0), sunk(10, 8), {60, 30, 16}, {-50, 0, 0}},
                {"hole into a pocket", clevis(5, 21), clevis(22, 21), {60, 30, 5}, {0, 0, 17}}};
   for (const auto& [name, before, after, at, way] : cases) {
     SCOPED_TRACE(name);

@@ -18,17 +18,14 @@ inline namespace kernel {
 
 namespace {
 
-// Whether what begins at a border inside a flat face goes straight down from it all around.
+// Whether the solid is hollow beyond a border inside a flat face.
 bool IsMouth(const FaceGraph& graph, int face, const TopoDS_Shape& border, const gp_Dir& up) {
+  const gp_Pnt level = PointAt(graph.Face(face), InnerParameter(graph.Face(face)));
   for (TopoDS_Iterator edge(border); edge.More(); edge.Next()) {
-    const int link = graph.FindLink(edge.Value()), wall = graph.Across(link, face);
-    if (wall < 0 || BendAt(graph, link) <= SmoothAngle) return false;
-    const SurfaceForm form = FormOf(graph.Face(wall));
-    const gp_Dir direction = form.frame.Direction();
-    if (form.kind == SurfaceKind::Plane      ? !direction.IsNormal(up, SmoothAngle)
-        : form.kind == SurfaceKind::Cylinder ? !direction.IsParallel(up, SmoothAngle)
-                                             : true)
-      return false;
+    const int wall = graph.Across(graph.FindLink(edge.Value()), face);
+    if (wall < 0) return false;
+    const gp_Pnt beyond = PointAt(graph.Face(wall), InnerParameter(graph.Face(wall)));
+    if (gp_Vec(level, beyond) * gp_Vec(up) > -LengthTolerance) return false;
   }
   return true;
 }
