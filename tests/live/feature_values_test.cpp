@@ -1178,6 +1178,11 @@ TEST_F(FeatureValues, OfOneFormAroundAnAxisReachAll) {
     const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2({8, 0, 15}, gp::DX()), radius, 10).Solid();
     return around(bar, 3, ZavBodyOf(scene.factory, hole), true);
   };
+  const auto tubeOf = [&](double radius) {  // those on opposite sides are one bore, too
+    const TopoDS_Shape hole = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 10}, gp::DX()), radius, 60).Solid();
+    ZavBody* tube = scene.Cut(scene.Cylinder(0, 0, 50, 20), scene.Cylinder(0, 0, 30, 20));
+    return around(tube, 6, ZavBodyOf(scene.factory, hole), true);
+  };
   const struct {
     const char* name;
     std::function<ZavBody*(double)> build;
@@ -1185,7 +1190,8 @@ TEST_F(FeatureValues, OfOneFormAroundAnAxisReachAll) {
     ZavMathPoint at;
     Key key;
     double value;
-  } cases[] = {{"groove in a blind bore", boreOf, 12, 13, {12, 0, 20}, Key::PlaneOffset, -1},
+  } cases[] = {{"hole in a tube", tubeOf, 4, 6, {40, 4, 10}, Key::CylinderRadius, 6},
+               {"groove in a blind bore", boreOf, 12, 13, {12, 0, 20}, Key::PlaneOffset, -1},
                {"tooth on a shaft", wheelOf, 14, 15, {14, 0, 10}, Key::PlaneOffset, 1},
                {"hole in a hexagonal bar", barOf, 2, 3, {11, 2, 15}, Key::CylinderRadius, 3}};
   for (const auto& [name, build, before, after, at, key, value] : cases) {
@@ -1348,8 +1354,9 @@ TEST_F(FeatureValues, OfRibsThatAPlaneHasCutSpreadThem) {
   }
 }
 
-// The holes lie in the lugs, whose ends are those of the plate, or go through both walls of a tube.
-TEST_F(FeatureValues, OfLugsAndTubesTakeAllOfTheirHolesAlong) {
+// The holes lie in the lugs, whose ends are those of the plate, go through both walls of a tube, or have a groove for a
+// circlip.
+TEST_F(FeatureValues, OfPatternsTakeAllThatBelongsToAHoleAlong) {
   const auto lugsOf = [&](double step) {
     ZavBody* plate = scene.Block(160, 60, 12);
     for (int i = 0; i < 4; ++i) {
@@ -1368,11 +1375,21 @@ TEST_F(FeatureValues, OfLugsAndTubesTakeAllOfTheirHolesAlong) {
     for (int i = 0; i < 4; ++i) tube = scene.Cut(tube, scene.Cylinder(20 + i * step, 0, 4, 80, -40));
     return tube;
   };
+  const auto grooved = [&](double step) {
+    ZavBody* plate = scene.Block(160, 60, 12);
+    for (int i = 0; i < 4; ++i)
+      plate = scene.Cut(scene.Cut(plate, scene.Cylinder(20 + i * step, 30, 4, 12)),
+                        scene.Cylinder(20 + i * step, 30, 5, 2, 5));
+    return plate;
+  };
   const struct {
     const char* name;
     std::function<ZavBody*(double)> build;
     ZavMathPoint at;
-  } cases[] = {{"lug", lugsOf, {20, -16, 6}}, {"hole in a lug", lugsOf, {20, -7, 6}}, {"tube", tubeOf, {20, 4, 28}}};
+  } cases[] = {{"lug", lugsOf, {20, -16, 6}},
+               {"hole in a lug", lugsOf, {20, -7, 6}},
+               {"tube", tubeOf, {20, 4, 28}},
+               {"groove", grooved, {20, 34, 2}}};
   for (const auto& [name, build, at] : cases) {
     SCOPED_TRACE(name);
     const auto editor = Edit(Recognised(build(30), ZavDRepBehavior::Patterns), at);

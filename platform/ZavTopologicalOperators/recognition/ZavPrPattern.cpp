@@ -18,6 +18,7 @@ static ZavListPtrZavFace FacesOf(const ZavBody& body, const FormFeature& feature
 
 // A tube ends on the ground, which is no part of it inside either.
 static FormFeature WithoutGround(FormFeature hole, const FormFeature& boss) {
+  if (boss.kind == FormKind::Hole) return hole;  // it may begin at the groove that goes with it
   std::erase_if(hole.faces, [&](const TopoDS_Face& face) {
     return std::any_of(boss.bases.begin(), boss.bases.end(), [&](auto& base) { return OnSameSurface(face, base); });
   });
@@ -137,7 +138,7 @@ std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
       for (const TopoDS_Face& face : open[member].faces) isOpen[graph.FindFace(face)] = true;
       member += int(forms.size());
     }
-    // Bores through ribs go with them; what stands in a hollow can do without.
+    // Bores through ribs go with them; what stands in a hollow can do without, and may take it along.
     const bool isRidge = open[pattern.members[0] - forms.size()].kind == FormKind::Pad;
     (isRidge ? carriers : hollows).push_back(std::move(pattern));
   }
@@ -146,10 +147,10 @@ std::vector<ZavPrPattern> ZavPrPattern::Recognize(const ZavBody& body) {
   });
   forms.insert(forms.end(), open.begin(), open.end());
   carriers.insert(carriers.end(), closed.begin(), closed.end());
-  carriers = JoinCarried(carriers, forms);
+  carriers.insert(carriers.end(), hollows.begin(), hollows.end());
+  const std::vector<Pattern> joined = JoinCarried(carriers, forms);
   if (!whole.shape.IsSame(solid)) TakePieces(forms, graph, solid, *whole.history);
   std::vector<ZavPrPattern> patterns;
-  for (const std::vector<Pattern>& some : {carriers, hollows})
-    for (const Pattern& found : some) patterns.push_back(ZavPrPattern(body, found, forms));
+  for (const Pattern& found : joined) patterns.push_back(ZavPrPattern(body, found, forms));
   return patterns;
 }

@@ -156,6 +156,23 @@ std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form
   return walls.IsEmpty() ? std::nullopt : std::optional(cut);
 }
 
+// Of the new walls those that take the place of one piece of the old one; all where none does.
+TopTools_ListOfShape WallsBeside(const TopoDS_Shape& piece, const TopTools_ListOfShape& walls, const gp_Dir& along) {
+  const auto reachOf = [&](const TopoDS_Shape& wall) {
+    double low = RealLast(), high = RealFirst();
+    for (TopExp_Explorer corner(wall, TopAbs_VERTEX); corner.More(); corner.Next()) {
+      const double at = gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).XYZ()) * gp_Vec(along);
+      low = std::min(low, at), high = std::max(high, at);
+    }
+    return std::pair(low, high);
+  };
+  const auto [low, high] = reachOf(piece);
+  TopTools_ListOfShape beside;
+  for (const TopoDS_Shape& wall : walls)
+    if (const auto [from, to] = reachOf(wall); from < high && to > low) beside.Append(wall);
+  return beside.IsEmpty() ? walls : beside;
+}
+
 std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& graph, const RoundForm& form,
                                    double radius) {
   KernelResult steps;
@@ -185,7 +202,8 @@ std::optional<KernelResult> Remake(const TopoDS_Shape& solid, const FaceGraph& g
   const TopTools_ListOfShape none;
   return OutcomeOf({solid}, steps.shape,
                    {[&](const TopoDS_Shape& cell) {
-                      return form.faces.contains(graph.FindFace(cell)) ? walls : steps.history->Modified(cell);
+                      return form.faces.contains(graph.FindFace(cell)) ? WallsBeside(cell, walls, form.axis.Direction())
+                                                                       : steps.history->Modified(cell);
                     },
                     [&](const TopoDS_Shape&) { return none; }});
 }

@@ -569,6 +569,25 @@ bool AreOneBore(const FormFeature& one, const FormFeature& other) {
          gp_Lin(one.axis).Distance(other.axis.Location()) <= NearMark;
 }
 
+bool IsOpenHollow(const FormFeature& feature) {
+  return feature.kind == FormKind::Pocket && feature.contour.empty();
+}
+
+// Whether a hollow is a groove around a hole, as for a circlip.
+bool IsGrooveIn(const FormFeature& groove, const FormFeature& hole) {
+  if (!IsOpenHollow(groove) || hole.kind != FormKind::Hole) return false;
+  const auto turns = [&](const TopoDS_Face& face) {
+    const SurfaceForm form = FormOf(face);
+    return form.kind != SurfaceKind::Free && form.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle) &&
+           (form.kind == SurfaceKind::Plane || gp_Lin(hole.axis).Distance(form.frame.Location()) <= NearMark);
+  };
+  const auto isEnd = [&](const TopoDS_Face& face) {
+    const auto isFace = [&](const TopoDS_Face& end) { return end.IsSame(face); };
+    return std::ranges::any_of(hole.bases, isFace) || std::ranges::any_of(hole.exits, isFace);
+  };
+  return std::ranges::any_of(groove.faces, isEnd) && std::ranges::all_of(groove.faces, turns);
+}
+
 // Finds what stands on the members of patterns.
 class Carrying {
  public:
@@ -583,7 +602,7 @@ class Carrying {
 
   std::vector<Pattern> Run() {
     for (size_t below = 0; below < _Patterns.size(); ++below)
-      if (!_Gone[below]) CarryAll(below);
+      if (!_Gone[below] && !IsOpenHollow(_Features[_Patterns[below].members[0]])) CarryAll(below);
     std::vector<Pattern> left;
     for (size_t i = 0; i < _Patterns.size(); ++i)
       if (!_Gone[i]) left.push_back(std::move(_Patterns[i]));
@@ -596,7 +615,8 @@ class Carrying {
   }
   bool StandsOnMember(int feature, const Pattern& below, size_t member) const {
     const auto standsOn = [&](int other) {
-      if (StandsOn(_Features[feature], other, _Features) || AreOneBore(_Features[feature], _Features[other]))
+      if (StandsOn(_Features[feature], other, _Features) || AreOneBore(_Features[feature], _Features[other]) ||
+          IsGrooveIn(_Features[feature], _Features[other]))
         return true;
       const auto ridge = _Ridges.find(other);  // the ends of a hole in a lug are those of the body
       return ridge != _Ridges.end() && !_Features[feature].contour.empty() && ridge->second.Holds(_Middles[feature]);
