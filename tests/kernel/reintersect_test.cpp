@@ -19,6 +19,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
@@ -906,17 +907,32 @@ TEST(MoveFaces, APlateRisesAroundACanThatStandsOnIt) {
   EXPECT_TRUE(IsSolid(result, Volume(wanted), FaceCount(wanted), 1e-4));
 }
 
-// The flat of a flange touches the post above it in one corner, that of a shaft its bore along a line. Either goes its
-// way.
-TEST(MoveFaces, AFlatThatTouchesARoundWallGoesAlone) {
-  const TopoDS_Shape post = Cylinder({0, 0, 0}, 5, 12), disc = Cylinder({0, 0, 0}, 6, 2);
-  const auto flange = [&](double flat) {
-    const TopoDS_Shape side = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, -1), gp_Pnt(flat, 9, 3)).Solid();
-    return Boolean(BooleanKind::Union, Boolean(BooleanKind::Difference, disc, side).shape, post).shape;
+// The flat of a shaft just touches its bore: each half of it goes its way.
+TEST(MoveFaces, AFlatThatTouchesABoreGoesAlone) {
+  const double end = std::sqrt(11);
+  const auto at = [](double x, double y) { return BRepBuilderAPI_MakeVertex({x, y, 0}).Vertex(); };
+  const TopoDS_Vertex right = at(end, -5), touching = at(0, -5), there = at(0, -5), left = at(-end, -5), top = at(0, 5);
+  const gp_Circ shaft(gp::XOY(), 6), bore(gp_Ax2(gp::Origin(), -gp::DZ()), 5);
+  TopoDS_Wire outline;
+  const BRep_Builder builder;
+  builder.MakeWire(outline);
+  for (const TopoDS_Edge& edge :
+       {BRepBuilderAPI_MakeEdge(shaft, right, left).Edge(), BRepBuilderAPI_MakeEdge(left, touching).Edge(),
+        BRepBuilderAPI_MakeEdge(bore, touching, top).Edge(), BRepBuilderAPI_MakeEdge(bore, top, there).Edge(),
+        BRepBuilderAPI_MakeEdge(there, right).Edge()})
+    builder.Add(outline, edge);
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(gp_Pln(), outline);
+  BRepPrimAPI_MakePrism prism(section, gp_Vec(0, 0, 20));
+  BRepTools_ReShape joined;  // both corners are one
+  joined.Replace(prism.FirstShape(there), prism.FirstShape(touching));
+  joined.Replace(prism.LastShape(there), prism.LastShape(touching));
+  const TopoDS_Shape body = ToNormalForm(joined.Apply(prism.Shape())).shape;
+  const auto under = [](double radius, double height) {  // the integral of half a disc's width
+    return (height * std::sqrt(radius * radius - height * height) + radius * radius * std::asin(height / radius)) / 2;
   };
-  const TopoDS_Shape body = flange(-5), wider = flange(-5.1);
-  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, -5, 2, 1)}, Shift(-0.1, 0, 0)).shape;
-  EXPECT_TRUE(IsSolid(result, Volume(wider), FaceCount(wider), 1e-4));
+  const double lost = under(6, 5) - under(6, 4.8) - under(5, 5) + under(5, 4.8);
+  const TopoDS_Shape result = MoveFaces(body, {FaceAt(body, 2, -5, 10)}, Shift(0, 0.2, 0)).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(body) - lost * 20, FaceCount(body), 1e-3));
 }
 
 // A side that nearly runs on into a round end gets farther than that reaches: it ends with a step where that is widest.

@@ -3,7 +3,10 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
 #include <TopoDS.hxx>
@@ -21,6 +24,7 @@
 #include "ZavLiveBody.h"
 #include "ZavManifoldEditor.h"
 #include "ZavMathBox.h"
+#include "ZavMathConstants.h"
 #include "ZavMathLine.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
@@ -103,7 +107,8 @@ TEST_F(RoundsBesideEdits, KeepTheirSizeWhenOneOfThemGetsAnother) {
 // A large one runs over a small one, and around the corner there.
 TEST_F(RoundsBesideEdits, KeepTheirCornerWhereASideMovesFar) {
   const auto blockFrom = [&](double x) {
-    return Rounded(Rounded(scene.Block({x, 0, 0}, {55.8, 51.6, 38.2}), {{{x, 51.6, 19}, 1.8}}), {{{30, 51.6, 38.2}, 7}});
+    return Rounded(Rounded(scene.Block({x, 0, 0}, {55.8, 51.6, 38.2}), {{{x, 51.6, 19}, 1.8}}),
+                   {{{30, 51.6, 38.2}, 7}});
   };
   const auto move = Move(blockFrom(0), {0, 25, 15}, ZavMathTransformation(ZavMathVector(6.5, 0, 0)));
   EXPECT_NEAR(Volume(Run(*move)), Volume(blockFrom(6.5)), 0.1);
@@ -244,6 +249,23 @@ TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {
     const auto move = Move(body, {5, -3, 0}, By(0, 0, by));
     EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 10 * 8 * by, FaceCount(body) + 1, 1e-9)) << by;
   }
+}
+
+// The strip of wall above a parting line is lower than the way: the round rests on what lies below it then.
+TEST_F(RoundsBesideEdits, GetPastAPartingLine) {
+  const auto bar = [&](double height, bool isParted) {
+    const double lean = std::tan(0.5 * ZavDegreeToRadian);
+    BRepBuilderAPI_MakePolygon section;
+    section.Add(gp_Pnt(9 * lean, 0, 0));
+    if (isParted) section.Add(gp_Pnt(0, 0, 9));
+    section.Add(gp_Pnt((isParted ? height - 9 : 9 - height) * lean, 0, height));
+    section.Add(gp_Pnt(30, 0, height)), section.Add(gp_Pnt(30, 0, 0)), section.Close();
+    const TopoDS_Face side = BRepBuilderAPI_MakeFace(section.Wire());
+    const ZavBody* solid = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(side, gp_Vec(0, 20, 0)).Shape());
+    return scene.Filleted(solid, {{0, 10, height}}, 0.98);
+  };
+  const auto move = Move(bar(10, true), {15, 10, 10}, By(0, 0, -0.07));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(bar(9.93, false)), 7, 1e-3));
 }
 
 // The boss overhangs then.

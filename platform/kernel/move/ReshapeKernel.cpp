@@ -270,14 +270,29 @@ std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, 
   return met;
 }
 
-// Whether all faces around a corner move as one; the first of them tells how.
-bool Reshaping::MovesAsOne(const std::vector<int>& links) const {
-  const FaceChange* moved = changes.Of(Link(links.front()).first);
-  return moved && moved->motion && std::ranges::all_of(links, [&](int link) {
-           return std::ranges::all_of(changes.SidesOf(link), [&](int face) {
-             return changes.Of(face) && changes.Of(face)->motion == moved->motion;
-           });
-         });
+// How a corner moves: as one piece with all faces around it, or along a straight edge between others that stay, whose
+// surfaces may say little about where they cross. Null where the faces tell.
+std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links) {
+  std::shared_ptr<const gp_Trsf> motion;
+  bool stays = false, isEdge = false;
+  for (const int link : links)
+    for (const int face : changes.SidesOf(link)) {
+      const FaceChange* change = changes.Of(face);
+      if (change && (!change->motion || (motion && motion != change->motion))) return {};
+      if (change) motion = change->motion;
+      stays = stays || !change;
+    }
+  if (!stays || !motion) return motion;
+  for (const int link : links) {
+    const auto [first, second] = changes.SidesOf(link);
+    if (changes.IsSmooth(link)) return {};
+    for (const int face : {first, second})
+      if (!changes.Of(face) && (FaceChanges::IsWall(face) || !RunsAlong(changes.OldSheetOf(face), *motion))) return {};
+    const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
+    isEdge = isEdge ||
+             (!changes.Of(first) && !changes.Of(second) && along.IsParallel(motion->TranslationPart(), SmoothAngle));
+  }
+  return isEdge ? motion : nullptr;
 }
 
 // The faces and guides that fix a corner, each surface once. What runs on a guide lies on the guide's faces.
@@ -355,8 +370,8 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   for (int link : links)
     if (Link(link).crowded) throw KernelFailure("More than two faces meet here.", {Link(link).edge});
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
-  const std::optional<gp_Pnt> place =
-      MovesAsOne(links) ? changes.Of(Link(links.front()).first)->carry(old) : NewPlaceOf(vertex, links);
+  const std::shared_ptr<const gp_Trsf> motion = MotionAt(links);
+  const std::optional<gp_Pnt> place = motion ? old.Transformed(*motion) : NewPlaceOf(vertex, links);
   if (!place) {
     _Corners.Bind(vertex, {old, vertex, true});
     return;

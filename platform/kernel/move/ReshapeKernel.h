@@ -50,7 +50,7 @@ class Reshaping {
     std::vector<SheetNear> faces;
     std::vector<const CurvePiece*> guides;
   };
-  bool MovesAsOne(const std::vector<int>& links) const;
+  std::shared_ptr<const gp_Trsf> MotionAt(const std::vector<int>& links);
   Meeting MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   std::optional<gp_Pnt> NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   void PlaceCorner(const TopoDS_Vertex& vertex);

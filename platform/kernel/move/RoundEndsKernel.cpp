@@ -96,6 +96,7 @@ std::optional<RoundEnd> LeaningEndAt(FaceChanges& changes, int link, int face) {
                beside = OutwardNormal(changes.graph.Face(neighbour), from);
   const bool grows = way.Dot(outwards) > 0, isConvex = BendAt(changes.graph, link) > 0;
   gp_Vec across = gp_Vec(from, to).Crossed(outwards).Normalized();  // out of the face
+  if (std::abs(across.Dot(beside)) < SmoothAngle) return {};        // it is parallel to the face
   if ((across.Dot(beside) > 0) != isConvex) across.Reverse();
   const double wider = -way.Dot(beside) / across.Dot(beside);
   if (ReachOf(changes.graph.Face(face), from, across) > LengthTolerance ||

@@ -76,11 +76,13 @@ std::optional<KernelResult> MoveBelowForms(const TopoDS_Shape& solid, const std:
   if (way.Dot(plane.Axis().Direction()) >= 0 || std::ranges::none_of(faces, isTouched)) return {};
   try {
     const TopoDS_Shape above = SpaceAbove(plane, solid);
+    const KernelResult standing = Boolean(BooleanKind::Intersection, solid, above);
+    if (!TopExp_Explorer(standing.shape, TopAbs_SOLID).More()) return {};  // what touches the face lies below it
     KernelResult rest = Boolean(BooleanKind::Difference, solid, above);
     const BRepTools_History steps = *rest.history;
     if (AreOneWithOthers(graph, faces, steps)) return {};
     rest.Then(MoveFaces(rest.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
-    KernelResult forms = WithFeet(Boolean(BooleanKind::Intersection, solid, above), solid, plane, way);
+    KernelResult forms = WithFeet(standing, solid, plane, way);
     const KernelResult both = Boolean(BooleanKind::Union, rest.shape, forms.shape);
     rest.Then(both), forms.Then(both);
     rest.history = HistoryOfBoth(solid, rest, forms);

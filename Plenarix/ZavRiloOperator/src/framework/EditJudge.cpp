@@ -623,7 +623,8 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone) const {
 }
 
 // The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead
-// below it. What a round rests on is no such thing: without that there is no room for it.
+// below it. What a round rests on is no such thing: without that there is no room for it. But where the wall hardly
+// bends below a strip no higher than the way, the round rests on the next part of it.
 EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
   Faces passed;
   if (gone.IsEmpty()) return passed;
@@ -640,6 +641,19 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
       if (const ZavMathPoint inside = face->GetInnerPoint();
           _Before.Locate(inside - *normal * way) == emptied && _After.Locate(inside) == emptied)
         passed.AppendIfAbsent(Faces{face});
+    for (ZavFace* strip : gone.Intersection(sides)) {
+      constexpr double HardlyBent = 0.9985;  // cosine
+      const Extent height = ExtentAlong(*normal, strip, moved->GetInnerPoint());
+      const std::optional<ZavMathVector> own = DirectionOf(strip, _Before);
+      Faces around;
+      ZavRiloShapeUtilities::GetAdjacentFaces({strip}, &_Before, around);
+      if (own && height.to - height.from <= std::abs(way) &&
+          std::any_of(around.begin(), around.end(), [&](ZavFace* next) {
+            const std::optional<ZavMathVector> below = DirectionOf(next, _Before);
+            return below && own->Dot(*below) > HardlyBent && !_Change.ImagesOf(next).IsEmpty();
+          }))
+        passed.AppendIfAbsent(Faces{strip});
+    }
   }
   return passed;
 }
