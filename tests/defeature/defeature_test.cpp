@@ -359,6 +359,14 @@ TEST_F(Defeature, SlotsAreChosenByTheirSize) {
     ExpectResult(*Create(Filleted(Cut(Block(100, 60, 10), slot(40, 4)), {EdgeAt{50, 44, edge}}, 1)), 60000, 6);
   for (const double from : {-1., 6.})  // a wider hole at its end, through the block or as deep
     ExpectResult(*Create(Cut(Cut(Block(100, 60, 10), slot(40, 4)), Cylinder(61, 40, 7, 20, from))), 60000, 6);
+
+  // What runs across them leaves no closed border: another slot, which goes too, and grooves, which stay.
+  ZavBody* across =
+      Joined(Joined(Block({47, 25, 3}, {53, 55, 10}), Cylinder(50, 25, 3, 7, 3)), Cylinder(50, 55, 3, 7, 3));
+  ExpectResult(*Create(Cut(Cut(Block(100, 60, 10), slot(40, 4)), across)), 60000, 6);
+  for (const double floor : {4., 8.})
+    ExpectResult(*Create(Cut(Cut(Block(100, 60, 10), Block({47, 0, floor}, {53, 60, 10})), slot(40, 4))),
+                 60000 - 360 * (10 - floor), 10);
 }
 
 TEST_F(Defeature, LetteringGoesAndPinsStay) {
@@ -740,6 +748,10 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
   plate = Cut(Cut(plate, Cylinder(80, 40, 5, 10, 5)), Cylinder(80, 34, 4, 10, 5));
   AskForAllHoles();
   ExpectResult(*Create(plate), 60000, 6);
+
+  ZavBody* ribbed = Joined(Block(100, 60, 10), Block({48, 0, 0}, {52, 60, 30}));
+  ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40))), Volume(ribbed),
+               FaceCount(ribbed));  // cuts the rib in two
 }
 
 TEST_F(Defeature, AGrooveInABoreIsNoHole) {

@@ -165,10 +165,20 @@ void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
 }
 
 void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
-  for (const FormFeature& feature : declarer.known.Forms()) {
-    const auto pocket = feature.kind == FormKind::Pocket ? ExtrusionOf(feature) : std::nullopt;
-    if (const auto size = pocket ? SlotSizeOf(*pocket) : std::nullopt)
-      declarer.Declare(*pocket, ZavFormManifoldAttribute::Slot, {size->width / 2, size->length / 2});
+  std::vector<Extrusion> slots;
+  for (const FormFeature& feature : declarer.known.Forms())
+    if (const auto pocket = feature.kind == FormKind::Pocket ? ExtrusionOf(feature) : std::nullopt;
+        pocket && SlotSizeOf(*pocket))
+      slots.push_back(*pocket);
+  for (Extrusion& crossed : SlotsBetweenEnds(declarer.known.graph)) {
+    const auto isKnown = [&](const Extrusion& slot) {
+      return std::ranges::any_of(slot.walls, [&](const TopoDS_Face& wall) { return wall.IsSame(crossed.walls[0]); });
+    };
+    if (std::ranges::none_of(slots, isKnown)) slots.push_back(std::move(crossed));
+  }
+  for (const Extrusion& slot : slots) {
+    const SlotSize size = *SlotSizeOf(slot);
+    declarer.Declare(slot, ZavFormManifoldAttribute::Slot, {size.width / 2, size.length / 2});
   }
 }
 

@@ -85,6 +85,7 @@ class BoreFinder {
   void JoinStepOrBottom(int face);
   void JoinOpenBottom(int face);
   std::optional<FormFeature> BoreOf(const std::vector<int>& faces);
+  bool ClosesOver(int side, const gp_Ax1& axis) const;
   bool IsOpenAtOneSide(const std::vector<int>& faces, int wall);
   std::optional<FormFeature> OpenBoreOf(const std::vector<int>& faces);
   std::vector<double> RadiiOf(const std::vector<int>& faces) const;
@@ -266,8 +267,16 @@ std::vector<double> BoreFinder::RadiiOf(const std::vector<int>& faces) const {
   return radii;
 }
 
-// Half around or more, with one side of the body, or other holes, beyond the edges along the axis. The end of a slot
-// has two sides there, and touches them smoothly.
+// Whether a flat side goes on over a hole that it has lost, as that of a rib which the hole cuts in two. The sides of a
+// keyway face the axis.
+bool BoreFinder::ClosesOver(int side, const gp_Ax1& axis) const {
+  const gp_Vec from(_Forms[side].frame.Location(), axis.Location());
+  return _Forms[side].kind == SurfaceKind::Plane &&
+         from * gp_Vec(OutwardNormal(_Graph.Face(side), gp_Pnt2d(0, 0))) < -LengthTolerance;
+}
+
+// Half around or more, with one side of the body, those of a rib, or other holes beyond the edges along the axis. The
+// end of a slot has two sides there, and touches them smoothly.
 bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
   constexpr double HalfAround = 0.999 * ZavMathPI;
   double around = 0;
@@ -287,7 +296,10 @@ bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
       if (!RunsAlong(link, _Forms[wall].frame.Axis())) continue;
       isOpen = true;
       if (_Walls[other]) continue;
-      if (side >= 0 && !SameSurface(_Forms[side], _Forms[other])) return false;
+      const gp_Ax1 axis = _Forms[wall].frame.Axis();
+      if (side >= 0 && !SameSurface(_Forms[side], _Forms[other]) &&
+          !(ClosesOver(side, axis) && ClosesOver(other, axis)))
+        return false;
       side = other;
     }
   }

@@ -1,8 +1,11 @@
 #include "SweptFeaturesKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -15,6 +18,7 @@
 
 #include "FlatRegionKernel.h"
 #include "GroupsKernel.h"
+#include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -332,6 +336,93 @@ std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
   size.length =
       rounds[0].radius + gp_Lin(rounds[0].frame.Axis()).Distance(rounds[1].frame.Location()) + rounds[1].radius;
   return size;
+}
+
+namespace {
+
+struct End {  // of one radius about one axis
+  SurfaceForm form;
+  std::vector<TopoDS_Face> faces;
+};
+
+bool IsHollow(const TopoDS_Face& face, const SurfaceForm& form) {
+  const gp_Pnt place = PointAt(face, InnerParameter(face));
+  return gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
+}
+
+std::vector<End> RoundEnds(const FaceGraph& graph) {
+  std::vector<End> ends;
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    const SurfaceForm form = FormOf(graph.Face(face));
+    if (form.kind != SurfaceKind::Cylinder || !IsHollow(graph.Face(face), form)) continue;
+    auto known = std::ranges::find_if(ends, [&](const End& end) { return SameSurface(end.form, form); });
+    if (known == ends.end()) known = ends.insert(known, {form, {}});
+    known->faces.push_back(graph.Face(face));
+  }
+  return ends;
+}
+
+// What would have been milled from one end to the other, or nothing.
+Prism PathBetween(const End& one, const End& other) {
+  const gp_Dir& up = one.form.frame.Direction();
+  if (!up.IsParallel(other.form.frame.Direction(), SmoothAngle)) return {};
+  const double radius = one.form.radius;
+  if (std::abs(radius - other.form.radius) > LengthTolerance) return {};
+  const gp_Pnt& from = one.form.frame.Location();
+  auto [low, high] = ExtentOf(one.faces, from, up);
+  const auto [otherLow, otherHigh] = ExtentOf(other.faces, from, up);
+  low = std::min(low, otherLow), high = std::max(high, otherHigh);
+  const gp_Pnt start = from.Translated(gp_Vec(up) * low);
+  gp_Vec way(from, other.form.frame.Location());
+  way -= gp_Vec(up) * way.Dot(up);
+  if (way.Magnitude() <= LengthTolerance || high - low <= LengthTolerance) return {};
+  const gp_Vec ahead = way.Normalized() * radius, aside = gp_Vec(up).Crossed(ahead);
+  const gp_Pnt end = start.Translated(way), corners[] = {start.Translated(-aside), end.Translated(-aside),
+                                                         end.Translated(aside), start.Translated(aside)};
+  BRepBuilderAPI_MakeWire border;
+  border.Add(BRepBuilderAPI_MakeEdge(corners[0], corners[1]));
+  border.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[1], end.Translated(ahead), corners[2]).Value()));
+  border.Add(BRepBuilderAPI_MakeEdge(corners[2], corners[3]));
+  border.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[3], start.Translated(-ahead), corners[0]).Value()));
+  return {FlatFaceIn(border.Wire()), up, high - low};
+}
+
+// The side of the material tells whether a face bounds what was milled, or only touches it from without.
+bool LooksInto(const Prism& path, const TopoDS_Face& face) {
+  const gp_Pnt place = PointAt(face, InnerParameter(face));
+  const gp_Pnt beside = place.Translated(gp_Vec(OutwardNormal(face, place)) * (3 * LengthTolerance));
+  return path.Holds(beside) && path.Locate(beside) == Prism::Apart;
+}
+
+}  // namespace
+
+std::vector<Extrusion> SlotsBetweenEnds(const FaceGraph& graph) {
+  const std::vector<End> ends = RoundEnds(graph);
+  std::vector<gp_Pnt> inner;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    inner.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+  std::vector<Extrusion> slots;
+  for (size_t i = 0; i < ends.size(); ++i)
+    for (size_t k = i + 1; k < ends.size(); ++k) {
+      Prism path = PathBetween(ends[i], ends[k]);
+      // Something stands in a groove that runs all around.
+      const auto standsIn = [&](const gp_Pnt& place) {
+        return path.Holds(place) && path.Locate(place) == Prism::Apart;
+      };
+      if (path.profile.IsNull() || std::ranges::any_of(inner, standsIn)) continue;
+      Extrusion slot = ExtrusionOf(path, false, graph);
+      const auto isOutside = [&](const TopoDS_Face& face) { return !LooksInto(path, face); };
+      std::erase_if(slot.walls, isOutside), std::erase_if(slot.ends, isOutside);
+      if (!SlotSizeOf(slot)) continue;
+      if (slot.ends.empty())  // it comes out where its walls end
+        for (const TopoDS_Face& wall : slot.walls)
+          for (int link : graph.LinksOf(graph.FindFace(wall)))
+            if (const int other = graph.Across(link, graph.FindFace(wall));
+                other >= 0 && IsAcross(FormOf(graph.Face(other)), path.direction))
+              AddOnce(slot.exits, graph.Face(other));
+      slots.push_back(std::move(slot));
+    }
+  return slots;
 }
 
 }  // namespace kernel

@@ -53,6 +53,10 @@ struct SlotSize {
 };
 std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket);
 
+// Slots that others run across, which leaves no closed border around them: told by two round ends with the sides
+// between them. Those that nothing crosses are among them.
+std::vector<Extrusion> SlotsBetweenEnds(const FaceGraph& graph);
+
 // The body itself, or a part of it, as a pad: the outer walls that stand around a flat face across the direction. That
 // face is its support, the flat faces at the far end are its exits.
 std::vector<Extrusion> OuterPads(const FaceGraph& graph, const gp_Dir& direction);
