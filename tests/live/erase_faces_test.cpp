@@ -275,6 +275,10 @@ TEST_F(EraseFaces, OnlyTheDomainThatHoldsTheFaceChanges) {
   EXPECT_NEAR(Volume(op->GetResult()), 2000, 0.01);
   EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
   EXPECT_EQ(FaceAt(op->GetResult(), {30, 5, 5}), FaceAt(both, {30, 5, 5}));
+
+  const auto all = Erase(both, {{20, 5, 5}, {30, 5, 5}, {25, 0, 5}, {25, 10, 5}, {25, 5, 0}, {25, 5, 10}});
+  ASSERT_EQ(all->Run(), 0) << all->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(all->GetResult(), 1000 - 40 * Pi, 8)) << "the other domain is gone";
 }
 
 TEST_F(EraseFaces, VolumesGoOnSharingTheirWall) {

@@ -46,7 +46,8 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   std::unique_ptr<ZavRiloShapeSingleEraseFaceOpe> CreateSon(int i);
   bool ErasesWallsAlone() const;
   bool MayJoinVolumes() const { return options.allowDimensionChange && ErasesWallsAlone(); }
-  Expectation GetExpectation() const override { return {.mayJoin = MayJoinVolumes()}; }
+  bool ErasesVolumes() const;
+  Expectation GetExpectation() const override { return {.mayEmpty = ErasesVolumes(), .mayJoin = MayJoinVolumes()}; }
 
   ZavListPtrZavCell _Replicable;  // the selection, with what goes along elsewhere
   bool _JoinsVolumes = false;

@@ -55,6 +55,18 @@ bool ZavRiloShapeEraseFaceImpl::ErasesWallsAlone() const {
   return GetFacesToModify().Difference(walls).IsEmpty();
 }
 
+// Whether all faces of a volume are to go that touches no other one.
+bool ZavRiloShapeEraseFaceImpl::ErasesVolumes() const {
+  if (IsNonManifold()) return false;
+  ZavListPtrZavCell volumes;
+  GetInputBody()->GetAllCells(3, volumes);
+  return std::any_of(volumes.begin(), volumes.end(), [&](ZavCell* volume) {
+    ZavListPtrZavCell faces;
+    volume->GetCells(2, faces);
+    return faces.Difference(ZavListPtrZavCell(GetFacesToModify())).IsEmpty();
+  });
+}
+
 bool ZavRiloShapeEraseFaceImpl::JustBeforeRunPersistentOperator() {
   if (GetNumberOfRun() > 1 && _JoinsVolumes != MayJoinVolumes()) StartOver();
   return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
