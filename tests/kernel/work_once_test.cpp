@@ -1,6 +1,5 @@
 #include <gtest/gtest.h>
 
-#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 
 #include "BlendKernel.h"
@@ -9,7 +8,6 @@
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
-#include "SurroundingsKernel.h"
 #include "WorkTask.h"
 
 using namespace kernel_test;
@@ -113,30 +111,6 @@ TEST_F(WorkOnceTest, KeepsWhatOthersGoOnWith) {
   EXPECT_TRUE(task(5).Kept());
   EXPECT_FALSE(task(1).Kept()) << "they are large: few stay";
   EXPECT_TRUE((WorkTask("other") << block).Kept()) << "of each name";
-}
-
-// A face of a block moves, after another one has or not.
-WorkTask TaskAroundMoved(const TopoDS_Shape& block, const gp_Pnt& place) {
-  FaceChanges changes(block);
-  const TopoDS_Face face = FaceAt(block, place);
-  const auto moved = Handle(Geom_Surface)::DownCast(BRep_Tool::Surface(face)->Translated(gp_Vec(0.1, 0, 0)));
-  changes.Set(changes.graph.FindFace(face), {{moved, {}}, [](const gp_Pnt& point) { return point; }, true, {}});
-  return TaskAround("test", changes, {changes.graph.FindFace(face)});
-}
-
-TEST(TaskAround, IsTheSameUnlessTheNeighboursChange) {
-  const TopoDS_Shape block = Block(10, 20, 30);
-  const auto withSideMoved = [&](const gp_Pnt& side, const gp_Vec& way) {
-    gp_Trsf motion;
-    motion.SetTranslation(way);
-    return MoveFaces(block, {FaceAt(block, side)}, motion).shape;
-  };
-  const gp_Pnt side(10, 10, 15);
-  const WorkTask task = TaskAroundMoved(block, side);
-  EXPECT_TRUE(task == TaskAroundMoved(withSideMoved({0, 10, 15}, {-1, 0, 0}), side)) << "the opposite side";
-  EXPECT_FALSE(task == TaskAroundMoved(withSideMoved({5, 0, 15}, {0, -1, 0}), side)) << "the next one";
-  EXPECT_FALSE(task == TaskAroundMoved(block, {0, 10, 15}));
-  EXPECT_TRUE(task == TaskAroundMoved(BRepBuilderAPI_Copy(block).Shape(), side)) << "other objects in the same places";
 }
 
 TEST(WorkOnce, RoundsComeAndGoOnceInWhateverOrderTheyAreNamed) {

@@ -1,7 +1,6 @@
 #include "BevelAlongKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepCheck_Shell.hxx>
 #include <BRep_Tool.hxx>
@@ -24,7 +23,6 @@
 #include "SkinsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptWedgeKernel.h"
-#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -249,51 +247,15 @@ class BevelCut {
   std::optional<Slope> _Slope;  // where only that lets the bevel end in a tip
 };
 
-using Place = std::array<double, 9>;  // three points, on a grid
+}  // namespace
 
-Place PlaceOf(const std::array<gp_Pnt, 3>& points) {
-  constexpr double Grid = 0.01 * LengthTolerance;  // the ways differ by less in what they have in common
-  Place place;
-  for (int i = 0; i < 9; i++) place[i] = std::round(points[i / 3].Coord(i % 3 + 1) / Grid);
-  return place;
-}
-
-// Whichever way it runs.
-Place PlaceOf(const TopoDS_Edge& edge) {
-  const BRepAdaptor_Curve curve(edge);
-  const double first = curve.FirstParameter(), last = curve.LastParameter();
-  const gp_Pnt middle = curve.Value((first + last) / 2);
-  return std::min(PlaceOf({curve.Value(first), middle, curve.Value(last)}),
-                  PlaceOf({curve.Value(last), middle, curve.Value(first)}));
-}
-
-// The ways of an edit come back to the same bevel, each time on another solid. It is still the same where all faces
-// within its reach lie as before, and the rest is as sound.
-WorkTask TaskOf(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain,
-                double length) {
-  Bnd_Box reach;
-  for (const TopoDS_Edge& edge : chain) reach.Add(BoxOf(edge));
-  reach.Enlarge(4 * length);
-  std::set<Place> around;
-  for (int face = 0; face < graph.NbFaces(); face++) {
-    Bnd_Box box;
-    BRepBndLib::Add(graph.Face(face), box, false);  // a tight one takes as long as some bevels
-    if (box.IsOut(reach)) continue;
-    around.insert(PlaceOf({box.CornerMin(), box.CornerMax(), gp_Pnt()}));  // borders do not tell how a face bulges
-    for (const int link : graph.LinksOf(face)) around.insert(PlaceOf(graph.Links()[link].edge));
-  }
-  WorkTask task("BevelAlong");
-  task << length << (KindOfEdge(graph, graph.FindLink(chain[0])) == EdgeKind::Convex) << ShellsAreSound(solid);
-  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) task << BRep_Tool::IsClosed(shell.Value());
-  for (const TopoDS_Edge& edge : chain)
-    for (const double at : PlaceOf(edge)) task << at;
-  for (const Place& place : around)
-    for (const double at : place) task << at;
-  return task;
-}
-
-KernelResult Bevel(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain,
-                   double length) {
+std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
+                                       double length) {
+  const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
+  const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
+  const auto isAlike = [&](const TopoDS_Edge& each) { return KindOfEdge(graph, graph.FindLink(each)) == kind; };
+  if ((kind != EdgeKind::Convex && kind != EdgeKind::Concave) || !std::ranges::all_of(chain, isAlike)) return {};
+  if (FadesOut(graph, chain)) return {};
   for (const Ends ends : {Ends::All, Ends::InTheWay}) {
     try {
       OCC_CATCH_SIGNALS
@@ -306,23 +268,7 @@ KernelResult Bevel(const TopoDS_Shape& solid, const FaceGraph& graph, const std:
     }
     if (IsRing(chain)) break;
   }
-  throw KernelFailure("no wedge makes the bevel", {chain.begin(), chain.end()});
-}
-
-}  // namespace
-
-std::optional<KernelResult> BevelAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                       double length) {
-  const std::vector<TopoDS_Edge> chain = SmoothChain(graph, edge);
-  const EdgeKind kind = KindOfEdge(graph, graph.FindLink(edge));
-  const auto isAlike = [&](const TopoDS_Edge& each) { return KindOfEdge(graph, graph.FindLink(each)) == kind; };
-  if ((kind != EdgeKind::Convex && kind != EdgeKind::Concave) || !std::ranges::all_of(chain, isAlike)) return {};
-  if (FadesOut(graph, chain)) return {};
-  try {
-    return TaskOf(solid, graph, chain, length).AnswerUnlessRefused([&] { return Bevel(solid, graph, chain, length); });
-  } catch (const KernelFailure&) {
-    return {};
-  }
+  return {};
 }
 
 }  // namespace kernel

@@ -546,7 +546,30 @@ KernelResult ChamferSkin(const TopoDS_Shape& skin, const FaceGraph& graph, const
   throw KernelFailure(CannotChamfer, EdgesOf(ribbons));
 }
 
-KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
+}  // namespace
+
+// Found by lists of them, so not in the unnamed namespace.
+static WorkTask& operator<<(WorkTask& task, const FilletRibbon& ribbon) {
+  task << ribbon.edges << ribbon.radius << ribbon.radii.size();
+  for (const auto& [place, radius] : ribbon.radii) task << place << radius;
+  return task;
+}
+
+KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
+  const RehearsedStage stage;
+  return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
+}
+
+KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
+  std::vector<FilletRibbon> inAnyOrder = ribbons;  // the ways of an edit name the same ones in another
+  std::ranges::sort(inAnyOrder, {}, [](const FilletRibbon& ribbon) {
+    return ribbon.edges.empty() ? nullptr : ribbon.edges.front().TShape().get();
+  });
+  const auto build = [&] { return BuildFillets(solid, ribbons, safe); };
+  return (WorkTask("Fillet") << solid << inAnyOrder << safe).Answer(build);
+}
+
+KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
   std::vector<ChamferRibbon> ribbons = asked;
@@ -600,36 +623,6 @@ KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferR
   if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
-}
-
-}  // namespace
-
-// Found by lists of them, so not in the unnamed namespace.
-static WorkTask& operator<<(WorkTask& task, const FilletRibbon& ribbon) {
-  task << ribbon.edges << ribbon.radius << ribbon.radii.size();
-  for (const auto& [place, radius] : ribbon.radii) task << place << radius;
-  return task;
-}
-static WorkTask& operator<<(WorkTask& task, const ChamferRibbon& ribbon) {
-  return task << ribbon.edges << ribbon.length << ribbon.otherLength << ribbon.angle << ribbon.faces;
-}
-
-KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
-  const RehearsedStage stage;
-  return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
-}
-
-KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& ribbons, bool safe) {
-  std::vector<FilletRibbon> inAnyOrder = ribbons;  // the ways of an edit name the same ones in another
-  std::ranges::sort(inAnyOrder, {}, [](const FilletRibbon& ribbon) {
-    return ribbon.edges.empty() ? nullptr : ribbon.edges.front().TShape().get();
-  });
-  const auto build = [&] { return BuildFillets(solid, ribbons, safe); };
-  return (WorkTask("Fillet") << solid << inAnyOrder << safe).Answer(build);
-}
-
-KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& ribbons) {
-  return (WorkTask("Chamfer") << solid << ribbons).Answer([&] { return BuildChamfers(solid, ribbons); });
 }
 
 }  // namespace kernel

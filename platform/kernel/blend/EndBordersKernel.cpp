@@ -17,13 +17,11 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
-#include <memory>
 #include <numbers>
 
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "SheetKernel.h"
-#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -94,16 +92,21 @@ class LongerBorder {
 
   // False when it does not go on.
   bool Write() const {
-    const std::shared_ptr<const Longer> longer = Known();
-    if (longer->curve.IsNull()) return false;
+    Longer longer;
+    try {
+      longer = Find();
+    } catch (const KernelFailure&) {  // it stays as it is
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
+    }
+    if (longer.curve.IsNull()) return false;
     Handle(BRep_TEdge)::DownCast(_Edge.TShape())->ChangeCurves().Clear();
     const double tolerance = BRep_Tool::Tolerance(_Edge);
-    BRep_Builder().UpdateEdge(_Edge, Handle(Geom_Curve)::DownCast(longer->curve->Copy()), tolerance);
+    BRep_Builder().UpdateEdge(_Edge, longer.curve, tolerance);
     for (const int side : {0, 1})
       if (_Sheets[side].Type() != GeomAbs_Plane)
-        BRep_Builder().UpdateEdge(_Edge, Handle(Geom2d_Curve)::DownCast(longer->images[side]->Copy()),
-                                  _Sheets[side].Surface(), {}, tolerance);
-    BRep_Builder().Range(_Edge, longer->first, longer->last);
+        BRep_Builder().UpdateEdge(_Edge, longer.images[side], _Sheets[side].Surface(), {}, tolerance);
+    BRep_Builder().Range(_Edge, longer.first, longer.last);
     AdmitDeviation(_Edge);
     return true;
   }
@@ -114,24 +117,6 @@ class LongerBorder {
     Handle(Geom2d_Curve) images[2];
     double first = 0, last = 0;
   };
-
-  // Each round that ends there asks for it, and so do all orders of them.
-  std::shared_ptr<const Longer> Known() const {
-    constexpr size_t Many = 100;
-    WorkTask task("LongerBorder");
-    task << _Edge << _Sheets[0].Surface() << _Sheets[1].Surface() << _Beyond << _Old.FirstParameter()
-         << _Old.LastParameter();
-    if (const std::shared_ptr<void> known = task.Kept()) return std::static_pointer_cast<const Longer>(known);
-    const auto longer = std::make_shared<Longer>();
-    try {
-      *longer = Find();
-    } catch (const KernelFailure&) {  // it stays as it is
-    } catch (const Standard_Failure& failure) {
-      Heed(failure);
-    }
-    task.Keep(longer, Many);
-    return longer;
-  }
 
   Longer Find() const {
     const double from = _Old.FirstParameter() - _Beyond[0], to = _Old.LastParameter() + _Beyond[1];

@@ -25,7 +25,6 @@
 #include "SimpleFormsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TolerancesKernel.h"
-#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -284,7 +283,9 @@ SweptWedge RoundWedge(const std::vector<Stretch>& ring, const gp_Ax1& axis) {
   return wedge;
 }
 
-SweptWedge MakeWedge(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
+}  // namespace
+
+SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
   const std::optional<gp_Ax1> whole = stretches[0].Axis();
   const auto turnsToo = [&](const Stretch& other) {
     const std::optional<gp_Ax1> axis = other.Axis();
@@ -318,32 +319,11 @@ SweptWedge MakeWedge(const std::vector<Stretch>& stretches, bool isRing, double 
   return wedge;
 }
 
-}  // namespace
-
 SweptWedge WedgeAlong(const Slope& slope, bool isRing, double length, double beyond) {
   SweptWedge wedge = WedgeAlong(slope.upright, isRing, length, beyond);
   BRepBuilderAPI_GTransform lean(wedge.whole.shape, slope.lean, true);
   wedge.whole.Then(StepOf({wedge.whole.shape}, lean.Shape(), ImagesOf(lean)));
   wedge.whole.Then(WithoutFlatSplines(wedge.whole.shape));
-  return wedge;
-}
-
-// The ways of an edit come back to the same bevels, and each bevel tries how far it goes at its ends.
-SweptWedge WedgeAlong(const std::vector<Stretch>& stretches, bool isRing, double length, double beyond) {
-  constexpr size_t MOST = 16;
-  WorkTask task("WedgeAlong");
-  task << isRing << length << beyond;
-  for (const Stretch& stretch : stretches)
-    for (const double at : {0., 0.3, 0.7, 1.})
-      for (const gp_Pnt& point : stretch.SectionAt(at)) task << point.X() << point.Y() << point.Z();
-  auto known = std::static_pointer_cast<const SweptWedge>(task.Kept());
-  if (!known) {
-    const auto made = std::make_shared<SweptWedge>(MakeWedge(stretches, isRing, length, beyond));
-    task.Keep(made, MOST);
-    known = made;
-  }
-  SweptWedge wedge{{}, known->bevels};  // callers add steps to it
-  wedge.whole.Then(known->whole);
   return wedge;
 }
 

@@ -1,5 +1,6 @@
 #include "PatchKernel.h"
 
+#include <BRepTools.hxx>
 #include <GeomLProp_SLProps.hxx>
 #include <algorithm>
 #include <array>
@@ -11,11 +12,20 @@
 #include "FaceRange.h"
 #include "PatchShaping.h"
 #include "RolledRoundKernel.h"
-#include "SurroundingsKernel.h"
 
 inline namespace kernel {
 
 namespace {
+
+// All over the face, in the parameters of its surface.
+std::vector<gp_Pnt2d> PlacesOn(const TopoDS_Face& face) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  std::vector<gp_Pnt2d> places;
+  for (double u : {0.1, 0.3, 0.5, 0.7, 0.9})
+    for (double v : {0.1, 0.3, 0.5, 0.7, 0.9}) places.emplace_back(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
+  return places;
+}
 
 // The radius of the ball that made a face, when it has the same one everywhere within a share.
 std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::vector<gp_Pnt2d>& places, double off) {

@@ -11,7 +11,7 @@
 #include "EditEffort.h"
 #include "NormalEquations.h"
 #include "PatchNet.h"
-#include "SurroundingsKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -377,27 +377,6 @@ std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int
 
 }  // namespace
 
-// The ways of an edit bring the faces around the patches to the same places again and again.
-static std::optional<Shapes> FittingTogether(FaceChanges& changes, const std::set<int>& patches) {
-  constexpr size_t MOST = 200;
-  using Answer = std::optional<std::vector<Handle(Geom_BSplineSurface)>>;  // in the order of the patches
-  const WorkTask task = TaskAround("ShapePatches", changes, patches);
-  auto answer = std::static_pointer_cast<Answer>(task.Kept());
-  if (!answer) {
-    answer = std::make_shared<Answer>();
-    if (const std::optional<Shapes> found = FindFittingShapes(changes, patches)) {
-      answer->emplace();
-      for (const auto& [face, shape] : *found) (*answer)->push_back(shape);
-    }
-    task.Keep(answer, MOST);
-  }
-  if (!*answer) return {};
-  Shapes shapes;
-  for (auto shape = (*answer)->begin(); int face : patches)
-    shapes[face] = Handle(Geom_BSplineSurface)::DownCast((*shape++)->Copy());
-  return shapes;
-}
-
 // Patches that share borders.
 static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int> patches) {
   std::vector<std::set<int>> groups;
@@ -418,7 +397,7 @@ static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int>
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shapes all;
   for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
-    std::optional<Shapes> shapes = FittingTogether(changes, group);
+    std::optional<Shapes> shapes = FindFittingShapes(changes, group);
     if (!shapes) return {};
     all.merge(*shapes);
   }

@@ -44,49 +44,18 @@ KernelFailure Refusal(const char* cause, const FacesToChange& selection) {
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
 
-// The ways of an edit come back to the same moves. Nothing for changes that no motion tells.
-std::optional<WorkTask> TaskOf(std::string_view name, const TopoDS_Shape& solid, const FacesToChange& faces,
-                               const FaceChanges& changes, double from, double to) {
-  WorkTask task(name);
-  task << solid << faces.groups << faces.bevels << from << to;
-  for (const auto& [face, change] : changes.All()) {
-    if (!change.motion) return {};
-    task << face << *change.motion;
-  }
-  return task;
-}
-
-// What came to nothing with all neighbours in the same places does so again, whatever was done to bring them there.
-bool WasInVain(Reintersection& work) {
-  return work.TaskOnSolid("in vain").Kept() != nullptr;
-}
-
-void NoteInVain(Reintersection& work) {
-  constexpr size_t MOST = 50;
-  work.TaskOnSolid("in vain").Keep(std::make_shared<bool>(true), MOST);
-}
-
-// A second try, with something more done to the free-form neighbours of the faces that change; `name` tells what.
-std::optional<KernelResult> WithNeighbours(std::string_view name, const std::function<bool(Reintersection&)>& prepare,
+// A second try, with something more done to the free-form neighbours of the faces that change.
+std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersection&)>& prepare,
                                            const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
                                            double from, double to) {
   Reintersection work(solid);
   work.bevels = faces.bevels;
   stage(work, faces.groups, from, to);
-  const std::optional<WorkTask> task = TaskOf(name, solid, faces, work.changes, from, to);
   if (!prepare(work)) return {};
-  const auto attempt = [&] {
-    work.PlaceNeighbours();
-    if (!WasInVain(work)) {
-      if (auto result = work.Orderly()) return *result;
-      if (work.RoundsStay())
-        if (auto result = work.SweptInPrisms()) return *result;
-      NoteInVain(work);
-    }
-    throw Refusal("The faces would run into others.", faces);
-  };
   try {
-    return task ? task->Answer(attempt) : attempt();
+    work.PlaceNeighbours();
+    if (auto result = work.Orderly()) return result;
+    if (work.RoundsStay()) return work.SweptInPrisms();
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
     Heed(failure);
@@ -94,50 +63,12 @@ std::optional<KernelResult> WithNeighbours(std::string_view name, const std::fun
   return {};
 }
 
-// What each change begins with, whatever else it may do afterwards.
-struct FirstTry {
-  explicit FirstTry(const TopoDS_Shape& solid) : work(solid) {}
-
-  Reintersection work;
-  std::optional<KernelResult> result;
-  std::optional<KernelFailure> refusal;
-};
-
-// For who goes on from where it stands.
-std::shared_ptr<FirstTry> KnownTry(const WorkTask& task) {
-  const auto known = std::static_pointer_cast<FirstTry>(task.Kept());
-  return known && !known->work.IsRearranged() ? known : nullptr;
-}
-
-constexpr size_t MOST_TRIES = 16;  // that are kept
-
-// Answers with an earlier try where the neighbours come to the same places: ways that keep other bevels often do.
-std::shared_ptr<FirstTry> Run(const std::shared_ptr<FirstTry>& first, const FacesToChange& faces) {
-  std::optional<WorkTask> task;
-  try {
-    first->work.PlaceNeighbours();
-    task = first->work.TaskOnSolid("first");
-    if (auto known = KnownTry(*task)) return known;
-    first->result = first->work.Orderly();
-    if (!first->result) NoteInVain(first->work);
-  } catch (const KernelFailure& failure) {
-    first->refusal = failure;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-    first->refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
-  }
-  if (task) task->Keep(first, MOST_TRIES);
-  return first;
-}
-
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly);
 
 // After the first try has found nothing.
-KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
-                        double from, double to, bool onlyOrderly) {
-  const std::optional<KernelFailure>& refusal = first.refusal;
-  Reintersection& work = first.work;
+KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>& refusal, const TopoDS_Shape& solid,
+                        const FacesToChange& faces, const Stage& stage, double from, double to, bool onlyOrderly) {
   const auto& all = work.changes.All();
   if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
     const int found = work.changes.foundIn.value_or(0);
@@ -145,12 +76,12 @@ KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesT
       other.changes.triesToSkip = found;
       return !(other.changes.rollsRounds = false);
     };
-    if (auto result = WithNeighbours("fit", fit, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours(fit, solid, faces, stage, from, to)) return *result;
   }
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
-  if (auto result = WithNeighbours("stretch", stretch, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (!refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners())) try {
@@ -164,7 +95,7 @@ KernelResult TryFurther(FirstTry& first, const TopoDS_Shape& solid, const FacesT
     if (!refusal)
       if (auto result = work.RearrangedOrderly()) return *result;
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
-    const auto result = WithNeighbours("bend", bend, solid, faces, stage, from, to);
+    const auto result = WithNeighbours(bend, solid, faces, stage, from, to);
     if (result && ChangeIsSound(solid, result->shape)) return *result;
     throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
   }
@@ -189,55 +120,48 @@ std::set<int> BevelsThatStay(const Reintersection& work) {
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
-  auto first = std::make_shared<FirstTry>(solid);
-  if (from == 0 && !first->work.IsInNormalForm()) {
+  Reintersection work(solid);
+  if (from == 0 && !work.IsInNormalForm()) {
     KernelResult normal = ToNormalForm(solid);
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
     normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, onlyOrderly));
     return normal;
   }
-  if (first->work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
-  first->work.bevels = faces.bevels;
-  stage(first->work, faces.groups, from, to);
+  if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
+  work.bevels = faces.bevels;
+  stage(work, faces.groups, from, to);
   if (from == 0)
-    if (auto turned = WithPolesAside(first->work.changes, solid)) {
+    if (auto turned = WithPolesAside(work.changes, solid)) {
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, onlyOrderly));
       return *turned;
     }
   // Before all else: they would stay behind on a short way and come along on a long one.
-  if (const std::set<int> patches = first->work.NearlySmoothPatches(); !patches.empty()) {
+  if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty()) {
     const auto hold = [&](Reintersection& other) {
       for (int link : patches) other.changes.TakeAsSmooth(link);
       return true;
     };
-    if (auto result = WithNeighbours("hold", hold, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
   }
-  if (const Companions companions = CompanionsOf(first->work.changes, BevelsThatStay(first->work));
-      !companions.faces.empty()) {
+  if (const Companions companions = CompanionsOf(work.changes, BevelsThatStay(work)); !companions.faces.empty()) {
     const auto take = [&](Reintersection& other) {
       TakeAlong(other.changes, companions);
       return true;
     };
-    if (auto result = WithNeighbours("take along", take, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours(take, solid, faces, stage, from, to)) return *result;
   }
-  const std::optional<WorkTask> task = TaskOf("begin", solid, faces, first->work.changes, from, to);
-  if (const auto known = task ? KnownTry(*task) : nullptr) {
-    first = known;
-  } else {
-    first = Run(first, faces);
-    if (task) task->Keep(first, MOST_TRIES);
+  std::optional<KernelFailure> refusal;
+  try {
+    work.PlaceNeighbours();
+    if (auto result = work.Orderly()) return *result;
+  } catch (const KernelFailure& failure) {
+    refusal = failure;
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+    refusal = Refusal("The surfaces around the change cannot be intersected.", faces);
   }
-  if (first->result) {
-    KernelResult result;  // callers add steps to it
-    result.Then(*first->result);
-    return result;
-  }
-  const auto tryFurther = [&] { return TryFurther(*first, solid, faces, stage, from, to, onlyOrderly); };
-  const bool findsNoPlace = first->refusal || first->work.EdgesVanish() || first->work.LosesCorners();
-  if (!onlyOrderly || !findsNoPlace || first->work.IsOpen()) return tryFurther();
-  // Whatever is done elsewhere on the solid in the meantime changes nothing about that.
-  return (first->work.TaskAroundChanges("TryFurther") << from << to).AnswerUnlessRefused(tryFurther);
+  return TryFurther(work, refusal, solid, faces, stage, from, to, onlyOrderly);
 }
 
 }  // namespace
@@ -245,7 +169,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
                                                 const Stage& stage) {
   const auto letStay = [](Reintersection& work) { return !work.IsOpen() && work.LetRoundsStay(); };
-  return WithNeighbours("without rounds", letStay, solid, faces, stage, 0, 1);
+  return WithNeighbours(letStay, solid, faces, stage, 0, 1);
 }
 
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,

@@ -368,8 +368,24 @@ std::vector<std::vector<FacesToOffset>> BoresApart(const TopoDS_Shape& solid,
   return bores.size() > 1 && bores.size() <= MANY ? bores : std::vector<std::vector<FacesToOffset>>();
 }
 
-KernelResult OffsetTogetherOrApart(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets,
-                                   bool mayFallApart, bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+}  // namespace
+
+std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
+  for (BevelToKeep& bevel : bevels)
+    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
+      *part = ImagesOf(*part, steps);
+  return bevels;
+}
+
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  return (WorkTask("MoveFaces") << solid << faces << motion << onlyOrderly << bevels).Answer([&] {
+    return Move(solid, faces, motion, onlyOrderly, bevels);
+  });
+}
+
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
+                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   try {
     return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
   } catch (const KernelFailure&) {
@@ -389,8 +405,12 @@ KernelResult OffsetTogetherOrApart(const TopoDS_Shape& solid, const std::vector<
   }
 }
 
-KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
-                     bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
+  return OffsetFaces(solid, {{faces, distance}});
+}
+
+KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
+                             bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   FaceGroups groups;
   for (const SurfaceChange& change : changes) groups.push_back({change.face});
   const Stage stage = [&](Reintersection& work, const FaceGroups& those, double, double) {
@@ -423,48 +443,6 @@ KernelResult Replace(const TopoDS_Shape& solid, const std::vector<SurfaceChange>
       }
   };
   return ChangeInStages(solid, {groups, bevels}, stage, SHORTEST_STAGE, onlyOrderly);  // all at once
-}
-
-}  // namespace
-
-// Found by lists of them, so not in the unnamed namespace.
-static WorkTask& operator<<(WorkTask& task, const FacesToOffset& offset) {
-  return task << offset.faces << offset.distance;
-}
-static WorkTask& operator<<(WorkTask& task, const SurfaceChange& change) {
-  return task << change.face << change.surface << change.keepsParameters;
-}
-
-std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
-  for (BevelToKeep& bevel : bevels)
-    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
-      *part = ImagesOf(*part, steps);
-  return bevels;
-}
-
-KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
-                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  return (WorkTask("MoveFaces") << solid << faces << motion << onlyOrderly << bevels).Answer([&] {
-    return Move(solid, faces, motion, onlyOrderly, bevels);
-  });
-}
-
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
-                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  return (WorkTask("OffsetFaces") << solid << offsets << mayFallApart << onlyOrderly << bevels).Answer([&] {
-    return OffsetTogetherOrApart(solid, offsets, mayFallApart, onlyOrderly, bevels);
-  });
-}
-
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {
-  return OffsetFaces(solid, {{faces, distance}});
-}
-
-KernelResult ReplaceSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes, bool closesGaps,
-                             bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  const auto replace = [&] { return Replace(solid, changes, closesGaps, onlyOrderly, bevels); };
-  if (std::ranges::any_of(changes, [](const SurfaceChange& change) { return bool(change.carry); })) return replace();
-  return (WorkTask("ReplaceSurfaces") << solid << changes << closesGaps << onlyOrderly << bevels).Answer(replace);
 }
 
 }  // namespace kernel

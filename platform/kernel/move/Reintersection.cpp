@@ -29,7 +29,6 @@
 #include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceReachKernel.h"
-#include "SurroundingsKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "WorkTask.h"
@@ -310,32 +309,9 @@ bool Reintersection::TakeBordersAlong() {
   return !links.empty();
 }
 
-WorkTask Reintersection::TaskAroundChanges(std::string_view name) {
-  std::set<int> faces;
-  for (const auto& [face, change] : changes.All()) faces.insert(face);
-  WorkTask task = TaskAround(name, changes, faces);
-  for (const auto& [face, change] : changes.All()) {
-    AddPlaceTo(task, changes, face);
-    task << change.keepsBorders << change.isRolled;
-    if (change.motion) task << *change.motion;  // edges may go along
-  }
-  return task;
-}
-
-// Faces that are refused a place where they meet again get none, whatever else is tried with the solid.
 bool Reintersection::FindsPlace() {
-  constexpr size_t MOST = 50;
   const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-  const auto settles = [&] { return Settles() || SettlesWithoutSlivers(lost); };
-  if (_Gone.empty() && lost.empty()) return settles();
-  const WorkTask task = TaskAroundChanges("FindsPlace");
-  if (const auto refusal = std::static_pointer_cast<KernelFailure>(task.Kept())) throw *refusal;
-  try {
-    return settles();
-  } catch (const KernelFailure& refusal) {
-    task.Keep(std::make_shared<KernelFailure>(refusal), MOST);
-    throw;
-  }
+  return Settles() || SettlesWithoutSlivers(lost);
 }
 
 void Reintersection::PlaceNeighbours() {
@@ -513,7 +489,6 @@ void Reintersection::CloseWhereFacesPass() {
 }
 
 KernelResult Reintersection::Rearranged() {
-  _IsRearranged = true;
   CloseWhereFacesPass();
   bool areTorn = false;
   while (true) {
@@ -633,7 +608,6 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   const EditEffort effort(Soon);
   try {
     if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
-      _IsRearranged = true;
       if (!TearCorners(lost, Parting::WhereverTheyGo)) return {};
       RunsThroughItself();
     }

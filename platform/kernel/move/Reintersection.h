@@ -6,7 +6,6 @@
 #include "SweepCheckKernel.h"
 #include "SweptRegionKernel.h"
 #include "UntangleKernel.h"
-#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -53,15 +52,10 @@ class Reintersection {
   // The same where all faces are still there, though some run into others or leave a step behind: as bevels that get
   // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
-  bool IsRearranged() const { return _IsRearranged; }  // it no longer stands where Orderly left it
   bool EdgesVanish() const { return !_Gone.empty(); }
   bool LosesCorners() const { return !_Work.LostCorners().empty(); }
   // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
   bool SlidesPastCorners();
-  // What depends on the changed faces and those around them alone.
-  WorkTask TaskAroundChanges(std::string_view name);
-  // What depends on the rest of the solid as well, however the neighbours have found their places.
-  WorkTask TaskOnSolid(std::string_view name) { return TaskAroundChanges(name) << _Solid << mayFallApart; }
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });
@@ -108,7 +102,7 @@ class Reintersection {
   TopoDS_Shape _Solid;
   Reshaping _Work;
   std::vector<int> _Gone;  // edges that have shrunk to nothing or beyond
-  bool _IsRearranged = false, _RoundsStay = false;
+  bool _RoundsStay = false;
 
  public:
   FaceChanges& changes;

@@ -15,7 +15,6 @@
 #include "ReintersectKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
-#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -48,7 +47,9 @@ std::vector<SurfaceChange> ChangesOf(const FaceGraph& graph, const std::map<int,
   return changes;
 }
 
-KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
+}  // namespace
+
+KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   KernelResult same;
   same.shape = solid;
   bool anyFree = false;
@@ -75,26 +76,13 @@ KernelResult MakeSimple(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
       if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       surfaces[other] = BRep_Tool::Surface(graph.Face(other));  // or it would follow
     }
-  WorkTask task("MakeSimple");  // whichever faces and rings have led to these
-  task << solid;
-  for (const auto& [index, surface] : surfaces) task << index;
-  return task.Answer([&] {
-    try {
-      const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
-      MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
-      if (ChangeIsSound(solid, simple.shape)) return simple;
-    } catch (const KernelFailure&) {
-    }
-    return WithSurfacesBelowEdges(solid, changes, EXACT);
-  });
-}
-
-}  // namespace
-
-KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
-  return (WorkTask("WithSimpleForms") << solid << faces << rings).Answer([&] {
-    return MakeSimple(solid, faces, rings);
-  });
+  try {
+    const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
+    MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
+    if (ChangeIsSound(solid, simple.shape)) return simple;
+  } catch (const KernelFailure&) {
+  }
+  return WithSurfacesBelowEdges(solid, changes, EXACT);
 }
 
 bool IsFlatSpline(const TopoDS_Face& face) {

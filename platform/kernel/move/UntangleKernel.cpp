@@ -35,7 +35,6 @@
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "SweepCheckKernel.h"
-#include "WorkTask.h"
 #include "ZavRefusals.h"
 
 inline namespace kernel {
@@ -433,8 +432,10 @@ std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std
   return sheets;
 }
 
-KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
-                     const TopoDS_Shape& before, bool allGiveWay) {
+}  // namespace
+
+KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
+                      const TopoDS_Shape& before, bool allGiveWay) {
   const std::vector<Sheetlike> sheets = SheetsOf(faces, crossed, allGiveWay);
   TopTools_DataMapOfShapeShape patches;
   for (const Sheetlike& sheet : sheets) patches.Bind(sheet.face, sheet.patch);
@@ -477,27 +478,6 @@ KernelResult SortOut(const std::vector<TopoDS_Face>& faces, const std::vector<Cr
   return result;
 }
 
-// The ways of an edit come back to the same faces, each time as other objects: their edges tell.
-WorkTask TaskOf(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
-                const TopoDS_Shape& before, bool allGiveWay) {
-  WorkTask task("Untangle");
-  task << before << crossed.size() << allGiveWay;
-  TopTools_IndexedMapOfShape edges;
-  for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
-  for (int i = 1; i <= edges.Extent(); i++) {
-    double first = 0, last = 0;
-    const Handle(Geom_Curve) curve = BRep_Tool::Curve(TopoDS::Edge(edges(i)), first, last);
-    if (curve.IsNull()) continue;
-    for (const double at : {first, (first + last) / 2, last}) {
-      const gp_Pnt point = curve->Value(at);
-      task << point.X() << point.Y() << point.Z();
-    }
-  }
-  return task;
-}
-
-}  // namespace
-
 SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& crossed) {
   Bnd_Box room;
   for (const std::vector<TopoDS_Face>& faces : {exchanged.gone, exchanged.come})
@@ -534,12 +514,6 @@ TopoDS_Shape LostSpace(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const FacesOfTwo exchanged = FacesExchanged(before, after);
   const TopoDS_Shape lost = exchanged.gone.empty() ? TopoDS_Shape() : CellsBetween(exchanged, {}).lost;
   return lost.IsNull() ? TopoDS_Shape(CompoundOf({})) : lost;
-}
-
-KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
-                      const TopoDS_Shape& before, bool allGiveWay) {
-  const auto sort = [&] { return SortOut(faces, crossed, before, allGiveWay); };
-  return TaskOf(faces, crossed, before, allGiveWay).AnswerUnlessRefused(sort);
 }
 
 }  // namespace kernel
