@@ -4,10 +4,12 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <TopoDS.hxx>
 #include <cmath>
 #include <gp_Circ.hxx>
 
@@ -337,6 +339,25 @@ TEST_F(EraseFaces, AGapThatStaysOpenIsRefusedUntilTheCallerAllowsMore) {
   ZavListPtrZavFace left;
   op->GetNotErasedFaces(left);
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(block, {100, 30, 20})});
+}
+
+// Three unequal rounds meet in a corner that no simple surface fills.
+TEST_F(EraseFaces, RoundsStoredAsFreeFormsGo) {
+  using Rounds = std::vector<std::pair<ZavMathPoint, double>>;
+  const auto rounded = [&](const Rounds& rounds) {
+    const ZavBody* block = scene.Block(60, 40, 20);
+    BRepFilletAPI_MakeFillet fillet(ZavShapeOf(*block));
+    for (const auto& [edge, radius] : rounds)
+      fillet.Add(radius, TopoDS::Edge(ZavShapeOf(*static_cast<ZavCell*>(EdgeNear(block, edge)))));
+    return fillet.Shape();
+  };
+  const Rounds two = {{{60, 20, 20}, 1.9}, {{60, 0, 10}, 2.5}};
+  Rounds three = two;
+  three.push_back({{30, 0, 20}, 1.6});
+  ZavBody* body = ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(rounded(three), true).Shape());
+  const auto op = Erase(body, {{20, 0.47, 19.53}});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(ZavBodyOf(scene.factory, rounded(two))), 0.01);
 }
 
 TEST_F(EraseFaces, WhatStandsInASideMayGoWithoutIt) {

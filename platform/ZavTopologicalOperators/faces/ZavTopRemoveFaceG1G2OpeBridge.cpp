@@ -1,14 +1,50 @@
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
+#include <BRep_Tool.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <set>
 
+#include "FaceGraph.h"
 #include "LevelKernel.h"
 #include "OperatorKernel.h"
 #include "RemoveFacesKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SwallowedWallKernel.h"
 #include "WallBetweenRoundsKernel.h"
+
+// Whether any face that touches these is on another surface after some steps.
+static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                       const BRepTools_History& steps) {
+  const FaceGraph graph(body);
+  std::set<int> removed, around;
+  for (const TopoDS_Face& face : faces) removed.insert(graph.FindFace(face));
+  if (removed.contains(-1)) return true;
+  for (const TopoDS_Face& face : faces)
+    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next())
+      for (const int link : graph.LinksAt(TopoDS::Vertex(corner.Current())))
+        around.insert({graph.Links()[link].first, graph.Links()[link].second});
+  return std::ranges::any_of(around, [&](int index) {
+    if (index < 0 || removed.contains(index)) return false;
+    const TopoDS_Shape image = ImageOf(graph.Face(index), steps);
+    return image.IsNull() || BRep_Tool::Surface(TopoDS::Face(image)) != BRep_Tool::Surface(graph.Face(index));
+  });
+}
+
+// Free forms end where their faces do. What closes the gap has to reach further. `remove` takes a body and faces of it,
+// and lists those that stay.
+template <class Remove>
+static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
+                                           std::vector<TopoDS_Face>& left, Remove remove) {
+  KernelResult removed = WithSimpleForms(body, faces);
+  if (!removed.shape.IsSame(body) && NeighboursGetOtherSurfaces(body, faces, *removed.history)) try {
+      removed.Then(remove(removed.shape, ImagesOf(faces, *removed.history), left));
+      if (left.empty()) return removed;
+    } catch (const KernelFailure&) {  // it may work as it is
+    }
+  return remove(body, faces, left);
+}
 
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
@@ -21,9 +57,14 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
       stuck = *std::ranges::find_if(faces, [&](const auto& face) { return ImageOf(face, first).IsSame(stuck); });
     return *removed;
   }
-  if (_ForNow && !_Partial) return RemoveFacesForNow(body, faces, _NamesAll);
+  const bool isForNow = _ForNow && !_Partial;
+  const auto remove = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
+                          std::vector<TopoDS_Face>& stuck) {
+    return isForNow ? RemoveFacesForNow(from, those, _NamesAll) : RemoveFaces(from, those, _Partial ? &stuck : nullptr);
+  };
+  if (isForNow) return RemoveAmongSimpleForms(body, faces, left, remove);
   try {
-    KernelResult removed = RemoveFaces(body, faces, _Partial ? &left : nullptr);
+    KernelResult removed = RemoveAmongSimpleForms(body, faces, left, remove);
     if (left.empty() || !_Deviation) return removed;
     std::vector<TopoDS_Face> now;
     for (const TopoDS_Face& face : left) now.push_back(TopoDS::Face(ImageOf(face, *removed.history)));
