@@ -163,7 +163,7 @@ ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits) {
     }
     return corner->second;
   };
-  constexpr double Sag = 0.1, Step = 1000;  // mm
+  constexpr double Sag = 0.1, Step = 1e6;  // mm
   BRepBuilderAPI_Sewing skin;
   for (const FaceMesh& face : MeshOf(_Shape, Sag, Step))
     for (const auto& [a, b, c] : face.triangles) {

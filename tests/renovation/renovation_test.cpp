@@ -337,16 +337,18 @@ TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
     double noise;  // mm
     int digits;
     double uncertain;  // mm3
-  } cases[] = {{0, 0, 0.1}, {0.0001, 0, 3}, {0.001, 0, 30}, {0, 7, 1}, {0, 6, 10}};
-  for (const auto& [noise, digits, uncertain] : cases) {
+    double size = 1;
+  } cases[] = {{0, 0, 0.1}, {0.0001, 0, 3}, {0.001, 0, 30}, {0, 7, 1}, {0, 6, 10}, {0, 7, 3e10, 5000}};
+  for (const auto& [noise, digits, uncertain, size] : cases) {
     SCOPED_TRACE(std::to_string(noise) + " mm off, digits: " + std::to_string(digits));
-    const ZavBody* frame = scene.Cut(Clean(scene), scene.Block({40, 20, -1}, {60, 40, 41}));
+    const ZavBody* frame = scene.Cut(scene.Block(100 * size, 60 * size, 40 * size),
+                                     scene.Block({40 * size, 20 * size, -1}, {60 * size, 40 * size, 41 * size}));
     ZavBody* triangles = ConvertedSolid(frame).DivideIntoTriangles(noise, digits).Put(scene);
     ASSERT_GE(FaceCount(triangles), 32);
     const Renovation op = Create(triangles, ZavRmbMode_Renovation, 0);
     ASSERT_EQ(op->Run(), 0);
     EXPECT_EQ(op->GetWarning(), nullptr);
-    EXPECT_TRUE(IsSolid(op->GetResult(), 224000, 10, uncertain));
+    EXPECT_TRUE(IsSolid(op->GetResult(), 224000 * size * size * size, 10, uncertain));
     EXPECT_EQ(op->GetResult()->GetNbCells(1), 24);
     EXPECT_EQ(op->GetResult()->GetNbCells(0), 16);
   }

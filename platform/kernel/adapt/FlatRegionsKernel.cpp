@@ -96,7 +96,9 @@ class RegionSearch {
     for (const gp_Pnt& point : graph.Points()) AddPoint(point);
     for (const TopoDS_Face& face : among)
       if (IsFlat(face)) Describe(graph.FindFace(face));
-    _Precision = std::min(within.distance / 5, PrecisionOfSolid());
+    // Far from the origin even single precision is rougher than what pieces are allowed.
+    const double rounding = std::min(within.distance, RoundingOf(graph.Points()));
+    _Precision = std::max(rounding, std::min(within.distance / 5, PrecisionOfSolid(rounding)));
   }
 
   std::vector<FaceRenewal> Run() {
@@ -160,8 +162,7 @@ class RegionSearch {
 
   // How far points lie off a plane that they were meant to lie on. Most of the neighbours that seem to be one are, as
   // long as they lean to both sides: those of a finely divided ball do not.
-  double PrecisionOfSolid() const {
-    const double rounding = RoundingOf(_Graph.Points());
+  double PrecisionOfSolid(double rounding) const {
     std::vector<double> deviations;
     double sum = 0, amount = 0;
     for (const FaceGraph::Link& link : _Graph.Links())
@@ -189,7 +190,9 @@ class RegionSearch {
   bool Fits(int next, const PlaneSums& together, const Vector& normal) const {
     const FlatFace& face = _Faces[next];
     const PlaneFit fit = together.Fit();
-    if (fit.squares > together.Count() * _Precision * _Precision / 4 || !LiesOn(fit, next, _Precision)) return false;
+    const bool isRough =
+        fit.squares > together.Count() * _Precision * _Precision / 4;  // it takes in what makes it better
+    if (!LiesOn(fit, next, isRough ? _Precision / 2 : _Precision)) return false;
     double longest = 0;
     for (const int corner : face.corners)
       longest = std::max(longest, (_Points[corner] - _Points[face.corners.front()]).norm());
@@ -202,24 +205,28 @@ class RegionSearch {
            LiesOn(OwnPlane(seed), next, std::min(_Within.distance, BRep_Tool::Tolerance(edge)));
   }
 
+  // As long as it takes in more: a plane through few corners says little of what lies far off.
   std::vector<int> Grow(int seed) {
     std::vector<int> region = {seed};
     _Taken[seed] = true;
     PlaneSums sums;
     AddCorners(sums, seed);
-    for (size_t i = 0; i < region.size(); i++)  // it grows on the way
-      for (const int link : _Graph.LinksOf(region[i])) {
-        const int next = _Graph.Across(link, region[i]);
-        if (next < 0 || !IsFree(next)) continue;
-        PlaneSums together = sums;
-        AddCorners(together, next);
-        if (Fits(next, together, _Faces[seed].normal))
-          sums = together;
-        else if (!LiesBeside(next, seed, _Graph.Links()[link].edge))
-          continue;
-        _Taken[next] = true;
-        region.push_back(next);
-      }
+    for (size_t before = 0; before < region.size();) {
+      before = region.size();
+      for (size_t i = 0; i < region.size(); i++)  // it grows on the way
+        for (const int link : _Graph.LinksOf(region[i])) {
+          const int next = _Graph.Across(link, region[i]);
+          if (next < 0 || !IsFree(next)) continue;
+          PlaneSums together = sums;
+          AddCorners(together, next);
+          if (Fits(next, together, _Faces[seed].normal))
+            sums = together;
+          else if (!LiesBeside(next, seed, _Graph.Links()[link].edge))
+            continue;
+          _Taken[next] = true;
+          region.push_back(next);
+        }
+    }
     return region;
   }
 
