@@ -148,6 +148,7 @@ TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
       {"pocket", pocketed, 11, 232000, "extrude+ extrude-"},
       {"through hole", scene.Drilled(Block(), {{50, 30, 10}}), 8, 227433.629, "extrude+ hole"},
       {"pocket and hole", scene.Drilled(pocketed, {{15, 30, 5}}), 13, 228858.407, "extrude+ extrude- hole"},
+      {"drilled foil", scene.Drilled(scene.Block(100, 60, 0.05), {{50, 30, 10}}), 8, 284.292, "extrude+ hole"},
       {"bracket", scene.Joined(scene.Block(100, 60, 10), scene.Block({0, 0, 10}, {10, 60, 40})), 8, 78000, "extrude+"},
       {"slot", slotted, 10, 228000, "extrude+"},
       {"crossing slots", Without(slotted, {-1, 25, 30}, {101, 35, 50}), 18, 220000, "extrude+ extrude-"},

@@ -168,7 +168,9 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   const double thickness = 2 * std::min({half.GetX(), half.GetY(), half.GetZ()});
   if (thickness < GetFactory()->GetResolution()) return ZavHoxnull(), nullptr;
   if (step > thickness) {
-    step = _SmallestExtrudeLength = thickness / 2;
+    constexpr double Finest = 0.25;  // of the usual step: a foil would get millions of triangles
+    _SmallestExtrudeLength = thickness / 2;
+    step = std::max(_SmallestExtrudeLength, Finest * step);
     ZavHoxOutput::GetOut() << "Tessellation Step updated with OBB check\n";
   }
   ZavHoxTessellateParam parameters(std::min(std::max(0.5, step / 2), SketchSag * size / 2));
