@@ -409,6 +409,17 @@ TEST(Combine, ThickensAndHollows) {
   EXPECT_THROW(Thicken(top, 1, 1), KernelFailure);
 }
 
+// The lids over both ends of this sheet would be in pieces, some of them without a border.
+TEST(Combine, DoesNotCloseAFoldedSheetWithLidsWithoutBorder) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& at : {gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 16.9), gp_Pnt(0, 20.2, 16.9), gp_Pnt(0, 20.2, -7.3),
+                           gp_Pnt(0, 44, -7.3)})
+    outline.Add(at);
+  const TopoDS_Shape sheet = BRepPrimAPI_MakePrism(outline.Wire(), gp_Vec(35.9, 0, 0)).Shape();
+  const TopoDS_Shape round = Fillet(sheet, {{{EdgeAt(sheet, {18, 0, 16.9})}, 8}}).shape;
+  EXPECT_THROW(CloseShell(round), KernelFailure);
+}
+
 // The kernel's own offsets do not get round corners where rounds meet under sharp edges, nor past narrow rounds.
 TEST(Combine, ThickensATrayWithNarrowRoundsAroundItsFloor) {
   const TopoDS_Shape block = Block(60, 40, 20);
@@ -419,7 +430,7 @@ TEST(Combine, ThickensATrayWithNarrowRoundsAroundItsFloor) {
   std::vector<TopoDS_Shape> sides = CellsOf(round, TopAbs_FACE);
   std::erase_if(sides, [&](const TopoDS_Shape& side) { return side.IsSame(FaceAt(round, 30, 20, 20)); });
   const double rounded = 200 * (1 - M_PI / 4) - 8 * (5. / 6 - M_PI / 4);  // off all around, mitred in the corners
-  EXPECT_TRUE(IsSolid(Thicken(Sew(sides).shape, -2, 0).shape, 48000 - 56 * 36 * 18 - rounded, 15));
+  EXPECT_TRUE(IsSolid(ThickenPastRounds(Sew(sides).shape, -2, 0).shape, 48000 - 56 * 36 * 18 - rounded, 15));
 }
 
 }  // namespace

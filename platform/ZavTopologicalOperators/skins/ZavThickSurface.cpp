@@ -5,5 +5,5 @@
 
 ZavBody* ZavThickSurface::Compute() {
   return ZavRunAlgorithm(*this, {_Skin}, "ThickSurface", "TopOpIntBadTopology",
-                         [&] { return Thicken(ZavShapeOf(*_Skin), _From, _To); });
+                         [&] { return ThickenPastRounds(ZavShapeOf(*_Skin), _From, _To); });
 }

@@ -90,24 +90,7 @@ TopoDS_Face NarrowFace(const TopoDS_Shape& skin, double distance) {
 }
 constexpr char TooNarrow[] = "a round face is narrower than that";
 
-KernelResult ThickenByOffsets(const TopoDS_Shape& skin, double from, double to) {
-  return Guarded("the skin cannot be thickened", {skin}, [&] {
-    KernelResult steps;
-    steps.shape = skin;
-    if (from != 0) steps.Then(Offset(skin, from, false));
-    steps.Then(Offset(steps.shape, to - from, true));
-    TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(steps.shape));
-    BRepLib::OrientClosedSolid(solid);
-    steps.shape = solid;
-    steps.Then(ToNormalForm(solid));
-    // The skin's halves have given the rims between the two skins halves, too.
-    if (const std::vector<TopoDS_Shape> seams = SeamsOfRims(skin, steps); !seams.empty())
-      steps.Then(Simplify(steps.shape, SameSurfaceGap, seams));
-    return steps;
-  });
-}
-
-// The same for a skin with a flat border: the walls of the solid that it encloses, which is open there. Beside rounds
+// For a skin with a flat border: the walls of the solid that it encloses, which is open there. Beside rounds
 // that have no room on the inside they meet sharply.
 KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
   KernelResult steps = CloseFlatBorders(skin);
@@ -152,11 +135,29 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
   if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
+  return Guarded("the skin cannot be thickened", {skin}, [&] {
+    KernelResult steps;
+    steps.shape = skin;
+    if (from != 0) steps.Then(Offset(skin, from, false));
+    steps.Then(Offset(steps.shape, to - from, true));
+    TopoDS_Solid solid = TopoDS::Solid(OnlySolidOf(steps.shape));
+    BRepLib::OrientClosedSolid(solid);
+    steps.shape = solid;
+    steps.Then(ToNormalForm(solid));
+    // The skin's halves have given the rims between the two skins halves, too.
+    if (const std::vector<TopoDS_Shape> seams = SeamsOfRims(skin, steps); !seams.empty())
+      steps.Then(Simplify(steps.shape, SameSurfaceGap, seams));
+    return steps;
+  });
+}
+
+KernelResult ThickenPastRounds(const TopoDS_Shape& skin, double from, double to) {
+  CheckGiven({skin});
   TopoDS_Face narrow = NarrowFace(skin, from);
   if (narrow.IsNull()) narrow = NarrowFace(skin, to);
   KernelFailure reason(TooNarrow, {narrow});
   if (narrow.IsNull()) try {
-      return ThickenByOffsets(skin, from, to);
+      return Thicken(skin, from, to);
     } catch (const KernelFailure& failure) {
       reason = failure;
     }

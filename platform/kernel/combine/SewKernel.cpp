@@ -156,7 +156,9 @@ KernelResult CloseShell(const TopoDS_Shape& skin) {
                      {[](auto&) { return TopTools_ListOfShape(); }, [](auto&) { return TopTools_ListOfShape(); }});
   skins.insert(skins.end(), lids.begin(), lids.end());
   KernelResult result = Sew(skins);
-  if (result.shape.ShapeType() != TopAbs_SOLID) throw KernelFailure("the skin cannot be closed", {skin});
+  TopExp_Explorer face(result.shape, TopAbs_FACE);  // of lids that lie on each other the kernel leaves no border
+  while (face.More() && face.Current().NbChildren() > 0) face.Next();
+  if (result.shape.ShapeType() != TopAbs_SOLID || face.More()) throw KernelFailure("the skin cannot be closed", {skin});
   return result;
 }
 
