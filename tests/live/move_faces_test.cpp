@@ -748,7 +748,6 @@ TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
   }
 }
 
-// Nothing of the floor is left, nor of the holes in it.
 // They lead outside there; a hole that ends in a pocket stays as long as it was.
 TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
   const auto step = [&](double x) {
@@ -803,6 +802,7 @@ TEST_F(MovedFaces, TheWallsOfAHoleTakeAllOfItUnderAHigherPart) {
   }
 }
 
+// Nothing of the floor is left, nor of the holes in it.
 TEST_F(MovedFaces, AFloorWithHolesGetsOutOfTheSolid) {
   ZavBody* box = scene.Cut(scene.Block(60, 60, 20), scene.Block({20, 20, 12}, {40, 40, 21}));
   auto op = Move(scene.Drilled(box, {{25, 30, 2}, {35, 30, 2}}), {{30, 30, 12}}, By(0, 0, -15));
