@@ -104,6 +104,8 @@ class FeatureValues : public testing::Test {
       }
     return found;
   }
+  // The features at a place, apart by one step and then by another one, give what is built with that.
+  void ExpectSpread(const std::function<ZavBody*(double)>& build, const ZavMathPoint& at, double from, double to);
   Scene scene;
 };
 
@@ -133,6 +135,16 @@ void SetSpacing(const ZavManifoldEditor& editor, double spacing) {
 }
 void SetCount(const ZavManifoldEditor& editor, int count) {
   Value<ZavManifoldIntValue>(editor, Key::PatternCount)->SetValue(count);
+}
+
+void FeatureValues::ExpectSpread(const std::function<ZavBody*(double)>& build, const ZavMathPoint& at, double from,
+                                 double to) {
+  const auto editor = Edit(Recognised(build(from), ZavDRepBehavior::Patterns), at);
+  SetSpacing(*editor, to);
+  ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+  EXPECT_EQ(editor->GetLastWarning(), nullptr);
+  EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(to)), 0.01);
+  EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(build(to)));
 }
 
 struct Case {
@@ -1145,12 +1157,7 @@ TEST_F(FeatureValues, OfWhatRunsRightAcrossOrAroundABodySpreadIt) {
                {"grooves", shaftOf, {8, 0, 11.5}}};
   for (const auto& [name, build, at] : cases) {
     SCOPED_TRACE(name);
-    const auto editor = Edit(Recognised(build(20), ZavDRepBehavior::Patterns), at);
-    SetSpacing(*editor, 25);
-    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-    EXPECT_EQ(editor->GetLastWarning(), nullptr);
-    EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(25)), 0.01);
-    EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(build(25)));
+    ExpectSpread(build, at, 20, 25);
   }
 }
 
@@ -1322,12 +1329,7 @@ TEST_F(FeatureValues, OfHolesAcrossWhatRunsAlongThemSpreadThem) {
       for (int i = 0; i < 5; ++i) body = scene.Cut(body, scene.Cylinder(20 + i * step, 30, 4, 40, -10));
       return body;
     };
-    const auto editor = Edit(Recognised(drilled(25), ZavDRepBehavior::Patterns), {20, 34, 2});
-    SetSpacing(*editor, 28);
-    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-    EXPECT_EQ(editor->GetLastWarning(), nullptr);
-    EXPECT_NEAR(Volume(editor->GetResult()), Volume(drilled(28)), 0.01);
-    EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(drilled(28)));
+    ExpectSpread(drilled, {20, 34, 2}, 25, 28);
   }
 }
 
@@ -1392,12 +1394,7 @@ TEST_F(FeatureValues, OfPatternsTakeAllThatBelongsToAHoleAlong) {
                {"groove", grooved, {20, 34, 2}}};
   for (const auto& [name, build, at] : cases) {
     SCOPED_TRACE(name);
-    const auto editor = Edit(Recognised(build(30), ZavDRepBehavior::Patterns), at);
-    SetSpacing(*editor, 35);
-    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
-    EXPECT_EQ(editor->GetLastWarning(), nullptr);
-    EXPECT_NEAR(Volume(editor->GetResult()), Volume(build(35)), 0.01);
-    EXPECT_EQ(FaceCount(editor->GetResult()), FaceCount(build(35)));
+    ExpectSpread(build, at, 30, 35);
   }
 }
 
