@@ -62,6 +62,7 @@ class RoundsBesideEdits : public testing::Test {
         parameter->GetAsValue()->SetValue(radius);
     editor->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_EQ(editor->GetLastWarning(), nullptr) << editor->GetLastWarningText();
     return editor->GetResult();
   }
   template <class Operator>
@@ -105,6 +106,14 @@ TEST_F(RoundsBesideEdits, KeepTheirSizeWhenOneOfThemGetsAnother) {
 }
 
 // A large one runs over a small one, and around the corner there.
+// No ball of the new size rolls around the upright: the rim goes on there in another form.
+TEST_F(RoundsBesideEdits, GetWiderThanTheUprightThatTheyLeadAround) {
+  const auto withRim = [&](double radius) {
+    return Rounded(Block({{Upright, 2.9}}), {{Front, radius}, {Right, radius}});
+  };
+  EXPECT_NEAR(Volume(WithRadius(withRim(2.4), Front, 4.7)), Volume(withRim(4.7)), 1e-3);
+}
+
 TEST_F(RoundsBesideEdits, KeepTheirCornerWhereASideMovesFar) {
   const auto blockFrom = [&](double x) {
     return Rounded(Rounded(scene.Block({x, 0, 0}, {55.8, 51.6, 38.2}), {{{x, 51.6, 19}, 1.8}}),

@@ -314,6 +314,15 @@ static bool RunsAlongSkins(ZavDeclarativeManifold& fillet) {
 }
 
 // The round back of a wall is as wide as that.
+// 1 where a round face is the outside of its material, as that of a pin, and -1 where it is a hole.
+static short BendOf(const ZavFace& face, const ZavBody& body) {
+  ZavMathAxis axis;
+  ZavMathVector outwards;
+  if (!face.GetSurface()->GetAxisSystem(axis) || !body.GetOutwardNormal(&face, face.GetInnerParam(), outwards)) return 0;
+  const ZavMathPoint point = face.GetInnerPoint();
+  return (point - ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).Project(point)).Dot(outwards) > 0 ? 1 : -1;
+}
+
 bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
   const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
@@ -328,11 +337,21 @@ bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
   const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
     return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
   });
-  return std::all_of(now.begin(), now.end(), [&](const ZavFace* face) {
+  // Around a narrower pin or upright no ball of this size rolls along the edge, and a piece of another form leads on.
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  Faces tight;
+  for (const ZavListPtrZavCellManifold& side : sides)
+    for (ZavFace* face : _Change.ImagesOf(ZavfynFaceUtil::FacesOf(side)))
+      if (double radius = 0; face->GetSurface()->GetRadius(radius) && radius < wanted &&
+                             BendOf(*face, _After) == ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before))
+        tight.Append(face);
+  return std::all_of(now.begin(), now.end(), [&](ZavFace* face) {
     double major = 0, radius = 0;
     const ZavSurface* surface = face->GetSurface();
     if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
-      return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted);
+      return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted) ||
+             ZavRiloShapeUtilities::AreConnected(face, tight);
     return IsSameSize(radius, wanted);
   });
 }
