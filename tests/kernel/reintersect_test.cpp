@@ -50,6 +50,7 @@
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
+#include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweepCheckKernel.h"
 #include "UntangleKernel.h"
@@ -1342,6 +1343,21 @@ TEST(Borders, RunAroundAPointThatIsLevelWithTheirGaps) {
   EXPECT_EQ(Border(disc, wire).TurnsAround({5, 12}), 0);
 }
 
+// The corner of a hole gets over a round notch, whose arc begins just before the start of its circle.
+TEST(Borders, AreSeenToCrossBesideAnArc) {
+  constexpr double Notch = 1;
+  BRepBuilderAPI_MakePolygon sides(gp_Pnt(Notch, 0, 0), gp_Pnt(32, 0, 0), gp_Pnt(32, 25, 0), gp_Pnt(0, 25, 0));
+  sides.Add(gp_Pnt(0, Notch, 0));
+  BRepBuilderAPI_MakeWire outline(sides.Wire());
+  const gp_Circ circle({gp::Origin(), gp::DZ(), gp_Dir(1, 0.01, 0)}, Notch);
+  outline.Add(BRepBuilderAPI_MakeEdge(circle, gp_Pnt(Notch, 0, 0), gp_Pnt(0, Notch, 0)));
+  for (const double corner : {0.5, 0.9}) {
+    BRepBuilderAPI_MakeFace face(outline.Wire());
+    face.Add(BRepBuilderAPI_MakePolygon({corner, corner, 0}, {corner, 20, 0}, {20, 20, 0}, {20, corner, 0}, true));
+    EXPECT_EQ(IsSound(face, [](auto&) { return false; }), corner > 0.71) << corner;
+  }
+}
+
 // Both ends of a swept profile are one face of the kernel, in two places.
 TEST(Shares, AFaceThatStandsInTwoPlacesCanGoFromOne) {
   const TopoDS_Shape face = FaceAt(Block(1, 1, 1), 0.5, 0.5, 0), other = face.Moved(Shift(0, 0, 2));
@@ -1403,6 +1419,14 @@ TEST(MoveFaces, AFaceLeavesTheSolidOnlyWhereItsWayIsFree) {
   };
   EXPECT_TRUE(isAccepted(divided));
   EXPECT_FALSE(isAccepted(closed)) << "its sides met before";
+
+  // Through a wall that is 2 thick, of which a hair is left.
+  const auto walled = [](double right) {
+    const TopoDS_Shape room = BRepPrimAPI_MakeBox(gp_Pnt(10, -1, 10), gp_Pnt(98, 61, 41)).Solid();
+    return TopoDS_Shape(BRepAlgoAPI_Cut(Block(right, 60, 40), room));
+  };
+  const TopoDS_Shape wall = walled(100);
+  EXPECT_FALSE(FaultOfMove({wall, walled(98.01)}, {{FaceAt(wall, 100, 30, 20), Shift(-15, 0, 0)}}).IsNone());
 }
 
 // A leaning neighbour begins right beside the point by which a face is known, and passes it as the face moves.

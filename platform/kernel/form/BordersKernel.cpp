@@ -130,15 +130,22 @@ double Border::Area() const {
   return twice / 2;
 }
 
-// Whether two edges cross on the face, though they pass each other in space: rough ones lie a little beside it.
-static bool ImagesCross(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+// Where two edges cross on the face.
+static Geom2dAPI_InterCurveCurve CrossingsOn(const TopoDS_Face& face, const TopoDS_Edge& one,
+                                             const TopoDS_Edge& other) {
   const auto imageOf = [&](const TopoDS_Edge& edge) {
     double first = 0, last = 0;
     const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
     return image.IsNull() ? Handle(Geom2d_TrimmedCurve)() : new Geom2d_TrimmedCurve(image, first, last);
   };
   const Handle(Geom2d_TrimmedCurve) first = imageOf(one), second = imageOf(other);
-  return !first.IsNull() && !second.IsNull() && Geom2dAPI_InterCurveCurve(first, second, 1e-9).NbPoints() > 0;
+  return first.IsNull() || second.IsNull() ? Geom2dAPI_InterCurveCurve()
+                                           : Geom2dAPI_InterCurveCurve(first, second, 1e-9);
+}
+
+// Whether two edges cross on the face, though they pass each other in space: rough ones lie a little beside it.
+static bool ImagesCross(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  return CrossingsOn(face, one, other).NbPoints() > 0;
 }
 
 // Step by step: a hole lies within the box of the outline, but seldom beside it.
@@ -223,6 +230,39 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
     if (!hole.isOutline && (hole.isSuspect || outline->isSuspect) &&
         outline->border.TurnsAround(hole.border.Start()) != 1)
       return true;
+  return false;
+}
+
+// Neither near an end nor at a flat angle, where rounding could be the reason.
+static bool CutEachOther(const TopoDS_Face& flat, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  constexpr double Clearly = 0.1;  // sine of the angle
+  const Geom2dAPI_InterCurveCurve crossings = CrossingsOn(flat, one, other);
+  const auto isAtEnd = [](const TopoDS_Edge& edge, const gp_Pnt& point) {
+    const auto isNear = [&](const TopoDS_Vertex& end) { return BRep_Tool::Pnt(end).Distance(point) < LengthTolerance; };
+    return isNear(TopExp::FirstVertex(edge)) || isNear(TopExp::LastVertex(edge));
+  };
+  for (int i = 1; i <= crossings.NbPoints(); i++) {
+    const IntRes2d_IntersectionPoint& at = crossings.Intersector().Point(i);
+    gp_Pnt point, same;
+    gp_Vec along, across;
+    BRepAdaptor_Curve(one).D1(at.ParamOnFirst(), point, along);
+    BRepAdaptor_Curve(other).D1(at.ParamOnSecond(), same, across);
+    if (point.Distance(same) < LengthTolerance && !isAtEnd(one, point) && !isAtEnd(other, point) &&
+        along.Crossed(across).Magnitude() > Clearly * along.Magnitude() * across.Magnitude())
+      return true;
+  }
+  return false;
+}
+
+bool BordersCutOthers(const TopoDS_Face& flat) {
+  const std::vector<Border> borders = BordersOf(flat);
+  for (size_t i = 0; i < borders.size(); i++)
+    for (size_t j = i + 1; j < borders.size(); j++) {
+      if (borders[i].Box().IsOut(borders[j].Box())) continue;
+      for (const Border::Piece& a : borders[i].Pieces())
+        for (const Border::Piece& b : borders[j].Pieces())
+          if (!a.box.IsOut(b.box) && !AreApart(a, b) && CutEachOther(flat, a.edge, b.edge)) return true;
+    }
   return false;
 }
 

@@ -41,4 +41,8 @@ std::vector<Border> BordersOf(const TopoDS_Face& face);
 // out. `changed` tells which edges may be at fault and `region` where; the others are right among themselves.
 bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region);
 
+// Whether one border of a flat face runs right through another one, as where a corner gets over a notch. The kernel's
+// own check does not see it beside arcs.
+bool BordersCutOthers(const TopoDS_Face& flat);
+
 }  // namespace kernel

@@ -218,7 +218,9 @@ bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shap
   EditEffort::Spend(CostOfCheck(face));
   if (BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
     const OldHoles holes(face, isOldWire);
-    return (IsSoundFlat(holes.Rest()) || BRepCheck_Analyzer(holes.Rest()).IsValid()) && holes.AreInside();
+    const bool isSound =
+        IsSoundFlat(holes.Rest()) || (BRepCheck_Analyzer(holes.Rest()).IsValid() && !BordersCutOthers(holes.Rest()));
+    return isSound && holes.AreInside();
   }
   if (face.NbChildren() <= CheckLimits::ManyBorders) return BRepCheck_Analyzer(face).IsValid();
   TopoDS_Shape reduced = face.EmptyCopied().Oriented(TopAbs_FORWARD);

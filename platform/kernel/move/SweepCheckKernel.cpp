@@ -177,11 +177,26 @@ bool Arrived(const TopoDS_Face& old, const gp_Trsf& way, const TopoDS_Shape& aft
   return arrived;
 }
 
+// Whether a new face lies across the way of a flat one and looks as it did: that has stopped there. Behind a thin wall
+// hardly anything of it is left.
+bool HasStopped(const gp_Pnt& from, const gp_Dir& outwards, const gp_Vec& way, const std::vector<TopoDS_Face>& come) {
+  const double length = way.Dot(outwards);
+  return std::ranges::any_of(come, [&](const TopoDS_Face& face) {
+    if (!IsFlat(face)) return false;
+    const gp_Pln plane = PlaneNear(face);
+    const double share = gp_Vec(from, plane.Location()).Dot(outwards) / length;
+    const gp_Pnt there = from.Translated(way * share);
+    return plane.Axis().IsParallel({from, outwards}, SameDirection) && share > 0 && share < 1 &&
+           there.Distance(from) > LengthTolerance && there.Distance(from.Translated(way)) > LengthTolerance &&
+           LocateInFace(face, there) <= 0 && OutwardNormal(face, there).Dot(outwards) > 0;
+  });
+}
+
 // Whether a face has gone because it got out of the solid, and took away what lay on its way; or into the solid, and
 // filled that. Its sides may have met before that instead. Where others moved, too, they may have filled its way again,
 // as the far side of a pocket does.
 bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf& way, SolidLocator& after,
-                    bool isAlone) {
+                    const std::vector<TopoDS_Face>& come, bool isAlone) {
   const auto carry = [&](const gp_Pnt& point) { return point.Transformed(way); };
   const gp_Pnt2d at = InnerParameter(old);
   const gp_Pnt from = PointAt(old, at);
@@ -195,6 +210,7 @@ bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf&
   if (!isAlone) return true;
   const int passed = isInwards ? -1 : 1;
   const gp_Vec whole = way.TranslationPart();
+  if (HasStopped(from, OutwardNormal(old, at), whole, come)) return false;
   for (gp_Vec part = whole / 2; part.Magnitude() > LengthTolerance; part /= 2) {
     const gp_Pnt there = from.Translated(part);
     if (before.Locate(there) == passed && after.Locate(there) == passed) return false;
@@ -362,9 +378,9 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
-    if (!isThere &&
-        !(isGone && !Arrived(*old, {}, after) &&
-          (SlidesOut(inBefore, *old, way) || HasGoneThrough(inBefore, *old, way, inAfter, sweeps.size() == 1))))
+    if (!isThere && !(isGone && !Arrived(*old, {}, after) &&
+                      (SlidesOut(inBefore, *old, way) ||
+                       HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))
       return false;
   }
   return true;
