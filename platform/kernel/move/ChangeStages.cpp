@@ -40,6 +40,12 @@ KernelFailure Refusal(const char* cause, const FacesToChange& selection) {
   return refusal;
 }
 
+// What has run into others on a part of the way still does at its end.
+struct RunsIntoOthers : KernelFailure {
+  explicit RunsIntoOthers(const FacesToChange& faces)
+      : KernelFailure(Refusal("The faces would run into others.", faces)) {}
+};
+
 // Where a stage is divided. Not in the middle: round lengths would often end level with another face there, which would
 // then follow as if both were one.
 constexpr double DIVIDED = 0.4831;
@@ -63,6 +69,26 @@ std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersecti
   return {};
 }
 
+// The ways of an edit often come to this with the same solid and the same changes.
+std::optional<KernelResult> RearrangedOrderly(Reintersection& work, const TopoDS_Shape& solid,
+                                              const FacesToChange& faces) {
+  WorkTask task("RearrangedOrderly");
+  task << solid << work.mayCross << work.mayFallApart;
+  for (const auto& [face, change] : work.changes.All())
+    for (int link : work.changes.graph.LinksOf(face)) {
+      const gp_Pnt place = change.carry(work.changes.OldPoint(link, 0.5));
+      task << face << place.X() << place.Y() << place.Z();
+    }
+  try {
+    return task.AnswerUnlessRefused([&] {
+      if (auto result = work.RearrangedOrderly()) return *result;
+      throw RunsIntoOthers(faces);
+    });
+  } catch (const RunsIntoOthers&) {
+    return {};
+  }
+}
+
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly);
 
@@ -84,20 +110,24 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
+  bool mayGetPast = !refusal;
   if (!refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners())) try {
       const double middle = from + DIVIDED * (to - from);
       KernelResult result = InStages(solid, faces, stage, from, middle, true);
       result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, true));
       return result;
+    } catch (const RunsIntoOthers&) {
+      mayGetPast = false;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   if (onlyOrderly) {
-    if (!refusal)
-      if (auto result = work.RearrangedOrderly()) return *result;
+    if (mayGetPast)
+      if (auto result = RearrangedOrderly(work, solid, faces)) return *result;
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
     const auto result = WithNeighbours(bend, solid, faces, stage, from, to);
     if (result && ChangeIsSound(solid, result->shape)) return *result;
-    throw refusal ? *refusal : Refusal("The faces would run into others.", faces);
+    if (refusal) throw *refusal;
+    throw RunsIntoOthers(faces);
   }
   if (!refusal)
     if (auto result = work.Swept()) return *result;
