@@ -896,6 +896,25 @@ TEST(MoveFaces, AHingeGetsAFootWhereItsWallMovesBack) {
   EXPECT_TRUE(IsSolid(result, Volume(body) + gain, FaceCount(body) + 1));
 }
 
+// An oval case with round edges, which came in two halves, and a pin that stands on the border between these.
+TEST(MoveFaces, RoundsInPiecesFollowBesideAPin) {
+  const auto box = [](const gp_Pnt& from, const gp_Pnt& to) { return BRepPrimAPI_MakeBox(from, to).Solid(); };
+  const TopoDS_Shape oval =
+      Join({box({0, -1.5, 0}, {5, 1.5, 5.5}), Cylinder({0, 0, 0}, 1.5, 5.5), Cylinder({5, 0, 0}, 1.5, 5.5)}).shape;
+  BRepFilletAPI_MakeFillet rounds(oval);
+  for (const double z : {0., 5.5}) rounds.Add(1.2, EdgeAt(oval, 2.5, 1.5, z));
+  const TopoDS_Shape whole = Join({rounds.Shape(), Cylinder({0, 0, -4}, 0.35, 5)}).shape;
+  const TopoDS_Shape back = BRepAlgoAPI_Cut(whole, box({-9, -9, -9}, {9, 0, 9})),
+                     front = BRepAlgoAPI_Cut(whole, box({-9, 0, -9}, {9, 9, 9}));
+  const TopoDS_Shape halves = TopExp_Explorer(BRepAlgoAPI_Fuse(back, front), TopAbs_SOLID).Current();
+  ASSERT_GT(FaceCount(halves), FaceCount(whole));
+  const auto moved = [](const TopoDS_Shape& solid, double way) {
+    return MoveFaces(solid, {FaceAt(solid, 2.5, 1.5, 2.5)}, Shift(0, way, 0), true).shape;
+  };
+  for (const double way : {0.03, -0.03})
+    EXPECT_NEAR(Volume(moved(halves, way)), Volume(moved(whole, way)), 1e-4) << way;
+}
+
 // Its bottom round touches the plate all around.
 TEST(MoveFaces, APlateRisesAroundACanThatStandsOnIt) {
   const TopoDS_Shape can = Cylinder({20, 20, 10}, 8, 20);

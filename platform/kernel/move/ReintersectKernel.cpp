@@ -9,6 +9,7 @@
 
 #include "ChangeStages.h"
 #include "GuardedKernel.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
@@ -244,6 +245,47 @@ std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups p
   return {};
 }
 
+// Borders between pieces of one round, among what runs on smoothly from some faces.
+std::vector<TopoDS_Edge> SeamsOfRoundsBeside(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const FaceGraph graph(solid);
+  std::vector<int> smooth;
+  for (const TopoDS_Face& face : faces) smooth.push_back(graph.FindFace(face));
+  std::set<int> known(smooth.begin(), smooth.end());
+  if (known.contains(-1)) return {};
+  std::vector<TopoDS_Edge> seams;
+  for (size_t i = 0; i < smooth.size(); i++) {
+    const int face = smooth[i];
+    for (int link : graph.LinksOf(face)) {
+      const int other = graph.Across(link, face);
+      if (other < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
+      if (known.insert(other).second) smooth.push_back(other);
+      if (face < other && FormOf(graph.Face(face)).kind != SurfaceKind::Plane &&
+          OnSameSurface(graph.Face(face), graph.Face(other)))
+        seams.push_back(graph.Links()[link].edge);
+    }
+  }
+  return seams;
+}
+
+// A round may come in pieces, with a pin on the border between them: that border would shift, but not the pin.
+std::optional<KernelResult> MoveWithoutSeams(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                             const gp_Trsf& motion, bool onlyOrderly,
+                                             const std::vector<BevelToKeep>& bevels) {
+  try {
+    const std::vector<TopoDS_Edge> seams = SeamsOfRoundsBeside(solid, faces);
+    if (seams.empty()) return {};
+    KernelResult result = WithoutSeams(solid, seams);
+    if (result.shape.IsSame(solid)) return {};
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
+    return result;
+  } catch (const KernelFailure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return {};
+}
+
 // Where a face touches something in a corner, as the flat of a flange does the lens above it, that stays where it is.
 std::optional<KernelResult> MoveFromTouchingCorners(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                                     const gp_Trsf& motion, bool onlyOrderly,
@@ -299,6 +341,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
+    if (auto result = MoveWithoutSeams(solid, faces, motion, onlyOrderly, bevels)) return *result;
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveOneByOne(solid, planes, areApart, motion, true, bevels)) return *result;
     if (!onlyOrderly)
