@@ -1,6 +1,5 @@
 #include "ZavDistanceBodyBody.h"
 
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <Bnd_Box.hxx>
 #include <Precision.hxx>
@@ -39,9 +38,7 @@ ZavCell* ZavFindNearestCell(const ZavMathPoint& point, const ZavListPtrZavCell& 
   std::vector<std::pair<double, ZavCell*>> candidates;
   for (ZavCell* cell : cells) {
     if (!cell || !cell->IsAlive()) continue;
-    Bnd_Box box;  // a rough one will do
-    BRepBndLib::Add(ZavShapeOf(*cell), box, false);
-    candidates.emplace_back(box.Distance(at), cell);
+    candidates.emplace_back(WideBoxOf(ZavShapeOf(*cell)).Distance(at), cell);
   }
   std::stable_sort(candidates.begin(), candidates.end(), [](auto& a, auto& b) { return a.first < b.first; });
   ZavCell* nearest = nullptr;

@@ -1,6 +1,5 @@
 #include "ZavGeometricTools.h"
 
-#include <BRepBndLib.hxx>
 #include <GProp_PEquation.hxx>
 #include <GeomAPI_ProjectPointOnSurf.hxx>
 #include <GeomLProp_SLProps.hxx>
@@ -11,6 +10,7 @@
 #include <algorithm>
 
 #include "OrNoneKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "TolerancesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavGeoFactory.h"
@@ -99,9 +99,7 @@ std::vector<double> ZavFindHits(const ZavMathLine& line, const ZavListPtrZavFace
   std::vector<double> hits;
   for (const ZavFace* face : faces) {
     const TopoDS_Face shape = ZavFaceOf(*face);
-    Bnd_Box box;
-    BRepBndLib::Add(shape, box, false);
-    if (box.IsOut(ray)) continue;
+    if (WideBoxOf(shape).IsOut(ray)) continue;
     const std::vector<double> ofFace = OrNone([&] {
       IntCurvesFace_Intersector crossing(shape, LengthTolerance);
       crossing.Perform(ray, -reach, reach);

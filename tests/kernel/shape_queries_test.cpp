@@ -225,6 +225,14 @@ TEST(Measures, AreExact) {
   EXPECT_NEAR(NearestPoints(FaceAt(drilled, 0, 30, 20), FaceAt(drilled, 58, 30, 20)).distance, 42, 1e-6);
 }
 
+// The kernel's own box is too small where the outermost line of a torus runs through the middle of a face.
+TEST(Measures, OfAWideBoxAreNeverTooSmall) {
+  const Handle(Geom_Surface) torus = new Geom_ToroidalSurface(gp::XOY(), 10, 3);
+  const Bnd_Box box = WideBoxOf(BRepBuilderAPI_MakeFace(torus, -0.3, 0.3, -0.6, 0.6, 1e-7).Face());
+  EXPECT_FALSE(box.IsOut(gp_Pnt(13, 0, 0)));
+  EXPECT_TRUE(box.IsOut(gp_Pnt(0, 0, 0)));
+}
+
 TEST(Measures, OfABoxThatTurnsWithTheShape) {
   const gp_Ax2 oblique(gp_Pnt(1, 2, 3), gp_Dir(1, 2, 3));
   const TopoDS_Shape halfRing = BRepPrimAPI_MakeTorus(oblique, 10, 3, Pi).Shape();

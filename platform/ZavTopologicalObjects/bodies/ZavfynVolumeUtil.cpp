@@ -1,6 +1,5 @@
 #include "ZavfynVolumeUtil.h"
 
-#include <BRepBndLib.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -9,13 +8,6 @@
 #include "ShapeQueriesKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavMathKernel.h"
-
-// Quickly made, and larger than need be.
-static Bnd_Box RoughBoxOf(const TopoDS_Shape& solid) {
-  Bnd_Box box;
-  BRepBndLib::Add(solid, box, false);
-  return box;
-}
 
 // What the kernel cannot place is not inside.
 static bool IsInside(const TopoDS_Shape& solid, const gp_Pnt& point) {
@@ -31,7 +23,7 @@ static bool IsInside(const TopoDS_Shape& solid, const gp_Pnt& point) {
 bool ZavfynVolumeUtil::GetInnerPoint(const ZavCell* volume, ZavMathPoint& inner) {
   const TopoDS_Shape& solid = ZavShapeOf(*volume);
   constexpr double Thinnest = 10 * LengthTolerance;
-  const double size = std::sqrt(RoughBoxOf(solid).SquareExtent());
+  const double size = std::sqrt(WideBoxOf(solid).SquareExtent());
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
     const gp_Pnt2d at = InnerParameter(face);
@@ -48,7 +40,7 @@ bool ZavfynVolumeUtil::GetInnerPoint(const ZavCell* volume, ZavMathPoint& inner)
 
 bool ZavfynVolumeUtil::Contains(const ZavCell* volume, const ZavMathPoint& point) {
   const TopoDS_Shape& solid = ZavShapeOf(*volume);
-  return !RoughBoxOf(solid).IsOut(KernelPoint(point)) && IsInside(solid, KernelPoint(point));
+  return !WideBoxOf(solid).IsOut(KernelPoint(point)) && IsInside(solid, KernelPoint(point));
 }
 
 void ZavfynVolumeUtil::GetVolumesInside(const ZavCell* volume, const ZavListPtrZavCell& among,

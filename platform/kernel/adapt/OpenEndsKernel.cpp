@@ -1,7 +1,6 @@
 #include "OpenEndsKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom_Plane.hxx>
 #include <TopExp.hxx>
@@ -20,10 +19,8 @@
 inline namespace kernel {
 
 EndGround::EndGround(const TopoDS_Shape& solid) {
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
-    _Faces.push_back({TopoDS::Face(face.Current()), {}});
-    BRepBndLib::Add(face.Current(), _Faces.back().box, false);
-  }
+  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
+    _Faces.push_back({TopoDS::Face(face.Current()), WideBoxOf(face.Current()), {}});
 }
 
 EndGround::Faces EndGround::FacesAlong(const TopoDS_Face& end, const gp_Dir& way) {

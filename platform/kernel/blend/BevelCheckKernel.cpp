@@ -1,7 +1,6 @@
 #include "BevelCheckKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -66,8 +65,7 @@ bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::
                  const KernelResult& result) {
   constexpr double MostOff = 0.01;
   std::vector<std::pair<TopoDS_Face, Bnd_Box>> fresh;
-  for (const TopoDS_Face& face : NewFacesOf(before, result))
-    BRepBndLib::Add(face, fresh.emplace_back(face, Bnd_Box()).second, false);
+  for (const TopoDS_Face& face : NewFacesOf(before, result)) fresh.emplace_back(face, WideBoxOf(face));
   TopTools_MapOfShape seen;
   for (const ChamferRibbon& ribbon : ribbons) {
     const double tolerance = std::max(MostOff * ribbon.length, LengthTolerance / 2);

@@ -2,7 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeShape.hxx>
 #include <BRepLib.hxx>
 #include <BRep_Builder.hxx>
@@ -125,7 +124,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   TopTools_IndexedMapOfShape faces;
   TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
   std::vector<Bnd_Box> boxes;
-  for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes.emplace_back(), Standard_False);
+  for (int i = 1; i <= faces.Extent(); i++) boxes.push_back(WideBoxOf(faces(i)));
   std::vector<std::unique_ptr<FacePatches>> patches(boxes.size());
   for (int i = 1; i <= faces.Extent(); i++) {
     if (old.Contains(faces(i))) continue;

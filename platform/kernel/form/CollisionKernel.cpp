@@ -2,7 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
 #include <Geom_Line.hxx>
@@ -87,13 +86,10 @@ Bnd_Box BoxOfOutline(const TopoDS_Face& flat) {
 
 // Exact enough for faces that do not bulge beyond their borders.
 Bnd_Box BoxOfFace(const TopoDS_Face& face) {
-  Bnd_Box box;
   const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
-  if (type != GeomAbs_Plane && type != GeomAbs_Cylinder && type != GeomAbs_Cone) {
-    BRepBndLib::Add(face, box, false);
-    return box;
-  }
   if (type == GeomAbs_Plane) return BoxOfOutline(face);
+  if (type != GeomAbs_Cylinder && type != GeomAbs_Cone) return WideBoxOf(face);
+  Bnd_Box box;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
     if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) AddEdge(edge.Current(), box);
   return box;

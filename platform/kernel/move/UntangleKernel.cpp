@@ -3,7 +3,6 @@
 #include <BOPAlgo_BuilderSolid.hxx>
 #include <BOPAlgo_MakerVolume.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
@@ -401,7 +400,7 @@ Margin MarginOf(const FaceGraph& graph, int face, const Bnd_Box& place) {
 std::vector<Sheetlike> SheetsOf(const std::vector<TopoDS_Face>& faces, const std::vector<CrossedFace>& crossed,
                                 bool allGiveWay) {
   Bnd_Box room;
-  for (const TopoDS_Face& face : faces) BRepBndLib::Add(face, room, false);
+  for (const TopoDS_Face& face : faces) room.Add(WideBoxOf(face));
   room.Enlarge(0.01 * std::sqrt(room.SquareExtent()));  // no patch ends on a face
   const FaceGraph graph(CompoundOf(faces));
   NCollection_DataMap<TopoDS_Shape, std::vector<Margin>, TopTools_ShapeMapHasher> margins;
@@ -481,7 +480,7 @@ KernelResult Untangle(const std::vector<TopoDS_Face>& faces, const std::vector<C
 SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face>& crossed) {
   Bnd_Box room;
   for (const std::vector<TopoDS_Face>& faces : {exchanged.gone, exchanged.come})
-    for (const TopoDS_Face& face : faces) BRepBndLib::Add(face, room, false);
+    for (const TopoDS_Face& face : faces) room.Add(WideBoxOf(face));
   std::vector<Sheetlike> sheets;
   TopTools_MapOfShape gone;
   for (const TopoDS_Face& face : exchanged.gone)

@@ -2,7 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Section.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
@@ -441,11 +440,8 @@ static TopoDS_Wire CutAt(const std::vector<TopoDS_Face>& walls, const gp_Dir& di
   const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Face& wall : walls) {
-    Bnd_Box box;  // a tight one takes too long
-    BRepBndLib::Add(wall, box);
-    if (!box.IsOut(plane)) BRep_Builder().Add(all, wall);
-  }
+  for (const TopoDS_Face& wall : walls)
+    if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
   const std::vector<TopoDS_Edge> edges = OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);

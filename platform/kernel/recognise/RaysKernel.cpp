@@ -1,12 +1,12 @@
 #include "RaysKernel.h"
 
-#include <BRepBndLib.hxx>
 #include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
 #include "FlatRegionKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkTask.h"
 
@@ -16,7 +16,7 @@ Rays::Rays(const TopoDS_Shape& shape) {
   for (TopExp_Explorer it(shape, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& face = TopoDS::Face(it.Current());
     Face& one = _Faces.emplace_back();
-    BRepBndLib::Add(face, one.box, false);
+    one.box = WideBoxOf(face);
     one.crossings = std::make_unique<IntCurvesFace_Intersector>(face, 1e-7);
     if (const SurfaceForm form = FormOf(face); form.kind == SurfaceKind::Plane)
       one.flat = std::make_unique<Face::Flat>(Face::Flat{form.frame, FlatRegion(face)});

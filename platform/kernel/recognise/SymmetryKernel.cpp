@@ -1,7 +1,6 @@
 #include "SymmetryKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepLib.hxx>
 #include <BRepTopAdaptor_FClass2d.hxx>
@@ -54,7 +53,7 @@ class Skin {
  public:
   explicit Skin(const FaceGraph& graph) : _Graph(graph), _Parts(graph.NbFaces()) {
     for (int i = 0; i < graph.NbFaces(); ++i) {
-      BRepBndLib::Add(graph.Face(i), _Boxes.emplace_back(), false);
+      _Boxes.push_back(WideBoxOf(graph.Face(i)));
       _Boxes.back().Enlarge(NearMark);
     }
   }

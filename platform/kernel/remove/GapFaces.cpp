@@ -1,7 +1,6 @@
 #include "GapFaces.h"
 
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepBndLib.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
@@ -525,8 +524,7 @@ class GapFaces {
                              const std::vector<std::pair<int, TopoDS_Face>>& faces) {
     for (const auto& [index, face] : faces) {
       if (face.IsNull()) continue;
-      Bnd_Box box;
-      BRepBndLib::Add(face, box, false);
+      const Bnd_Box box = WideBoxOf(face);
       for (const Stretch& stretch : stretches)
         if (stretch.faces[0] != index && stretch.faces[1] != index && !box.IsOut(stretch.box) && Pierces(stretch, face))
           return true;
@@ -554,8 +552,7 @@ bool RunsThroughOthers(const FaceNet& net, const std::vector<int>& removed, cons
   for (const auto& [face, by] : closed.faces) own.insert(face);
   for (int face = 0; face < net.NbFaces() && !all.IsVoid(); face++) {
     if (net.Face(face).IsNull() || own.contains(face)) continue;
-    Bnd_Box box;
-    BRepBndLib::Add(net.Face(face), box, false);
+    const Bnd_Box box = WideBoxOf(net.Face(face));
     if (box.IsOut(all)) continue;
     try {
       OCC_CATCH_SIGNALS

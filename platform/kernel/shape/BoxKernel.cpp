@@ -168,6 +168,19 @@ Bnd_Box BoxOf(const TopoDS_Shape& shape) {
   return box;
 }
 
+// The kernel leaves out what some tori have beyond their borders, and sometimes the borders.
+Bnd_Box WideBoxOf(const TopoDS_Shape& shape) {
+  Bnd_Box box;
+  BRepBndLib::Add(shape, box, false);
+  for (const TopoDS_Shape& face : PartsOf(shape, TopAbs_FACE)) {
+    const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
+    if (surface.GetType() == GeomAbs_Plane) continue;
+    for (const BRepAdaptor_Curve& curve : CurvesOf(face)) BndLib_Add3dCurve::Add(curve, 0, box);
+    if (surface.GetType() == GeomAbs_Torus) AddInside(TopoDS::Face(face), box);
+  }
+  return box;
+}
+
 Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape) {
   Bnd_OBB box;
   const bool isPolyhedron = IsPolyhedron(shape);

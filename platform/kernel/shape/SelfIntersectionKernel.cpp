@@ -153,8 +153,8 @@ static void AddChange(const TopoDS_Face& face, const Bnd_Box& whole, const std::
 }
 
 static std::vector<Bnd_Box> BoxesOf(const TopTools_IndexedMapOfShape& faces) {
-  std::vector<Bnd_Box> boxes(faces.Extent());
-  for (int i = 1; i <= faces.Extent(); i++) BRepBndLib::Add(faces(i), boxes[i - 1], Standard_False);
+  std::vector<Bnd_Box> boxes;
+  for (int i = 1; i <= faces.Extent(); i++) boxes.push_back(WideBoxOf(faces(i)));
   return boxes;
 }
 
@@ -198,7 +198,7 @@ bool CrossOthers(const std::vector<TopoDS_Face>& these, const TopoDS_Shape& shap
   std::vector<Bnd_Box> changes;
   for (const TopoDS_Face& face : these) {
     TopExp::MapShapes(face, own);
-    BRepBndLib::Add(face, changes.emplace_back(), Standard_False);
+    changes.push_back(WideBoxOf(face));
   }
   for (int i = 1; i <= all.Extent(); i++)
     if (!own.Contains(all(i))) known.Add(all(i));

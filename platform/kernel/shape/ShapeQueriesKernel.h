@@ -73,7 +73,8 @@ struct Measure {
 Measure MeasureLength(const TopoDS_Shape& shape);
 Measure MeasureArea(const TopoDS_Shape& shape);
 Measure MeasureVolume(const TopoDS_Shape& shape);
-Bnd_Box BoxOf(const TopoDS_Shape& shape);  // tight
+Bnd_Box BoxOf(const TopoDS_Shape& shape);      // tight
+Bnd_Box WideBoxOf(const TopoDS_Shape& shape);  // told sooner, and never too small
 Bnd_OBB OrientedBoxOf(const TopoDS_Shape& shape);
 
 }  // namespace kernel

@@ -1,8 +1,10 @@
 #pragma once
-#include <BRepBndLib.hxx>
 #include <BRepClass3d_SolidClassifier.hxx>
 #include <Bnd_Box.hxx>
+#include <IntCurvesFace_Intersector.hxx>
+#include <memory>
 #include <optional>
+#include <vector>
 
 #include "TolerancesKernel.h"
 
@@ -12,26 +14,21 @@ inline namespace kernel {
 class SolidLocator {
  public:
   explicit SolidLocator(const TopoDS_Shape& solid) : _Solid(solid) {}
-
-  int Locate(const gp_Pnt& point, double tolerance = LengthTolerance) {  // -1 in, 0 border, 1 out
-    if (_Box.IsVoid()) BRepBndLib::Add(_Solid, _Box, false);
-    if (IsFarOut(point, tolerance)) return 1;
-    if (!_Classifier) _Classifier.emplace(_Solid);
-    _Classifier->Perform(point, tolerance);
-    return _Classifier->State() == TopAbs_IN ? -1 : _Classifier->State() == TopAbs_ON ? 0 : 1;
-  }
+  int Locate(const gp_Pnt& point, double tolerance = LengthTolerance);  // -1 in, 0 border, 1 out
 
  private:
-  bool IsFarOut(const gp_Pnt& point, double tolerance) const {  // which the classifier takes long to find out
-    Bnd_Box place;
-    place.Add(point);
-    place.Enlarge(tolerance);
-    return _Box.IsOut(place);
-  }
+  struct Wall {
+    TopoDS_Face face;
+    Bnd_Box box;
+    std::unique_ptr<IntCurvesFace_Intersector> crossings;  // most are never asked
+  };
+  void Prepare();
+  std::optional<int> LocateAlong(const gp_Lin& ray);
 
   const TopoDS_Shape _Solid;
-  std::optional<BRepClass3d_SolidClassifier> _Classifier;  // most are never asked
   Bnd_Box _Box;
+  std::vector<Wall> _Walls;
+  std::optional<BRepClass3d_SolidClassifier> _Classifier;
 };
 
 }  // namespace kernel
