@@ -190,7 +190,18 @@ TEST(NormalForm, SoundSolidsStaySound) {
   }
 }
 
-// A solid that leaves has the faces and edges that it came with.
+// The tip of a drilled hole just gets to the line where the bore below it is divided.
+TEST(NormalForm, ABoreIsDividedBesideWhatTouchesItsHalves) {
+  const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({41, 20, 20}, -gp::DX(), gp::DY()), 4, 42).Solid(),
+                     hole = BRepPrimAPI_MakeCylinder(gp_Ax2({20, 15, 50}, -gp::DZ(), gp::DX()), 2, 29.5).Solid(),
+                     tip = BRepPrimAPI_MakeCone(gp_Ax2({20, 15, 20.5}, -gp::DZ(), gp::DX()), 2, 0, 1).Solid();
+  TopoDS_Shape block = kernel_test::Block(40, 40, 40);
+  for (const TopoDS_Shape& tool : {tip, hole, bore}) block = BRepAlgoAPI_Cut(block, tool);
+  const TopoDS_Shape solid = ToSolid(block).shape;
+  EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+  EXPECT_NEAR(kernel_test::Volume(solid), kernel_test::Volume(block), 1e-3);
+}
+
 // Merging what is left of the halves of one bore changes edges that it shares with the next one.
 TEST(NormalForm, BoresThatCrossStaySound) {
   const auto bore = [](const gp_Pnt& from, const gp_Dir& axis, double radius, double depth) {
@@ -210,6 +221,7 @@ TEST(NormalForm, BoresThatCrossStaySound) {
   EXPECT_NEAR(after.Mass(), before.Mass(), 0.01);
 }
 
+// A solid that leaves has the faces and edges that it came with.
 TEST(NormalForm, HalvesBecomeWholeAgain) {
   const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(20, 20, -1), gp::DZ()), 5, 20).Solid();
   const TopoDS_Shape cases[] = {BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),

@@ -518,6 +518,7 @@ KernelResult ToNormalFormSoundly(const TopoDS_Shape& shape) {
   if (!IsDamaged(shape, result.shape))
     return LosesSight(shape, result.shape) ? DividedElsewhere(shape, result) : result;
   result.Then(WithBordersMended(result.shape, FaultyFaces(result.shape)));
+  if (IsDamaged(shape, result.shape)) result = DividedElsewhere(shape, result);
   if (IsDamaged(shape, result.shape)) throw KernelFailure("The solid cannot be brought into order soundly.", {shape});
   return result;
 }
