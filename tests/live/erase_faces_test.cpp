@@ -371,6 +371,25 @@ TEST_F(EraseFaces, WhatStandsInASideMayGoWithoutIt) {
   EXPECT_EQ(left, ZavListPtrZavFace{FaceAt(plate, {5, 5, 10})});
 }
 
+// Picked with the side that they lead to, or with all around them.
+TEST_F(EraseFaces, RoundsMayGoWithoutTheSideBesideThem) {
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {EdgeAt{50, 0, 40}, EdgeAt{50, 60, 40}}, 5);
+  const std::vector<ZavMathPoint> rounds = {{50, 1.4645, 38.5355}, {50, 58.5355, 38.5355}};
+  for (const std::vector<ZavMathPoint>& sides :
+       {std::vector<ZavMathPoint>{{50, 30, 40}}, {{50, 30, 40}, {100, 30, 20}}}) {
+    std::vector<ZavMathPoint> picked = rounds;
+    picked.insert(picked.end(), sides.begin(), sides.end());
+    const auto op = Erase(block, picked);
+    EXPECT_NE(op->Run(), 0) << "nothing would be left of the solid, or a hole in it";
+    op->SetAllowPartialErase(true);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), 240000, 6));
+    ZavListPtrZavFace left;
+    op->GetNotErasedFaces(left);
+    EXPECT_EQ(left.Size(), int(sides.size()));
+  }
+}
+
 TEST_F(EraseFaces, WhatGoesBesideAPlaneOfSymmetryGoesOnBothSides) {
   ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{25, 30, 5}, {75, 30, 5}, {50, 10, 5}});
   ZavWumBaseServices services;

@@ -130,6 +130,16 @@ bool IsCoveredAgain(const FaceNet& net, const Group& group, const ClosedGap& clo
   });
 }
 
+// Whether a gap only closes as nothing is left of the solid.
+bool TakesAll(const FaceNet& net, const Group& group, const ClosedGap& closed) {
+  std::set<int> gone(group.faces.begin(), group.faces.end());
+  for (const auto& [face, by] : closed.faces)
+    if (by.IsNull()) gone.insert(face);
+  for (int face = 0; face < net.NbFaces(); face++)
+    if (!gone.contains(face) && !net.Face(face).IsNull()) return false;
+  return true;
+}
+
 std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& groups, BRepTools_History& history) {
   std::vector<std::vector<int>> faces;
   for (const Group& group : groups) faces.push_back(group.faces);
@@ -157,7 +167,9 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
-      if (closed && (IsCoveredAgain(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
+      if (closed &&
+          (IsCoveredAgain(net, group, *closed) || TakesAll(net, group, *closed) || (!parted && closed->endsMidway)))
+        closed.reset();
       group.isBlocked = closed && !forNow && RunsThroughOthers(net, group.faces, *closed);
       if (!closed || group.isBlocked) {
         left.push_back(group);
@@ -516,6 +528,42 @@ void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::v
 }
 
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                   std::vector<TopoDS_Face>& left);
+
+// Where faces that touch cannot go together, the largest one stays, such as a side beside its rounds, and no longer
+// holds the others back.
+void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left) {
+  constexpr size_t Few = 12;  // each of them may take a search of its own
+  const FaceNet net(OnlySolidOf(before));
+  std::set<int> waiting;
+  for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
+  if (waiting.contains(-1)) return;  // of another solid
+  left.clear();
+  for (const Group& group : GroupsOf(net, waiting)) {
+    std::vector<TopoDS_Face> faces;
+    for (const int face : group.faces) faces.push_back(net.Face(face));
+    std::ranges::sort(faces, std::ranges::greater(), [](const TopoDS_Face& face) { return MeasureArea(face).amount; });
+    left.insert(left.end(), faces.begin(), faces.size() > Few ? faces.end() : faces.begin() + 1);
+    if (faces.size() < 2 || faces.size() > Few) continue;
+    const std::vector<TopoDS_Face> others(faces.begin() + 1, faces.end());
+    const BRepTools_History steps = *removed.history;
+    std::vector<TopoDS_Face> now = ImagesOf(others, steps), stuck;
+    try {
+      removed.Then(RemoveAsFarAsPossible(removed.shape, now, stuck));
+    } catch (const KernelFailure&) {
+      EditEffort::RefuseWhenSpent();
+      stuck = now;
+    }
+    const auto isStuck = [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(ImagesOf(std::vector{face}, steps), [&](const TopoDS_Face& image) {
+        return std::ranges::any_of(stuck, [&](const TopoDS_Face& left) { return left.IsSame(image); });
+      });
+    };
+    std::ranges::copy_if(others, std::back_inserter(left), isStuck);
+  }
+}
+
+KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                    std::vector<TopoDS_Face>& left) {
   KernelResult removed;
   removed.shape = solid;
@@ -533,6 +581,7 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
     return all;
   } catch (const KernelFailure&) {
     RemoveRestByCells(solid, removed, left);
+    RemoveBesideLargest(solid, removed, left);
     if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
     return removed;
   }
