@@ -1,7 +1,6 @@
 #include "DividedEdgesKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepClass3d_SolidClassifier.hxx>
 #include <ElCLib.hxx>
 #include <TopExp.hxx>
 #include <algorithm>
@@ -11,6 +10,7 @@
 
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -50,30 +50,15 @@ std::optional<Corner> CornerAt(const FaceGraph& graph, const TopoDS_Edge& edge) 
   return corner;
 }
 
-// Answers many questions about one solid, and is made when the first one comes.
-class Material {
- public:
-  explicit Material(const TopoDS_Shape& solid) : _Solid(solid) {}
-  TopAbs_State At(const gp_Pnt& point) {
-    if (!_Places) _Places.emplace(_Solid);
-    _Places->Perform(point, Precision::Confusion());
-    return _Places->State();
-  }
-
- private:
-  const TopoDS_Shape& _Solid;
-  std::optional<BRepClass3d_SolidClassifier> _Places;
-};
-
 // Whether the groove between two pieces of a corner leaves something of what a round would take away there.
-bool LeavesLip(Material& solid, const Corner& corner, double middle, double radius) {
-  if (solid.At(ElCLib::Value(middle, corner.line)) != TopAbs_OUT) return false;  // no groove
+bool LeavesLip(SolidLocator& solid, const Corner& corner, double middle, double radius) {
+  if (solid.Locate(ElCLib::Value(middle, corner.line)) <= 0) return false;  // no groove
   constexpr double Near = 0.2;  // to where the round ends on a side, as a share of its reach
   const double reach = radius * std::tan(corner.bend / 2), before = Near * reach;
   return std::ranges::any_of(std::array{0, 1}, [&](int side) {
     const gp_Vec below = gp_Vec(corner.sides[side].Axis().Direction()) * (-before * before / (4 * radius));
     const gp_Pnt at = ElCLib::Value(middle, corner.line).Translated(gp_Vec(corner.inwards[side]) * (reach - before));
-    return solid.At(at.Translated(below)) == TopAbs_IN;
+    return solid.Locate(at.Translated(below), Precision::Confusion()) < 0;
   });
 }
 
@@ -98,7 +83,7 @@ std::optional<Gap> GapBetween(const Corner& one, const Corner& other) {
 }
 
 // Whether a round along one of the known corners runs on over a groove to another one.
-bool IsReached(Material& solid, const std::vector<std::pair<Corner, double>>& known, const Corner& other,
+bool IsReached(SolidLocator& solid, const std::vector<std::pair<Corner, double>>& known, const Corner& other,
                double radius) {
   const Corner* nearest = nullptr;
   Gap between{RealLast()};
@@ -116,7 +101,7 @@ std::vector<std::vector<FilletRibbon>> GroupsOverGrooves(const TopoDS_Shape& sol
                                                          const std::vector<FilletRibbon>& ribbons) {
   std::vector<std::vector<FilletRibbon>> groups(2);
   std::vector<std::pair<Corner, double>> known;
-  Material material(solid);
+  SolidLocator material(solid);
   for (const FilletRibbon& ribbon : ribbons) {
     FilletRibbon parts[2] = {ribbon, ribbon};
     for (FilletRibbon& part : parts) part.edges.clear();

@@ -1,7 +1,6 @@
 #include "InnerSkinKernel.h"
 
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
-#include <BRepClass3d_SolidClassifier.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -16,6 +15,7 @@
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
 
 inline namespace kernel {
 
@@ -60,13 +60,13 @@ InnerSkin SkinInside(const TopoDS_Shape& skin, const TopoDS_Shape& solid) {
 
     TopoDS_Compound inside;
     BRep_Builder().MakeCompound(inside);
-    BRepClass3d_SolidClassifier classifier(solid);
+    SolidLocator locator(solid);
     for (TopExp_Explorer it(skin, TopAbs_FACE); it.More(); it.Next())
       for (const TopoDS_Shape& piece : PiecesOfFace(fuse, it.Current())) {
         if (std::any_of(walls.begin(), walls.end(), [&](auto& wall) { return wall.parts.Contains(piece); })) continue;
         const TopoDS_Face& face = TopoDS::Face(piece);
-        classifier.Perform(PointAt(face, InnerParameter(face)), LengthTolerance / 10);
-        if (classifier.State() == TopAbs_IN) BRep_Builder().Add(inside, piece);
+        if (locator.Locate(PointAt(face, InnerParameter(face)), LengthTolerance / 10) < 0)
+          BRep_Builder().Add(inside, piece);
       }
     InnerSkin inner;
     if (inside.NbChildren() == 0) return inner;

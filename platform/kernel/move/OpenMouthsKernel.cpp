@@ -2,7 +2,6 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepClass3d_SolidClassifier.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <TopExp_Explorer.hxx>
@@ -12,6 +11,7 @@
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "ShapeQueriesKernel.h"
+#include "SolidLocator.h"
 #include "SurfaceFormKernel.h"
 
 inline namespace kernel {
@@ -36,14 +36,13 @@ bool LeadsOutside(const TopoDS_Shape& column, const TopoDS_Shape& solid) {
 }
 
 // Whether the space begins right on the face, somewhere beside a border.
-bool CoversSome(BRepClass3d_SolidClassifier& space, const TopoDS_Shape& border, const gp_Dir& up) {
+bool CoversSome(SolidLocator& space, const TopoDS_Shape& border, const gp_Dir& up) {
   constexpr double Above = 10 * LengthTolerance;
   for (TopoDS_Iterator it(border); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
     for (const double part : {0.2, 0.5, 0.8}) {
       const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, part));
-      space.Perform(at.Translated(gp_Vec(up) * Above), LengthTolerance / 10);
-      if (space.State() == TopAbs_IN) return true;
+      if (space.Locate(at.Translated(gp_Vec(up) * Above)) < 0) return true;
     }
   }
   return false;
@@ -55,7 +54,7 @@ KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid
   const FaceGraph graph(solid);
   const Bnd_Box room = BoxOf(space);
   const double height = std::sqrt(BoxOf(solid).SquareExtent() + room.SquareExtent());
-  BRepClass3d_SolidClassifier inSpace(space);
+  SolidLocator inSpace(space);
   KernelResult open;
   open.shape = space;
   for (int index = 0; index < graph.NbFaces(); ++index) {
