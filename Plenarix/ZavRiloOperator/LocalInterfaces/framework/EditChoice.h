@@ -14,7 +14,6 @@ class EditChoice {
   void Run(EditWay way, bool isLast) const;
   void Judge(EditTry& now, bool hasOthers) const;  // other ways to compare it with
   void Refuse(EditTry& now) const;                 // for its faults
-  bool HaveRibbonsGone(const EditTry& tried) const;
   void WarnOf(const EditFaults& faults) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;

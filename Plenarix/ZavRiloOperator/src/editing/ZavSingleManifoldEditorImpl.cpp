@@ -366,14 +366,10 @@ Features Impl::GetChangedRibbons() const {
 // them in corners, these are better built again.
 std::vector<EditWay> Impl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
-  const auto inPlace = std::find(ways.begin(), ways.end(), &EditWays::FollowInPlace);
   const Features ribbons = GetChangedRibbons();
-  if (inPlace == ways.end() || ribbons.IsEmpty()) return ways;
-  if (std::all_of(ribbons.begin(), ribbons.end(),
-                  [&](const auto* ribbon) { return RibbonsInPlace::StandsAlone(ribbon, *GetInputBody()); }))
-    std::rotate(ways.begin(), inPlace, inPlace + 1);
-  else
-    ways.erase(inPlace);
+  if (!std::all_of(ribbons.begin(), ribbons.end(),
+                   [&](const auto* ribbon) { return RibbonsInPlace::StandsAlone(ribbon, *GetInputBody()); }))
+    std::erase(ways, &EditWays::FollowInPlace);
   return ways;
 }
 
