@@ -22,6 +22,7 @@
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "SheetKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -78,12 +79,14 @@ class LongerBorder {
       : _Edge(TopoDS::Edge(graph.Links()[link].edge.Oriented(TopAbs_FORWARD))),
         _Old(_Edge),
         _IsSmooth(KindOfEdge(graph, link) == EdgeKind::Smooth) {
+    double first = 0, last = 0;
+    _Task << _Edge << BRep_Tool::Curve(_Edge, first, last) << length;
     for (const int side : {graph.Links()[link].first, graph.Links()[link].second}) {
-      double first = 0, last = 0;
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(_Edge, graph.Face(side), first, last);
       TopLoc_Location place;
       _Sheets.emplace_back(BRep_Tool::Surface(graph.Face(side), place));
       if (!place.IsIdentity() || image.IsNull()) throw KernelFailure("The border has no image.", {_Edge});
+      _Task << _Sheets.back().Surface();
       _Images.push_back(image);
     }
     for (const double end : {_Old.FirstParameter(), _Old.LastParameter()})
@@ -92,19 +95,13 @@ class LongerBorder {
 
   // False when it does not go on.
   bool Write() const {
-    Longer longer;
-    try {
-      longer = Find();
-    } catch (const KernelFailure&) {  // it stays as it is
-    } catch (const Standard_Failure& failure) {
-      Heed(failure);
-    }
+    const Longer longer = FindOnce();
     if (longer.curve.IsNull()) return false;
     Handle(BRep_TEdge)::DownCast(_Edge.TShape())->ChangeCurves().Clear();
     const double tolerance = BRep_Tool::Tolerance(_Edge);
     BRep_Builder().UpdateEdge(_Edge, longer.curve, tolerance);
     for (const int side : {0, 1})
-      if (_Sheets[side].Type() != GeomAbs_Plane)
+      if (!IsFlat(side))
         BRep_Builder().UpdateEdge(_Edge, longer.images[side], _Sheets[side].Surface(), {}, tolerance);
     BRep_Builder().Range(_Edge, longer.first, longer.last);
     AdmitDeviation(_Edge);
@@ -118,6 +115,21 @@ class LongerBorder {
     double first = 0, last = 0;
   };
 
+  // Fillets are tried in many orders, with the same borders at their ends.
+  Longer FindOnce() const {
+    constexpr size_t Most = 100;
+    if (const auto known = std::static_pointer_cast<Longer>(_Task.Kept())) return *known;
+    const auto longer = std::make_shared<Longer>();
+    try {
+      *longer = Find();
+    } catch (const KernelFailure&) {  // it stays as it is
+    } catch (const Standard_Failure& failure) {
+      Heed(failure);
+    }
+    _Task.Keep(longer, Most);
+    return *longer;
+  }
+
   Longer Find() const {
     const double from = _Old.FirstParameter() - _Beyond[0], to = _Old.LastParameter() + _Beyond[1];
     const CurvePiece whole = CurveThrough([&](double share) { return At(from + share * (to - from)); });
@@ -126,10 +138,13 @@ class LongerBorder {
     for (const auto& [now, before] : {std::pair(first, _Old.FirstParameter()), std::pair(last, _Old.LastParameter())})
       if (whole.curve->Value(now).Distance(_Old.Value(before)) > std::max(BRep_Tool::Tolerance(_Edge), CLOSE))
         return {};
-    const auto imageOn = [&](int side) { return ImageOn(_Sheets[side], whole, HintAt(side, Middle())); };
+    const auto imageOn = [&](int side) {
+      return IsFlat(side) ? Handle(Geom2d_Curve)() : ImageOn(_Sheets[side], whole, HintAt(side, Middle()));
+    };
     return {whole.curve, {imageOn(0), imageOn(1)}, first, last};
   }
 
+  bool IsFlat(int side) const { return _Sheets[side].Type() == GeomAbs_Plane; }
   double Middle() const { return (_Old.FirstParameter() + _Old.LastParameter()) / 2; }
   gp_Pnt2d HintAt(int side, double t) const { return _Images[side]->Value(t); }
   gp_Pnt At(double t) const {
@@ -160,6 +175,7 @@ class LongerBorder {
   std::vector<Sheet> _Sheets;
   std::vector<Handle(Geom2d_Curve)> _Images;
   std::vector<double> _Beyond;  // of its parameters
+  WorkTask _Task{"LongerBorder"};
 };
 
 }  // namespace

@@ -15,6 +15,7 @@
 #include "ReintersectKernel.h"
 #include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -47,9 +48,7 @@ std::vector<SurfaceChange> ChangesOf(const FaceGraph& graph, const std::map<int,
   return changes;
 }
 
-}  // namespace
-
-KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
+KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   KernelResult same;
   same.shape = solid;
   bool anyFree = false;
@@ -83,6 +82,14 @@ KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS
   } catch (const KernelFailure&) {
   }
   return WithSurfacesBelowEdges(solid, changes, EXACT);
+}
+
+}  // namespace
+
+KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
+  return (WorkTask("WithSimpleForms") << solid << faces << rings).Answer([&] {
+    return Simplified(solid, faces, rings);
+  });
 }
 
 bool IsFlatSpline(const TopoDS_Face& face) {

@@ -32,6 +32,7 @@
 #include <array>
 #include <cmath>
 #include <gce_MakeCirc.hxx>
+#include <map>
 
 #include "CrossingKernel.h"
 #include "GrowthKernel.h"
@@ -47,6 +48,7 @@ namespace {
 constexpr double EXACT = 1e-8;        // up to here a simple curve stands for the true one
 constexpr double SPLINE = 2e-7;       // how far a spline may stay from the true curve
 constexpr int SPLINE_POINTS = 513;    // at most
+constexpr double SHORTEST_SPAN = 1. / (SPLINE_POINTS - 1);
 constexpr double BESIDE_POLE = 5e-4;  // where curves that should end in a pole miss it
 
 Handle(Geom_Surface) Untrimmed(Handle(Geom_Surface) surface) {
@@ -89,25 +91,37 @@ gp_Vec SlopeAt(const std::function<gp_Pnt(double)>& at, double s) {
   return (gp_Vec(here, at(s + step)) * 4 - gp_Vec(here, at(s + 2 * step))) / (2 * step);
 }
 
+// Points are added only where it strays: the kernel takes long with splines of many, which just one bend would ask for.
 CurvePiece SplineThrough(const std::function<gp_Pnt(double)>& at, double within) {
-  for (int count = 17;; count = 2 * count - 1) {
+  constexpr int FEWEST = 16;
+  std::map<double, gp_Pnt> known;
+  const auto pointAt = [&](double share) {
+    const auto [found, isNew] = known.try_emplace(share);
+    if (isNew) found->second = at(share);
+    return found->second;
+  };
+  const gp_Vec first = SlopeAt(at, 0), last = SlopeAt(at, 1);
+  std::vector<double> shares;
+  for (int i = 0; i <= FEWEST; i++) shares.push_back(double(i) / FEWEST);
+  while (true) {
+    const int count = int(shares.size());
     Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, count);
     Handle(TColStd_HArray1OfReal) parameters = new TColStd_HArray1OfReal(1, count);
-    for (int i = 0; i < count; i++) {
-      parameters->SetValue(i + 1, double(i) / (count - 1));
-      points->SetValue(i + 1, at(double(i) / (count - 1)));
-    }
+    for (int i = 0; i < count; i++) parameters->SetValue(i + 1, shares[i]), points->SetValue(i + 1, pointAt(shares[i]));
     GeomAPI_Interpolate interpolation(points, parameters, false, 1e-9);
-    interpolation.Load(SlopeAt(at, 0), SlopeAt(at, 1), false);
+    interpolation.Load(first, last, false);
     interpolation.Perform();
     if (!interpolation.IsDone()) throw KernelFailure("No curve runs where two faces should meet.");
     Handle(Geom_BSplineCurve) curve = interpolation.Curve();
-    double worst = 0;
-    for (int i = 0; i + 1 < count; i += std::max(1, count / 32)) {
-      const double middle = (i + 0.5) / (count - 1);
-      worst = std::max(worst, curve->Value(middle).Distance(at(middle)));
+    std::vector<double> next = {0};
+    for (int i = 1; i < count; i++) {
+      const double middle = (shares[i - 1] + shares[i]) / 2;
+      if (shares[i] - shares[i - 1] > SHORTEST_SPAN && curve->Value(middle).Distance(pointAt(middle)) >= within)
+        next.push_back(middle);
+      next.push_back(shares[i]);
     }
-    if (worst < within || 2 * count - 1 > SPLINE_POINTS) return {curve, 0, 1};
+    if (next.size() == shares.size()) return {curve, 0, 1};
+    shares = next;
   }
 }
 
