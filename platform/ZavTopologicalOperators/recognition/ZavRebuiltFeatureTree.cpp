@@ -29,6 +29,7 @@
 #include "VolumeKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
+#include "ZavError.h"
 #include "ZavIPJexFeatureTree.h"
 #include "ZavMathKernel.h"
 #include "ZavMathLine.h"
@@ -221,7 +222,12 @@ double Difference(const GProp_GProps& one, const GProp_GProps& other) {
 ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
   const bool isSolid = !shape.IsNull() && TopExp_Explorer(shape, TopAbs_SOLID).More();
   if (!isSolid || !BRepCheck_Analyzer(shape).IsValid()) return nullptr;
-  return OrNone([&] { return ZavBodyOf(factory, shape); });
+  try {
+    return ZavBodyOf(factory, shape);
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    return nullptr;
+  }
 }
 
 }  // namespace

@@ -6,6 +6,7 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
+#include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
@@ -13,6 +14,7 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <iterator>
+#include <utility>
 
 #include "EditEffort.h"
 #include "OrNoneKernel.h"
@@ -26,10 +28,12 @@ namespace {
 
 // Parts of the solid's volume: what is worth a further prism when all faces are explained, and when some cannot be.
 constexpr double Visible = 1e-4, Worth = 0.01;
-constexpr double Doubt = 1.2, EnoughSamples = 20;  // how far samples may be wrong: a factor, and a number of them
-constexpr int MostTries = 15;                      // of prisms, for a piece that they cannot explain
-constexpr std::size_t MostGrooves = 5;             // ways in which one may run through a piece
-constexpr int MostFaces = 300;                     // of a piece that is put together from several prisms
+constexpr double SameGain = 0.005;      // part of it by which samples are wrong as a rule,
+constexpr double Doubt = 1.5;           // and the factor by which they may be
+constexpr int MostTries = 15;           // of prisms, for a piece that they cannot explain
+constexpr int MostLooks = 3;            // at what samples have missed
+constexpr std::size_t MostGrooves = 5;  // ways in which one may run through a piece
+constexpr int MostFaces = 300;          // of a piece that is put together from several prisms
 
 double VolumeOf(const TopoDS_Shape& shape) {
   return MeasureVolume(shape).amount;
@@ -71,15 +75,18 @@ class Piece {
   }
 
  private:
+  struct Sampled {
+    gp_Pnt place;
+    double volume;
+  };
   struct Offer {
     Prism prism;
     bool isFree = false;                     // known not to cut into the solid
     std::vector<std::size_t> explains = {};  // sides
-    std::vector<std::size_t> holds = {};     // samples of the piece
-    bool isSampled = false;
-    double gain = 1e100;       // volume that it would take from the rest, at most
-    TopoDS_Shape own = {};     // what it would take, when that was worked out exactly,
-    std::size_t measured = 0;  // and how many prisms had been chosen then
+    std::vector<Sampled> samples = {};       // of what it has of the piece and no chosen one has
+    Bnd_Box box = {};                        // around them
+    bool isNew = true;
+    double gain = 0;  // their volume
   };
 
   static gp_Pnt InnerPoint(const TopoDS_Face& face) { return PointAt(face, InnerParameter(face)); }
@@ -102,149 +109,136 @@ class Piece {
     return Prism{face, along, depth};
   }
 
-  // Of two that gain the same the one that cuts less twice is better, unless the other one cuts right through.
-  static bool IsWorse(const Offer& a, const Offer& b) {
-    if (std::abs(a.gain - b.gain) > ExactVolume * std::max(a.gain, b.gain)) return a.gain < b.gain;
-    return !a.isFree && !b.isFree && a.prism.Volume() > b.prism.Volume() * (1 + ExactVolume);
+  // Of those that gain as much: one that cuts right through, else the one that cuts least twice.
+  template <class IsWanted>
+  static Offer* BestOf(std::vector<Offer>& offers, const IsWanted& isWanted) {
+    double most = 0;
+    for (const Offer& offer : offers)
+      if (isWanted(offer)) most = std::max(most, offer.gain);
+    Offer* best = nullptr;
+    for (Offer& offer : offers) {
+      if (!isWanted(offer) || offer.gain < (1 - SameGain) * most) continue;
+      if (offer.isFree) return &offer;
+      if (!best || offer.prism.Volume() < best->prism.Volume() * (1 - ExactVolume)) best = &offer;
+    }
+    return best;
   }
 
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
-  // others for the rest. Samples tell what each can gain at most: booleans are left to the best ones.
+  // others for the rest. Samples tell what each gains: booleans would take a hundred times as long.
   CutPrisms PutTogether() const {
     const double least = 10 * ExactVolume * _Volume;
-    const std::vector<gp_Pnt> samples = SamplesOf(_Shape);
-    std::vector<bool> isTaken(samples.size());
-    std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>(), others;
-    FindSamples(samples, offers);
+    std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>();
     std::vector<bool> isExplained(_Sides.size());
-    std::vector<Prism> chosen;
-    std::vector<TopoDS_Shape> solids;  // of them
-    double left = _Volume, worth = least;
-    bool isGivenUp = false;
-    int tries = 0;  // since then
-    while (left > least && !EditEffort::IsSpent()) {
-      const bool isAllExplained = std::find(isExplained.begin(), isExplained.end(), false) == isExplained.end();
-      const auto explains = [&](const Offer& offer) {
-        return isAllExplained || std::any_of(offer.explains.begin(), offer.explains.end(),
-                                             [&](std::size_t side) { return !isExplained[side]; });
-      };
-      const auto idle = std::stable_partition(offers.begin(), offers.end(), explains);
-      others.insert(others.end(), std::make_move_iterator(idle), std::make_move_iterator(offers.end()));
-      offers.erase(idle, offers.end());
-      for (Offer& offer : offers) {
-        const auto isLeft = [&](std::size_t sample) { return !isTaken[sample]; };
-        const auto count = double(std::count_if(offer.holds.begin(), offer.holds.end(), isLeft));
-        const double most = (Doubt * count + EnoughSamples) * _Volume / double(samples.size());
-        offer.gain = std::min({offer.gain, offer.prism.Volume(), offer.isSampled ? most : 1e100});
+    const auto explains = [&](const Offer& offer) {
+      return std::ranges::any_of(offer.explains, [&](std::size_t side) { return !isExplained[side]; });
+    };
+    CutPrisms found{{}, _Volume};
+    TopoDS_Shape rest = _Shape;
+    enum { Sides, Rest, Anything } stage = Sides;
+    double worth = least;
+    int looks = 0, tries = 0;  // at slivers between samples; of prisms that explain nothing
+    for (bool isSampled = false; found.left > least && !EditEffort::IsSpent();) {
+      if (!isSampled) {
+        const Room room(rest);
+        for (Offer& offer : offers) Sample(room, offer);
+        isSampled = true;
       }
-      std::erase_if(offers, [&](const Offer& offer) { return offer.gain <= worth; });
-      if (offers.empty() && isAllExplained && !others.empty() && left > Visible * _From.volume) {
-        worth = Visible * _From.volume;
-        std::swap(offers, others);
-        continue;
-      }
-      if (offers.empty() && !isGivenUp && left > _From.Enough()) {
-        // No prism makes the faces that are left. What takes much away still brings the solid nearer.
-        isGivenUp = true;
-        isExplained.assign(_Sides.size(), true);
-        worth = Worth * _From.volume;
-        std::swap(offers, others);
-        std::vector<Offer> gaps;
-        for (const Prism& gap : _From.Gaps()) gaps.push_back({.prism = gap, .isFree = true});
-        FindSamples(samples, gaps);
-        offers.insert(offers.end(), std::make_move_iterator(gaps.begin()), std::make_move_iterator(gaps.end()));
-        continue;
-      }
-      if (offers.empty()) break;
-      const auto best = std::max_element(offers.begin(), offers.end(), IsWorse);
-      if (!best->isFree && ReachesIntoCore(best->prism)) {
-        offers.erase(best);
-        continue;
-      }
-      const bool isStale = best->own.IsNull() || best->measured != chosen.size();
-      if (isStale) {
-        if (isGivenUp && ++tries > MostTries) break;
-        const bool isNew = best->own.IsNull();
-        Measure(*best, solids);
-        if (best->gain <= worth || (isNew && !best->isFree && !IsFree(best->prism, least))) {
-          offers.erase(best);
-          continue;
+      Offer* const best = BestOf(offers, [&](const Offer& offer) {
+        return offer.gain > worth && (stage != Sides || _Sides.empty() || explains(offer));
+      });
+      if (!best) {
+        if (!rest.IsSame(_Shape) && ++looks <= MostLooks) {
+          isSampled = false;
+        } else if (stage == Sides && found.left > Visible * _From.volume) {
+          stage = Rest, worth = Visible * _From.volume;
+        } else if (stage != Anything && found.left > _From.Enough()) {
+          // No prism makes the faces that are left. What takes much away still brings the solid nearer.
+          stage = Anything, worth = Worth * _From.volume, isSampled = false;
+          for (const Prism& gap : _From.Gaps()) offers.push_back({.prism = gap, .isFree = true});
+        } else {
+          break;
         }
+        continue;
       }
-      if (isStale &&
-          std::any_of(offers.begin(), offers.end(), [&](const Offer& other) { return IsWorse(*best, other); }))
-        continue;  // the rest only shrinks: what was more before may be less now
       const Offer offer = std::move(*best);
-      offers.erase(best);
+      offers.erase(offers.begin() + (best - offers.data()));
+      if (!offer.isFree) {
+        if (ReachesIntoCore(offer.prism)) continue;
+        if (stage == Anything && ++tries > MostTries) break;
+        if (!IsFree(offer.prism, least)) continue;
+      }
       for (const std::size_t side : offer.explains) isExplained[side] = true;
-      for (const std::size_t sample : offer.holds) isTaken[sample] = true;
-      chosen.push_back(offer.prism);
-      solids.push_back(offer.prism.Solid());
-      left -= offer.gain;
+      const TopoDS_Shape solid = offer.prism.Solid(), left = OrNone([&] { return Minus(rest, solid); });
+      const double now = left.IsNull() ? 0 : VolumeOf(left);
+      if (found.left - now <= Doubt * offer.gain + least)  // else the kernel lost more than the prism has
+        found.left = now, rest = left;
+      else
+        found.left -= offer.gain;
+      found.prisms.push_back(offer.prism);
+      const Bnd_Box box = BoxOf(solid);
+      for (Offer& other : offers)
+        if (!box.IsOut(other.box)) LeaveOut(offer.prism, other);
     }
-    return {std::move(chosen), left};
+    return found;
   }
 
-  // What the prism has of this piece and the chosen ones have not. One that does not reach into the solid has all that
-  // the stock has of it, which takes far less than asking the piece with its many faces.
-  void Measure(Offer& offer, const std::vector<TopoDS_Shape>& chosen) const {
-    offer.own = OrNone([&] {
-      const bool isNew = offer.own.IsNull();
-      TopoDS_Shape own = isNew ? InPiece(Overlap(_From.stock.solid, offer.prism.Solid())) : offer.own;
-      const Bnd_Box box = BoxOf(own);
-      const auto leaveOut = [&](const TopoDS_Shape& other) {
-        if (!box.IsOut(BoxOf(other))) own = Minus(own, other);
-      };
-      if (isNew)
-        for (const Prism& pad : _From.pads) leaveOut(pad.Solid());
-      for (std::size_t i = offer.measured; i < chosen.size(); ++i) leaveOut(chosen[i]);
-      return own;
-    });
-    offer.gain = offer.own.IsNull() ? 0 : VolumeOf(offer.own);
-    offer.measured = chosen.size();
-  }
+  // Something that lines run through.
+  struct Room {
+    explicit Room(const TopoDS_Shape& shape) : rays(shape), box(BoxOf(shape)) {}
+    mutable Rays rays;
+    Bnd_Box box;
+  };
 
-  // Of solids that lie where the solid does not reach. Pieces do not meet in faces: one point of a solid's surface
-  // tells.
-  TopoDS_Shape InPiece(const TopoDS_Shape& solids) const {
-    TopoDS_Compound own;
-    BRep_Builder().MakeCompound(own);
-    for (TopExp_Explorer it(solids, TopAbs_SOLID); it.More(); it.Next())
-      if (LocateInSolid(_Shape, InnerPoint(TopoDS::Face(TopExp_Explorer(it.Current(), TopAbs_FACE).Current()))) <= 0)
-        BRep_Builder().Add(own, it.Current());
-    return own;
-  }
-
-  // Points spread evenly through a solid.
-  static std::vector<gp_Pnt> SamplesOf(const TopoDS_Shape& solid) {
-    constexpr int Steps = 20;          // each way
-    constexpr double Offset = 0.4637;  // not on edges that lie in the middle of something
-    const Bnd_Box box = BoxOf(solid);
-    const gp_XYZ low = box.CornerMin().XYZ(), step = (box.CornerMax().XYZ() - low) / Steps;
-    Rays rays(solid);
-    std::vector<gp_Pnt> samples;
-    for (int i = 0; i < Steps * Steps; ++i) {
-      const gp_Pnt start(low.X() + (i % Steps + Offset) * step.X(), low.Y() + (i / Steps + Offset) * step.Y(), low.Z());
-      const std::vector<double> crossings = rays.Cross(gp_Lin(start, gp::DZ()), -1, Steps * step.Z() + 1);
-      for (int k = 0; k < Steps; ++k) {
-        const double height = (k + Offset) * step.Z();
-        const auto below = std::lower_bound(crossings.begin(), crossings.end(), height) - crossings.begin();
-        if (below % 2 == 1) samples.push_back(start.Translated({0, 0, height}));
+  // Points spread evenly through what the prism has of the room.
+  static void Sample(const Room& room, Offer& offer) {
+    constexpr std::size_t Enough = 100;  // lines along the prism
+    constexpr int Places = 8;            // on each, from end to end of the prism
+    Prism& prism = offer.prism;
+    const gp_Ax3 frame(gp::Origin(), prism.direction, FormOf(prism.profile).frame.XDirection());
+    gp_Trsf into;
+    into.SetTransformation(frame);
+    const Bnd_Box box = BoxOf(prism.profile.Moved(into));
+    const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+    const double start = prism.Start();
+    std::vector<gp_Pnt> feet;
+    for (int steps = 12; feet.size() < Enough && steps <= 192; steps *= 2) {  // thin profiles are hit seldom
+      feet.clear();
+      for (int i = 0; i < steps * steps; ++i) {
+        constexpr double Offset = 0.4637;  // not on edges that lie in the middle of something
+        const double x = low.X() + (i % steps + Offset) / steps * (high.X() - low.X()),
+                     y = low.Y() + (i / steps + Offset) / steps * (high.Y() - low.Y());
+        const gp_Pnt foot(frame.XDirection().XYZ() * x + frame.YDirection().XYZ() * y + prism.direction.XYZ() * start);
+        if (prism.Region().Locate(foot) < 0) feet.push_back(foot);
       }
     }
-    return samples;
-  }
-  static void FindSamples(const std::vector<gp_Pnt>& samples, std::vector<Offer>& offers) {
-    for (Offer& offer : offers) {
-      const Prism& prism = offer.prism;
-      offer.isSampled = !samples.empty();
-      if (!offer.isSampled) continue;
-      const double start = prism.Start();
-      for (std::size_t i = 0; i < samples.size(); ++i) {
-        const double height = Along(samples[i], prism.direction) - start;
-        if (height >= 0 && height <= prism.depth && prism.Region().Locate(samples[i]) < 0) offer.holds.push_back(i);
+    const double area = MeasureArea(prism.profile).amount / double(std::max<std::size_t>(1, feet.size()));
+    const bool isFirst = std::exchange(offer.isNew, false);
+    double farthest = 0;
+    offer.samples.clear();
+    for (const gp_Pnt& foot : feet) {
+      const double far = std::sqrt(room.box.SquareExtent()) + foot.Distance(room.box.CornerMin());
+      const gp_Lin line(foot, prism.direction);
+      const std::vector<double> crossings = room.rays.Cross(line, -far, far);
+      for (std::size_t i = 0; i + 1 < crossings.size(); i += 2) {
+        const double from = std::max(0., crossings[i]), length = std::min(prism.depth, crossings[i + 1]) - from;
+        if (length <= 0) continue;
+        farthest = std::max(farthest, from + length);
+        const int places = 1 + static_cast<int>(Places * length / prism.depth);
+        for (int k = 0; k < places; ++k)
+          offer.samples.push_back({ElCLib::Value(from + (k + 0.5) / places * length, line), area * length / places});
       }
     }
+    // Far beyond the piece it would only take longer to combine.
+    if (isFirst && farthest > 0) prism.depth = std::min(prism.depth, 3 * farthest);
+    Sum(offer);
+  }
+  static void Sum(Offer& offer) {
+    offer.gain = 0, offer.box.SetVoid();
+    for (const Sampled& sample : offer.samples) offer.gain += sample.volume, offer.box.Add(sample.place);
+  }
+  static void LeaveOut(const Prism& prism, Offer& offer) {
+    if (std::erase_if(offer.samples, [&](const Sampled& sample) { return prism.Holds(sample.place); }) > 0) Sum(offer);
   }
 
   bool ReachesIntoCore(const Prism& prism) const {
@@ -266,16 +260,16 @@ class Piece {
   std::vector<Offer> MakeOffers() const {
     std::vector<Offer> offers;
     const auto add = [&](const Prism& prism, bool isFree = false) {
-      if (!(prism.depth > LengthTolerance) || prism.profile.IsNull()) return;
+      if (!(prism.depth > LengthTolerance) || prism.profile.IsNull()) return false;
       Offer& offer = offers.emplace_back(Offer{.prism = prism, .isFree = isFree});
       for (std::size_t side = 0; side < _Sides.size(); ++side)
         if (prism.Locate(_Sides[side]) != Prism::Apart) offer.explains.push_back(side);
+      return true;
     };
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
       if (FormOf(_Graph.Face(face)).kind == SurfaceKind::Cylinder) add(BoreAt(_Graph.Face(face)));
       if (FormOf(_Graph.Face(face)).kind != SurfaceKind::Plane) continue;
-      add(CutOff(_Graph.Face(face)), true);  // the first one of two that gain as much is taken
-      add(SweptThroughAir(_Graph.Face(face)));
+      if (!add(CutOff(_Graph.Face(face)), true)) add(SweptThroughAir(_Graph.Face(face)));
     }
     std::vector<WallDirection> directions = WallDirections(_Graph);  // the largest walls first
     if (directions.size() > MostGrooves) directions.resize(MostGrooves);

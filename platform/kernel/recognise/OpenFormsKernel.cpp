@@ -268,7 +268,8 @@ static Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph
 
 std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const TopoDS_Shape& solid,
                                            const FaceGraph& graph) {
-  const double least = ExactVolume * MeasureVolume(solid).amount;
+  constexpr double Seen = 1e-7;  // part of the volume: what makes one plain solid differ from another
+  const double least = Seen * MeasureVolume(solid).amount;
   Bnd_Box box = BoxOf(solid);
   box.Add(BoxOf(other));
   box.Enlarge(1);

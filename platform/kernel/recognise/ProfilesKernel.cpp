@@ -33,6 +33,7 @@
 #include "RevolutionsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WallSectionKernel.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -438,6 +439,7 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
 
 static TopoDS_Wire CutAt(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height) {
   const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
+  if (const auto plain = OrNone([&] { return WallSection(walls, plane); })) return ClosedWireOf(*plain);
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
   for (const TopoDS_Face& wall : walls)

@@ -1,7 +1,9 @@
 #include "FlatRegionKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRep_Tool.hxx>
 #include <ElSLib.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -35,6 +37,15 @@ FlatRegion::FlatRegion(const TopoDS_Face& face) : _Face(face), _Plane(FormOf(fac
       border.line.push_back(at(i));
       if (steps > 1) border.sag = std::max(border.sag, 2 * DistanceTo(at(i - 1), at(i), at(i - 0.5)));
     }
+    // Lines end in the very same point: through any gap between them the outside would leak in.
+    const auto endAt = [&](gp_Pnt2d& end, const TopoDS_Vertex& corner) {
+      if (corner.IsNull()) return;
+      const gp_Pnt2d place = Flat(BRep_Tool::Pnt(corner));
+      if (const double off = place.Distance(end); off > LengthTolerance) border.sag = std::max(border.sag, off);
+      end = place;
+    };
+    endAt(border.line.front(), TopExp::FirstVertex(border.edge));
+    endAt(border.line.back(), TopExp::LastVertex(border.edge));
     for (const gp_Pnt2d& point : border.line) border.box.Add(point);
     border.box.Enlarge(border.sag + LengthTolerance);
   }
@@ -61,8 +72,8 @@ int FlatRegion::Locate(const gp_Pnt& point) const {
         isInside = !isInside;
     }
     if (distance > border.sag + LengthTolerance) continue;
-    if (ProjectOnEdge(border.edge, foot).distance <= LengthTolerance) return 0;
-    isClose = isClose || border.sag > 0;
+    if (border.sag == 0 || ProjectOnEdge(border.edge, foot).distance <= LengthTolerance) return 0;
+    isClose = true;
   }
   return isClose ? LocateInFace(_Face, foot) : isInside ? -1 : 1;
 }
