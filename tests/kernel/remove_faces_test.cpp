@@ -520,6 +520,18 @@ TEST(RemoveFaces, DoesNotRunThroughOtherFaces) {
   }
 }
 
+// A strip lies on the top of a block and ends over its round. Without that, nothing is left of the strip's underside.
+TEST(RemoveFaces, ARoundGoesBelowWhatHangsOverIt) {
+  const TopoDS_Shape plain = Block(40, 40, 10), block = Fillet(plain, {{{EdgeAt(plain, 40, 20, 10)}, 1}}).shape;
+  for (const double end : {39.5, 40., 45.}) {
+    const TopoDS_Shape strip = BRepPrimAPI_MakeBox(gp_Pnt(20, 15, 10), gp_Pnt(end, 25, 12)).Solid();
+    const TopoDS_Shape solid = Join({block, strip}).shape;
+    EXPECT_NEAR(Volume(RemoveFaces(solid, RoundFaces(solid, 1)).shape), 16000 + 20 * (end - 20), 1e-3) << end;
+    if (end > 40) continue;
+    EXPECT_THROW(RemoveFaces(solid, RoundFaces(solid, 1), nullptr, true), KernelFailure) << "it could not come back";
+  }
+}
+
 TEST(RemoveFaces, NamesWhatCannotGo) {
   const TopoDS_Shape plain = Block(100, 60, 40);
   const TopoDS_Face side = FaceAt(plain, 0, 30, 20);

@@ -60,7 +60,8 @@ KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, con
   const bool isForNow = _ForNow && !_Partial;
   const auto remove = [&](const TopoDS_Shape& from, const std::vector<TopoDS_Face>& those,
                           std::vector<TopoDS_Face>& stuck) {
-    return isForNow ? RemoveFacesForNow(from, those, _NamesAll) : RemoveFaces(from, those, _Partial ? &stuck : nullptr);
+    return isForNow ? RemoveFacesForNow(from, those, _NamesAll)
+                    : RemoveFaces(from, those, _Partial ? &stuck : nullptr, _ForNow);
   };
   if (isForNow) return RemoveAmongSimpleForms(body, faces, left, remove);
   try {

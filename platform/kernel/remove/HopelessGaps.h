@@ -29,7 +29,7 @@ class HopelessGaps {
     HopelessGaps* const _Before;
   };
 
-  enum class By { Neighbours, Cells, Kernel };  // who searched
+  enum class By { Neighbours, Cells, CellsBesideAll, Kernel };  // who searched; the third lost no face around
   struct Gap {
     By by;
     std::vector<Handle(TopoDS_TShape)> faces;

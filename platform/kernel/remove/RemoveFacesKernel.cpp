@@ -501,26 +501,29 @@ bool LosesOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& face
   });
 }
 
-std::optional<KernelResult> RemoveByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+std::optional<KernelResult> RemoveByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                          bool comeBack) {
   const std::optional<KernelResult> closed = CloseByCells(solid, faces);
-  const bool isRight = closed && !LosesOthers(solid, faces, *closed->history) && !OnlySolidOf(closed->shape).IsNull() &&
-                       ChangeIsSound(solid, closed->shape) && !SpoilsOthers(solid, faces, *closed) &&
-                       RemovalIsSound(solid, *closed, false);
+  const bool isRight = closed && (!comeBack || !LosesOthers(solid, faces, *closed->history)) &&
+                       !OnlySolidOf(closed->shape).IsNull() && ChangeIsSound(solid, closed->shape) &&
+                       !SpoilsOthers(solid, faces, *closed) && RemovalIsSound(solid, *closed, false);
   return isRight ? closed : std::nullopt;
 }
 
 // For gaps that nothing else closes: `left` keeps those that this does not close either.
-void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left) {
+void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
+                       bool comeBack) {
   const FaceNet net(OnlySolidOf(before));
   std::set<int> waiting;
   for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
   if (waiting.contains(-1)) return;  // of another solid
   left.clear();
+  const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
   for (const Group& group : GroupsOf(net, waiting)) {
     std::vector<TopoDS_Face> faces;
     for (const int face : group.faces) faces.push_back(net.Face(face));
-    const auto search = [&] { return RemoveByCells(removed.shape, ImagesOf(faces, *removed.history)); };
-    if (const auto closed = HopelessGaps::Run(GapOf(HopelessGaps::By::Cells, net, group.faces), search))
+    const auto search = [&] { return RemoveByCells(removed.shape, ImagesOf(faces, *removed.history), comeBack); };
+    if (const auto closed = HopelessGaps::Run(GapOf(by, net, group.faces), search))
       removed.Then(*closed);
     else
       left.insert(left.end(), faces.begin(), faces.end());
@@ -528,11 +531,12 @@ void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::v
 }
 
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                   std::vector<TopoDS_Face>& left);
+                                   std::vector<TopoDS_Face>& left, bool comeBack);
 
 // Where faces that touch cannot go together, the largest one stays, such as a side beside its rounds, and no longer
 // holds the others back.
-void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left) {
+void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
+                         bool comeBack) {
   constexpr size_t Few = 12;  // each of them may take a search of its own
   const FaceNet net(OnlySolidOf(before));
   std::set<int> waiting;
@@ -549,7 +553,7 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
     const BRepTools_History steps = *removed.history;
     std::vector<TopoDS_Face> now = ImagesOf(others, steps), stuck;
     try {
-      removed.Then(RemoveAsFarAsPossible(removed.shape, now, stuck));
+      removed.Then(RemoveAsFarAsPossible(removed.shape, now, stuck, comeBack));
     } catch (const KernelFailure&) {
       EditEffort::RefuseWhenSpent();
       stuck = now;
@@ -564,7 +568,7 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
 }
 
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                   std::vector<TopoDS_Face>& left) {
+                                   std::vector<TopoDS_Face>& left, bool comeBack) {
   KernelResult removed;
   removed.shape = solid;
   std::exception_ptr reason;
@@ -580,8 +584,8 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
     left.clear();
     return all;
   } catch (const KernelFailure&) {
-    RemoveRestByCells(solid, removed, left);
-    RemoveBesideLargest(solid, removed, left);
+    RemoveRestByCells(solid, removed, left, comeBack);
+    RemoveBesideLargest(solid, removed, left, comeBack);
     if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
     return removed;
   }
@@ -635,9 +639,9 @@ int NbBorders(const TopoDS_Shape& skin) {
 }
 
 KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>* left,
-                        bool forNow, bool namesAll = true) {
+                        bool forNow, bool comeBack, bool namesAll = true) {
   if (!IsSkin(body) || faces.empty()) {
-    if (left && !forNow) return RemoveAsFarAsPossible(body, faces, *left);
+    if (left && !forNow) return RemoveAsFarAsPossible(body, faces, *left, comeBack);
     try {
       const KernelResult removed = Remove(body, faces, left, forNow, namesAll);
       if (!RemovalIsSound(body, removed, forNow)) throw CrossingOf(faces);
@@ -652,10 +656,10 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
       KernelResult closed;
       closed.shape = body;
       std::vector<TopoDS_Face> rest = faces;
-      RemoveRestByCells(body, closed, rest);
+      RemoveRestByCells(body, closed, rest, comeBack);
       if (rest.empty()) return closed;
       if (auto joined = WithFlatSeamsJoined(body, faces)) {
-        joined->Then(RemoveFrom(joined->shape, ImagesOf(faces, *joined->history), nullptr, false));
+        joined->Then(RemoveFrom(joined->shape, ImagesOf(faces, *joined->history), nullptr, false, comeBack));
         return *joined;
       }
       throw;
@@ -687,16 +691,16 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
 }  // namespace
 
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         std::vector<TopoDS_Face>* left) {
-  const auto remove = [&] { return RemoveFrom(solid, faces, left, false); };
-  return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr)).Answer(remove, left);
+                         std::vector<TopoDS_Face>* left, bool comeBack) {
+  const auto remove = [&] { return RemoveFrom(solid, faces, left, false, comeBack); };
+  return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr) << comeBack).Answer(remove, left);
 }
 
 KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, bool namesAll) {
   std::vector<TopoDS_Face> inAnyOrder = faces;  // the ways of an edit name the same ones in another
   std::ranges::sort(inAnyOrder, {}, [](const TopoDS_Face& face) { return face.TShape().get(); });
   return (WorkTask("RemoveFacesForNow") << solid << inAnyOrder << namesAll).Answer([&] {
-    return RemoveFrom(solid, faces, nullptr, true, namesAll);
+    return RemoveFrom(solid, faces, nullptr, true, true, namesAll);
   });
 }
 

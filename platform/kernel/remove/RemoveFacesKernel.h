@@ -16,9 +16,10 @@ class CrossingFailure : public KernelFailure {
 // The neighbours of the removed faces are extended until they meet; faces that touch nothing but removed ones vanish
 // with them. Connected groups are closed one by one. The history generates edges that come back (the edge under a
 // fillet) from the faces that stood there. A group that cannot be closed is refused by name; with `left`, it stays in
-// place and is listed there instead, and only when nothing at all can go is the removal refused.
+// place and is listed there instead, and only when nothing at all can go is the removal refused. With `comeBack`, the
+// faces around the gap all stay, so that what was removed can be built again.
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                         std::vector<TopoDS_Face>* left = nullptr);
+                         std::vector<TopoDS_Face>* left = nullptr, bool comeBack = false);
 
 // Takes free edges off an open skin: the borders beside them run on over the surfaces of the skin until they meet. A
 // hole that loses its whole border is closed. Edges that cannot go are refused, or listed in `left`, as faces are.
