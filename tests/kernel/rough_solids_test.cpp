@@ -12,6 +12,7 @@
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <Message.hxx>
 #include <Message_Messenger.hxx>
 #include <STEPControl_Reader.hxx>
@@ -31,11 +32,13 @@
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "CombineKernel.h"
+#include "GainKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "SoundKernel.h"
 #include "TemporaryFile.h"
+#include "ToleranceGuard.h"
 
 using namespace kernel_test;
 
@@ -75,6 +78,25 @@ TopoDS_Shape FromFile(const TopoDS_Shape& solid, double degrees, int decimals) {
 }
 
 }  // namespace
+
+TEST(RoughSolids, CornersThatGetRougherAreNotThoseOfTheInput) {
+  const TopoDS_Shape block = Block(30, 20, 10);
+  const TopoDS_Shape corner = CellsOf(block, TopAbs_VERTEX).front();
+  const double before = BRep_Tool::Tolerance(TopoDS::Vertex(corner));
+  KernelResult result;
+  {
+    const ToleranceGuard tolerances(block);
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), 0.1);
+    result.shape = block;
+    result = tolerances.Separated(result);
+  }
+  EXPECT_EQ(BRep_Tool::Tolerance(TopoDS::Vertex(corner)), before);
+  const std::vector<TopoDS_Shape> now = ImagesOf(std::vector{corner}, *result.history);
+  ASSERT_EQ(now.size(), 1);
+  EXPECT_EQ(BRep_Tool::Tolerance(TopoDS::Vertex(now[0])), 0.1);
+  EXPECT_TRUE(IsSolid(result.shape, 6000, 6, 1e-9));
+  EXPECT_EQ(FacesExchanged(block, result.shape).come.size(), 3) << "those around the corner";
+}
 
 // Seams, rims and the places where neighbours are divided miss each other by a little.
 TEST(RoughSolids, RoundFacesAreDividedSoundly) {

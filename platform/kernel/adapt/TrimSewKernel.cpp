@@ -68,9 +68,7 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
-  TopTools_IndexedMapOfShape old;
-  for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next())
-    for (const TopoDS_Shape& image : ImagesOf({face.Current()}, *cut.history)) old.Add(image);
+  const TopTools_MapOfShape old = OldCells(solid, TopAbs_FACE, *cut.history);
   TopTools_ListOfShape inPlace;
   for (TopExp_Explorer face(cut.shape, TopAbs_FACE); face.More(); face.Next())
     if (!old.Contains(face.Current())) inPlace.Append(face.Current());

@@ -11,6 +11,7 @@
 
 #include "BevelSectionsKernel.h"
 #include "GainKernel.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -38,14 +39,10 @@ bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
 
 // Faces that stand for no old one.
 static std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result) {
-  TopTools_MapOfShape known;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    known.Add(face.Current());
-    for (const TopoDS_Shape& image : result.history->Modified(face.Current())) known.Add(image);
-  }
+  const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
   std::vector<TopoDS_Face> faces;
   for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
-    if (!known.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
+    if (!old.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
   return faces;
 }
 

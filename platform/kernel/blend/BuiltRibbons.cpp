@@ -116,11 +116,7 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
     return BRepAdaptor_Surface(TopoDS::Face(face), false).GetType() <= GeomAbs_Torus;
   };
   if (ShellsOf(before) != ShellsOf(result.shape)) return true;  // a cavity is gone
-  TopTools_MapOfShape old;
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    old.Add(face.Current());
-    for (const TopoDS_Shape& trimmed : result.history->Modified(face.Current())) old.Add(trimmed);
-  }
+  const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
   TopTools_IndexedMapOfShape faces;
   TopExp::MapShapes(result.shape, TopAbs_FACE, faces);
   std::vector<Bnd_Box> boxes;
@@ -169,12 +165,8 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     return true;
   };
   if (!SurvivesCrash(build, patience, isSound) || result.shape.IsNull()) return {};
-  TopTools_MapOfShape known;  // where faces met before, they still do
-  for (TopExp_Explorer edge(body, TopAbs_EDGE); edge.More(); edge.Next()) {
-    known.Add(edge.Current());
-    for (const TopoDS_Shape& image : result.history->Modified(edge.Current())) known.Add(image);
-  }
-  result.Then(ToNormalForm(result.shape, known));
+  // Where faces met before, they still do.
+  result.Then(ToNormalForm(result.shape, OldCells(body, TopAbs_EDGE, *result.history)));
   return result;
 }
 
@@ -186,11 +178,10 @@ std::recursive_mutex& BlendBuilders() {
 }
 
 std::optional<KernelResult> Built(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body, bool* runsThroughOthers) {
-  ToleranceGuard tolerances(body);
+  const ToleranceGuard tolerances(body);
   try {
-    auto result = SoundResult(maker, body);
-    if (result) tolerances.Accept();
-    return result;
+    const auto result = SoundResult(maker, body);
+    return result ? std::optional(tolerances.Separated(*result)) : std::nullopt;
   } catch (const HopelessWork&) {
     if (runsThroughOthers) *runsThroughOthers = true;
     return {};

@@ -181,6 +181,15 @@ KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_M
   return OutcomeOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
 }
 
+TopTools_MapOfShape OldCells(const TopoDS_Shape& before, TopAbs_ShapeEnum kind, const BRepTools_History& history) {
+  TopTools_MapOfShape old;
+  for (TopExp_Explorer cell(before, kind); cell.More(); cell.Next()) {
+    old.Add(cell.Current());
+    for (const TopoDS_Shape& image : history.Modified(cell.Current())) old.Add(image);
+  }
+  return old;
+}
+
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
   TopExp_Explorer solid(shape, TopAbs_SOLID);
   if (!solid.More()) return {};

@@ -2,6 +2,7 @@
 // How every algorithm of this folder ends: its outcome, with a complete history, in normal form.
 
 #include <TopTools_ListOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Face.hxx>
 #include <functional>
 
@@ -27,6 +28,9 @@ KernelResult StepOf(const std::vector<TopoDS_Shape>& inputs, const TopoDS_Shape&
 KernelResult StepOf(const TopoDS_Shape& shape, BRepTools_ReShape& exchanged);  // with its parts exchanged so
 KernelResult OutcomeOf(const std::vector<TopoDS_Shape>& inputs, BRepBuilderAPI_MakeShape& algorithm);
 KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm);
+
+// Cells of one kind that were there before, and what stands in their place: all others in the result are new.
+TopTools_MapOfShape OldCells(const TopoDS_Shape& before, TopAbs_ShapeEnum kind, const BRepTools_History& history);
 
 // The solid in a shape that holds exactly one; null otherwise.
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape);

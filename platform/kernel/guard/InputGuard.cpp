@@ -84,14 +84,17 @@ KernelResult InputGuard::Separated(const KernelResult& outcome) {
     changes->Replace(old, own);
     any = true;
   }
-  KernelResult result = outcome;
-  if (any) {
-    KernelResult separated;
-    separated.shape = changes->Apply(outcome.shape);
-    separated.history = changes->History();
-    result.Then(separated);
-  }
+  const KernelResult result = any ? WithExchanged(outcome, *changes) : outcome;
   Restore();
+  return result;
+}
+
+KernelResult WithExchanged(const KernelResult& outcome, BRepTools_ReShape& cells) {
+  KernelResult exchanged;
+  exchanged.shape = cells.Apply(outcome.shape);
+  exchanged.history = cells.History();
+  KernelResult result = outcome;
+  result.Then(exchanged);
   return result;
 }
 

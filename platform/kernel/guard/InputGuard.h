@@ -5,6 +5,8 @@
 
 #include "ResultKernel.h"
 
+class BRepTools_ReShape;
+
 inline namespace kernel {
 
 // Some algorithms of the kernel write new images into edges that their result shares with the input, which is then
@@ -32,5 +34,8 @@ class InputGuard {
 
   std::vector<Kept> _Kept;
 };
+
+// The outcome with other cells in it.
+KernelResult WithExchanged(const KernelResult& outcome, BRepTools_ReShape& cells);
 
 }  // namespace kernel

@@ -1,10 +1,15 @@
 #include "ToleranceGuard.h"
 
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+
+#include "InputGuard.h"
 
 inline namespace kernel {
 
@@ -26,8 +31,22 @@ bool ToleranceGuard::HaveChanged() const {
   return TolerancesOf(_Vertices, _Edges) != _Were;
 }
 
+KernelResult ToleranceGuard::Separated(const KernelResult& outcome) const {
+  const std::vector<double> now = TolerancesOf(_Vertices, _Edges);
+  if (now == _Were) return outcome;
+  const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
+  for (size_t i = 0; i < now.size(); i++) {
+    if (now[i] == _Were[i]) continue;
+    const int corners = _Vertices.Extent(), cell = int(i) + 1;
+    const TopoDS_Shape old = (cell <= corners ? _Vertices(cell) : _Edges(cell - corners)).Oriented(TopAbs_FORWARD);
+    TopoDS_Shape own = old.EmptyCopied();
+    for (TopoDS_Iterator part(old); part.More(); part.Next()) BRep_Builder().Add(own, part.Value());
+    changes->Replace(old, own);
+  }
+  return WithExchanged(outcome, *changes);
+}
+
 ToleranceGuard::~ToleranceGuard() {
-  if (_Accepted) return;
   auto was = _Were.begin();
   for (int i = 1; i <= _Vertices.Extent(); i++)
     Handle(BRep_TVertex)::DownCast(_Vertices(i).TShape())->Tolerance(*was++);

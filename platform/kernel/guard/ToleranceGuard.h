@@ -2,22 +2,28 @@
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <vector>
 
+#include "ResultKernel.h"
+
 inline namespace kernel {
 
-// Algorithms of the kernel raise tolerances of what they are given where they go astray, and sometimes where they do
-// not. A guard puts them back unless the outcome is accepted.
+// Algorithms raise tolerances of what they are given where they go astray, and sometimes where they do not. A guard puts
+// them back.
+//
+//   const ToleranceGuard tolerances(solid);
+//   ... run the algorithm; whoever leaves here has refused ...
+//   return tolerances.Separated(outcome);
 class ToleranceGuard {
  public:
   explicit ToleranceGuard(const TopoDS_Shape& input);
   ToleranceGuard(const ToleranceGuard&) = delete;
   ~ToleranceGuard();
   bool HaveChanged() const;
-  void Accept() { _Accepted = true; }
+  // The outcome with cells of its own in place of those that had to become rougher.
+  KernelResult Separated(const KernelResult& outcome) const;
 
  private:
   TopTools_IndexedMapOfShape _Vertices, _Edges;
   std::vector<double> _Were;  // of the vertices, then of the edges
-  bool _Accepted = false;
 };
 
 }  // namespace kernel

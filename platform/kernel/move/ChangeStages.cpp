@@ -11,6 +11,7 @@
 #include "SkinAsSolidKernel.h"
 #include "SkirtsKernel.h"
 #include "SurfaceReachKernel.h"
+#include "ToleranceGuard.h"
 #include "UntangleKernel.h"
 #include "WorkTask.h"
 
@@ -205,9 +206,10 @@ std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,
                             bool onlyOrderly) {
   try {
+    const ToleranceGuard tolerances(solid);
     KernelResult result = InStages(solid, faces, stage, 0, length, onlyOrderly);
     result.Then(WithSurfacesThatReach(result.shape, solid));
-    return result;
+    return tolerances.Separated(result);
   } catch (const Standard_Failure& failure) {
     Heed(failure);
     throw Refusal("The surfaces around the change cannot be intersected.", faces);

@@ -45,6 +45,7 @@
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
+#include "ToleranceGuard.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -692,7 +693,10 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
 
 KernelResult RemoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                          std::vector<TopoDS_Face>* left, bool comeBack) {
-  const auto remove = [&] { return RemoveFrom(solid, faces, left, false, comeBack); };
+  const auto remove = [&] {
+    const ToleranceGuard tolerances(solid);
+    return tolerances.Separated(RemoveFrom(solid, faces, left, false, comeBack));
+  };
   return (WorkTask("RemoveFaces") << solid << faces << (left != nullptr) << comeBack).Answer(remove, left);
 }
 
@@ -700,7 +704,8 @@ KernelResult RemoveFacesForNow(const TopoDS_Shape& solid, const std::vector<Topo
   std::vector<TopoDS_Face> inAnyOrder = faces;  // the ways of an edit name the same ones in another
   std::ranges::sort(inAnyOrder, {}, [](const TopoDS_Face& face) { return face.TShape().get(); });
   return (WorkTask("RemoveFacesForNow") << solid << inAnyOrder << namesAll).Answer([&] {
-    return RemoveFrom(solid, faces, nullptr, true, true, namesAll);
+    const ToleranceGuard tolerances(solid);
+    return tolerances.Separated(RemoveFrom(solid, faces, nullptr, true, true, namesAll));
   });
 }
 
