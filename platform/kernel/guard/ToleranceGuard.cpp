@@ -32,18 +32,20 @@ bool ToleranceGuard::HaveChanged() const {
 }
 
 KernelResult ToleranceGuard::Separated(const KernelResult& outcome) const {
+  constexpr double Rounding = 1e-6;  // of a tolerance: nobody needs that
   const std::vector<double> now = TolerancesOf(_Vertices, _Edges);
-  if (now == _Were) return outcome;
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
+  bool any = false;
   for (size_t i = 0; i < now.size(); i++) {
-    if (now[i] == _Were[i]) continue;
+    if (now[i] <= (1 + Rounding) * _Were[i]) continue;
+    any = true;
     const int corners = _Vertices.Extent(), cell = int(i) + 1;
     const TopoDS_Shape old = (cell <= corners ? _Vertices(cell) : _Edges(cell - corners)).Oriented(TopAbs_FORWARD);
     TopoDS_Shape own = old.EmptyCopied();
-    for (TopoDS_Iterator part(old); part.More(); part.Next()) BRep_Builder().Add(own, part.Value());
+    for (TopoDS_Iterator end(old); end.More(); end.Next()) BRep_Builder().Add(own, changes->Value(end.Value()));
     changes->Replace(old, own);
   }
-  return WithExchanged(outcome, *changes);
+  return any ? WithExchanged(outcome, *changes) : outcome;
 }
 
 ToleranceGuard::~ToleranceGuard() {

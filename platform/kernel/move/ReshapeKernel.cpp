@@ -1,5 +1,6 @@
 #include "ReshapeKernel.h"
 
+#include <BRepCheck_Wire.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2dConvert.hxx>
@@ -48,11 +49,13 @@ double OffCorners(const CurvePiece& piece, const gp_Pnt& from, const gp_Pnt& to)
   return std::max(piece.curve->Value(piece.first).Distance(from), piece.curve->Value(piece.last).Distance(to));
 }
 
+constexpr double Rough = LengthTolerance / 100;
+
 void Admit(const TopoDS_Edge& edge, double off, double allowed) {
   if (off < Precision::Confusion() / 2) return;
   if (off > AllowedOff(allowed)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * off);
-  const double corner = off > LengthTolerance / 100 ? 2 * off : 1.01 * off;  // rough edges cross just beyond it
+  const double corner = off > Rough ? 2 * off : 1.01 * off;  // rough edges cross just beyond it
   for (TopoDS_Iterator end(edge); end.More(); end.Next())
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
 }
@@ -655,6 +658,24 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   _Next.Bind(old, edge);
 }
 
+// Borders that lie beside their face may cross a little beyond the corner in which they should meet.
+static void WidenRoughCorners(const TopoDS_Face& face) {
+  constexpr int Most = 4;
+  constexpr double Wider = 1.3;
+  bool isRough = false;
+  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More() && !isRough; corner.Next())
+    isRough = BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > Rough;
+  if (!isRough) return;
+  for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next())
+    for (int i = 0; i < Most; i++) {
+      TopoDS_Edge one, other;
+      TopoDS_Vertex corner;
+      if (BRepCheck_Wire(TopoDS::Wire(wire.Current())).SelfIntersect(face, one, other) == BRepCheck_NoError) break;
+      if (one.IsNull() || other.IsNull() || !TopExp::CommonVertex(one, other, corner)) break;
+      BRep_Builder().UpdateVertex(corner, Wider * BRep_Tool::Tolerance(corner));
+    }
+}
+
 TopoDS_Face Reshaping::MakeFace(int index) {
   const TopoDS_Face& old = changes.graph.Face(index);
   const Support& support = changes.SupportOf(index);
@@ -680,6 +701,7 @@ TopoDS_Face Reshaping::MakeFace(int index) {
     builder.Add(face, changed ? wire.Oriented(wires.Value().Orientation()) : wires.Value());
   }
   face.Orientation(old.Orientation());
+  WidenRoughCorners(face);
   return face;
 }
 
