@@ -98,7 +98,8 @@ class Agreement {
 class PlanSearch {
  public:
   explicit PlanSearch(const SweepCells& cells) : _Cells(cells) {}
-  double Work() const { return _Work; }  // outlines that were looked at
+  double Work() const { return _Work; }                                  // outlines that were looked at
+  double TimeTaken() const { return 0.03 * _Work + 0.001 * _NbPieces; }  // about how many thousandths of a second
 
   // Few volumes that all can be swept, and among as many those with the best grade. With a haste of 1 these are the
   // fewest, but they are rarely found in time.
@@ -140,10 +141,12 @@ class PlanSearch {
 
  private:
   static constexpr double EnoughForBetterGrades = 200;
+  static constexpr double ShortestEdge = 0.01;
 
   struct Volume {
     Cells cells;
     double trouble;  // about how many cuts it needs, whatever lies beside it
+    bool isFlawed;   // by a cut: further ones would not help
     std::optional<std::vector<std::vector<int>>> cuts;
   };
   struct State {
@@ -155,15 +158,35 @@ class PlanSearch {
 
   int NumberOf(const Cells& cells) {
     const auto [known, isNew] = _Numbers.emplace(cells, static_cast<int>(_Volumes.size()));
-    if (isNew) _Volumes.push_back({cells, FindTrouble(cells), {}});
+    if (isNew) _Volumes.push_back(Judge(cells));
     return known->second;
   }
 
-  double FindTrouble(const Cells& cells) {
-    std::vector<int> ownerOf(_Cells.Count(), 1);
-    for (const int cell : cells) ownerOf[cell] = 0;
+  static constexpr int Own = 0, Other = 1;  // owners, where a volume is looked at alone
+
+  Volume Judge(const Cells& cells) {
+    std::vector<int> ownerOf(_Cells.Count(), Other);
+    for (const int cell : cells) ownerOf[cell] = Own;
     const VolumeOutline outline(_Cells.Net(), cells, ownerOf);
     ++_Work;
+    for (const VolumeOutline::Face& face : outline.faces) _NbPieces += static_cast<double>(face.pieces.size());
+    return {cells, FindTrouble(outline), IsFlawed(outline), {}};
+  }
+
+  // Walls that graze the skin of the solid leave wedges; those that just miss its corners leave edges without length.
+  bool IsFlawed(const VolumeOutline& outline) const {
+    constexpr double Sharpest = 2 * ZavDegreeToRadian;
+    std::map<std::array<int, 2>, double> lengths;  // by faces that meet there
+    for (const VolumeOutline::Link& link : outline.links) {
+      const auto isNew = [&](int face) { return outline.faces[face].behind == Other; };
+      if (!isNew(link.faces[0]) && !isNew(link.faces[1])) continue;
+      if (link.least < Sharpest) return true;
+      lengths[link.faces] += _Cells.Net().edges[link.edge].length;
+    }
+    return std::any_of(lengths.begin(), lengths.end(), [](const auto& each) { return each.second < ShortestEdge; });
+  }
+
+  double FindTrouble(const VolumeOutline& outline) const {
     if (!FindSweepWays(_Cells.Net(), outline).empty()) return 0;
     std::set<int> onlyEnds;
     for (const VolumeOutline::Face& face : outline.faces)
@@ -245,8 +268,10 @@ class PlanSearch {
     if (!_Volumes[volume].cuts) {
       std::vector<std::vector<int>> cuts;
       for (const Volumes& parts : _Cells.WaysToCut(Cells(_Volumes[volume].cells))) {
-        cuts.emplace_back();
-        for (const Cells& part : parts) cuts.back().push_back(NumberOf(part));
+        std::vector<int> numbers;
+        for (const Cells& part : parts) numbers.push_back(NumberOf(part));
+        if (std::none_of(numbers.begin(), numbers.end(), [&](int part) { return _Volumes[part].isFlawed; }))
+          cuts.push_back(numbers);
       }
       _Volumes[volume].cuts = std::move(cuts);
     }
@@ -260,7 +285,7 @@ class PlanSearch {
   }
 
   const SweepCells& _Cells;
-  double _Work = 0, _Haste = 1;
+  double _Work = 0, _NbPieces = 0, _Haste = 1;
   std::map<Cells, int> _Numbers;
   std::deque<Volume> _Volumes;  // by number
   std::set<std::vector<int>> _Known;
@@ -274,9 +299,10 @@ class PlanSearch {
 // What it takes to cut the solid by all of them, in thousandths of a second: most where round walls cross each other.
 static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces) {
   std::vector<gp_Dir> axes;  // of round walls; a cylinder is cut with in two halves
-  double planes = 0, crossings = 0, others = 0;
+  double planes = 0, crossings = 0, faces = 0, others = 0;
   for (const TopoDS_Face& face : FacesIn(solid)) {
     const SurfaceForm form = FormOf(face);
+    ++faces;
     if (form.kind == SurfaceKind::Cylinder)
       axes.push_back(form.frame.Direction());
     else if (form.kind != SurfaceKind::Plane)
@@ -290,19 +316,19 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceFor
   for (const SurfaceForm& surface : surfaces)
     for (const gp_Dir& axis : axes)
       crossings += surface.kind == SurfaceKind::Cylinder && !axis.IsParallel(surface.frame.Direction(), SmoothAngle);
-  return planes * (0.6 * planes + 0.8 * static_cast<double>(axes.size())) + 16 * crossings +
-         3 * others * static_cast<double>(surfaces.size());
+  return planes * (1.2 * planes + 0.15 * faces + 0.4 * static_cast<double>(axes.size())) + 16 * crossings +
+         1.5 * others * static_cast<double>(surfaces.size());
 }
 
 static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shape& solid,
                      const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough, SweepPlan& plan) {
-  constexpr double OfOutline = 0.06;
+  constexpr double OfOutline = 0.06;  // at most, where volumes are ordinary
   const double most = std::max(0., enough - plan.work) / OfOutline;
   const SweepCells cells(solid, surfaces, neighbourAt);
   PlanSearch search(cells);
   Volumes volumes = search.Find(1.5, std::min(1000., most), plan.grade);
   if (volumes.empty()) volumes = search.Find(3, std::min(3000., most - search.Work()), plan.grade);
-  plan.work += OfOutline * search.Work();
+  plan.work += search.TimeTaken();
   if (volumes.empty() && search.BestPart().worth > plan.worth)
     volumes = search.BestPart().volumes, plan.worth = search.BestPart().worth;
   else if (!volumes.empty())
@@ -310,7 +336,7 @@ static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shap
   if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);
 }
 
-// Cuts that leave something to cut are checked one by one, and that takes long with free forms.
+// Halves are cut and checked one by one, and that takes long with free forms.
 static double WorkOfChecks(const TopoDS_Shape& solid) {
   constexpr double OfFreeForm = 100;
   const std::vector<TopoDS_Face> faces = FacesIn(solid);
@@ -333,7 +359,7 @@ static void PlanHalves(const TopoDS_Shape& solid, const std::function<int(const 
 
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
                      double enough) {
-  constexpr size_t MostSurfaces = 40;
+  constexpr size_t MostSurfaces = 20, MostOfMany = 12;
   SweepPlan plan;
   const auto tryTo = [&](auto find) {
     try {
@@ -345,23 +371,24 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     return surfaces.size() > MostSurfaces || plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
   };
   size_t nbTried = 0;
-  std::vector<SurfaceForm> surfaces;
-  for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All}) {
-    surfaces = FindCutSurfaces(solid, which);
-    if (plan.isWhole || surfaces.size() == nbTried || areTooMany(surfaces)) continue;
+  const auto planWith = [&](const std::vector<SurfaceForm>& surfaces) {
     nbTried = surfaces.size();
     plan.work += WorkOfCuts(solid, surfaces);
     tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
+  };
+  for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All, CutSurfaces::Openings}) {
+    const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
+    if (!plan.isWhole && surfaces.size() > nbTried && !areTooMany(surfaces)) planWith(surfaces);
   }
-  if (plan.isWhole) return plan;
+  if (nbTried == 0) {  // some that help in many places leave less to cut
+    std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
+    surfaces.resize(std::min(surfaces.size(), MostOfMany));
+    while (!surfaces.empty() && areTooMany(surfaces)) surfaces.pop_back();
+    if (!surfaces.empty()) planWith(surfaces);
+  }
+  if (plan.isWhole || !plan.skin.IsNull()) return plan;
   plan.work += WorkOfChecks(solid);
-  if (plan.work > enough) plan.skin.Nullify();
-  if (!plan.skin.IsNull() || plan.work > enough) return plan;
-  tryTo([&] { PlanHalves(solid, neighbourAt, plan); });
-  if (!plan.skin.IsNull() || nbTried > 0) return plan;
-  while (areTooMany(surfaces) && !surfaces.empty()) surfaces.pop_back();
-  plan.work += WorkOfCuts(solid, surfaces);
-  if (!surfaces.empty()) tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
+  if (plan.work < enough) tryTo([&] { PlanHalves(solid, neighbourAt, plan); });
   return plan;
 }
 

@@ -45,14 +45,18 @@ class Search {
   }
 
   std::vector<SurfaceForm> Find(CutSurfaces which) {
-    GoOnFromInnerCorners();
+    GoOnFromInnerCorners(which == CutSurfaces::Main || which == CutSurfaces::Openings);
     GoThroughTips();
     FollowRoundEdges();
     HalveRoundParts();
     GoBesideCrossings();
     CutBetweenPlaces();
-    if (which == CutSurfaces::All) GoAcrossFromSlants();
-    return _Found;
+    if (which == CutSurfaces::All || which == CutSurfaces::Openings) GoAcrossFromSlants();
+    if (which == CutSurfaces::Main)
+      std::stable_sort(_Found.begin(), _Found.end(), [](const auto& a, const auto& b) { return a.places > b.places; });
+    std::vector<SurfaceForm> forms;
+    for (const Found& found : _Found) forms.push_back(found.form);
+    return forms;
   }
 
   // Among planes that leave as many places on the smaller side, in the middle of the widest gap.
@@ -75,9 +79,17 @@ class Search {
   }
 
  private:
+  struct Found {
+    SurfaceForm form;
+    int places = 1;  // that asked for it
+  };
   void Add(const SurfaceForm& form) {
-    if (std::none_of(_Found.begin(), _Found.end(), [&](auto& known) { return SameSurface(known, form); }))
-      _Found.push_back(form);
+    const auto known =
+        std::find_if(_Found.begin(), _Found.end(), [&](const Found& found) { return SameSurface(found.form, form); });
+    if (known == _Found.end())
+      _Found.push_back({form});
+    else
+      ++known->places;
   }
   bool IsFlat(int face) const { return _Forms[face].kind == SurfaceKind::Plane; }
   const gp_Dir& DirectionOf(int face) const { return _Forms[face].frame.Direction(); }
@@ -94,7 +106,7 @@ class Search {
     }
   }
 
-  void GoOnFromInnerCorners() {
+  void GoOnFromInnerCorners(bool alsoInOpenings) {
     for (const SurfaceKind kind : {SurfaceKind::Plane, SurfaceKind::Cylinder})
       for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
         const FaceGraph::Link& link = _Graph.Links()[i];
@@ -102,7 +114,7 @@ class Search {
         const EdgeKind edge = KindOfEdge(_Graph, i);
         if (edge != EdgeKind::Concave && edge != EdgeKind::Mixed) continue;
         for (const int face : {link.first, link.second})
-          if (_Forms[face].kind == kind && (!_IsInner[face] || IsHalfRound(face))) Add(_Forms[face]);
+          if (_Forms[face].kind == kind && (alsoInOpenings || !_IsInner[face] || IsHalfRound(face))) Add(_Forms[face]);
       }
   }
   bool IsHalfRound(int face) const {  // as both faces of a whole hole are
@@ -310,7 +322,7 @@ class Search {
   std::vector<SurfaceForm> _Forms;  // by face
   std::vector<CurveForm> _Curves;   // by link
   std::vector<bool> _IsInner;       // by face
-  std::vector<SurfaceForm> _Found;
+  std::vector<Found> _Found;
 };
 
 }  // namespace

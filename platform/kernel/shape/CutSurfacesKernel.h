@@ -9,8 +9,13 @@
 
 inline namespace kernel {
 
-// Each once. The plain ones do for most solids; the others are needed where slanted faces meet.
-enum class CutSurfaces { Plain, All };
+// Each once. The plain ones do for most solids.
+enum class CutSurfaces {
+  Plain,
+  All,       // also those needed where slanted faces meet
+  Openings,  // also along the walls of openings, as where these lead different ways
+  Main       // plain ones and walls of openings, first those that end most inner corners: where all would be too many
+};
 std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
 
 // A plane that nothing but the solid itself stands across, so that its halves are easier to cut.

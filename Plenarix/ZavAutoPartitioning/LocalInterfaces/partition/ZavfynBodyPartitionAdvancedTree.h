@@ -27,6 +27,7 @@ class ZavfynBodyPartitionAdvancedTree {
     bool isFrozen = false;                                                    // not to be cut
     bool isComputed = false;                                                  // looked at, and cut if need be
     int step = 0;                                                             // that made it
+    double plannedWith = 0;                                                   // effort that a plan had, in vain
     std::unique_ptr<ZavfynSweepableElementContext> elements, filletElements;  // the second ones run out into fillets
     ZavfynBodyPartitionSignature cut;  // without element where none, or no single one, led to the pieces
     std::vector<ZavfynBodyPartitionSignature> forbidden;

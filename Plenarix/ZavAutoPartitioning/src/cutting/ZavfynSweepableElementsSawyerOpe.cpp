@@ -239,7 +239,7 @@ bool ZavfynSweepableElementsSawyerImpl::Cut(ZavBody* cutter, const std::string& 
   if (!cutter) return false;
   if (_Refused.contains(attempt)) return _Reason = "it was tried before", false;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(cutter), ofAll = CuttingEffort::SizeOf(partition->GetBody());
-  CuttingEffort::Spend(3 + size.faces + 8 * size.patches + 0.06 * ofAll.faces + 0.9 * ofAll.patches);
+  CuttingEffort::Spend(10 + 3 * size.faces + 25 * size.patches + 0.2 * ofAll.faces + 2.7 * ofAll.patches);
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   GetPersistentCellInfra()->CleanLastError();  // of cuts before
   ZavPersistentBody* result = RelimitByVolume(cutter, ZavTopData(GetSoftwareConfiguration(), &journal));

@@ -96,7 +96,6 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   Partition CutInTheBestWay(ZavPersistentBody& body, const ZavListPtrZavCell& toCut);
   void CutUntilDone(Tree& tree);
   ZavListPtrZavFace LetVolumesAgree(Tree& tree);
-  bool TakeBackFlawedCuts(Tree& tree) const;
   static bool MergeSoundly(Tree& tree);
   void ShowToDevelopers(const Tree& tree, const ZavListPtrZavFace& inconsistent, bool isMerged) const;
   int Refuse(const char* key);
@@ -109,7 +108,8 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
 };
 
 // Ordinary parts take the little one; those with hundreds of faces, or free-form ones, are done within some seconds.
-constexpr double LittleEffort = 150, EnoughEffort = 450, PlanEffort = 2000;
+// All ways to cut a solid share the last one.
+constexpr double LittleEffort = 300, EnoughEffort = 900, PlanEffort = 2000, MostEffort = 4500;
 
 int ZavfynAutoPartitioningImpl::RunPersistentOperator() {
   for (const ZavCell* volume : toPartition)
@@ -178,7 +178,6 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
   const CuttingEffort effort(enough);
   CutUntilDone(*made.tree);
   made.inconsistent = LetVolumesAgree(*made.tree);
-  if (TakeBackFlawedCuts(*made.tree)) made.inconsistent = made.tree->ComputeInconsistentInterfaces();
   made.isMerged = !makesOnePartition && MergeSoundly(*made.tree);
   Judge(made);
   return made;
@@ -187,7 +186,6 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutByRules(Zav
 void ZavfynAutoPartitioningImpl::CutAsPlanned(Partition& partition, double enough) {
   const CuttingEffort effort(enough);
   partition.tree->Compute(Configuration::Planned, Tree::AnyDepth, false);
-  TakeBackFlawedCuts(*partition.tree);
   Judge(partition);
 }
 
@@ -201,6 +199,7 @@ void ZavfynAutoPartitioningImpl::Judge(Partition& partition) {
 ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWay(ZavPersistentBody& body,
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
+  const CuttingEffort all(MostEffort);
   constexpr std::size_t FewVolumes = 3;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
   const bool isLarge = size.faces + size.patches > 80;  // what a plan rarely cuts as a whole
@@ -259,21 +258,6 @@ ZavListPtrZavFace ZavfynAutoPartitioningImpl::LetVolumesAgree(Tree& tree) {
     faces = now;
   }
   return faces;
-}
-
-// Each piece was sound when it was cut. Where it harmed a neighbour all the same, that cut and the later ones go.
-bool ZavfynAutoPartitioningImpl::TakeBackFlawedCuts(Tree& tree) const {
-  const ZavBody* whole = tree.GetGlobalBody(0)->GetBody();
-  const auto isSound = [&](int step) { return ZavBodyChecker::IsValid(tree.GetGlobalBody(step)->GetBody(), whole); };
-  const int last = tree.GetStep();
-  if (isSound(last) || !ZavBodyChecker::IsValid(GetInputBody())) return false;
-  int sound = 0, flawed = last;
-  while (flawed - sound > 1) {
-    const int middle = (sound + flawed) / 2;
-    (isSound(middle) ? sound : flawed) = middle;
-  }
-  tree.RollBack(sound);
-  return sound < last;
 }
 
 // Better more volumes than an unsound one, or one that its neighbours do not agree with.

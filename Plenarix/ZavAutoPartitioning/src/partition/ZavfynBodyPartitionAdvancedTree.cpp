@@ -64,7 +64,8 @@ bool Tree::Compute(Configuration configuration, int depth, bool backtracks) {
   _Backtracks = backtracks;
   const int before = GetStep();
   if (configuration == Configuration::Planned)
-    for (Node* leaf : GetLeaves()) leaf->isComputed = false;  // rules may have tried in vain
+    for (Node* leaf : GetLeaves())  // rules may have tried in vain, or a plan that had far less effort
+      leaf->isComputed = leaf->plannedWith > 0.25 * CuttingEffort::GetLeft();
   Compute(_Root, depth);
   return GetStep() > before;
 }
@@ -120,8 +121,10 @@ bool Tree::IsTurnedPart(Node& node) {
 
 // First along the faces as they are, then along the fillets between them.
 bool Tree::Saw(Node& node) {
+  if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
   const double share = GetLeaves().size() > 1 ? 0.5 : 1;  // a hopeless one leaves something for the others
-  const CuttingEffort ofVolume(share * CuttingEffort::GetLeft());
+  const double enough = share * CuttingEffort::GetLeft();
+  const CuttingEffort ofVolume(enough);
   const auto sawAlong = [&](ZavfynSweepableElementContext* elements) {
     if (!elements) return false;
     const auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(_Run.GetFactory(), _Run.GetOwnTopData(), *node.body,
@@ -142,7 +145,7 @@ bool Tree::Saw(Node& node) {
     return true;
   };
   if (sawAlong(node.elements.get())) return true;
-  if (_Configuration == Configuration::Planned) return false;
+  if (_Configuration == Configuration::Planned) return node.plannedWith = enough, false;
   if (CuttingEffort::IsSpent()) return _IsTooComplex = true, false;
   if (!node.filletElements)
     node.filletElements = HuntElements(_Run, *node.body, ZavfynAutoPartitioningDefeaturingMode::OnlyFillets);
