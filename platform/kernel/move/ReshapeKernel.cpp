@@ -14,6 +14,7 @@
 #include <IntAna_QuadQuadGeo.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
@@ -658,22 +659,32 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   _Next.Bind(old, edge);
 }
 
+// Whether two edges that follow each other around a face cross anywhere but in their corner.
+static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+  const BRep_Builder builder;
+  TopoDS_Wire both;
+  builder.MakeWire(both);
+  builder.Add(both, one);
+  builder.Add(both, other);
+  TopoDS_Edge first, second;
+  return BRepCheck_Wire(both).SelfIntersect(face, first, second) != BRepCheck_NoError && !second.IsNull();
+}
+
 // Borders that lie beside their face may cross a little beyond the corner in which they should meet.
 static void WidenRoughCorners(const TopoDS_Face& face) {
   constexpr int Most = 4;
   constexpr double Wider = 1.3;
-  bool isRough = false;
-  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More() && !isRough; corner.Next())
-    isRough = BRep_Tool::Tolerance(TopoDS::Vertex(corner.Current())) > Rough;
-  if (!isRough) return;
-  for (TopExp_Explorer wire(face, TopAbs_WIRE); wire.More(); wire.Next())
-    for (int i = 0; i < Most; i++) {
-      TopoDS_Edge one, other;
-      TopoDS_Vertex corner;
-      if (BRepCheck_Wire(TopoDS::Wire(wire.Current())).SelfIntersect(face, one, other) == BRepCheck_NoError) break;
-      if (one.IsNull() || other.IsNull() || !TopExp::CommonVertex(one, other, corner)) break;
-      BRep_Builder().UpdateVertex(corner, Wider * BRep_Tool::Tolerance(corner));
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    TopTools_IndexedDataMapOfShapeListOfShape corners;
+    TopExp::MapShapesAndAncestors(wire.Value(), TopAbs_VERTEX, TopAbs_EDGE, corners);
+    for (int i = 1; i <= corners.Extent(); i++) {
+      const TopoDS_Vertex& corner = TopoDS::Vertex(corners.FindKey(i));
+      if (BRep_Tool::Tolerance(corner) <= Rough || corners(i).Extent() != 2) continue;
+      const TopoDS_Edge &one = TopoDS::Edge(corners(i).First()), &other = TopoDS::Edge(corners(i).Last());
+      for (int k = 0; k < Most && CrossBesideCorner(face, one, other); k++)
+        BRep_Builder().UpdateVertex(corner, Wider * BRep_Tool::Tolerance(corner));
     }
+  }
 }
 
 TopoDS_Face Reshaping::MakeFace(int index) {
