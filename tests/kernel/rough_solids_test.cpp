@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
@@ -32,6 +33,7 @@
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
 #include "CombineKernel.h"
+#include "DraftKernel.h"
 #include "GainKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
@@ -96,6 +98,20 @@ TEST(RoughSolids, CornersThatGetRougherAreNotThoseOfTheInput) {
   EXPECT_EQ(BRep_Tool::Tolerance(TopoDS::Vertex(now[0])), 0.1);
   EXPECT_TRUE(IsSolid(result.shape, 6000, 6, 1e-9));
   EXPECT_EQ(FacesExchanged(block, result.shape).come.size(), 3) << "those around the corner";
+}
+
+// The kernel's bevels of a leaning side and of an upright one miss each other by a little.
+TEST(RoughSolids, EdgesBesideLooseCornersStayOnTheirFlatSides) {
+  const TopoDS_Shape block = Block(96, 66, 18);
+  const gp_Pln ground(gp_Pnt(), gp::DZ());
+  TopoDS_Shape solid = Draft(block, {{{FaceAt(block, 96, 30, 9)}, ground, gp::DZ(), 0.035}}).shape;
+  BRepFilletAPI_MakeChamfer bevels(solid);
+  for (const gp_Pnt& edge : {gp_Pnt(96 - 18 * std::tan(0.035), 30, 18), gp_Pnt(40, 66, 18)})
+    bevels.Add(1.1, EdgeAt(solid, edge));
+  solid = bevels.Shape();
+  const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 0, 30, 9)}, Shifted(-10, 0, 0)).shape;
+  const double behind = 66 * 18 - 1.1 * 1.1 / 2;
+  EXPECT_TRUE(IsSolid(moved, Volume(solid) + 10 * behind, 8, 0.02));
 }
 
 // Seams, rims and the places where neighbours are divided miss each other by a little.

@@ -52,13 +52,31 @@ double OffCorners(const CurvePiece& piece, const gp_Pnt& from, const gp_Pnt& to)
 
 constexpr double Rough = LengthTolerance / 100;
 
-void Admit(const TopoDS_Edge& edge, double off, double allowed) {
-  if (off < Precision::Confusion() / 2) return;
-  if (off > AllowedOff(allowed)) throw KernelFailure("An edge strays from its face.", {edge});
+// How far an edge lies beside its faces, and its ends beside the corners.
+void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowed) {
+  const double most = std::max(off, offCorners);
+  if (most < Precision::Confusion() / 2) return;
+  if (most > AllowedOff(allowed)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * off);
-  const double corner = off > Rough ? 2 * off : 1.01 * off;  // rough edges cross just beyond it
+  const double corner = most > Rough ? 2 * most : 1.01 * most;  // rough edges cross just beyond it
   for (TopoDS_Iterator end(edge); end.More(); end.Next())
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
+}
+
+// Corners of rough solids lie a little beside the line in which their flat sides meet. The edge stays on it all the same.
+CurvePiece StraightPieceOn(const std::array<gp_Pln, 2>& sides, const gp_Pnt& from, const gp_Pnt& to, double within) {
+  const gp_Vec first(sides[0].Axis().Direction()), second(sides[1].Axis().Direction());
+  const double across = first.Dot(second), bend = 1 - across * across;
+  const auto beside = [&](const gp_Pnt& corner) {
+    const double offFirst = gp_Vec(sides[0].Location(), corner).Dot(first);
+    const double offSecond = gp_Vec(sides[1].Location(), corner).Dot(second);
+    return (first * (offFirst - across * offSecond) + second * (offSecond - across * offFirst)) / bend;
+  };
+  if (bend < SmoothAngle * SmoothAngle) return StraightPiece(from, to);
+  const gp_Vec start = beside(from), end = beside(to);
+  const double off = std::max(start.Magnitude(), end.Magnitude());
+  if (off < Precision::Confusion() || off > within) return StraightPiece(from, to);
+  return StraightPiece(from.Translated(-start), to.Translated(-end));
 }
 
 // The middle of a piece whose ends have moved along its curve. Of an arc up to half round they alone can tell: what is
@@ -485,7 +503,9 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (_BentSeams.contains(link)) return SimilarSeam(link, from, to);
   if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
-  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth) return StraightPiece(from, to);
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth)
+    return StraightPieceOn({plane->Adaptor().Plane(), round->Adaptor().Plane()}, from, to,
+                           ToleranceOf(Link(link).edge));
 
   EdgeCourse course(changes, link, smooth ? &GuideOf(link) : nullptr, from, to);
   // What stays gets longer or shorter; rough faces that nearly touch there need not meet again.
@@ -567,14 +587,13 @@ bool Reshaping::MakeEdge(int link) {
   }
   const CurvePiece piece = NewCurve(link, start.point, end.point);
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
-  const double offCorners = OffCorners(piece, start.point, end.point);
   const double allowed = ToleranceOf(old.edge);
-  Admit(edge, std::max(OffOf(link, piece), offCorners), allowed);
+  Admit(edge, OffOf(link, piece), OffCorners(piece, start.point, end.point), allowed);
   if (const int poles = PolesOf(piece); poles > MANY_POLES) {
     if (const double off = OffOf(link, piece, 2 * poles); off > AllowedOff(allowed))
       InsertFaces(link, crossed);  // it has lost its way where other faces may cut it off
     else
-      Admit(edge, off, allowed);
+      Admit(edge, off, 0, allowed);
   }
   bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
