@@ -6,6 +6,7 @@
 #include "EditEffort.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PolesKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -59,15 +60,11 @@ std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersecti
   work.bevels = faces.bevels;
   stage(work, faces.groups, from, to);
   if (!prepare(work)) return {};
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {
     work.PlaceNeighbours();
     if (auto result = work.Orderly()) return result;
-    if (work.RoundsStay()) return work.SweptInPrisms();
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+    return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
+  });
 }
 
 // The ways of an edit often come to this with the same solid and the same changes.

@@ -489,10 +489,6 @@ std::optional<Opening> Arranger::Arrange(const Triangles& triangles) {
   // Corners that fell together must not close a circle.
   if (opening.bridges.size() + 1 != opening.corners.size()) return {};
   if (_Parting == Parting::WhereverTheyGo) return opening;
-  if (_Parting == Parting::PiecesOfOne) {
-    const auto isOnOne = [&](const Opening::Bridge& bridge) { return AreOne(bridge.sides[0], bridge.sides[1]); };
-    return std::ranges::all_of(opening.bridges, isOnOne) ? std::optional(opening) : std::nullopt;
-  }
   for (const Opening::Bridge& bridge : opening.bridges)
     if (IsTurned(opening, bridge)) return {};
   for (int side = 0; side < Count(); side++)

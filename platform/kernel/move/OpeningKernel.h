@@ -50,7 +50,6 @@ struct Opening {
 // How faces part that no longer meet.
 enum class Parting {
   InOrder,        // no face crosses its own border
-  PiecesOfOne,    // only pieces of one face part; what just touched there goes its own way, through others if need be
   WhereverTheyGo  // any face may cross its own border
 };
 // The simplest arrangement; empty when there is none. The gone edges join the vertices. What crosses must be sorted out

@@ -8,8 +8,8 @@
 #include <gp_QuaternionSLerp.hxx>
 
 #include "ChangeStages.h"
-#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
@@ -69,56 +69,18 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
   return share == 1 ? motion : part;
 }
 
-// Rounds that are stored as free forms, though what they rest on is not: they have a radius to keep like all others.
-std::vector<TopoDS_Face> FreeRoundsBeside(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  std::vector<TopoDS_Face> rounds;
-  const FaceGraph graph(solid);
-  const auto isFreeRound = [&](const TopoDS_Face& face) {
-    if (BRepAdaptor_Surface(face, false).GetType() < GeomAbs_BezierSurface) return false;
-    const SurfaceKind kind = FormOf(face).kind;
-    return kind != SurfaceKind::Plane && kind != SurfaceKind::Free;
-  };
-  const auto smoothlyBeside = [&](int face) {
-    std::vector<TopoDS_Face> beside;
-    for (int link : graph.LinksOf(face))
-      if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
-        beside.push_back(graph.Face(other));
-    return beside;
-  };
-  for (const TopoDS_Face& face : faces) {
-    const int index = graph.FindFace(face);
-    if (index < 0) return {};
-    for (const TopoDS_Face& round : smoothlyBeside(index))
-      if (isFreeRound(round) && std::ranges::none_of(smoothlyBeside(graph.FindFace(round)), [&](const auto& next) {
-            return isFreeRound(next) && !OnSameSurface(next, round);  // its other half may be
-          }))
-        rounds.push_back(round);
-  }
-  return rounds;
-}
-
-// Free forms that are simple in truth move as such: the rounds beside the faces; whatever may have to follow or to get
-// longer, where the flat faces themselves are stored so, or where the plain way was refused.
-std::optional<KernelResult> MoveWithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                const gp_Trsf& motion, bool onlyOrderly,
-                                                const std::vector<BevelToKeep>& bevels, bool wasRefused) {
-  constexpr int NEAR = 2, FAR = 3, ALL = 100;  // rings of neighbours
-  try {
-    const bool areAllSplines = std::ranges::any_of(faces, IsFlatSpline), many = areAllSplines || wasRefused;
-    const std::vector<TopoDS_Face> free = many ? faces : FreeRoundsBeside(solid, faces);
-    if (free.empty()) return {};
-    KernelResult result = WithSimpleForms(solid, free, areAllSplines ? NEAR : wasRefused ? FAR : 0);
-    // The border between these and the others may not bear it.
-    if (areAllSplines && result.shape.IsSame(solid)) result = WithSimpleForms(solid, free, ALL);
+// In a solid that was made easier before. Nothing where that changed nothing, or does not help.
+template <class Ease>
+std::optional<KernelResult> MoveEased(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                      const gp_Trsf& motion, bool onlyOrderly, const std::vector<BevelToKeep>& bevels,
+                                      const Ease& ease) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result = ease();
     if (result.shape.IsSame(solid)) return {};
     const BRepTools_History steps = *result.history;
     result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
     return result;
-  } catch (const KernelFailure&) {  // they may move as they are
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  });
 }
 
 bool AreOnOnePlane(const std::vector<TopoDS_Face>& faces) {
@@ -171,13 +133,8 @@ std::optional<KernelResult> MoveAcross(const TopoDS_Shape& solid, const std::vec
                                        const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
   if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return {};
   if (!Slides(faces[0], motion)) return {};
-  try {
-    return MoveFaces(solid, faces, AcrossPlane(faces[0], motion), true, bevels);
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  const gp_Trsf across = AcrossPlane(faces[0], motion);
+  return OrNone([&] { return std::optional(MoveFaces(solid, faces, across, true, bevels)); });
 }
 
 // The planes of flat faces that shift; nothing when these are too many, or others shift as well.
@@ -221,31 +178,29 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
 // Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
 // other, and where that matters in either order.
 std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups planes, bool areApart,
-                                         const gp_Trsf& motion, bool onlyOrderly,
-                                         const std::vector<BevelToKeep>& bevels) {
+                                         const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
   if (planes.size() < 2) return {};
   for (const bool isTurned : {false, true}) {
     if (isTurned && areApart) break;
     if (isTurned) std::ranges::reverse(planes);
     KernelResult result;
     result.shape = solid;
-    try {
+    const auto moveAll = [&]() -> std::optional<KernelResult> {
       for (const std::vector<TopoDS_Face>& plane : planes) {
         const BRepTools_History steps = *result.history;
         const gp_Trsf across = AcrossPlane(plane[0], motion);  // the rest of the way is that of the others
-        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, onlyOrderly, ImagesOf(bevels, steps)));
+        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, true, ImagesOf(bevels, steps)));
       }
       return result;
-    } catch (const KernelFailure&) {
-    } catch (const Standard_Failure& failure) {
-      Heed(failure);
-    }
+    };
+    if (auto all = OrNone(moveAll)) return all;
     if (result.shape.IsSame(solid)) break;  // a plane that cannot go first cannot go last either
   }
   return {};
 }
 
-// Borders between pieces of one round, among what runs on smoothly from some faces.
+// A round may come in pieces, with a pin on the border between them: that border would shift, but not the pin. These
+// borders, among what runs on smoothly from some faces.
 std::vector<TopoDS_Edge> SeamsOfRoundsBeside(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   const FaceGraph graph(solid);
   std::vector<int> smooth;
@@ -265,42 +220,6 @@ std::vector<TopoDS_Edge> SeamsOfRoundsBeside(const TopoDS_Shape& solid, const st
     }
   }
   return seams;
-}
-
-// A round may come in pieces, with a pin on the border between them: that border would shift, but not the pin.
-std::optional<KernelResult> MoveWithoutSeams(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                             const gp_Trsf& motion, bool onlyOrderly,
-                                             const std::vector<BevelToKeep>& bevels) {
-  try {
-    const std::vector<TopoDS_Edge> seams = SeamsOfRoundsBeside(solid, faces);
-    if (seams.empty()) return {};
-    KernelResult result = WithoutSeams(solid, seams);
-    if (result.shape.IsSame(solid)) return {};
-    const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
-    return result;
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
-}
-
-// Where a face touches something in a corner, as the flat of a flange does the lens above it, that stays where it is.
-std::optional<KernelResult> MoveFromTouchingCorners(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                                    const gp_Trsf& motion, bool onlyOrderly,
-                                                    const std::vector<BevelToKeep>& bevels) {
-  try {
-    KernelResult result = WithTouchingCornersParted(solid, faces);
-    if (result.shape.IsSame(solid)) return {};
-    const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
-    return result;
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
 }
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
@@ -337,27 +256,43 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
       return MoveFaces(solid, faces, motion, true, bevels);
     } catch (const KernelFailure&) {
     }
-  if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, false)) return *result;
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
-    if (auto result = MoveWithoutSeams(solid, faces, motion, onlyOrderly, bevels)) return *result;
+    const auto moveEased = [&](const auto& ease) { return MoveEased(solid, faces, motion, onlyOrderly, bevels, ease); };
+    if (auto result = moveEased([&] { return WithoutSeams(solid, SeamsOfRoundsBeside(solid, faces)); })) return *result;
     if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
-    if (auto result = MoveOneByOne(solid, planes, areApart, motion, true, bevels)) return *result;
-    if (!onlyOrderly)
-      if (auto result = MoveOneByOne(solid, planes, areApart, motion, false, bevels)) return *result;
+    if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
     if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
-    if (auto result = MoveWithSimpleForms(solid, faces, motion, onlyOrderly, bevels, true)) return *result;
-    if (auto result = MoveFromTouchingCorners(solid, faces, motion, onlyOrderly, bevels)) return *result;
+    constexpr int Far = 3;  // rings of neighbours that may have to follow or to get longer
+    if (auto result = moveEased([&] { return WithSimpleForms(solid, faces, Far); })) return *result;
+    // What the face touches in a corner, as the flat of a flange does the lens above it, stays where it is.
+    if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, faces); })) return *result;
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     throw;
   }
 }
 
-KernelResult Offset(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
-                    bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+}  // namespace
+
+std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
+  for (BevelToKeep& bevel : bevels)
+    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
+      *part = ImagesOf(*part, steps);
+  return bevels;
+}
+
+KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  return (WorkTask("MoveFaces") << solid << faces << motion << onlyOrderly << bevels).Answer([&] {
+    return Move(solid, faces, motion, onlyOrderly, bevels);
+  });
+}
+
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
+                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   FaceGroups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   const Stage stage = [&](Reintersection& work, const FaceGroups& growing, double from, double to) {
@@ -379,73 +314,6 @@ KernelResult Offset(const TopoDS_Shape& solid, const std::vector<FacesToOffset>&
       }
   };
   return ChangeInStages(solid, {groups, bevels}, stage, 1, onlyOrderly);
-}
-
-// Bores that lie apart, one after the other: where several of them grow over the seams of one round face at once, the
-// faces cannot be sorted out. Nothing for other faces.
-std::vector<std::vector<FacesToOffset>> BoresApart(const TopoDS_Shape& solid,
-                                                   const std::vector<FacesToOffset>& offsets) {
-  constexpr size_t MANY = 24;
-  const FaceGraph graph(solid);
-  std::map<int, double> growths;
-  for (const FacesToOffset& offset : offsets)
-    for (const TopoDS_Face& face : offset.faces) {
-      const int index = graph.FindFace(face);
-      if (index < 0 || BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Cylinder) return {};
-      growths[index] = offset.distance;
-    }
-  std::vector<std::vector<FacesToOffset>> bores;
-  while (!growths.empty()) {
-    std::vector<FacesToOffset>& bore = bores.emplace_back();
-    std::vector<int> next = {growths.begin()->first};
-    while (!next.empty()) {
-      const int face = next.back();
-      next.pop_back();
-      const auto found = growths.find(face);
-      if (found == growths.end()) continue;
-      bore.push_back({{graph.Face(face)}, found->second});
-      growths.erase(found);
-      for (int link : graph.LinksOf(face)) next.push_back(graph.Across(link, face));
-    }
-  }
-  return bores.size() > 1 && bores.size() <= MANY ? bores : std::vector<std::vector<FacesToOffset>>();
-}
-
-}  // namespace
-
-std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepTools_History& steps) {
-  for (BevelToKeep& bevel : bevels)
-    for (std::vector<TopoDS_Face>* part : {&bevel.faces, &bevel.sides[0], &bevel.sides[1]})
-      *part = ImagesOf(*part, steps);
-  return bevels;
-}
-
-KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
-                       bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  return (WorkTask("MoveFaces") << solid << faces << motion << onlyOrderly << bevels).Answer([&] {
-    return Move(solid, faces, motion, onlyOrderly, bevels);
-  });
-}
-
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
-                         bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  try {
-    return Offset(solid, offsets, mayFallApart, onlyOrderly, bevels);
-  } catch (const KernelFailure&) {
-    const auto bores = onlyOrderly ? std::vector<std::vector<FacesToOffset>>() : BoresApart(solid, offsets);
-    if (bores.empty()) throw;
-    try {
-      KernelResult result;
-      result.shape = solid;
-      for (std::vector<FacesToOffset> bore : bores) {
-        for (FacesToOffset& part : bore) part.faces = ImagesOf(part.faces, *result.history);
-        result.Then(Offset(result.shape, bore, mayFallApart, false, ImagesOf(bevels, *result.history)));
-      }
-      return result;
-    } catch (const KernelFailure&) {  // the first reason counts
-    }
-    throw;
-  }
 }
 
 KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, double distance) {

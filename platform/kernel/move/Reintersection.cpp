@@ -465,9 +465,9 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
 }
 
 // Where a hole touches a face that goes on towards it, in a corner of both, each gets a corner of its own.
-bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost, Parting parting) {
+bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
   for (const TopoDS_Vertex& vertex : lost) {
-    std::optional<Opening> opening = Reopen(changes, {vertex}, {}, parting);
+    std::optional<Opening> opening = Reopen(changes, {vertex}, {}, Parting::WhereverTheyGo);
     if (!opening) return false;
     _Work.openings.push_back(std::move(*opening));
   }
@@ -475,27 +475,11 @@ bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost, Parting
   return _Work.LostCorners().empty();
 }
 
-// Openings let faces swap their neighbours. Those that another one has passed have nothing to swap: they lie on its
-// other side as they are.
-void Reintersection::CloseWhereFacesPass() {
-  if (_Work.openings.empty()) return;
-  std::vector<Opening> openings;
-  std::swap(openings, _Work.openings);
-  _Gone = _Work.Reshape();
-  if (_Work.LostCorners().empty() && std::ranges::any_of(_Work.crossed, [&](int face) { return IsPassed(face); }))
-    return;
-  std::swap(openings, _Work.openings);
-  _Gone = _Work.Reshape();
-}
-
 KernelResult Reintersection::Rearranged() {
-  CloseWhereFacesPass();
-  bool areTorn = false;
   while (true) {
     EditEffort::RefuseWhenSpent();
     try {
-      const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
-      if (!lost.empty() && (std::exchange(areTorn, true) || !TearCorners(lost, Parting::PiecesOfOne)))
+      if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty())
         throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
       RunsThroughItself();
       KernelResult result = _Work.Result();
@@ -608,7 +592,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   const EditEffort effort(Soon);
   try {
     if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
-      if (!TearCorners(lost, Parting::WhereverTheyGo)) return {};
+      if (!TearCorners(lost)) return {};
       RunsThroughItself();
     }
     std::optional<KernelResult> result = Swept();

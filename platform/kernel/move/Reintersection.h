@@ -73,7 +73,7 @@ class Reintersection {
   bool Settles() { return OpenAll() && !RunsThroughItself(); }
   bool SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& lost);
   bool FindsPlace();
-  bool TearCorners(const std::vector<TopoDS_Vertex>& lost, Parting parting);
+  bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
   bool HoldNearlySmooth();
   bool RunsThroughItself();
   bool TakeBordersAlong();
@@ -86,7 +86,6 @@ class Reintersection {
   bool LeavesMouths() const;
   bool ShavesOthers(const KernelResult& result) const;
   std::optional<KernelResult> WithCells() const;
-  void CloseWhereFacesPass();
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
   bool KeepToItsSide(KernelResult& result) const;
