@@ -114,7 +114,7 @@ const Case Cases[] = {
      {60000, 800 * pi, 800 * pi, 800 * pi, 800 * pi}},
     {"ShallowHole",
      [](Scene& s) { return s.Cut(s.Block(100, 60, 80), s.Cylinder(50, 30, 10, 20, 70)); },
-     {300000, 180000 - 3000 * pi, 2000 * pi}},
+     {420000, 60000 - 1000 * pi}},
     {"BossesOnBothSides",
      [](Scene& s) {
        return s.Joined(s.Joined(s.Block(100, 60, 20), s.Cylinder(30, 30, 10, 15, 20)), s.Cylinder(70, 30, 10, 15, -15));
@@ -161,6 +161,12 @@ const Case Cases[] = {
        return s.Joined(s.Cylinder(0, 0, 10, 60), Lying(s, s.Cylinder(0, 0, 10, 40), {0, 40, 30}));
      },
      {4045.72, 4045.72, 5616.52, 5616.52, 3000 * pi}},
+    {"PlateWithCrossRibs",
+     [](Scene& s) {
+       ZavBody* plate = s.Joined(s.Block(100, 80, 8), s.Block({47, 0, 8}, {53, 80, 28}));
+       return s.Joined(plate, s.Block({0, 37, 8}, {100, 43, 28}));
+     },
+     {64000, 20880}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));
@@ -185,8 +191,6 @@ TEST_P(Partitioning, GivesVolumesThatSweep) {
 INSTANTIATE_TEST_SUITE_P(Of, Partitioning, testing::ValuesIn(Cases), [](const auto& info) { return info.param.name; });
 
 TEST_P(Partitioning, DoesNotDependOnHowTheSolidLies) {
-  const std::string name = GetParam().name;
-  if (name == "ShallowHole") return;  // sizes are measured along the main axes, so that it is cut elsewhere
   Scene scene;
   const ZavMathPoint origin;
   ZavMathTransformation turn;
@@ -357,7 +361,7 @@ TEST(PartitioningOf, ASphereGivesACoreAndTwoHalfRings) {
   ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Solid());
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *ball);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  ExpectSweptPartition(scene, ball, op->GetResult(), {21305.4319, 6102.4449, 6102.4449});
+  ExpectSweptPartition(scene, ball, op->GetResult(), {11744.7293, 10882.7962, 10882.7962});
 }
 
 namespace {

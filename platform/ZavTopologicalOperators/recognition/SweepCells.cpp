@@ -1,6 +1,7 @@
 #include "SweepCells.h"
 
 #include <BRepAlgoAPI_Splitter.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopoDS.hxx>
@@ -56,6 +57,10 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
     const int whole = wholeOf.Find(face);
     return VolumeNet::Origin{whole, whole < static_cast<int>(beyond.size()) ? beyond[whole] : VolumeNet::Outside};
   });
+  TopTools_IndexedMapOfShape given;
+  TopExp::MapShapes(solid, TopAbs_EDGE, given);
+  for (size_t i = 0; i < _Net->edges.size(); ++i)
+    _Net->edges[i].isGiven = given.Contains(_Net->edgeShapes(static_cast<int>(i) + 1));
 }
 
 int SweepCells::SurfaceOf(int face) const {

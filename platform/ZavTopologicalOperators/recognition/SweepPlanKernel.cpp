@@ -101,46 +101,51 @@ class PlanSearch {
   double Work() const { return _Work; }                                  // outlines that were looked at
   double TimeTaken() const { return 0.03 * _Work + 0.001 * _NbPieces; }  // about how many thousandths of a second
 
-  // Few volumes that all can be swept, and among as many those with the best grade. With a haste of 1 these are the
-  // fewest, but they are rarely found in time.
-  Volumes Find(double haste, double enough, double& grade) {
+  struct Found {
+    Volumes volumes;
+    double worth = 0;  // the share of the material that is swept, less a little for each volume; of a whole far more
+  };
+  const Found& GetWhole() const { return _Whole; }  // all can be swept; none when that was not found
+  const Found& GetPart() const { return _Part; }    // as much as was found
+  bool IsPoor() const { return _Grade < Poor; }     // no whole, or one with very sharp corners or narrow places
+
+  // Few volumes that all can be swept, and among as many those with the best grade; some more where the mesh would be
+  // poor. With a haste of 1 these are the fewest, but they are rarely found in time.
+  void Find(double haste, double enough) {
     _Haste = haste;
     _Open = {}, _Known.clear();
     double end = _Work + enough;
     Cells all(_Cells.Count());
     for (int cell = 0; cell < _Cells.Count(); ++cell) all[cell] = cell;
-    Volumes best;
     for (Open({NumberOf(all)}); !_Open.empty() && _Work < end && !EditEffort::IsStopped();) {
       const State state = _Open.top();
       _Open.pop();
       _Work += 0.1;
       NotePart(state.volumes);
-      if (!best.empty() && state.cost > static_cast<double>(best.size())) break;
+      if (WorthOfWhole(1, state.cost) <= _Whole.worth) break;
       std::vector<int> bad = FindWorst(state.volumes);
       if (bad.empty() && state.misfits.empty()) {
         double own = 0;
         const std::vector<int> misfits = FindMisfits(state.volumes, own);
         if (!misfits.empty())
           _Open.push({state.volumes, state.cost + _Haste * static_cast<double>(misfits.size()), misfits});
-        else if (own > grade)
-          best = CellsOf(state.volumes), grade = own, end = std::min(end, _Work + EnoughForBetterGrades);
+        else if (const double worth = WorthOfWhole(own, static_cast<double>(state.volumes.size()));
+                 worth > _Whole.worth)
+          _Whole = {CellsOf(state.volumes), worth}, _Grade = own,
+          end = std::min(end, _Work + (IsPoor() ? EnoughForPoorGrades : EnoughForBetterGrades));
         continue;
       }
       if (bad.empty()) bad = WithNeighbours(state.volumes, state.misfits);
       for (const int volume : bad) CutOne(state.volumes, volume);
     }
-    return best;
   }
 
-  // Where not all can be swept: as much as was found. None without any.
-  struct Part {
-    Volumes volumes;
-    double worth = 0;  // of the material, less a little for each volume
-  };
-  const Part& BestPart() const { return _Part; }
-
  private:
-  static constexpr double EnoughForBetterGrades = 200;
+  static constexpr double EnoughForBetterGrades = 200, EnoughForPoorGrades = 1000, Poor = 0.3;
+  static double WorthOfWhole(double grade, double nbVolumes) {
+    constexpr double Most = 1000, OfPoor = 20;  // volumes
+    return Most + 0.9 * grade + OfPoor * std::min(grade, Poor) - nbVolumes;
+  }
   static constexpr double ShortestEdge = 0.01;
 
   struct Volume {
@@ -290,7 +295,8 @@ class PlanSearch {
   std::deque<Volume> _Volumes;  // by number
   std::set<std::vector<int>> _Known;
   std::priority_queue<State> _Open;
-  Part _Part;
+  double _Grade = 0;  // of the whole
+  Found _Whole, _Part;
   int _NbPartsTried = 0;
 };
 
@@ -326,14 +332,14 @@ static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shap
   const double most = std::max(0., enough - plan.work) / OfOutline;
   const SweepCells cells(solid, surfaces, neighbourAt);
   PlanSearch search(cells);
-  Volumes volumes = search.Find(1.5, std::min(1000., most), plan.grade);
-  if (volumes.empty()) volumes = search.Find(3, std::min(3000., most - search.Work()), plan.grade);
+  search.Find(1.5, std::min(1000., most));
+  if (search.IsPoor()) search.Find(3, std::min(3000., most - search.Work()));
   plan.work += search.TimeTaken();
-  if (volumes.empty() && search.BestPart().worth > plan.worth)
-    volumes = search.BestPart().volumes, plan.worth = search.BestPart().worth;
-  else if (!volumes.empty())
-    plan.isWhole = true;
-  if (volumes.size() > 1) plan.skin = cells.SkinBetween(volumes);
+  const bool isWhole = !search.GetWhole().volumes.empty();
+  const auto& [volumes, worth] = isWhole ? search.GetWhole() : search.GetPart();
+  if (worth <= plan.worth) return;
+  plan.worth = worth, plan.isWhole = isWhole, plan.isPoor = isWhole && search.IsPoor();
+  plan.skin = volumes.size() > 1 ? cells.SkinBetween(volumes) : TopoDS_Shape();
 }
 
 // Halves are cut and checked one by one, and that takes long with free forms.
@@ -378,7 +384,7 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
   };
   for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All, CutSurfaces::Openings}) {
     const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
-    if (!plan.isWhole && surfaces.size() > nbTried && !areTooMany(surfaces)) planWith(surfaces);
+    if ((!plan.isWhole || plan.isPoor) && surfaces.size() > nbTried && !areTooMany(surfaces)) planWith(surfaces);
   }
   if (nbTried == 0) {  // some that help in many places leave less to cut
     std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);

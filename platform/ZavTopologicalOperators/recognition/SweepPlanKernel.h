@@ -11,9 +11,9 @@ inline namespace kernel {
 struct SweepPlan {
   TopoDS_Shape skin;     // all walls between the volumes; null when none is known
   bool isWhole = false;  // all of them can be swept; else as much as was found, or nothing yet
-  double worth = 0;      // of a part: the share of the material that can be swept, less a little for each volume
-  double grade = 0;      // of a whole, by the worst angle of the worst volume: 1 for right ones
-  double work = 0;       // about how many thousandths of a second it took; the same everywhere
+  bool isPoor = false;   // all can be swept, but the mesh will have very sharp corners or narrow places
+  double worth = 0;  // the share of the material that can be swept, less a little for each volume; of a whole far more
+  double work = 0;   // about how many thousandths of a second it took; the same everywhere
 };
 
 // First the solid is cut by all surfaces that might do, into far too many cells. Then, with numbers alone, the best way

@@ -119,8 +119,8 @@ class WayCheck {
 
   // Walls are best when their opposite sides are alike, when all are equally long, and when no border is very short.
   double RateSides() {
-    constexpr double Worst = 1e-3;    // it can be swept all the same
-    constexpr double Ordinary = 0.1;  // of the longest side: borders that do no harm
+    constexpr double Worst = 1e-3;                            // it can be swept all the same
+    constexpr double Ordinary = 0.02, OrdinaryLength = 0.15;  // of the longest side: borders that do no harm
     double shortest = 1e300, longest = 0, shortestBorder = 1e300;
     for (int face = 0; face < static_cast<int>(_Volume.faces.size()); ++face) {
       if (!IsWall(face)) continue;
@@ -130,8 +130,9 @@ class WayCheck {
       for (const VolumeOutline::Step& step : _Volume.faces[face].border) {
         const Link& link = _Volume.links[step.link];
         const int side = SideOf(step.link, face);
-        lengths[side] += _Net.edges[link.edge].length;
-        borders[{side, link.faces[link.faces[0] == face ? 1 : 0]}] += _Net.edges[link.edge].length;
+        const VolumeNet::Edge& edge = _Net.edges[link.edge];
+        lengths[side] += edge.length;
+        if (!edge.isGiven) borders[{side, link.faces[link.faces[0] == face ? 1 : 0]}] += edge.length;
         if (side == 0) first = _Runs[step.link];
       }
       const int along = first == Lengthwise ? 0 : 1, across = 1 - along;
@@ -141,7 +142,8 @@ class WayCheck {
       _Grade = std::min(_Grade, narrow / wide);
       for (const auto& [place, length] : borders) shortestBorder = std::min(shortestBorder, length);
     }
-    return std::max(Worst, std::min({_Grade, shortest / longest, shortestBorder / (Ordinary * longest)}));
+    return std::max(
+        Worst, std::min({_Grade, shortest / longest, shortestBorder / std::max(OrdinaryLength, Ordinary * longest)}));
   }
 
   bool DoBordersMatch() const {

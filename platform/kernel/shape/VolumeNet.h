@@ -36,6 +36,7 @@ struct VolumeNet {
     int start, end;  // vertices
     double length;
     std::vector<std::pair<int, Angles>> around;  // by cell
+    bool isGiven = false;                        // not made by a cut
   };
 
   VolumeNet(const std::vector<TopoDS_Shape>& cells, const std::function<Origin(const TopoDS_Face&)>& originOf);

@@ -1,5 +1,8 @@
 #include "StartTargetMerge.h"
 
+#include <array>
+#include <map>
+
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPUtilities.h"
 #include "ZavfynSweepableElementContext.h"
@@ -8,36 +11,53 @@ namespace {
 
 using Sides = ZavfynSweepableElementSide::Sides;
 
-struct End {
-  const Sides& sides;
-  ZavListPtrZavEdge borders;
-};
-
 bool IsUnclear(const Sides& sides) {
   return std::any_of(sides.begin(), sides.end(), [](const auto* side) { return !side->HasValidNeighbourhood(); });
 }
 
-End EndOf(const Sides& sides) {
-  ZavListPtrZavEdge borders;
-  if (IsUnclear(sides)) ZavRiloShapeUtilities::GetBorders(ZavfynSweepableElementSide::GetFaces(sides), borders);
-  return {sides, borders};  // without borders it meets nothing
-}
+// Many elements run to the same end, so each is looked at once.
+class Ends {
+ public:
+  explicit Ends(const ZavBody* body) : _Body(body) {}
 
-bool CanMerge(const End& a, const End& b, const ZavBody* body) {
-  const ZavListPtrZavEdge common = a.borders.Intersection(b.borders);
-  return !common.IsEmpty() && ZavfynAPUtilities::AreSlightlyConvex(common, body);
-}
+  int NumberOf(const Sides& sides) {
+    const auto known = std::find(_Sides.begin(), _Sides.end(), sides);
+    if (known != _Sides.end()) return static_cast<int>(known - _Sides.begin());
+    _Sides.push_back(sides);
+    _Borders.emplace_back();  // without any it meets nothing
+    if (IsUnclear(sides))
+      ZavRiloShapeUtilities::GetBorders(ZavfynSweepableElementSide::GetFaces(sides), _Borders.back());
+    return static_cast<int>(_Sides.size()) - 1;
+  }
+  const Sides& SidesOf(int end) const { return _Sides[end]; }
+
+  bool CanMerge(int a, int b) {
+    const auto [known, isNew] = _CanMerge.emplace(std::minmax(a, b), false);
+    if (isNew && !_Borders[a].IsEmpty() && !_Borders[b].IsEmpty()) {
+      const ZavListPtrZavEdge common = _Borders[a].Intersection(_Borders[b]);
+      known->second = !common.IsEmpty() && ZavfynAPUtilities::AreSlightlyConvex(common, _Body);
+    }
+    return known->second;
+  }
+
+ private:
+  const ZavBody* _Body;
+  std::vector<Sides> _Sides;
+  std::vector<ZavListPtrZavEdge> _Borders;
+  std::map<std::pair<int, int>, bool> _CanMerge;
+};
 
 // Only where it is clear which end continues which.
-void AddMerges(const End (&own)[2], const End (&other)[2], const ZavBody* body, ZavfynSideHashTable (&merged)[2]) {
+void AddMerges(const std::array<int, 2>& own, const std::array<int, 2>& other, Ends& ends,
+               ZavfynSideHashTable (&merged)[2]) {
   bool can[2][2];
   for (int i : {0, 1})
-    for (int j : {0, 1}) can[i][j] = CanMerge(own[i], other[j], body);
+    for (int j : {0, 1}) can[i][j] = ends.CanMerge(own[i], other[j]);
   for (int i : {0, 1})
     for (int j : {0, 1}) {
       if (!can[i][j] || can[i][1 - j] || can[1 - i][j]) continue;
-      merged[i].Insert(own[i].sides);
-      merged[i].Insert(other[j].sides);
+      merged[i].Insert(ends.SidesOf(own[i]));
+      merged[i].Insert(ends.SidesOf(other[j]));
     }
 }
 
@@ -54,14 +74,14 @@ void AddMergeGroup(const ZavfynSideHashTable& sides, std::vector<ZavfynSideHashT
 }  // namespace
 
 std::vector<ZavfynSideHashTable> FindStartTargetMerges(ZavfynSweepableElementContext& context) {
-  std::vector<std::pair<End, End>> ends;
+  Ends ends(context.GetBody());
+  std::vector<std::array<int, 2>> ofElements;
   for (const ZavfynSweepableElement* element : context.GetSweepableElements())
-    ends.emplace_back(EndOf(element->GetStartSides()), EndOf(element->GetTargetSides()));
+    ofElements.push_back({ends.NumberOf(element->GetStartSides()), ends.NumberOf(element->GetTargetSides())});
   std::vector<ZavfynSideHashTable> groups;
-  for (std::size_t i = 0; i < ends.size() && !context.IsInterrupted(false, -1); ++i) {
+  for (std::size_t i = 0; i < ofElements.size() && !context.IsInterrupted(false, -1); ++i) {
     ZavfynSideHashTable merged[2];
-    for (std::size_t j = i + 1; j < ends.size(); ++j)
-      AddMerges({ends[i].first, ends[i].second}, {ends[j].first, ends[j].second}, context.GetBody(), merged);
+    for (std::size_t j = i + 1; j < ofElements.size(); ++j) AddMerges(ofElements[i], ofElements[j], ends, merged);
     if (!merged[0].Intersection(merged[1]).IsEmpty()) {
       merged[0].Insert(merged[1]);
       merged[1].RemoveAll();

@@ -200,7 +200,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
                                                                                   const ZavListPtrZavCell& toCut) {
   if (makesOnePartition) return CutByRules(body, toCut, EnoughEffort);
   const CuttingEffort all(MostEffort);
-  constexpr std::size_t FewVolumes = 3;
+  constexpr std::size_t FewVolumes = 2;
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
   const bool isLarge = size.faces + size.patches > 80;  // what a plan rarely cuts as a whole
   Partition best = CutByRules(body, toCut, isLarge ? EnoughEffort : LittleEffort);
