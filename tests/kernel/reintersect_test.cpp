@@ -1650,6 +1650,23 @@ TEST(MoveFaces, CloseAGapBetweenRounds) {
   EXPECT_TRUE(IsSolid(result.shape, Volume(together), FaceCount(together), 0.001));
 }
 
+// The edge of the wall that a ledge ends at is round: the ledge runs on to the round, or to the top behind it.
+TEST(MoveFaces, RunOnToTheRoundThatTheyGetPast) {
+  const auto step = [](double width, double height) { return Block(width, 10, height); };
+  const auto joined = [](const TopoDS_Shape& one, const TopoDS_Shape& other) {
+    return Boolean(BooleanKind::Union, one, other).shape;
+  };
+  const TopoDS_Shape wall = BRepPrimAPI_MakeBox(gp_Pnt(10, 0, 0), gp_Pnt(20, 10, 10)).Solid();
+  BRepFilletAPI_MakeFillet edge(wall);
+  edge.Add(2, EdgeAt(wall, 10, 5, 10));
+  const TopoDS_Shape low = joined(step(10, 5), edge.Shape());
+  for (const auto& [height, wanted] :
+       {std::pair{9., joined(step(12, 9), edge.Shape())}, {12., joined(step(10, 12), wall)}})
+    EXPECT_TRUE(IsSolid(MoveFaces(low, {FaceAt(low, 5, 5, 5)}, Shift(0, 0, height - 5)).shape, Volume(wanted),
+                        FaceCount(wanted)))
+        << height;
+}
+
 // The corners of a housing lean out over the leads on its sides. When its end gets past them, the leads stay whole.
 TEST(MoveFaces, LeaveWhatStandsBehindLeaningCorners) {
   const TopoDS_Shape lead = BRepPrimAPI_MakeBox(gp_Pnt(20, 8, 2), gp_Pnt(24, 13, 5)).Solid();

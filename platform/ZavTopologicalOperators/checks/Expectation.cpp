@@ -4,6 +4,7 @@
 
 #include "CapGainKernel.h"
 #include "ChangeReportKernel.h"
+#include "FoldsKernel.h"
 #include "SoundKernel.h"
 #include "SweepCheckKernel.h"
 #include "ZavBodyKernel.h"

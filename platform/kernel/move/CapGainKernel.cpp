@@ -6,13 +6,11 @@
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp_Explorer.hxx>
-#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
-#include <numbers>
 
 #include "CollisionKernel.h"
 #include "FaceAxes.h"
@@ -46,29 +44,6 @@ bool Overlap(const Bnd_Box& a, const Bnd_Box& b) {
       return false;
   }
   return true;
-}
-
-// Edges between two of the faces along which these lie back on each other; without those between borders that are as
-// before on both.
-int CountFolds(const std::vector<TopoDS_Face>& faces, const TopTools_MapOfShape& oldBorders = {}) {
-  constexpr double KnifeEdge = std::numbers::pi - 1e-3;
-  TopTools_IndexedDataMapOfShapeListOfShape around;
-  for (const bool areOld : {false, true})
-    for (const TopoDS_Face& face : faces)
-      for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-        if (oldBorders.Contains(wire.Value()) != areOld) continue;
-        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
-          if (const int place = areOld ? around.FindIndex(edge.Value()) : around.Add(edge.Value(), {}))
-            around(place).Append(face);
-      }
-  int folds = 0;
-  for (int i = 1; i <= around.Extent(); i++) {
-    const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
-    if (around(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
-    const TopoDS_Face &first = TopoDS::Face(around(i).First()), &second = TopoDS::Face(around(i).Last());
-    folds += std::abs(BendAt(edge, first, second, ParameterAt(edge, 0.5))) > KnifeEdge;
-  }
-  return folds;
 }
 
 // The faces as the solid has them.
@@ -158,12 +133,6 @@ bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face
   const double expected = area.Dot(way);
   return std::abs(gain.amount - expected) <= gain.uncertain + Exact * scale ||
          !IsFreeToSlide(change.before, faces, way, std::abs(expected) <= Exact * scale);
-}
-
-bool FoldsBack(const SolidChange& change) {
-  const auto& [gone, come] = change.exchanged;
-  if (CountFolds(come, change.oldBorders) == 0) return false;
-  return CountFolds(come) > CountFolds(gone);  // slits without width may move along
 }
 
 }  // namespace kernel

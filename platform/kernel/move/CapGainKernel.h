@@ -12,8 +12,4 @@ inline namespace kernel {
 // something else is in the way.
 bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face>& cap, const gp_Vec& way);
 
-// Whether two new faces lie back on each other along an edge, without material or without room between them: a round
-// that runs on beyond the side that it leads into.
-bool FoldsBack(const SolidChange& change);
-
 }  // namespace kernel

@@ -449,6 +449,7 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
       constexpr double NEARLY_ROUND = 1.99 * std::numbers::pi;  // as the wall was before
       if (!prism.seams.empty())
         step->Then(WithoutSeams(step->shape, ImagesOf(prism.seams, *step->history), NEARLY_ROUND));
+      step->Then(WithoutFoldsBesideRounds(result.shape, step->shape, prism.space.kind));
       result.Then(*step);
     }
     if (!ChangeIsSound(_Solid, result.shape)) return {};

@@ -1,6 +1,6 @@
 #pragma once
-#include "CapGainKernel.h"
 #include "EndConesKernel.h"
+#include "FoldsKernel.h"
 #include "ReintersectKernel.h"
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"

@@ -1,0 +1,151 @@
+#include "FoldsKernel.h"
+
+#include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
+#include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <algorithm>
+#include <cmath>
+#include <numbers>
+
+#include "DriftKernel.h"
+#include "FaceGraph.h"
+#include "FaceRange.h"
+#include "PartedSolidKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+struct Fold {
+  TopoDS_Edge edge;
+  TopoDS_Face faces[2];
+};
+
+// Edges between two of the faces along which these lie back on each other, or open by a little; without those between
+// borders that are as before on both.
+std::vector<Fold> FoldsOf(const std::vector<TopoDS_Face>& faces, const TopTools_MapOfShape& oldBorders = {},
+                          double open = 1e-3) {
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  for (const bool areOld : {false, true})
+    for (const TopoDS_Face& face : faces)
+      for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+        if (oldBorders.Contains(wire.Value()) != areOld) continue;
+        for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next())
+          if (const int place = areOld ? around.FindIndex(edge.Value()) : around.Add(edge.Value(), {}))
+            around(place).Append(face);
+      }
+  std::vector<Fold> folds;
+  for (int i = 1; i <= around.Extent(); i++) {
+    const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));
+    if (around(i).Extent() != 2 || BRep_Tool::Degenerated(edge)) continue;
+    const TopoDS_Face &first = TopoDS::Face(around(i).First()), &second = TopoDS::Face(around(i).Last());
+    if (std::abs(BendAt(edge, first, second, ParameterAt(edge, 0.5))) > std::numbers::pi - open)
+      folds.push_back({edge, {first, second}});
+  }
+  return folds;
+}
+
+// The planes that a round led into before, but for the one that the wall lies on. As they look out of the solid.
+std::vector<gp_Pln> OtherSidesOf(const FaceGraph& before, const TopoDS_Face& round, const TopoDS_Face& wall) {
+  std::vector<gp_Pln> sides;
+  for (int face = 0; face < before.NbFaces(); face++) {
+    if (!OnSameSurface(before.Face(face), round)) continue;
+    for (const int link : before.LinksOf(face)) {
+      const int other = before.Across(link, face);
+      if (other < 0 || KindOfEdge(before, link) != EdgeKind::Smooth) continue;
+      const TopoDS_Face& side = before.Face(other);
+      if (!IsFlat(side) || OnSameSurface(side, wall)) continue;
+      const gp_Pnt inside = PointAt(side, InnerParameter(side));
+      sides.emplace_back(inside, OutwardNormal(side, inside));
+    }
+  }
+  return sides;
+}
+
+double RadiusOf(const TopoDS_Face& round) {
+  const SurfaceForm form = FormOf(round);
+  return form.kind == SurfaceKind::Torus ? form.minorRadius : form.radius;
+}
+
+// The layer beside a wall, in front of it or behind it. Nothing beside others than flat and cylindrical ones.
+TopoDS_Shape LayerBeside(const TopoDS_Face& wall, double width) {
+  const gp_Pnt inside = PointAt(wall, InnerParameter(wall));
+  const gp_Dir out = OutwardNormal(wall, inside);
+  const BRepAdaptor_Surface surface(wall, false);
+  if (surface.GetType() == GeomAbs_Plane) return BRepPrimAPI_MakePrism(wall, gp_Vec(out) * width).Shape();
+  if (surface.GetType() != GeomAbs_Cylinder) return {};
+  const FaceRange range(wall);
+  const gp_Cylinder cylinder = surface.Cylinder();
+  const gp_Pnt foot = surface.Value(range.u1, range.v1), head = surface.Value(range.u1, range.v2);
+  const bool isPin = AwayFrom(cylinder.Axis(), inside).Dot(out) > 0;
+  const gp_Vec across =
+      AwayFrom(cylinder.Axis(), foot) * std::max(isPin ? width : -width, LengthTolerance - cylinder.Radius());
+  const TopoDS_Wire section =
+      BRepBuilderAPI_MakePolygon(foot, foot.Translated(across), head.Translated(across), head, true);
+  const gp_Ax1 axis = cylinder.Direct() ? cylinder.Axis() : cylinder.Axis().Reversed();
+  return BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(section).Face(), axis, range.u2 - range.u1).Shape();
+}
+
+// What lies between a wall of the space and the round that it touches.
+std::vector<TopoDS_Shape> SpaceBeside(const FaceGraph& before, const TopoDS_Shape& after, const Fold& fold,
+                                      bool fills) {
+  std::vector<TopoDS_Shape> pieces;
+  for (const int first : {0, 1}) {
+    const TopoDS_Face &wall = fold.faces[first], &round = fold.faces[1 - first];
+    const double radius = RadiusOf(round);
+    if (IsFlat(round) || radius <= 0 || !pieces.empty()) continue;
+    TopoDS_Shape space = LayerBeside(wall, fills ? radius : -radius);
+    if (space.IsNull()) continue;
+    space = Boolean(fills ? BooleanKind::Difference : BooleanKind::Intersection, space, after).shape;
+    for (gp_Pln side : OtherSidesOf(before, round, wall)) {
+      if (!fills) side.SetAxis(side.Axis().Reversed());
+      space = Boolean(BooleanKind::Difference, space, SpaceAbove(side, after)).shape;
+    }
+    for (TopExp_Explorer piece(space, TopAbs_SOLID); piece.More(); piece.Next())
+      if (BRepExtrema_DistShapeShape(piece.Current(), fold.edge).Value() < LengthTolerance)
+        pieces.push_back(piece.Current());
+  }
+  return pieces;
+}
+
+}  // namespace
+
+bool FoldsBack(const SolidChange& change) {
+  const auto& [gone, come] = change.exchanged;
+  if (FoldsOf(come, change.oldBorders).empty()) return false;
+  return FoldsOf(come).size() > FoldsOf(gone).size();  // slits without width may move along
+}
+
+KernelResult WithoutFoldsBesideRounds(const TopoDS_Shape& before, const TopoDS_Shape& after, BooleanKind kind) {
+  constexpr double Narrow = 0.6;  // radians: where the face began below or above the widest place of a round
+  KernelResult result;
+  result.shape = after;
+  const SolidChange change(before, after);
+  const std::vector<Fold> folds = FoldsOf(change.exchanged.come, change.oldBorders, Narrow);
+  if (folds.empty()) return result;
+  const FaceGraph graph(before);
+  std::vector<TopoDS_Shape> spaces;
+  for (const Fold& fold : folds)
+    for (const TopoDS_Shape& space : SpaceBeside(graph, after, fold, kind == BooleanKind::Union))
+      spaces.push_back(space);
+  if (spaces.empty()) return result;
+  result.Then(Boolean(kind, after, Join(spaces).shape));  // they may overlap
+  // Beside walls that are not square to the layer, something would stay open.
+  const auto [gone, come] = FacesExchanged(after, result.shape);
+  for (const TopoDS_Face& face : come)
+    if (std::ranges::none_of(gone, [&](const TopoDS_Face& old) { return OnSameSurface(old, face); }))
+      throw KernelFailure("The space beside a round has another end.", {face});
+  return result;
+}
+
+}  // namespace kernel
