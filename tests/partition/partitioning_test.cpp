@@ -204,7 +204,9 @@ TEST_P(Partitioning, DoesNotDependOnHowTheSolidLies) {
 
 TEST(PartitioningOf, SolidsThatSweepCutsNothing) {
   Scene scene;
+  ZavBody* bevelled = scene.Joined(scene.Cylinder(0, 0, 32, 4), scene.Cone(0, 0, 32, 26, 5, 4));
   ZavBody* const solids[] = {
+      scene.Cut(bevelled, scene.Cylinder(0, 0, 27, 20, -5)),  // two half rings would mesh worse
       scene.Block(100, 60, 20),
       scene.Cylinder(0, 0, 20, 50),
       scene.Drilled(scene.Block(100, 60, 10), {{50, 30, 10}}),

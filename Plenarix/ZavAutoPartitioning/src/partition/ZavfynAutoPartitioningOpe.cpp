@@ -204,7 +204,9 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   const CuttingEffort::Size size = CuttingEffort::SizeOf(body.GetBody());
   const bool isLarge = size.faces + size.patches > 80;  // what a plan rarely cuts as a whole
   Partition best = CutByRules(body, toCut, isLarge ? EnoughEffort : LittleEffort);
-  if (best.IsWhole() && best.tree->GetLeaves().size() <= FewVolumes) return best;
+  // Turned parts are cut for a better mesh, which is not always what comes out.
+  const bool couldStay = best.tree->GetStep() > 0 && best.tree->GetRoot().IsSweepable();
+  if (best.IsWhole() && !couldStay && best.tree->GetLeaves().size() <= FewVolumes) return best;
   const auto keepBetter = [&](Partition other) {
     if (other.GetWorth() > best.GetWorth()) std::swap(other, best);
     other.tree->RollBack(0);
