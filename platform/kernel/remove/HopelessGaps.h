@@ -54,7 +54,7 @@ class HopelessGaps {
   }
 
  private:
-  static constexpr double Long = 0.05;  // of work
+  static constexpr double Long = 0.02;  // of work
   struct Failure {
     Gap gap;
     bool reason;

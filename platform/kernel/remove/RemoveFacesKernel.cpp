@@ -27,6 +27,7 @@
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "FaceRange.h"
+#include "GainKernel.h"
 #include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "GuardedKernel.h"
@@ -220,9 +221,11 @@ bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone)
   });
 }
 
-// What bends in two directions and is stored as a spline is a free form for the kernel.
-bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form) {
-  return (form.kind == SurfaceKind::Torus || form.kind == SurfaceKind::Sphere) &&
+// What bends in two directions and is stored as a spline is a free form for the kernel. So is a cone, unless just one
+// face goes beside it.
+bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form, bool isOneBeside) {
+  return (form.kind == SurfaceKind::Torus || form.kind == SurfaceKind::Sphere ||
+          (form.kind == SurfaceKind::Cone && !isOneBeside)) &&
          BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface;
 }
 
@@ -239,7 +242,7 @@ bool HasNoEnd(const FaceNet& net, const Group& group) {
       if (std::find(group.faces.begin(), group.faces.end(), other) == group.faces.end()) around.insert(other);
       if (around.size() > DOZENS) return true;
       const SurfaceForm form = FormOf(net.Face(other));
-      if (form.kind == SurfaceKind::Free || IsStoredFreely(net.Face(other), form)) return true;
+      if (form.kind == SurfaceKind::Free || IsStoredFreely(net.Face(other), form, group.faces.size() == 1)) return true;
       if (form.kind != SurfaceKind::Cone) continue;
       for (const auto& [index, cone] : cones)
         if (SameSurface(cone, form) && IsAboveTip(net, group, form)) return true;
@@ -316,6 +319,11 @@ std::optional<KernelResult> RemoveNearby(const TopoDS_Shape& solid, const std::v
   return removed || wasTried ? removed : RemoveByKernel(solid, faces);
 }
 
+class ApartFailure : public KernelFailure {
+ public:
+  using KernelFailure::KernelFailure;
+};
+
 // A rod that held two eyes together leaves them as two solids.
 bool FellApart(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   if (after.NbChildren() <= before.NbChildren()) return false;
@@ -347,7 +355,7 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
   const std::vector<Group> hard =
       CloseAll(net, groups, forNow, *steps.history, tidy, forNow || left ? nullptr : &parted);
   steps.shape = net.Solid();
-  if (FellApart(solid, steps.shape)) throw KernelFailure("the solid would fall apart", {faces.begin(), faces.end()});
+  if (FellApart(solid, steps.shape)) throw ApartFailure("the solid would fall apart", {faces.begin(), faces.end()});
   if (!parted.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, parted));
   std::vector<TopoDS_Shape> stuck;
   const double end = EditEffort::Worked() + PATIENCE_FOR_ALL;
@@ -392,14 +400,20 @@ CrossingFailure CrossingOf(const std::vector<TopoDS_Face>& faces) {
 // until the bad ones are alone or time is up.
 KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                              std::vector<TopoDS_Face>& left, double end) {
-  const KernelResult removed = Remove(body, faces, &left, false);
-  if (RemovalIsSound(body, removed, false)) return removed;
+  std::exception_ptr reason;
+  try {
+    const KernelResult removed = Remove(body, faces, &left, false);
+    if (RemovalIsSound(body, removed, false)) return removed;
+    reason = std::make_exception_ptr(CrossingOf(faces));
+  } catch (const ApartFailure&) {
+    reason = std::current_exception();
+  }
   const FaceNet net(OnlySolidOf(body));
   std::set<int> waiting;
   for (const TopoDS_Face& face : faces) waiting.insert(net.FindFace(face));
   for (const TopoDS_Face& face : left) waiting.erase(net.FindFace(face));  // one try is enough
   const std::vector<Group> groups = GroupsOf(net, waiting);
-  if (groups.size() < 2 || EditEffort::Worked() > end) throw CrossingOf(faces);
+  if (groups.size() < 2 || EditEffort::Worked() > end) std::rethrow_exception(reason);
   KernelResult steps;
   steps.shape = body;
   const auto middle = groups.begin() + groups.size() / 2;
@@ -421,7 +435,7 @@ KernelResult RemoveWhatCanGo(const TopoDS_Shape& body, const std::vector<TopoDS_
       if (std::any_of(stuck.begin(), stuck.end(), [&](const TopoDS_Face& face) { return face.IsSame(now[i]); }))
         left.push_back(half[i]);
   }
-  if (left.size() == faces.size()) throw CrossingOf(faces);
+  if (left.size() == faces.size()) std::rethrow_exception(reason);
   return steps;
 }
 
@@ -547,9 +561,12 @@ void RemoveBesideLargest(const TopoDS_Shape& before, KernelResult& removed, std:
   for (const Group& group : GroupsOf(net, waiting)) {
     std::vector<TopoDS_Face> faces;
     for (const int face : group.faces) faces.push_back(net.Face(face));
-    std::ranges::sort(faces, std::ranges::greater(), [](const TopoDS_Face& face) { return MeasureArea(face).amount; });
-    left.insert(left.end(), faces.begin(), faces.size() > Few ? faces.end() : faces.begin() + 1);
-    if (faces.size() < 2 || faces.size() > Few) continue;
+    if (faces.size() < 2 || faces.size() > Few) {
+      left.insert(left.end(), faces.begin(), faces.end());
+      continue;
+    }
+    std::ranges::iter_swap(faces.begin(), std::ranges::max_element(faces, {}, AreaOf));
+    left.push_back(faces.front());
     const std::vector<TopoDS_Face> others(faces.begin() + 1, faces.end());
     const BRepTools_History steps = *removed.history;
     std::vector<TopoDS_Face> now = ImagesOf(others, steps), stuck;

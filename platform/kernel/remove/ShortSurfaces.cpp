@@ -69,10 +69,19 @@ TopoDS_Face OnSurface(const TopoDS_Face& face, const Surface& longer) {
   return TopoDS::Face(moved.Oriented(face.Orientation()));
 }
 
+// A ring of rounds, or rounds all around a free-form side, as along an arm and at both of its feet. Elsewhere it takes
+// seconds to find that longer surfaces still do not meet.
+bool AreWorthIt(const GapRim& rim) {
+  return rim.Cycles().size() == 2 || std::ranges::any_of(rim.Cycles(), [&](const GapRim::Cycle& cycle) {
+           return cycle.size() == 1 && cycle.front().leave == GapRim::NONE &&
+                  !FreeSurfaceOf(rim.Face(cycle.front().face)).IsNull();
+         });
+}
+
 }  // namespace
 
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
-  if (rim.Cycles().size() != 2) return false;  // elsewhere it takes seconds to find that they still do not meet
+  if (!AreWorthIt(rim)) return false;
   const double reach = 2 * rim.Width();
   std::map<Surface, std::set<int>> beside;  // pieces of one surface stay on one
   for (const GapRim::Loop& loop : rim.Loops())
