@@ -40,6 +40,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);
   void CreateDebugBodies() const;
   bool Remove(const ZavListPtrZavFace& faces, bool isAlone);
+  bool RemoveAtOnce(const ZavListPtrZavFace& faces, bool isAlone);
   bool Take(ZavfynDftrWorkBody* next);
 
   ZavfynDftrWorkBody* _Current;

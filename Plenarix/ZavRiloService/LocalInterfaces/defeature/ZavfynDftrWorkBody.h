@@ -28,6 +28,9 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   // for a while.
   ZavListPtrZavFace GetFacesUnderRibbons(const ZavListPtrZavFace& faces) const;
 
+  // Faces that were to go, and took others with them: they keep what is tried together with them.
+  const ZavListPtrZavFace& GetFacesTakingOthers() const { return _TakingOthers; }
+
   // Each null when it cannot be done, or when faces would be lost that nobody asked for. Faces that cannot go stay.
   ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
   // The same with the rounds and chamfers along edges that only these faces have. Those that went on from there get a
@@ -52,7 +55,8 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
  private:
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
-  bool IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) const;
+  bool IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change);
+  void NoteTakingOthers(const ZavListPtrZavFace& faces, const ChangeReport& change);
   bool BreaksThrough(const ZavListPtrZavFace& erased, const ChangeReport& change) const;
   ZavListPtrZavFace GetRibbonsOn(const ZavListPtrZavFace& erased, const ZavListPtrZavFace& lost) const;
   bool HaveCorners(const ZavListPtrZavFace& ribbons, const ChangeReport& change) const;
@@ -61,4 +65,5 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavPersistentBody* _Body;
   Status _Status;
   std::unique_ptr<ZavWallAnalyzer> _Walls;
+  ZavListPtrZavFace _TakingOthers;
 };

@@ -351,9 +351,19 @@ void ZavfynDftrDefeatureEngine::RemoveSingleFaces() {
   Remove(left(), false);
 }
 
+// What takes others with it holds nothing back: it is tried alone.
+bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
+  const auto withoutThose = [&] { return faces.Difference(_Current->GetFacesTakingOthers()); };
+  ZavListPtrZavFace tried = withoutThose();
+  if (tried.IsEmpty()) tried = faces;
+  if (RemoveAtOnce(tried, isAlone)) return true;
+  const ZavListPtrZavFace rest = withoutThose();
+  return !rest.IsEmpty() && rest.Size() < tried.Size() && RemoveAtOnce(rest, isAlone);
+}
+
 // Ribbons that lean on the faces mostly just get a corner where these were. Else they come off and return; and where
 // they do not return as they were, the faces go without touching them.
-bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
+bool ZavfynDftrDefeatureEngine::RemoveAtOnce(const ZavListPtrZavFace& faces, bool isAlone) {
   if (isAlone) return Take(_Current->CloseOver(faces));
   const bool onlyStraight = GetDefeatureContext().GetSettings()[Settings::DisableRemoveRedo];
   const bool areUnderRibbons = !_Current->GetFacesUnderRibbons(faces).IsEmpty();

@@ -89,18 +89,33 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Accept(const ZavListPtrZavFace& mayGo, Z
     context.GetPersistentCellInfra()->RemoveBody(edited);
     return nullptr;
   }
-  return new ZavfynDftrWorkBody(context, edited);  // the chain owns it
+  auto* next = new ZavfynDftrWorkBody(context, edited);  // the chain owns it
+  next->_TakingOthers = _TakingOthers;
+  return next;
 }
 
-bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) const {
+// Those that hang together beside what should have stayed.
+void ZavfynDftrWorkBody::NoteTakingOthers(const ZavListPtrZavFace& faces, const ChangeReport& change) {
+  const ZavListPtrZavFace lost = change.GetGone().Difference(faces);
+  if (lost.IsEmpty()) return;
+  const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
+  std::vector<ZavListPtrZavFace> groups;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, groups);
+  for (const ZavListPtrZavFace& group : groups)
+    if (!group.Intersection(around).IsEmpty()) _TakingOthers.AppendIfAbsent(group);
+}
+
+bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) {
   const bool removesSome = mayGo.IsEmpty() || !change.GetGone().Intersection(mayGo).IsEmpty();
   constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
   const auto isSpoilt = [&] {
     return GetBody()->GetNbCells(2) > Many ? !ZavBodyChecker::HasSoundCells(change.GetAfter(), *GetBody())
                                            : change.IsSpoilt();
   };
-  return removesSome && Expectation{.removes = true}.FindFaultOfVolumes(change).IsNone() && !isSpoilt() &&
-         !HasLostOthers(mayGo, change);
+  if (!removesSome || !Expectation{.removes = true}.FindFaultOfVolumes(change).IsNone() || isSpoilt()) return false;
+  if (!HasLostOthers(mayGo, change)) return true;
+  NoteTakingOthers(mayGo, change);
+  return false;
 }
 
 // What a round or chamfer runs along; nothing for other faces.
