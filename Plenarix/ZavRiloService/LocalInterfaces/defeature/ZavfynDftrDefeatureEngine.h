@@ -22,6 +22,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   double GetEnoughFor(const Features& features) const;
   bool IsEnough(const ZavListPtrZavFace& faces) const;  // whether the effort is spent; says so of these faces
   void RemoveFeatures(const Features& features);
+  bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces
   void RemoveFeatures(const Features& features, bool areAlone);
   void RemoveApart(const ZavfynDftrRecognizedFeature& feature);
   void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);

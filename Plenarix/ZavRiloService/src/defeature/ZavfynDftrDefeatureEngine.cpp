@@ -26,6 +26,8 @@
 using FaceToRemove = ZavfynDftrFaceToRemove;
 using Settings = ZavfynDefeatureSettings;
 
+static constexpr const char* TooLong = "It would take too long.";
+
 static bool IsDraft(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Draft;
 }
@@ -117,7 +119,7 @@ double ZavfynDftrDefeatureEngine::GetEnoughFor(const Features& features) const {
 
 bool ZavfynDftrDefeatureEngine::IsEnough(const ZavListPtrZavFace& faces) const {
   if (!EditEffort::IsSpent()) return false;
-  FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, "It would take too long.");
+  FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, TooLong);
   return true;
 }
 
@@ -132,7 +134,17 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
   RemoveFeatures(alone, true);
   std::copy_if(alone.begin(), alone.end(), std::back_inserter(others),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
+  std::erase_if(others, [&](const auto* feature) { return IsTooMuch(*feature); });
   RemoveFeatures(others, false);
+}
+
+// What hangs together by the hundred on a large body, and does not go at once, takes all the time that others need.
+bool ZavfynDftrDefeatureEngine::IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const {
+  constexpr int MostWork = 40000;  // faces of the feature and of the body
+  const ZavListPtrZavFace faces = feature.GetFaces(_Current->GetPersistentBody(), false);
+  if (faces.Size() * _Current->GetBody()->GetNbCells(2) <= MostWork) return false;
+  FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, TooLong);
+  return true;
 }
 
 // Whether two of the faces end there, and leave next to nothing else of its border. Around the end of a pin, they are
