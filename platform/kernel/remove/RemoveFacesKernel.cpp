@@ -158,6 +158,7 @@ std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& g
 std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
                             bool& tidy, std::vector<TopoDS_Shape>* parted = nullptr) {
   groups = WithoutInnerBorders(net, groups, history);
+  std::ranges::stable_sort(groups, {}, [](const Group& group) { return group.faces.size(); });
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;
