@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepTools.hxx>
+#include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <filesystem>
+#include <gp_Circ.hxx>
 #include <vector>
 
 #include "RecordToRead.h"
@@ -702,6 +707,35 @@ TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   EXPECT_TRUE(stay.starts_with("Face at (100, ") && stay.ends_with(": The faces around cannot close the gap.")) << stay;
   ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9102");
+}
+
+// A block of 40 x 30 at its foot. Two of its sides lean outwards up to a bevel, and the round between them gets wider
+// with them.
+static TopoDS_Shape WithWideningCorner() {
+  BRepOffsetAPI_ThruSections block(true, true);
+  for (const auto& [radius, z] : {std::pair(3., 0.), {6., 30.}, {4., 32.}}) {
+    const double x = 37 + radius, y = 27 + radius;
+    const gp_Circ corner(gp_Ax2(gp_Pnt(37, 27, z), gp::DZ()), radius);
+    const gp_Pnt points[] = {{37, y, z}, {0, y, z}, {0, 0, z}, {x, 0, z}, {x, 27, z}};
+    BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(corner, 0, M_PI / 2));
+    for (int i = 0; i < 4; ++i) border.Add(BRepBuilderAPI_MakeEdge(points[i], points[i + 1]));
+    block.AddWire(border);
+  }
+  return block.Shape();
+}
+
+TEST_F(Defeature, RoundsThatAreNotRecognisedAreTold) {
+  AskForAllFillets();
+  const auto op = Create(ZavBodyOf(factory, WithWideningCorner()));
+  ASSERT_EQ(op->Run(), 0);
+  const auto warning = op->GetWarning();
+  ASSERT_TRUE(warning);
+  ASSERT_EQ(warning->GetParameters().size(), 1u);
+  EXPECT_TRUE(warning->GetParameters()[0].starts_with("Fillet at (4")) << warning->GetParameters()[0];
+
+  options->SetFilletRadiusInterval(0, 2);  // that one is wider
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_FALSE(op->GetWarning());
 }
 
 TEST_F(Defeature, TellsHowToRunItAgainAndWhatCameOfIt) {

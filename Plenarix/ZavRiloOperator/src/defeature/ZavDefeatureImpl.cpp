@@ -21,6 +21,7 @@
 #include "ZavfynDftrHtmlReport.h"
 #include "ZavfynDftrSecondaryDomain.h"
 #include "ZavfynDftrStatistics.h"
+#include "ZavfynDftrUnknownRounds.h"
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 #include "ZavfynUtilDebug.h"
@@ -277,6 +278,15 @@ static std::vector<std::string> TellWhatStays(const ZavfynDefeatureContext& cont
   return all;
 }
 
+// On the result, when all rounds were asked for.
+static ZavListPtrZavFace FindUnknownRounds(const ZavfynDefeatureContext& context) {
+  const std::vector<ZavfynDftrWorkBody*> bodies = context.GetAll<ZavfynDftrWorkBody>();
+  const auto last = std::ranges::find(bodies, ZavfynDftrWorkBody::Defeatured, &ZavfynDftrWorkBody::GetStatus);
+  const ZavDefeatureRunOptions& options = context.GetRunOptions();
+  const bool isWanted = options.RecognizeFillets && options.SelectAllFilletFaces && !context.IsRecognizeOnly();
+  return isWanted && last != bodies.end() ? ZavfynDftrUnknownRounds::Find(**last) : ZavListPtrZavFace();
+}
+
 // A warning that shows the faces that should have gone, tells why they stayed, and shows the voids that a run leaves
 // alone.
 void ZavDefeatureImpl::ReportUnremovedFaces() {
@@ -290,13 +300,19 @@ void ZavDefeatureImpl::ReportUnremovedFaces() {
     left = ZavListPtrZavCell(FaceToRemove::GetFaces(context, GetResultPersistentBody(), [](const auto& face) {
       return face.GetStatus() != FaceToRemove::Removed;
     }));
+  std::vector<std::string> stays;
+  if (!left.IsEmpty()) stays = TellWhatStays(context, GetInputPersistentBody());
+  for (ZavFace* round : FindUnknownRounds(context))
+    if (!left.Contains(round)) {
+      left.Append(round);
+      stays.push_back(TellStay("Fillet", {round}, "It is not recognised as one that could come off."));
+    }
   auto warning = std::make_unique<ZavTopOpInError>("TopOpInDefeature_ERR_9101");
   for (const SharedPtr<ZavHoxDiagnosis>& diagnosis :
        {ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiagnosis(context),
         context.Diagnose("TopOpInDefeature_ERR_9102", left)})
     if (diagnosis.get()) warning->AppendDiagnosis(diagnosis);
-  if (!left.IsEmpty())
-    for (const std::string& stay : TellWhatStays(context, GetInputPersistentBody())) warning->AddParameter(stay);
+  for (const std::string& stay : stays) warning->AddParameter(stay);
   if (!warning->GetDiagnoses().empty()) infra.SetLastWarning(std::move(warning), left);
 }
 

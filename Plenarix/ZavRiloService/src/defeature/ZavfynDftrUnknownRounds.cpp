@@ -1,0 +1,80 @@
+#include "ZavfynDftrUnknownRounds.h"
+
+#include <algorithm>
+
+#include "TopologicalBasic.h"
+#include "ZavRiloBoneUtilities.h"
+
+namespace {
+
+// Where a face runs on smoothly into others.
+struct SmoothBorder {
+  ZavListPtrZavFace sides;  // one for each surface
+  double length = 0, share = 0;
+  double turn = 0;  // by how much the face bends from one side to the other
+  bool hasRibbon = false;
+};
+
+SmoothBorder GetSmoothBorder(const ZavFace& face, const ZavfynDftrWorkBody& on) {
+  const ZavBody& body = *on.GetBody();
+  SmoothBorder border;
+  double all = 0;
+  std::vector<ZavMathVector> normals;
+  ZavListPtrZavCell edges;
+  face.GetCells(1, edges);
+  for (ZavCell* cell : edges) {
+    const ZavEdge* edge = cell->GetAsEdge();
+    const double length = edge->GetLength();
+    all += length;
+    ZavFace* side = body.GetAdjacentFace(&face, edge);
+    if (!side || side->GetSurface()->IsSameAs(face.GetSurface()) ||
+        !TopologicalBasic::GetGlobalSharpness(edge, &body).IsSmooth())
+      continue;
+    border.hasRibbon |= ZavRiloBoneUtilities::IsRibbon(on.GetLiveBody()->GetDeclarativeManifold(side));
+    border.length += length;
+    if (std::ranges::none_of(border.sides, [&](const ZavFace* known) {
+          return known->GetSurface()->IsSameAs(side->GetSurface());
+        }))
+      border.sides.Append(side);
+    ZavSurParam at;
+    ZavMathVector normal;
+    if (edge->GetParamOnFace(&face, edge->GetLimits().GetMiddle(), at) && face.EvalNormal(at, normal))
+      normals.push_back(normal);
+  }
+  border.share = all > 0 ? border.length / all : 0;
+  for (const ZavMathVector& one : normals)
+    for (const ZavMathVector& other : normals) border.turn = std::max(border.turn, one.GetAngleTo(other));
+  return border;
+}
+
+bool IsWanted(const ZavfynDefeatureContext& context, double radius) {
+  constexpr double Roughly = 0.1;  // of the radius, which may change on the way
+  const ZavListPtrZavPJexDefeatureSelectionFilter filters =
+      context.GetRequest().GetFilters(ZavDefeatureFilterForms::Fillet);
+  return filters.IsEmpty() || std::ranges::any_of(filters, [&](ZavPJexDefeatureSelectionFilter* filter) {
+           return static_cast<const ZavDefeatureFilletSelectionFilter&>(*filter).radius.Holds(radius, radius,
+                                                                                              Roughly * radius);
+         });
+}
+
+}  // namespace
+
+ZavListPtrZavFace ZavfynDftrUnknownRounds::Find(const ZavfynDftrWorkBody& body) {
+  constexpr double LeastShare = 0.4;                  // of the border: both long sides of a strip
+  constexpr double LeastTurn = 0.1, MostTurn = 3.04;  // else it is a bent wall, or the end of a slot
+  ZavListPtrZavFace all, rounds;
+  body.GetBody()->GetAllFaces(all);
+  all.Remove(body.GetDefeatureContext().GetStoppingFacesIn(body.GetPersistentBody()));
+  for (ZavFace* face : all) {
+    if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Plane ||
+        ZavRiloBoneUtilities::IsRibbon(body.GetLiveBody()->GetDeclarativeManifold(face)))
+      continue;
+    const SmoothBorder border = GetSmoothBorder(*face, body);
+    if (border.hasRibbon || border.sides.Size() < 2 || border.share < LeastShare || border.turn < LeastTurn ||
+        border.turn > MostTurn)
+      continue;
+    const double width = 2 * face->GetArea() / border.length;
+    if (IsWanted(body.GetDefeatureContext(), width / border.turn)) rounds.Append(face);
+  }
+  return rounds;
+}
