@@ -1,5 +1,8 @@
 #pragma once
+#include <map>
+#include <memory>
 #include <tuple>
+#include <utility>
 
 #include "QelDigitizationFillet.h"
 #include "QelDigitizationProfileShape.h"
@@ -22,6 +25,13 @@ class QelFeatureDomainsComputation {
   QelFeatureDomainsComputation(const QelMesh& mesh, double boundaryTolerance, double interiorTolerance, bool useOctrees,
                                double octreeRatio);
 
+  struct FaceFlags {  // one for each face of the mesh
+    std::vector<char> cover, interior;
+  };
+  // By candidate and tolerance. Computations on the same mesh that share it look at each candidate once.
+  using Known = std::map<std::pair<std::shared_ptr<const QelDigitizationProfileShape>, double>, FaceFlags>;
+  void setKnown(std::shared_ptr<Known> known) { _Known = std::move(known); }  // default: null
+
   // Domains of the features, of the splits by the feature at the same place, and of the fillets; then the partition.
   // Splits may be null or missing. They count as solids while this runs, then as surfaces again.
   std::tuple<std::vector<QelFeatureDomains>, std::vector<QelFeatureDomains>, std::vector<QelFeatureDomains>,
@@ -30,9 +40,6 @@ class QelFeatureDomainsComputation {
                         const QelFilletList& fillets) const;
 
  private:
-  struct FaceFlags {  // one for each face of the mesh
-    std::vector<char> cover, interior;
-  };
   FaceFlags classifyFaces(const QelDigitizationProfileShape& candidate,
                           const QelOctree::OrientedBoundingBox& box) const;
   std::vector<unsigned> findInBox(const std::vector<Eigen::Vector3d>& points, const std::unique_ptr<QelOctree>& octree,
@@ -41,4 +48,5 @@ class QelFeatureDomainsComputation {
   const QelMesh& _Mesh;
   double _BoundaryTolerance, _InteriorTolerance;
   std::unique_ptr<QelOctree> _FaceOctree, _VertexOctree;  // null unless asked for
+  std::shared_ptr<Known> _Known;
 };

@@ -1,4 +1,5 @@
 #pragma once
+#include "QelFeatureDomainsComputation.h"
 #include "QelFeatureTreeOptimizationMCTS.h"
 #include "QelFeatureTreeOptimizationPostProcessing.h"
 
@@ -21,6 +22,9 @@ class QelFeatureTreeInference {
   void SetPostProcessSplits(const QelCandidateList& splits) { _PostProcessSplits = splits; }  // tried after the search
   // Keeps thin features apart: nothing counts as lying on a face from half this length on. Default: unset.
   void setSmallestExtrudeLength(double length) { _SmallestExtrudeLength = length; }
+
+  // For several searches on the same mesh. Default: null.
+  void setKnown(std::shared_ptr<QelFeatureDomainsComputation::Known> known) { _Known = std::move(known); }
 
   QelFeatureSequence optimizeFeatureTree(QelCandidateList candidates, QelFilletList fillets);
   // The best ones in order, one at least; without the splits. Throws std::logic_error when there is none.
@@ -66,4 +70,5 @@ class QelFeatureTreeInference {
   QelCandidateList _PostProcessSplits;
   QelMeshPartition _Partition;
   double _SmallestExtrudeLength = -1;
+  std::shared_ptr<QelFeatureDomainsComputation::Known> _Known;
 };

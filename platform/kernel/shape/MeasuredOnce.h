@@ -2,6 +2,18 @@
 
 inline namespace kernel {
 
+// While it lives, this thread finds out once whether a free-form face is a plane, a cylinder and so on.
+class FormsOnce {
+ public:
+  FormsOnce();
+  ~FormsOnce();
+  FormsOnce(const FormsOnce&) = delete;
+  FormsOnce& operator=(const FormsOnce&) = delete;
+
+ private:
+  const bool _IsFirst;
+};
+
 // For work that measures many solids with the same faces, as edits do, and cutting one into pieces. While it lives,
 // this thread measures every face once: a new solid costs its new faces.
 //
@@ -15,6 +27,7 @@ class MeasuredOnce {
 
  private:
   const bool _IsFirst;
+  const FormsOnce _Forms;
 };
 
 }  // namespace kernel

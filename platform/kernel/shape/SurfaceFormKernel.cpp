@@ -5,14 +5,18 @@
 #include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Geom_ElementarySurface.hxx>
+#include <NCollection_DataMap.hxx>
 #include <Precision.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <optional>
 #include <utility>
 #include <vector>
 
 #include "FaceRange.h"
+#include "MeasuredOnce.h"
 
 inline namespace kernel {
 
@@ -189,7 +193,7 @@ bool Fits(const SurfaceForm& form, const Samples& samples, double tolerance) {
   return true;
 }
 
-SurfaceForm FreeForm(const TopoDS_Face& face, double tolerance) {
+SurfaceForm FittedForm(const TopoDS_Face& face, double tolerance) {
   const Samples samples(face);
   if (samples.points.size() < 9) return {};
   // A torus whose tube reaches beyond its axis, such as a barrel, is none that the kernel has.
@@ -198,6 +202,14 @@ SurfaceForm FreeForm(const TopoDS_Face& face, double tolerance) {
   for (Fit fit : {&Samples::Plane, &Samples::Cylinder, &Samples::Sphere, &Samples::Cone, &Samples::Torus})
     if (const SurfaceForm form = (samples.*fit)(); isKnown(form) && Fits(form, samples, tolerance)) return form;
   return {};
+}
+
+thread_local std::optional<NCollection_DataMap<TopoDS_Shape, SurfaceForm, TopTools_ShapeMapHasher>> KnownForms;
+
+SurfaceForm FreeForm(const TopoDS_Face& face, double tolerance) {
+  if (!KnownForms || tolerance != LengthTolerance) return FittedForm(face, tolerance);
+  if (const SurfaceForm* known = KnownForms->Seek(face)) return *known;
+  return *KnownForms->Bound(face, FittedForm(face, tolerance));
 }
 
 bool SameLine(const gp_Ax1& a, const gp_Ax1& b, double tolerance) {
@@ -215,6 +227,13 @@ SurfaceForm ConeAt(const gp_Cone& cone, double along) {
 }
 
 }  // namespace
+
+FormsOnce::FormsOnce() : _IsFirst(!KnownForms) {
+  if (_IsFirst) KnownForms.emplace();
+}
+FormsOnce::~FormsOnce() {
+  if (_IsFirst) KnownForms.reset();
+}
 
 SurfaceForm FormOf(const TopoDS_Face& face, double tolerance) {
   const BRepAdaptor_Surface surface(face, false);

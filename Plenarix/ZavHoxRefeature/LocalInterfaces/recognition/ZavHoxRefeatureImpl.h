@@ -82,5 +82,6 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   std::unique_ptr<QelMesh> _Mesh;
   ZavRefeatureRecognition::Triangles _TrianglesOf;
   std::unique_ptr<ZavRefeatureRecognition> _Recognition;
+  std::shared_ptr<QelFeatureDomainsComputation::Known> _KnownFaces;
   Outcome _Outcome;
 };

@@ -119,7 +119,12 @@ QelFeatureDomainsComputation::computeFeatureDomains(const QelCandidateList& feat
   const auto [low, high] = _Mesh.computeBoundingBox();
   const QelOctree::AxisAlignedBoundingBox meshBox{low, high};
   for (std::size_t i = 0; i < features.size(); ++i) {
-    FaceFlags flags = classifyFaces(*features[i], features[i]->computeBoundingBox(meshBox, _BoundaryTolerance));
+    const auto classify = [&] {
+      return classifyFaces(*features[i], features[i]->computeBoundingBox(meshBox, _BoundaryTolerance));
+    };
+    const auto key = std::pair(features[i], _BoundaryTolerance);
+    if (_Known && !_Known->contains(key)) _Known->emplace(key, classify());
+    FaceFlags flags = _Known ? _Known->at(key) : classify();
     const bool adds = features[i]->getActionType() == QelDigitizationProfileShape::Add;
     SplitRegions(regions, flags.cover,
                  {&featureDomains, i, {adds ? Domains::PositiveCover : Domains::NegativeCover, Domains::Cover}});

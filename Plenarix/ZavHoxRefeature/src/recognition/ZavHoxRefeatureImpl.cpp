@@ -5,6 +5,7 @@
 #include <tuple>
 
 #include "EditEffort.h"
+#include "MeasuredOnce.h"
 #include "QelCADFeatureTree.h"
 #include "WorkOnce.h"
 #include "ZavGeoFactory.h"
@@ -86,6 +87,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _TrianglesOf.clear();
   _SmallestExtrudeLength = -1;
   _MakesSolid = false;
+  _KnownFaces = std::make_shared<QelFeatureDomainsComputation::Known>();
   struct Forms {
     ZavHoxRefeatureImpl& run;
     explicit Forms(ZavHoxRefeatureImpl& its) : run(its) { run.TakeSimpleForms(); }
@@ -98,6 +100,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
 
   const EditEffort effort(MostSeconds);
   const WorkOnce once;
+  const MeasuredOnce faces;
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
   _Recognition = std::make_unique<ZavRefeatureRecognition>(_Body, GetFactory(), GetTopData(), sag);
   _Recognition->SetTriangles(_TrianglesOf);
@@ -195,6 +198,7 @@ ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree(bool searche
   if (shortest > 0 && (_SmallestExtrudeLength < 0 || shortest < _SmallestExtrudeLength))
     _SmallestExtrudeLength = shortest;
   outcome.inference->setSmallestExtrudeLength(_SmallestExtrudeLength);
+  outcome.inference->setKnown(_KnownFaces);
   outcome.inference->SetPostProcessSplits(_Recognition->GetExtraSplits());
   QelFeatureSequence sequence;
   if (searches && !candidates.empty()) {

@@ -2,7 +2,6 @@
 
 #include "QelCADFeatureTree.h"
 #include "QelCADSplit.h"
-#include "QelFeatureDomainsComputation.h"
 #include "QelMesh.h"
 #include "QelScopedTimer.h"
 #include "ZavfynProjectPilot.h"
@@ -20,8 +19,10 @@ QelFeatureTreeInference::computeFeatureDomains(const QelCandidateList& candidate
   QelCandidateList all = candidates;
   all.insert(all.end(), extraFeatures.begin(), extraFeatures.end());
   DomainsList allDomains, splitDomains;
+  QelFeatureDomainsComputation computation(_Mesh, tolerance, tolerance, false, 2);
+  computation.setKnown(_Known);
   std::tie(allDomains, splitDomains, _FilletDomains, _Partition) =
-      QelFeatureDomainsComputation(_Mesh, tolerance, tolerance, false, 2).computeFeatureDomains(all, splits, fillets);
+      computation.computeFeatureDomains(all, splits, fillets);
   _Fillets = fillets;
 
   const auto firstExtra = allDomains.begin() + static_cast<std::ptrdiff_t>(candidates.size());

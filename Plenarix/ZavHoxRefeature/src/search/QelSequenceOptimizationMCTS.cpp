@@ -206,10 +206,12 @@ void QelSequenceOptimizationMCTS::rollOutBackPropagationStep(const RollOut& path
   leaf.addFilletsToSequence();
 
   // The selection scores have changed with what the roll-out reached.
-  Ranking before;
-  before.swap(_ExplorableSequences);
-  for (const RankedSequence& sequence : before)
-    Insert(_ExplorableSequences, rank(*sequence.node), _MaxSequencesKept, SequenceSelection());
+  const SequenceSelection isBetter;
+  for (RankedSequence& sequence : _ExplorableSequences) sequence = rank(*sequence.node);
+  std::ranges::stable_sort(_ExplorableSequences, isBetter);
+  const auto same = std::ranges::unique(_ExplorableSequences,
+                                        [&](const auto& a, const auto& b) { return !isBetter(a, b); });
+  _ExplorableSequences.erase(same.begin(), same.end());
 
   for (auto step = path.rbegin(); step != path.rend(); ++step) {
     for (Node* sibling : step->second)
