@@ -2,11 +2,13 @@
 
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -266,6 +268,18 @@ static Extrusion SmallExtrusionOf(const Prism& prism, bool adds, const FaceGraph
   return swept;
 }
 
+// What is left of a room around solids that do not reach its sides.
+static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& room) {
+  TopoDS_Solid rest;
+  BRep_Builder().MakeSolid(rest);
+  BRep_Builder().Add(rest, TopExp_Explorer(room, TopAbs_SHELL).Current());
+  for (TopExp_Explorer solid(solids, TopAbs_SOLID); solid.More(); solid.Next()) {
+    if (solid.Current().NbChildren() > 1) return Minus(room, solids);  // there is also room within
+    BRep_Builder().Add(rest, TopExp_Explorer(solid.Current(), TopAbs_SHELL).Current().Reversed());
+  }
+  return rest;
+}
+
 std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const TopoDS_Shape& solid,
                                            const FaceGraph& graph) {
   constexpr double Seen = 1e-7;  // part of the volume: what makes one plain solid differ from another
@@ -278,12 +292,12 @@ std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const Topo
   // What has to be put on was lost by the room around.
   for (const bool adds : {false, true})
     OrNone([&] {
-      const Stock stock{adds ? Minus(room, other) : other, {}};
-      const TopoDS_Shape left = adds ? Minus(room, solid) : solid;
+      const Stock stock{adds ? RoomAround(other, room) : other, {}};
+      const TopoDS_Shape left = adds ? RoomAround(solid, room) : solid;
       CutSolid from(left, stock, {});
       for (int face = 0; face < graph.NbFaces(); ++face)
         from.core.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      const TopoDS_Shape lost = Minus(stock.solid, left);
+      const TopoDS_Shape lost = adds ? Minus(solid, other) : Minus(other, solid);
       for (TopExp_Explorer it(lost, TopAbs_SOLID); it.More(); it.Next()) {
         if (MeasureVolume(it.Current()).amount <= least) continue;
         for (const Prism& prism : PrismsOf(WithWholeFlatFaces(it.Current()), {}, from).prisms)

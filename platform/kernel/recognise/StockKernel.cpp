@@ -1,8 +1,10 @@
 #include "StockKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepTools.hxx>
 #include <Bnd_Box.hxx>
 #include <algorithm>
 #include <array>
@@ -97,19 +99,36 @@ auto LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
   };
 }
 
+// Places of a solid, those within its faces first. What holds them all holds the solid: a boolean would take seconds
+// where free faces of both nearly coincide.
+std::vector<gp_Pnt> PlacesOn(const FaceGraph& graph) {
+  std::vector<gp_Pnt> places;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    places.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+  for (const FaceGraph::Link& link : graph.Links())
+    for (const double fraction : {0.1, 0.3, 0.5, 0.7, 0.9})
+      places.push_back(BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, fraction)));
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    if (FormOf(graph.Face(face)).kind == SurfaceKind::Plane) continue;
+    double u1, u2, v1, v2;
+    BRepTools::UVBounds(graph.Face(face), u1, u2, v1, v2);
+    for (const double u : {0.2, 0.4, 0.6, 0.8})
+      for (const double v : {0.2, 0.4, 0.6, 0.8}) {
+        const gp_Pnt place = PointAt(graph.Face(face), {u1 + u * (u2 - u1), v1 + v * (v2 - v1)});
+        if (LocateInFace(graph.Face(face), place) < 0) places.push_back(place);
+      }
+  }
+  return places;
+}
+
 }  // namespace
 
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
   const std::optional<Block> block = BlockAround(solid, graph);
   if (!block) return {};
-  // The faces of the solid, of which a stock has some already, and points that lie in it when all of the solid does.
-  std::vector<gp_Pnt> points;
-  std::vector<double> areas;
-  for (int face = 0; face < graph.NbFaces(); ++face) {
-    points.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-    areas.push_back(MeasureArea(graph.Face(face)).amount);
-  }
-  for (const FaceGraph::Link& link : graph.Links()) points.push_back(MiddlePoint(link.edge));
+  const std::vector<gp_Pnt> points = PlacesOn(graph);
+  std::vector<double> areas;  // of the faces, of which a stock has some already
+  for (int face = 0; face < graph.NbFaces(); ++face) areas.push_back(MeasureArea(graph.Face(face)).amount);
   struct Offer {
     TopoDS_Shape solid;
     double area;
@@ -147,14 +166,13 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) 
           return BRepPrimAPI_MakeRevol(BRepBuilderAPI_Copy(profile).Shape(), shaft.axis).Shape();
         });
     }
-  // The last of the best ones in which all of the solid lies.
+  if (offers.empty()) return Stock{block->prism.Solid(), block->prism};
+  // The last of the best ones.
   std::reverse(offers.begin(), offers.end());
-  std::stable_sort(offers.begin(), offers.end(),
-                   [](const Offer& a, const Offer& b) { return a.area * (1 - ExactVolume) > b.area; });
-  for (const Offer& stock : offers)
-    if (MeasureVolume(Minus(solid, stock.solid)).amount <= ExactVolume * MeasureVolume(stock.solid).amount)
-      return Stock{stock.solid, {}};
-  return Stock{block->prism.Solid(), block->prism};
+  return Stock{std::ranges::max_element(
+                   offers, [](const Offer& a, const Offer& b) { return a.area < b.area * (1 - ExactVolume); })
+                   ->solid,
+               {}};
 }
 
 std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph, double largest) {
@@ -166,9 +184,9 @@ std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& 
     if (hull && (!smallest || hull->Volume() < smallest->Volume())) smallest = hull;
   }
   if (!smallest || smallest->Volume() > largest) return {};
-  const TopoDS_Shape stock = smallest->Solid();
-  if (MeasureVolume(Minus(solid, stock)).amount > ExactVolume * MeasureVolume(stock).amount) return {};
-  return Stock{stock, smallest};
+  const auto isOutside = [&](const gp_Pnt& place) { return !smallest->Holds(place); };
+  if (std::ranges::any_of(PlacesOn(graph), isOutside)) return {};
+  return Stock{smallest->Solid(), smallest};
 }
 
 }  // namespace kernel
