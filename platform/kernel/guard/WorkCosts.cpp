@@ -7,23 +7,59 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <algorithm>
+#include <array>
 
 inline namespace kernel {
 
-// Two flat faces are soon done; what takes time is where two others meet, and free forms the more the more poles they
-// have.
-double CostOfStep(const TopTools_ListOfShape& given) {
-  TopTools_IndexedMapOfShape faces;
-  for (const TopoDS_Shape& shape : given) TopExp::MapShapes(shape, TopAbs_FACE, faces);
-  if (faces.IsEmpty()) return 1e-5;
-  double bent = 0, poles = 0;
-  for (int i = 1; i <= faces.Extent(); i++) {
-    const BRepAdaptor_Surface surface(TopoDS::Face(faces(i)), false);
-    bent += surface.GetType() != GeomAbs_Plane;
-    if (surface.GetType() == GeomAbs_BSplineSurface) poles += surface.NbUPoles() * surface.NbVPoles();
+namespace {
+
+enum Form { Flat, Round, Spline, Swept, Forms };
+using Count = std::array<double, Forms>;
+
+struct FacesByForm {
+  explicit FacesByForm(const TopoDS_Shape& shape) {
+    TopTools_IndexedMapOfShape faces;
+    TopExp::MapShapes(shape, TopAbs_FACE, faces);
+    for (int i = 1; i <= faces.Extent(); i++) {
+      const BRepAdaptor_Surface surface(TopoDS::Face(faces(i)), false);
+      const GeomAbs_SurfaceType type = surface.GetType();
+      count[type == GeomAbs_Plane            ? Flat
+            : type <= GeomAbs_Torus          ? Round
+            : type <= GeomAbs_BSplineSurface ? Spline
+                                             : Swept]++;
+      if (type == GeomAbs_BSplineSurface) poles += surface.NbUPoles() * surface.NbVPoles();
+    }
   }
-  const double all = faces.Extent();
-  return 5e-6 + 1.5e-4 * (bent / all) * (bent / all) + 2e-6 * poles / all;
+  Count count{};
+  double poles = 0;
+};
+
+}  // namespace
+
+// Two flat faces are soon done; what takes time is where two others meet, and free forms the more the more poles they
+// have. Fitted to a thousand combinations.
+double CostOfStep(const TopTools_ListOfShape& given) {
+  Count all{};
+  double within[Forms][Forms] = {}, poles = 0;  // pairs of one shape, which do not meet
+  for (const TopoDS_Shape& shape : given) {
+    const FacesByForm faces(shape);
+    poles += faces.poles;
+    for (int a = 0; a < Forms; a++) {
+      all[a] += faces.count[a];
+      for (int b = 0; b < Forms && given.Extent() > 1; b++) within[a][b] += faces.count[a] * faces.count[b];
+    }
+  }
+  const auto pairs = [&](int a, int b) { return (all[a] * all[b] - within[a][b]) / (a == b ? 2 : 1); };
+  double sum = 0;
+  for (int a = 0; a < Forms; a++)
+    for (int b = a; b < Forms; b++) sum += pairs(a, b);
+  if (sum <= 0) return 1e-5;
+  const double work = 8e-6 * pairs(Flat, Round) + 3e-5 * pairs(Round, Round) + 6e-5 * pairs(Flat, Spline) +
+                      3.5e-6 * poles / std::max(1., all[Spline]) * (pairs(Round, Spline) + pairs(Spline, Spline)) +
+                      8e-5 * (pairs(Flat, Swept) + pairs(Round, Swept)) +
+                      7e-4 * (pairs(Spline, Swept) + pairs(Swept, Swept));
+  return 5e-6 + work / sum;
 }
 
 static bool IsSimple(const Handle(Geom_Surface) & surface) {
