@@ -31,7 +31,7 @@ inline namespace kernel {
 namespace {
 
 constexpr std::size_t MostViews = 3;
-constexpr double MostSeconds = 1.5;  // of work: what was found until then is kept
+constexpr double MostSeconds = 0.8;  // of work: what was found until then is kept
 
 // Knows what explains each face of the solid, and tells what the solid has of a prism that was cut away.
 class Cutter {

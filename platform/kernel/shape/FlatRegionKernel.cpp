@@ -7,6 +7,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <utility>
 
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -22,33 +23,53 @@ double DistanceTo(const gp_Pnt2d& from, const gp_Pnt2d& to, const gp_Pnt2d& poin
   return from.Translated(way * part).Distance(point);
 }
 
+constexpr int Steps = 32;  // of a bent edge, and of a piece of it
+
 }  // namespace
 
 FlatRegion::FlatRegion(const TopoDS_Face& face) : _Face(face), _Plane(FormOf(face).frame) {
-  constexpr int Steps = 32;  // of a bent edge
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     Border& border = _Borders.emplace_back();
     border.edge = TopoDS::Edge(it.Current());
-    const BRepAdaptor_Curve curve(border.edge);
-    const int steps = curve.GetType() == GeomAbs_Line ? 1 : Steps;
-    const auto at = [&](double step) { return Flat(curve.Value(ParameterAt(border.edge, step / steps))); };
-    border.line.push_back(at(0));
-    for (int i = 1; i <= steps; ++i) {
-      border.line.push_back(at(i));
-      if (steps > 1) border.sag = std::max(border.sag, 2 * DistanceTo(at(i - 1), at(i), at(i - 0.5)));
-    }
+    border.line = LineOf(border.edge, BRepAdaptor_Curve(border.edge).GetType() == GeomAbs_Line ? 1 : Steps);
     // Lines end in the very same point: through any gap between them the outside would leak in.
     const auto endAt = [&](gp_Pnt2d& end, const TopoDS_Vertex& corner) {
       if (corner.IsNull()) return;
       const gp_Pnt2d place = Flat(BRep_Tool::Pnt(corner));
-      if (const double off = place.Distance(end); off > LengthTolerance) border.sag = std::max(border.sag, off);
+      if (const double off = place.Distance(end); off > LengthTolerance)
+        border.line.sag = std::max(border.line.sag, off);
       end = place;
     };
-    endAt(border.line.front(), TopExp::FirstVertex(border.edge));
-    endAt(border.line.back(), TopExp::LastVertex(border.edge));
-    for (const gp_Pnt2d& point : border.line) border.box.Add(point);
-    border.box.Enlarge(border.sag + LengthTolerance);
+    endAt(border.line.points.front(), TopExp::FirstVertex(border.edge));
+    endAt(border.line.points.back(), TopExp::LastVertex(border.edge));
+    for (const gp_Pnt2d& point : border.line.points) border.box.Add(point);
+    border.box.Enlarge(border.line.sag + LengthTolerance);
   }
+}
+
+FlatRegion::Line FlatRegion::LineOf(const TopoDS_Edge& edge, int steps, double from, double to) const {
+  const BRepAdaptor_Curve curve(edge);
+  const auto at = [&](double step) { return Flat(curve.Value(ParameterAt(edge, from + step / steps * (to - from)))); };
+  Line line{{at(0)}};
+  for (int i = 1; i <= steps; ++i) {
+    line.points.push_back(at(i));
+    if (steps > 1) line.sag = std::max(line.sag, 2 * DistanceTo(line.points[i - 1], line.points[i], at(i - 0.5)));
+  }
+  return line;
+}
+
+const FlatRegion::Line& FlatRegion::FineLineOf(const Border& border, std::size_t piece) const {
+  const std::vector<gp_Pnt2d>& rough = border.line.points;
+  border.fine.resize(rough.size() - 1);
+  std::optional<Line>& fine = border.fine[piece];
+  if (fine) return *fine;
+  const auto pieces = static_cast<double>(border.fine.size());
+  fine = LineOf(border.edge, Steps, static_cast<double>(piece) / pieces, static_cast<double>(piece + 1) / pieces);
+  for (auto [end, place] : {std::pair(&fine->points.front(), rough[piece]), {&fine->points.back(), rough[piece + 1]}}) {
+    fine->sag = std::max(fine->sag, end->Distance(place));
+    *end = place;
+  }
+  return *fine;
 }
 
 gp_Pnt2d FlatRegion::Flat(const gp_Pnt& point) const {
@@ -61,18 +82,29 @@ int FlatRegion::Locate(const gp_Pnt& point) const {
   const gp_Pnt2d at = Flat(point);
   const gp_Pnt foot = ElSLib::Value(at.X(), at.Y(), _Plane);
   bool isInside = false, isClose = false;
+  const auto pass = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
+    if ((from.Y() <= at.Y()) != (to.Y() <= at.Y()) &&
+        at.X() < from.X() + (at.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X()))
+      isInside = !isInside;
+  };
   for (const Border& border : _Borders) {
-    double distance = 1e100;
+    const std::vector<gp_Pnt2d>& rough = border.line.points;
     const bool isFar = border.box.IsOut(at);
-    for (std::size_t i = 0; i + 1 < border.line.size(); ++i) {
-      const gp_Pnt2d &from = border.line[i], &to = border.line[i + 1];
-      if (!isFar) distance = std::min(distance, DistanceTo(from, to, at));
-      if ((from.Y() <= at.Y()) != (to.Y() <= at.Y()) &&
-          at.X() < from.X() + (at.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X()))
-        isInside = !isInside;
+    bool isAtEdge = false;
+    for (std::size_t i = 0; i + 1 < rough.size(); ++i) {
+      if (isFar || DistanceTo(rough[i], rough[i + 1], at) > border.line.sag + LengthTolerance) {
+        pass(rough[i], rough[i + 1]);
+        continue;
+      }
+      if (border.line.sag == 0) return 0;
+      const Line& fine = FineLineOf(border, i);
+      for (std::size_t k = 0; k + 1 < fine.points.size(); ++k) {
+        pass(fine.points[k], fine.points[k + 1]);
+        isAtEdge = isAtEdge || DistanceTo(fine.points[k], fine.points[k + 1], at) <= fine.sag + LengthTolerance;
+      }
     }
-    if (distance > border.sag + LengthTolerance) continue;
-    if (border.sag == 0 || ProjectOnEdge(border.edge, foot).distance <= LengthTolerance) return 0;
+    if (!isAtEdge) continue;
+    if (ProjectOnEdge(border.edge, foot).distance <= LengthTolerance) return 0;
     isClose = true;
   }
   return isClose ? LocateInFace(_Face, foot) : isInside ? -1 : 1;

@@ -10,7 +10,9 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Face.hxx>
 #include <algorithm>
+#include <cmath>
 #include <map>
+#include <utility>
 
 #include "GuardedKernel.h"
 
@@ -18,29 +20,76 @@ inline namespace kernel {
 
 namespace {
 
-// Cuts triangles in two at their longest sides until these are short. Neighbours share the new points.
-void Refine(FaceMesh& mesh, double longest) {
-  std::map<std::pair<unsigned, unsigned>, unsigned> middles;
-  std::vector<std::array<unsigned, 3>> open = std::move(mesh.triangles);
-  mesh.triangles.clear();
-  while (!open.empty()) {
-    const std::array<unsigned, 3> triangle = open.back();
-    open.pop_back();
-    const auto length = [&](int side) {
-      return mesh.points[triangle[side]].SquareDistance(mesh.points[triangle[(side + 1) % 3]]);
-    };
-    const int side = length(0) >= length(1) ? (length(0) >= length(2) ? 0 : 2) : (length(1) >= length(2) ? 1 : 2);
-    if (length(side) <= longest * longest) {
-      mesh.triangles.push_back(triangle);
-      continue;
+// Divides triangles until none is longer than wanted. A long thin one becomes a row of short ones: halves of it would
+// be as thin, and by far more.
+class Division {
+ public:
+  Division(FaceMesh& mesh, double longest) : _Mesh(mesh), _Longest(longest) {}
+
+  void Run() {
+    for (const auto& [a, b, c] : std::exchange(_Mesh.triangles, {})) {
+      // From the corner between the longer two sides to the shortest one.
+      const double ab = LengthOf(a, b), bc = LengthOf(b, c), ca = LengthOf(c, a);
+      if (std::max({ab, bc, ca}) <= _Longest)
+        _Mesh.triangles.push_back({a, b, c});
+      else if (bc <= ab && bc <= ca)
+        Divide(a, b, c);
+      else
+        ca <= ab ? Divide(b, c, a) : Divide(c, a, b);
     }
-    const unsigned a = triangle[side], b = triangle[(side + 1) % 3], c = triangle[(side + 2) % 3];
-    const auto [middle, isNew] = middles.try_emplace(std::minmax(a, b), static_cast<unsigned>(mesh.points.size()));
-    if (isNew) mesh.points.push_back((mesh.points[a].XYZ() + mesh.points[b].XYZ()) / 2);
-    open.push_back({a, middle->second, c});
-    open.push_back({middle->second, b, c});
   }
-}
+
+ private:
+  using Line = std::vector<unsigned>;  // of points
+
+  double LengthOf(unsigned a, unsigned b) const { return _Mesh.points[a].Distance(_Mesh.points[b]); }
+
+  Line LineBetween(unsigned a, unsigned b) {
+    Line line{a};
+    const int pieces = a == b ? 0 : std::max(1, static_cast<int>(std::ceil(LengthOf(a, b) / _Longest)));
+    for (int i = 1; i < pieces; ++i) {
+      line.push_back(static_cast<unsigned>(_Mesh.points.size()));
+      const double part = double(i) / pieces;
+      _Mesh.points.push_back(_Mesh.points[a].XYZ() * (1 - part) + _Mesh.points[b].XYZ() * part);
+    }
+    if (pieces > 0) line.push_back(b);
+    return line;
+  }
+  // Neighbours share the points between them.
+  Line SideBetween(unsigned a, unsigned b) {
+    const auto [known, isNew] = _Sides.try_emplace(std::minmax(a, b));
+    if (isNew) known->second = LineBetween(std::min(a, b), std::max(a, b));
+    Line side = known->second;
+    if (a > b) std::reverse(side.begin(), side.end());
+    return side;
+  }
+
+  void Divide(unsigned top, unsigned left, unsigned right) {
+    const Line down = SideBetween(top, left), beside = SideBetween(top, right);
+    const std::size_t rows = std::max(down.size(), beside.size()) - 1;
+    Line above{top};
+    for (std::size_t row = 1; row <= rows; ++row) {
+      const auto at = [&](const Line& side) { return side[(row * (side.size() - 1) + rows / 2) / rows]; };
+      Line line = row == rows ? SideBetween(left, right) : LineBetween(at(down), at(beside));
+      Fill(above, line);
+      above = std::move(line);
+    }
+  }
+  void Fill(const Line& above, const Line& below) {
+    for (std::size_t i = 0, k = 0; i + 1 < above.size() || k + 1 < below.size();) {
+      const bool goesOnBelow = i + 1 == above.size() || (k + 1 < below.size() && (2 * k + 1) * (above.size() - 1) <=
+                                                                                     (2 * i + 1) * (below.size() - 1));
+      const unsigned next = goesOnBelow ? below[++k] : above[i + 1];
+      const unsigned from = goesOnBelow ? below[k - 1] : below[k];
+      if (above[i] != from && above[i] != next && from != next) _Mesh.triangles.push_back({above[i], from, next});
+      if (!goesOnBelow) ++i;
+    }
+  }
+
+  FaceMesh& _Mesh;
+  const double _Longest;
+  std::map<std::pair<unsigned, unsigned>, Line> _Sides;
+};
 
 }  // namespace
 
@@ -69,7 +118,7 @@ std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step)
       if (faces(i).Orientation() == TopAbs_REVERSED) std::swap(b, c);
       mesh.triangles.push_back({unsigned(a - 1), unsigned(b - 1), unsigned(c - 1)});
     }
-    Refine(mesh, 1.5 * step);
+    Division(mesh, 1.1 * step).Run();
   }
   return meshes;
 }

@@ -11,31 +11,56 @@ namespace {
 
 constexpr double StrictTolerance = 0.01;
 
-// A region in the making, and the domains that will list it.
-struct Region {
+// The mesh, cut into ever smaller regions that no candidate so far tells apart.
+class Regions {
+ public:
+  // Domains that will list a region.
   struct Listing {
     std::vector<QelFeatureDomains>* domains;
     std::size_t index;
     std::vector<Domains::RegionType> types;
   };
-  std::shared_ptr<QelMeshRegion> faces;
-  std::vector<Listing> listings;
-};
+  struct Region {
+    std::shared_ptr<QelMeshRegion> faces;
+    std::vector<Listing> listings;
+  };
 
-// Cuts every region in two where only some of its faces are flagged. The flagged part comes first and gets the listing.
-void SplitRegions(std::vector<Region>& regions, const std::vector<char>& flags, const Region::Listing& listing) {
-  std::vector<Region> split;
-  for (Region& region : regions) {
-    const auto [inside, outside] =
-        QelMeshRegion::computeLogicalSubRegions(region.faces, [&](unsigned face) { return flags[face] != 0; });
-    if (inside) {
+  explicit Regions(std::size_t faces) : _RegionOf(faces) {
+    std::vector<unsigned> all(faces);
+    std::iota(all.begin(), all.end(), 0);
+    _Regions.push_back({std::make_shared<QelMeshRegion>(std::move(all)), {}});
+  }
+  const std::vector<Region>& Get() const { return _Regions; }
+
+  // Cuts every region in two where only some of its faces are flagged. The flagged part comes first and gets the
+  // listing. Looks at nothing but flags where a region has none.
+  void Split(const std::vector<char>& flags, const Listing& listing) {
+    std::vector<std::size_t> flagged(_Regions.size());
+    for (std::size_t face = 0; face < flags.size(); ++face)
+      if (flags[face]) ++flagged[_RegionOf[face]];
+    std::vector<Region> split;
+    for (std::size_t i = 0; i < _Regions.size(); ++i) {
+      Region& region = _Regions[i];
+      if (flagged[i] == 0) {
+        split.push_back(std::move(region));
+        continue;
+      }
+      const auto [inside, outside] =
+          QelMeshRegion::computeLogicalSubRegions(region.faces, [&](unsigned face) { return flags[face] != 0; });
       split.push_back({inside, region.listings});
       split.back().listings.push_back(listing);
+      if (outside) split.push_back({outside, std::move(region.listings)});
     }
-    if (outside) split.push_back({outside, std::move(region.listings)});
+    if (split.size() > _Regions.size())
+      for (std::size_t i = 0; i < split.size(); ++i)
+        for (const unsigned face : split[i].faces->getFaceIndices()) _RegionOf[face] = i;
+    _Regions = std::move(split);
   }
-  regions = std::move(split);
-}
+
+ private:
+  std::vector<Region> _Regions;
+  std::vector<std::size_t> _RegionOf;  // of each face, its place in the list
+};
 
 // Lets a split count as a solid for a while.
 class AsSolid {
@@ -112,9 +137,7 @@ QelFeatureDomainsComputation::computeFeatureDomains(const QelCandidateList& feat
                                                     const QelFilletList& fillets) const {
   std::vector<QelFeatureDomains> featureDomains(features.size()), splitDomains(features.size()),
       filletDomains(fillets.size());
-  std::vector<unsigned> allFaces(_Mesh.getFaces().size());
-  std::iota(allFaces.begin(), allFaces.end(), 0);
-  std::vector<Region> regions{{std::make_shared<QelMeshRegion>(std::move(allFaces)), {}}};
+  Regions regions(_Mesh.getFaces().size());
 
   const auto [low, high] = _Mesh.computeBoundingBox();
   const QelOctree::AxisAlignedBoundingBox meshBox{low, high};
@@ -126,36 +149,35 @@ QelFeatureDomainsComputation::computeFeatureDomains(const QelCandidateList& feat
     if (_Known && !_Known->contains(key)) _Known->emplace(key, classify());
     FaceFlags flags = _Known ? _Known->at(key) : classify();
     const bool adds = features[i]->getActionType() == QelDigitizationProfileShape::Add;
-    SplitRegions(regions, flags.cover,
-                 {&featureDomains, i, {adds ? Domains::PositiveCover : Domains::NegativeCover, Domains::Cover}});
+    regions.Split(flags.cover,
+                  {&featureDomains, i, {adds ? Domains::PositiveCover : Domains::NegativeCover, Domains::Cover}});
     for (std::size_t face = 0; face < flags.cover.size(); ++face) flags.interior[face] &= !flags.cover[face];
-    SplitRegions(
-        regions, flags.interior,
+    regions.Split(
+        flags.interior,
         {&featureDomains, i, {adds ? Domains::PositiveInterior : Domains::NegativeInterior, Domains::Interior}});
   }
   for (std::size_t i = 0; i < splits.size(); ++i) {
     if (!splits[i]) continue;
     const AsSolid solid(*splits[i]);
     FaceFlags flags = classifyFaces(*splits[i], splits[i]->computeBoundingBox(_BoundaryTolerance));
-    SplitRegions(regions, flags.cover, {&splitDomains, i, {Domains::NegativeCover, Domains::Cover}});
+    regions.Split(flags.cover, {&splitDomains, i, {Domains::NegativeCover, Domains::Cover}});
     // A split removes what is not inside it.
     for (std::size_t face = 0; face < flags.cover.size(); ++face)
       flags.interior[face] = !flags.interior[face] && !flags.cover[face];
-    SplitRegions(regions, flags.interior, {&splitDomains, i, {Domains::NegativeInterior, Domains::Interior}});
+    regions.Split(flags.interior, {&splitDomains, i, {Domains::NegativeInterior, Domains::Interior}});
   }
   for (std::size_t i = 0; i < fillets.size(); ++i) {
     std::vector<char> covered(_Mesh.getFaces().size());
     for (const unsigned face : fillets[i]->getFilletElements()) covered.at(face) = true;
-    SplitRegions(regions, covered,
-                 {&filletDomains, i, {Domains::PositiveCover, Domains::NegativeCover, Domains::Cover}});
+    regions.Split(covered, {&filletDomains, i, {Domains::PositiveCover, Domains::NegativeCover, Domains::Cover}});
   }
 
   QelMeshPartition partition;
-  for (const Region& region : regions) {
+  for (const Regions::Region& region : regions.Get()) {
     const auto number = static_cast<unsigned>(partition.size());
     region.faces->computeArea(_Mesh);
     partition.push_back(region.faces);
-    for (const Region::Listing& listing : region.listings) {
+    for (const Regions::Listing& listing : region.listings) {
       for (const Domains::RegionType type : listing.types)
         listing.domains->at(listing.index).addRegionToDomain(type, number);
     }
