@@ -710,6 +710,18 @@ TEST_F(MovedFaces, ASideCutsIntoHolesThatRunIntoEachOther) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(drilled(25)), 10));
 }
 
+// It closes the slot across the shaft and leaves no crack around that.
+TEST_F(MovedFaces, ACollarSlidesOverASlot) {
+  const auto shaft = [&](double collar) {
+    ZavBody* slotted = scene.Cut(scene.Cylinder(0, 0, 10, 40), scene.Block({-20, -1, 22}, {20, 1, 24}));
+    return scene.Joined(slotted,
+                        scene.Cut(scene.Cylinder(0, 0, 14, 40 - collar, collar), scene.Cylinder(0, 0, 10, 40)));
+  };
+  auto op = Move(shaft(30), {{12, 0, 30}}, Up(-10));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(shaft(20)), FaceCount(shaft(20))));
+}
+
 // Its bevel does not stay behind, as a slope that the floor has grown out of.
 TEST_F(MovedFaces, TheFloorOfANotchComesOutWithItsBevel) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, -1}, {60, 10, 21}));

@@ -340,9 +340,13 @@ std::optional<KernelResult> Reintersection::Orderly() {
     for (const Opening::Bridge& bridge : opening.bridges)
       if (bridge.onOne) seams.push_back(bridge.edge);
   if (!seams.empty()) result.Then(WithoutSeams(result.shape, seams));
-  const FacesOfTwo exchanged = _Work.openings.empty() ? _Work.Exchanged() : FacesExchanged(_Solid, result.shape);
-  if (!SweepIsPlausible(_Solid, exchanged, *result.history, changes, false)) return {};
-  return result;
+  const auto isPlausible = [&](const FacesOfTwo& exchanged) {
+    return SweepIsPlausible(_Solid, exchanged, *result.history, changes, false);
+  };
+  if (_Work.openings.empty()) return isPlausible(_Work.Exchanged()) ? std::optional(result) : std::nullopt;
+  const SolidChange change(_Solid, result.shape);
+  const bool isGood = isPlausible(change.exchanged) && !FoldsBack(change);  // as where a collar gets over a bore
+  return isGood ? std::optional(result) : std::nullopt;
 }
 
 static int SolidsIn(const TopoDS_Shape& shape) {
