@@ -722,6 +722,15 @@ TEST_F(MovedFaces, ACollarSlidesOverASlot) {
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(shaft(20)), FaceCount(shaft(20))));
 }
 
+// The wall beside it gets too low for its round edge, which stays where it is.
+TEST_F(MovedFaces, ALedgeRisesUpToARoundEdge) {
+  ZavBody* wall = scene.Filleted(scene.Block({10, 0, 0}, {20, 10, 10}), {{10, 5, 10}}, 2);
+  auto op = Move(scene.Joined(wall, scene.Block(10, 10, 5)), {{5, 5, 5}}, Up(4));
+  ASSERT_EQ(op->Run(), 0);
+  ZavBody* wanted = scene.Joined(wall, scene.Block(12, 10, 9));
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
+}
+
 // Its bevel does not stay behind, as a slope that the floor has grown out of.
 TEST_F(MovedFaces, TheFloorOfANotchComesOutWithItsBevel) {
   ZavBody* plate = scene.Cut(scene.Block(100, 60, 20), scene.Block({40, -1, -1}, {60, 10, 21}));

@@ -56,6 +56,11 @@ static bool IsRefusedForGood(const EditTry& tried) {
   return WasRefusedAs(tried, ZavRefusal::NothingIsLeft) || WasRefusedAs(tried, ZavRefusal::NoRoomAhead);
 }
 
+// Without a feature that could not return, more may be gained or lost than the edit explains. They can stay on instead.
+static bool HasLostFeatures(const EditTry& tried) {
+  return tried.warning && tried.warning->GetKey() == "TopOpInWarningRedoFeatureLost_WNG_8807";
+}
+
 static bool IsBetter(const EditTry& one, const EditTry& other) {
   if (one.status != 0) return other.status != 0 && IsRefusedForGood(one);  // the reason that tells most
   return other.status != 0 || one.faults.AreLessThan(other.faults);
@@ -87,7 +92,7 @@ int EditChoice::Run() {
     EditTry tried = _Ways.Take();
     const bool isLast = IsRefusedForGood(tried);
     if (tried.status == 0) time.Begin();
-    wasWrong |= tried.faults.IsWrong();
+    wasWrong |= tried.faults.IsWrong() && !HasLostFeatures(tried);
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
     if (isLast) break;
   }
