@@ -965,6 +965,22 @@ TEST(MoveFaces, ASideLeavesARoundEnd) {
   EXPECT_TRUE(IsSolid(result, Volume(bar) + ((60 + past) * 0.2 - bulge / 2) * 6, FaceCount(bar) + 1, 1e-4));
 }
 
+// A fin of a heat sink, whose sides lean by 2 degrees: its round end just misses them. It gets as much wider as the
+// fin.
+TEST(MoveFaces, ARoundEndGrowsThoughItOnlyNearlyTouchesTheSides) {
+  const double lean = std::tan(2 * std::numbers::pi / 180);
+  const auto fin = Leaning({{-1, 30, 0}, {-1 - 30 * lean, 0, 0}, {1 + 30 * lean, 0, 0}, {1, 30, 0}}, gp_Vec(0, 0, 20));
+  const TopoDS_Shape body = Boolean(BooleanKind::Union, fin, Cylinder({0, 30, 0}, 1, 20)).shape;
+  const gp_Vec out = gp_Vec(1, lean, 0).Normalized();
+  for (const double way : {0.1, -0.1}) {
+    const TopoDS_Shape result =
+        MoveFaces(body, {FaceAt(body, 1 + 15 * lean, 15, 10)}, Shift(out.X() * way, out.Y() * way, 0)).shape;
+    EXPECT_TRUE(
+        IsSolid(result, Volume(body) + way * 20 * (30 + std::numbers::pi * (1 + way / 4) / 2), FaceCount(body), 0.2))
+        << way;
+  }
+}
+
 // A head with rounded edges below stands on a shaft that reaches out under them. The bits of the shaft that can be seen
 // from above end where the rounds touch them: nothing bounds their way down.
 TEST(MoveFaces, ABitOfAShaftDoesNotTakeOthersAlong) {

@@ -283,8 +283,11 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
   const Sheet::Foot foot = other.FootNear(ball.centre, _Changes.HintFor(link, contact.other, fraction));
   const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
   const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
-  demand(foot.distance - before.gap - contact.side * (ball.radius - old.radius), foot.normal, foot.point, -contact.side,
-         otherThickness);
+  // Without a ball it is a place on the tube that touches the other face: that goes outwards with the tube's wall.
+  const gp_Vec outwards(TubeAt(rolled, ball.centre).centre, ball.centre);
+  const bool isOnWall = !contact.side && outwards.Magnitude() > 1e-9;
+  demand(foot.distance - before.gap - contact.side * (ball.radius - old.radius), foot.normal, foot.point,
+         isOnWall ? outwards.Normalized().Dot(foot.normal) : -contact.side, otherThickness);
 }
 
 std::vector<Followers::Row> Followers::Rows() {
