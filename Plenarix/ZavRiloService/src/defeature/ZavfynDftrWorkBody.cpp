@@ -183,6 +183,8 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bo
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::RemoveDrafts(const ZavListPtrZavManifold& drafts, bool straight) {
   if (drafts.IsEmpty()) return nullptr;
+  constexpr double Enough = 1.5;  // seconds; those that do not go together are tried one by one
+  const EditEffort effort(Enough);
   return Run({}, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     return CreateEraser(factory, data, body, drafts, straight);
   });
