@@ -37,6 +37,8 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   ZavfynDftrWorkBody& MergeWithSides(ZavfynDftrWorkBody& body, const Features& drafts) const;
   void StraightenWithoutRounds(const Features& drafts);
   ZavfynDftrWorkBody* Straighten(ZavfynDftrWorkBody& body, const ZavfynDftrRecognizedFeature& draft) const;
+  std::vector<Features> GetSidesOfWalls(const Features& drafts) const;
+  void StraightenWall(const Features& sides);
   void StraightenDraft(const ZavfynDftrRecognizedFeature& draft);
   void MergeSplitEdges(const ZavfynDftrWorkBody& input);
   void CreateDebugBodies() const;

@@ -78,8 +78,8 @@ void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   Features left;
   std::copy_if(drafts.begin(), drafts.end(), std::back_inserter(left), isLeft);
   StraightenWithoutRounds(left);
-  for (const ZavfynDftrRecognizedFeature* draft : drafts)
-    if (isLeft(draft)) StraightenDraft(*draft);
+  std::erase_if(left, [&](const auto* draft) { return !isLeft(draft); });
+  for (const Features& wall : GetSidesOfWalls(left)) wall.size() == 1 ? StraightenDraft(*wall[0]) : StraightenWall(wall);
   Take(&MergeWithSides(*_Current, drafts));
 }
 
@@ -173,6 +173,34 @@ ZavfynDftrWorkBody* ZavfynDftrDefeatureEngine::Straighten(ZavfynDftrWorkBody& bo
   GetDefeatureContext().GetPersistentCellInfra()->GetListOfPersistentFacesRepresentation(
       draft.GetDraft().neutral, body.GetPersistentBody(), neutral);
   return body.Straighten(draft.GetFaces(body.GetPersistentBody(), false), neutral, draft.GetDraft().pulling);
+}
+
+// In groups that lie on both sides of one wall.
+std::vector<ZavfynDftrDefeatureEngine::Features> ZavfynDftrDefeatureEngine::GetSidesOfWalls(
+    const Features& drafts) const {
+  std::vector<Features> walls;
+  for (ZavfynDftrRecognizedFeature* draft : drafts) {
+    ZavListPtrZavFace behind;
+    for (const ZavFace* face : GetFaces({draft}))
+      for (const ZavWallAnalyzer::Opposite& wall : _Current->GetWalls().GetOppositeFaces(face))
+        if (wall.pairing == ZavFacePairing::Offset && wall.thickness <= _Current->GetThicknessBound())
+          behind.Append(wall.face);
+    const auto isBehind = [&](const Features& wall) { return !GetFaces(wall).Intersection(behind).IsEmpty(); };
+    const auto known = std::ranges::find_if(walls, isBehind);
+    (known == walls.end() ? walls.emplace_back() : *known).push_back(draft);
+  }
+  return walls;
+}
+
+// Both sides get upright, or none: else the wall would get thicker towards one end.
+void ZavfynDftrDefeatureEngine::StraightenWall(const Features& sides) {
+  GetDefeatureContext().CheckInterruption(22308003);
+  if (IsEnough(GetFaces(sides))) return;
+  ZavfynDftrWorkBody* body = _Current;
+  for (const ZavfynDftrRecognizedFeature* side : sides)
+    if (body) body = Straighten(*body, *side);
+  if (!Take(body)) return;
+  for (const ZavfynDftrRecognizedFeature* side : sides) side->SetFacesRemoved();
 }
 
 void ZavfynDftrDefeatureEngine::StraightenDraft(const ZavfynDftrRecognizedFeature& draft) {
