@@ -1,4 +1,6 @@
 #pragma once
+#include <utility>
+
 #include "ChangeReport.h"
 #include "ZavLiveBody.h"
 #include "ZavWallAnalyzer.h"
@@ -30,6 +32,8 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
 
   // Faces that were to go, and took others with them: they keep what is tried together with them.
   const ZavListPtrZavFace& GetFacesTakingOthers() const { return _TakingOthers; }
+  // After an attempt that failed because of them: what would have gone without doing so. Once for each attempt.
+  ZavListPtrZavFace TakeHarmless() { return std::exchange(_Harmless, {}); }
 
   // Each null when it cannot be done, or when faces would be lost that nobody asked for. Faces that cannot go stay.
   ZavfynDftrWorkBody* CloseOver(const ZavListPtrZavFace& faces);  // touches nothing but the faces around: fast
@@ -65,5 +69,5 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   ZavPersistentBody* _Body;
   Status _Status;
   std::unique_ptr<ZavWallAnalyzer> _Walls;
-  ZavListPtrZavFace _TakingOthers;
+  ZavListPtrZavFace _TakingOthers, _Harmless;
 };

@@ -365,12 +365,10 @@ void ZavfynDftrDefeatureEngine::RemoveSingleFaces() {
 
 // What takes others with it holds nothing back: it is tried alone.
 bool ZavfynDftrDefeatureEngine::Remove(const ZavListPtrZavFace& faces, bool isAlone) {
-  const auto withoutThose = [&] { return faces.Difference(_Current->GetFacesTakingOthers()); };
-  ZavListPtrZavFace tried = withoutThose();
-  if (tried.IsEmpty()) tried = faces;
-  if (RemoveAtOnce(tried, isAlone)) return true;
-  const ZavListPtrZavFace rest = withoutThose();
-  return !rest.IsEmpty() && rest.Size() < tried.Size() && RemoveAtOnce(rest, isAlone);
+  const ZavListPtrZavFace rest = faces.Difference(_Current->GetFacesTakingOthers());
+  if (RemoveAtOnce(rest.IsEmpty() ? faces : rest, isAlone)) return true;
+  const ZavListPtrZavFace harmless = _Current->TakeHarmless();
+  return !harmless.IsEmpty() && RemoveAtOnce(harmless, isAlone);
 }
 
 // Ribbons that lean on the faces mostly just get a corner where these were. Else they come off and return; and where

@@ -101,8 +101,9 @@ void ZavfynDftrWorkBody::NoteTakingOthers(const ZavListPtrZavFace& faces, const 
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   std::vector<ZavListPtrZavFace> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(faces, groups);
+  _Harmless = faces.Intersection(change.GetGone());
   for (const ZavListPtrZavFace& group : groups)
-    if (!group.Intersection(around).IsEmpty()) _TakingOthers.AppendIfAbsent(group);
+    if (!group.Intersection(around).IsEmpty()) _TakingOthers.AppendIfAbsent(group), _Harmless.Remove(group);
 }
 
 bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) {
