@@ -209,7 +209,7 @@ std::optional<KernelResult> RemoveBetweenSeams(const TopoDS_Shape& solid, const 
   return result;
 }
 
-constexpr double PATIENCE = 2;  // seconds: what the kernel's remover can do takes less than one, the rest minutes
+constexpr double PATIENCE = 1.2;  // seconds: what the kernel's remover can do takes less than one, the rest minutes
 constexpr double PATIENCE_FOR_ALL = 10;  // of the gaps that one removal leaves
 
 // Whether the axis of a cone runs through one of the faces: only its tip could cover them.

@@ -40,6 +40,15 @@ gp_Pnt EndOf(const Surface& surface, const Side& side, const gp_Pnt2d& from) {
   return side.inU ? surface->Value(side.after ? u2 : u1, from.Y()) : surface->Value(from.X(), side.after ? v2 : v1);
 }
 
+// From one end to the other, through the middle.
+double ExtentOf(const Surface& surface, bool inU) {
+  double u1 = 0, u2 = 0, v1 = 0, v2 = 0;
+  surface->Bounds(u1, u2, v1, v2);
+  const gp_Pnt2d middle((u1 + u2) / 2, (v1 + v2) / 2);
+  const gp_Pnt there = surface->Value(middle.X(), middle.Y());
+  return there.Distance(EndOf(surface, {inU, false}, middle)) + there.Distance(EndOf(surface, {inU, true}, middle));
+}
+
 // Whether the surface ends within reach of where its face runs along the gap.
 bool EndsBeside(const GapRim& rim, int face, const Surface& surface, const Side& side, double reach) {
   if (side.inU ? surface->IsUClosed() : surface->IsVClosed()) return false;
@@ -82,6 +91,7 @@ bool AreWorthIt(const GapRim& rim) {
 
 bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& history) {
   if (!AreWorthIt(rim)) return false;
+  constexpr double Most = 3;  // of its extent: a surface that gets much longer curls up, and is searched for ever
   const double reach = 2 * rim.Width();
   std::map<Surface, std::set<int>> beside;  // pieces of one surface stay on one
   for (const GapRim::Loop& loop : rim.Loops())
@@ -92,6 +102,7 @@ bool LengthenSurfaces(FaceNet& net, const GapRim& rim, BRepTools_History& histor
     Surface longer = surface;
     for (const Side& side : Sides) {
       if (std::ranges::none_of(faces, [&](int face) { return EndsBeside(rim, face, surface, side, reach); })) continue;
+      if (reach > Most * ExtentOf(surface, side.inU)) return false;
       if (longer == surface) longer = Surface::DownCast(surface->Copy());
       GeomLib::ExtendSurfByLength(longer, reach, 2, side.inU, side.after);
     }
