@@ -2,12 +2,15 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
@@ -17,6 +20,7 @@
 #include <gp_Pln.hxx>
 
 #include "CombineKernel.h"
+#include "EdgeClearance.h"
 #include "FacePatches.h"
 #include "KernelSolids.h"
 #include "PlaneSides.h"
@@ -54,6 +58,33 @@ TEST(FacePatches, HeedTheBordersOfAFace) {
     FacePatches ring(Ring({0, 0, 0}, gp::DY(), 10, thickness, false));
     EXPECT_EQ(around.IsApartFrom(ring), thickness < 10);
   }
+}
+
+// A line beside a ring, through it, or through the hole in its middle, which takes longer to tell of a free form.
+TEST(EdgeClearance, TellsWhetherAnEdgeStaysOffAFace) {
+  for (const bool isFree : {false, true})
+    for (const auto& [place, isClear] :
+         {std::pair(12.1, true), {12., false}, {11.9, false}, {7.9, !isFree}, {0., !isFree}}) {
+      SCOPED_TRACE(std::to_string(place) + (isFree ? " free" : ""));
+      const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(gp_Pnt(place, 0, -30), gp_Pnt(place, 0, 30));
+      EXPECT_EQ(EdgeClearance().MeetInCorners(line, Ring({0, 0, 0}, gp::DZ(), 10, 2, isFree)), isClear);
+    }
+}
+
+// From the corner of a quarter of a ring, out of it or through it.
+TEST(EdgeClearance, AllowsForCornersThatBothHave) {
+  const Handle(Geom_Surface) surface = new Geom_ToroidalSurface(gp_Ax3(), 10, 2);
+  const TopoDS_Face face = BRepBuilderAPI_MakeFace(surface, 0, M_PI / 2, -M_PI / 2, M_PI / 2, 1e-7);
+  const TopoDS_Vertex corner = TopExp::FirstVertex(TopoDS::Edge(CellsOf(face, TopAbs_EDGE)[0]));
+  const gp_Pnt from = BRep_Tool::Pnt(corner);
+  const gp_Vec outwards(gp_Pnt(5, 5, 0), from);
+  const auto edgeTo = [&](const gp_Pnt& end) {
+    return BRepBuilderAPI_MakeEdge(corner, BRepBuilderAPI_MakeVertex(end).Vertex()).Edge();
+  };
+  EXPECT_TRUE(EdgeClearance().MeetInCorners(edgeTo(from.Translated(outwards)), face));
+  EXPECT_FALSE(EdgeClearance().MeetInCorners(edgeTo(surface->Value(0.7, 0.3)), face));
+  const TopoDS_Edge other = BRepBuilderAPI_MakeEdge(from, from.Translated(outwards));  // it only begins there
+  EXPECT_FALSE(EdgeClearance().MeetInCorners(other, face));
 }
 
 // The walls of a thin shell, in few comparisons: else it is faster to search for a crossing.

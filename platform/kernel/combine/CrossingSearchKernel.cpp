@@ -6,6 +6,8 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "EdgeClearance.h"
+
 inline namespace kernel {
 
 namespace {
@@ -31,7 +33,13 @@ void CrossingSearch::Init(const Message_ProgressRange& range) {
   BOPAlgo_PaveFiller::Init(range);
   if (!myIterator) return;
   const BOPDS_PIterator all = myIterator;
-  myIterator = new OtherPairs(*all, _IsKnown);
+  EdgeClearance clearance;
+  myIterator = new OtherPairs(*all, [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    const bool isTurned = b.ShapeType() == TopAbs_EDGE;
+    const TopoDS_Shape &edge = isTurned ? b : a, &face = isTurned ? a : b;
+    const bool areBoth = edge.ShapeType() == TopAbs_EDGE && face.ShapeType() == TopAbs_FACE;
+    return areBoth ? clearance.MeetInCorners(TopoDS::Edge(edge), TopoDS::Face(face)) : _IsKnown(a, b);
+  });
   delete all;
 }
 

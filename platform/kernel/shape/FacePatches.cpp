@@ -192,4 +192,16 @@ bool FacePatches::IsApartFrom(FacePatches& other, int tests) {
   return IsApart(0, other, 0, few, false) || IsApart(0, other, 0, tests, true);
 }
 
+bool FacePatches::IsApart(int patch, const Bnd_Box& box, int& tests) {
+  if (_Patches[patch].box.IsOut(box)) return true;
+  if (--tests < 0) return false;
+  if (IsOutside(patch)) return true;
+  const int halves = HalvesOf(patch);
+  return IsApart(halves, box, tests) && IsApart(halves + 1, box, tests);
+}
+
+bool FacePatches::IsApartFrom(const Bnd_Box& box, int tests) {
+  return IsApart(0, box, tests);
+}
+
 }  // namespace kernel

@@ -1,0 +1,34 @@
+#pragma once
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
+#include <NCollection_DataMap.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <memory>
+
+#include "FacePatches.h"
+
+inline namespace kernel {
+
+// Tells quickly that an edge meets a face nowhere but in the corners that they share, as most edges around it do. The
+// kernel would search for the nearest points of both, and beside round faces takes a hundred times as long.
+class EdgeClearance {
+ public:
+  // False also where that cannot be told soon.
+  bool MeetInCorners(const TopoDS_Edge& edge, const TopoDS_Face& face);
+
+ private:
+  struct Side {
+    BRepAdaptor_Surface surface;
+    std::shared_ptr<FacePatches> patches;  // once they are needed
+    TopTools_MapOfShape corners;
+    double tolerance = 0;
+  };
+  Side& Known(const TopoDS_Face& face);
+
+  NCollection_DataMap<TopoDS_Shape, Side, TopTools_ShapeMapHasher> _Sides;
+};
+
+}  // namespace kernel
