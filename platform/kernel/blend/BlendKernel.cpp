@@ -555,6 +555,10 @@ static WorkTask& operator<<(WorkTask& task, const FilletRibbon& ribbon) {
   return task;
 }
 
+static WorkTask& operator<<(WorkTask& task, const ChamferRibbon& ribbon) {
+  return task << ribbon.edges << ribbon.faces << ribbon.length << ribbon.otherLength << ribbon.angle;
+}
+
 KernelResult FilletInOrder(const TopoDS_Shape& solid, const std::vector<std::vector<FilletRibbon>>& groups, bool safe) {
   const RehearsedStage stage;
   return InOrder<FilletRibbon>(solid, groups, [&](auto& body, auto& now) { return Fillet(body, now, safe); });
@@ -569,7 +573,7 @@ KernelResult Fillet(const TopoDS_Shape& solid, const std::vector<FilletRibbon>& 
   return (WorkTask("Fillet") << solid << inAnyOrder << safe).Answer(build);
 }
 
-KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
+static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
   const RehearsedStage stage;
   const FaceGraph graph(solid);
   std::vector<ChamferRibbon> ribbons = asked;
@@ -623,6 +627,10 @@ KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>
   if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});
+}
+
+KernelResult Chamfer(const TopoDS_Shape& solid, const std::vector<ChamferRibbon>& asked) {
+  return (WorkTask("Chamfer") << solid << asked).Answer([&] { return BuildChamfers(solid, asked); });
 }
 
 }  // namespace kernel
