@@ -769,6 +769,15 @@ TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
   }
 }
 
+// Beside a hole in the border of a board, one side comes out alone: as wide as it is, and the hole stays open.
+TEST_F(MovedFaces, AStripBesideAHalfHoleKeepsItsWidth) {
+  ZavBody* board = scene.Cut(scene.Block(40, 30, 8), scene.Cylinder(0, 15, 5, 8));
+  ZavBody* wanted = scene.Joined(board, scene.Block({-8, 0, 0}, {0, 10, 8}));
+  auto op = Move(board, {{0, 4, 4}}, By(-8, 0));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(wanted), FaceCount(wanted)));
+}
+
 // They lead outside there; a hole that ends in a pocket stays as long as it was.
 TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
   const auto step = [&](double x) {

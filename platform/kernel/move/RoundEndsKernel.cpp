@@ -45,6 +45,17 @@ bool IsAsLongAs(const TopoDS_Face& face, const gp_Pnt& from, const gp_Pnt& to) {
   return ReachOf(face, to, along) < LengthTolerance && ReachOf(face, from, -along) < LengthTolerance;
 }
 
+// Whether what ends on the other side of a hole moves, too: then the hole gets closed between both.
+bool MovesOnBothSides(FaceChanges& changes, int link, int face) {
+  const TopoDS_Face& hole = changes.graph.Face(changes.graph.Across(link, face));
+  return std::ranges::any_of(changes.All(), [&](const auto& moved) {
+    return std::ranges::any_of(changes.graph.LinksOf(moved.first), [&](int next) {
+      const int beside = changes.graph.Across(next, moved.first);
+      return next != link && beside >= 0 && OnSameSurface(changes.graph.Face(beside), hole);
+    });
+  });
+}
+
 std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, SolidLocator& solid) {
   const int neighbour = changes.graph.Across(link, face);
   if (neighbour < 0 || changes.Of(neighbour) || changes.IsSmooth(link)) return {};
@@ -77,6 +88,7 @@ std::optional<RoundEnd> RoundEndAt(FaceChanges& changes, int link, int face, Sol
   }
   if (isConvex && grows) {
     end.wall = RoundEnd::Wall::Closes;
+    if (!MovesOnBothSides(changes, link, face)) end.aside = {};
     return end;
   }
   const bool isPassed = isConvex || (grows && !isHollow);
