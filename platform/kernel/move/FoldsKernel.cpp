@@ -139,12 +139,13 @@ KernelResult WithoutFoldsBesideRounds(const TopoDS_Shape& before, const TopoDS_S
     for (const TopoDS_Shape& space : SpaceBeside(graph, after, fold, kind == BooleanKind::Union))
       spaces.push_back(space);
   if (spaces.empty()) return result;
-  result.Then(Boolean(kind, after, Join(spaces).shape));  // they may overlap
-  // Beside walls that are not square to the layer, something would stay open.
-  const auto [gone, come] = FacesExchanged(after, result.shape);
-  for (const TopoDS_Face& face : come)
-    if (std::ranges::none_of(gone, [&](const TopoDS_Face& old) { return OnSameSurface(old, face); }))
-      throw KernelFailure("The space beside a round has another end.", {face});
+  const KernelResult filled = Boolean(kind, after, Join(spaces).shape);  // they may overlap
+  const auto [gone, come] = FacesExchanged(after, filled.shape);
+  const bool isWhole =
+      std::ranges::all_of(come, [&](const TopoDS_Face& face) {  // beside slanted walls a part stays open
+        return std::ranges::any_of(gone, [&](const TopoDS_Face& old) { return OnSameSurface(old, face); });
+      });
+  if (isWhole) result.Then(filled);
   return result;
 }
 
