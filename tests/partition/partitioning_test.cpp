@@ -114,7 +114,7 @@ const Case Cases[] = {
      {60000, 800 * pi, 800 * pi, 800 * pi, 800 * pi}},
     {"ShallowHole",
      [](Scene& s) { return s.Cut(s.Block(100, 60, 80), s.Cylinder(50, 30, 10, 20, 70)); },
-     {420000, 60000 - 1000 * pi}},
+     {480000 - 8000 * pi, 7000 * pi}},
     {"BossesOnBothSides",
      [](Scene& s) {
        return s.Joined(s.Joined(s.Block(100, 60, 20), s.Cylinder(30, 30, 10, 15, 20)), s.Cylinder(70, 30, 10, 15, -15));
@@ -167,6 +167,23 @@ const Case Cases[] = {
        return s.Joined(plate, s.Block({0, 37, 8}, {100, 43, 28}));
      },
      {64000, 20880}},
+    {"LinkWithAHoleAcross",  // its ends are round, so that no flat face looks along it
+     [](Scene& s) {
+       ZavBody* link = s.Joined(s.Block({0, -6, 0}, {50, 6, 12}), s.Cylinder(0, 0, 6, 12));
+       link = s.Drilled(s.Joined(link, s.Cylinder(50, 0, 6, 12)), {{0, 0, 3}, {50, 0, 3}});
+       return s.Cut(link, Lying(s, s.Cylinder(0, 0, 3, 20), {25, 10, 6}));
+     },
+     {3600 - 108 * pi, 1800 + 108 * pi, 1800 + 108 * pi}},
+    {"PinsThroughAPlate",  // cut out of it before any plane
+     [](Scene& s) {
+       ZavBody* plate = s.Block(75, 50, 19);
+       const double pins[][4] = {{12, 12, -17, 61}, {37, 12, 5, 49},  {63, 12, 1, 17},
+                                 {12, 37, 0, 50},   {37, 37, -2, 47}, {63, 37, -3, 50}};
+       for (const auto& [x, y, from, high] : pins)
+         plate = s.Joined(s.Cut(plate, s.Cylinder(x, y, 8, 40, -10)), s.Cylinder(x, y, 8, high, from));
+       return s.Cut(s.Cut(plate, s.Cylinder(37, 37, 2, 40, 10)), s.Cylinder(63, 37, 5, 40, 11));
+     },
+     {71250 - 6080 * pi, 3904 * pi, 3136 * pi, 1088 * pi, 1984 * pi, 768 * pi, 2100 * pi, 896 * pi, 1404 * pi}},
     {"HolesApart",
      [](Scene& s) {
        ZavBody* drilled = s.Cut(s.Block(100, 60, 40), s.Cylinder(30, 30, 8, 50, -5));

@@ -28,6 +28,7 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
   TopTools_ListOfShape arguments, tools;
   arguments.Append(solid);
   const Bnd_Box box = BoxOf(solid);
+  for (const SurfaceForm& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
   for (size_t i = 0; i < surfaces.size(); ++i)
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
       tools.Append(face);
@@ -74,22 +75,24 @@ double SweepCells::SizeOfAll() const {
   return std::accumulate(_Sizes.begin(), _Sizes.end(), 0.);
 }
 
-std::vector<std::vector<SweepCells::Cells>> SweepCells::WaysToCut(const Cells& volume) const {
+std::vector<SweepCells::Way> SweepCells::WaysToCut(const Cells& volume) const {
   std::map<int, std::vector<int>> walls;  // by surface
   for (const int cell : volume)
     for (const int face : _Net->facesOf[cell])
       if (const int other = _Net->Across(face, cell);
           other > cell && std::binary_search(volume.begin(), volume.end(), other))
         walls[SurfaceOf(face)].push_back(face);
-  std::set<std::vector<Cells>> ways;
+  std::map<std::vector<Cells>, bool> isRound;  // by parts
   for (const auto& [surface, faces] : walls) {
-    ways.insert(Part(volume, faces));
+    isRound.emplace(Part(volume, faces), _IsRound[surface]);
     const std::vector<std::vector<int>> sections = FindSections(faces);
     if (sections.size() > 1)
-      for (const std::vector<int>& section : sections) ways.insert(Part(volume, section));
+      for (const std::vector<int>& section : sections) isRound.emplace(Part(volume, section), _IsRound[surface]);
   }
-  ways.erase({volume});
-  return {ways.begin(), ways.end()};
+  isRound.erase({volume});
+  std::vector<Way> ways;
+  for (const auto& [parts, alongCylinder] : isRound) ways.push_back({parts, alongCylinder});
+  return ways;
 }
 
 std::vector<SweepCells::Cells> SweepCells::Part(const Cells& volume, const std::vector<int>& walls) const {

@@ -17,7 +17,11 @@ class SweepCells {
   double SizeOf(const Cells& volume) const;
   double SizeOfAll() const;
   // By one surface, or by a single part of it where that is enough.
-  std::vector<std::vector<Cells>> WaysToCut(const Cells& volume) const;
+  struct Way {
+    std::vector<Cells> parts;
+    bool isRound;  // along a cylinder
+  };
+  std::vector<Way> WaysToCut(const Cells& volume) const;
   // The walls between volumes, as faces that end where they end.
   TopoDS_Shape SkinBetween(const std::vector<Cells>& volumes) const;
 
@@ -28,6 +32,7 @@ class SweepCells {
 
   std::unique_ptr<VolumeNet> _Net;
   std::vector<int> _SurfaceOf;  // by what the faces are pieces of
+  std::vector<bool> _IsRound;   // by surface
   std::vector<double> _Sizes;   // volumes, by cell
 };
 

@@ -3,6 +3,7 @@
 #include <algorithm>
 #include <deque>
 #include <map>
+#include <numeric>
 #include <optional>
 #include <queue>
 #include <set>
@@ -110,9 +111,10 @@ class PlanSearch {
   bool IsPoor() const { return _Grade < Poor; }     // no whole, or one with very sharp corners or narrow places
 
   // Few volumes that all can be swept, and among as many those with the best grade; some more where the mesh would be
-  // poor. With a haste of 1 these are the fewest, but they are rarely found in time.
-  void Find(double haste, double enough) {
-    _Haste = haste;
+  // poor. With a haste of 1 these are the fewest, but they are rarely found in time. Planes often slice many pins at
+  // once, and then leave them at odds with each other: `roundFirst` cuts these out as wholes.
+  void Find(double haste, double enough, bool roundFirst = false) {
+    _Haste = haste, _RoundFirst = roundFirst;
     _Open = {}, _Known.clear();
     double end = _Work + enough;
     Cells all(_Cells.Count());
@@ -148,11 +150,15 @@ class PlanSearch {
   }
   static constexpr double ShortestEdge = 0.01;
 
+  struct Cut {
+    std::vector<int> parts;  // volumes
+    bool isRound;
+  };
   struct Volume {
     Cells cells;
     double trouble;  // about how many cuts it needs, whatever lies beside it
     bool isFlawed;   // by a cut: further ones would not help
-    std::optional<std::vector<std::vector<int>>> cuts;
+    std::optional<std::vector<Cut>> cuts;
   };
   struct State {
     std::vector<int> volumes;  // by number, in order
@@ -269,18 +275,28 @@ class PlanSearch {
     return {all.begin(), all.end()};
   }
 
+  double TroubleOf(const std::vector<int>& volumes) const {
+    return std::accumulate(volumes.begin(), volumes.end(), 0.,
+                           [&](double sum, int each) { return sum + _Volumes[each].trouble; });
+  }
+
   void CutOne(const std::vector<int>& volumes, int volume) {
     if (!_Volumes[volume].cuts) {
-      std::vector<std::vector<int>> cuts;
-      for (const Volumes& parts : _Cells.WaysToCut(Cells(_Volumes[volume].cells))) {
+      std::vector<Cut> cuts;
+      for (const auto& [parts, isRound] : _Cells.WaysToCut(Cells(_Volumes[volume].cells))) {
         std::vector<int> numbers;
         for (const Cells& part : parts) numbers.push_back(NumberOf(part));
         if (std::none_of(numbers.begin(), numbers.end(), [&](int part) { return _Volumes[part].isFlawed; }))
-          cuts.push_back(numbers);
+          cuts.push_back({numbers, isRound});
       }
       _Volumes[volume].cuts = std::move(cuts);
     }
-    for (const std::vector<int>& parts : *_Volumes[volume].cuts) {
+    const std::vector<Cut>& cuts = *_Volumes[volume].cuts;
+    const bool onlyRound = _RoundFirst && std::any_of(cuts.begin(), cuts.end(), [&](const Cut& cut) {
+                             return cut.isRound && TroubleOf(cut.parts) < _Volumes[volume].trouble;
+                           });
+    for (const auto& [parts, isRound] : cuts) {
+      if (onlyRound && !isRound) continue;
       std::vector<int> next = volumes;
       std::erase(next, volume);
       next.insert(next.end(), parts.begin(), parts.end());
@@ -291,6 +307,7 @@ class PlanSearch {
 
   const SweepCells& _Cells;
   double _Work = 0, _NbPieces = 0, _Haste = 1;
+  bool _RoundFirst = false;
   std::map<Cells, int> _Numbers;
   std::deque<Volume> _Volumes;  // by number
   std::set<std::vector<int>> _Known;
@@ -333,6 +350,7 @@ static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shap
   const SweepCells cells(solid, surfaces, neighbourAt);
   PlanSearch search(cells);
   search.Find(1.5, std::min(1000., most));
+  if (search.IsPoor()) search.Find(1.5, std::min(1000., most - search.Work()), true);
   if (search.IsPoor()) search.Find(3, std::min(3000., most - search.Work()));
   plan.work += search.TimeTaken();
   const bool isWhole = !search.GetWhole().volumes.empty();
@@ -365,7 +383,7 @@ static void PlanHalves(const TopoDS_Shape& solid, const std::function<int(const 
 
 SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
                      double enough) {
-  constexpr size_t MostSurfaces = 20, MostOfMany = 12;
+  constexpr size_t Few = 20, Many = 40, MostOfMany = 12, FacesOfSmall = 50;
   SweepPlan plan;
   const auto tryTo = [&](auto find) {
     try {
@@ -373,8 +391,8 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     } catch (const KernelFailure&) {  // others may do
     }
   };
-  const auto areTooMany = [&](const std::vector<SurfaceForm>& surfaces) {  // half of the work is for the search
-    return surfaces.size() > MostSurfaces || plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
+  const auto isTooMuch = [&](const std::vector<SurfaceForm>& surfaces) {  // half of the work is for the search
+    return plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
   };
   size_t nbTried = 0;
   const auto planWith = [&](const std::vector<SurfaceForm>& surfaces) {
@@ -382,16 +400,21 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     plan.work += WorkOfCuts(solid, surfaces);
     tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
   };
-  for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All, CutSurfaces::Openings}) {
-    const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
-    if ((!plan.isWhole || plan.isPoor) && surfaces.size() > nbTried && !areTooMany(surfaces)) planWith(surfaces);
-  }
+  const auto planWithAll = [&](size_t most) {
+    for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All, CutSurfaces::Openings}) {
+      if (plan.isWhole && !plan.isPoor) return;
+      const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
+      if (surfaces.size() > nbTried && surfaces.size() <= most && !isTooMuch(surfaces)) planWith(surfaces);
+    }
+  };
+  planWithAll(Few);
   if (nbTried == 0) {  // some that help in many places leave less to cut
     std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
     surfaces.resize(std::min(surfaces.size(), MostOfMany));
-    while (!surfaces.empty() && areTooMany(surfaces)) surfaces.pop_back();
+    while (!surfaces.empty() && isTooMuch(surfaces)) surfaces.pop_back();
     if (!surfaces.empty()) planWith(surfaces);
   }
+  if (FacesIn(solid).size() <= FacesOfSmall) planWithAll(Many);
   if (plan.isWhole || !plan.skin.IsNull()) return plan;
   plan.work += WorkOfChecks(solid);
   if (plan.work < enough) tryTo([&] { PlanHalves(solid, neighbourAt, plan); });

@@ -278,8 +278,14 @@ class Search {
   static SurfaceForm PlaneBetween(const Reach& first, const Reach& second, const gp_Dir& along) {
     return Plane(gp_Pnt((first.to + second.from) / 2 * along.XYZ()), along);
   }
+  // Also where round ends leave no flat face that looks that way.
   void CutBetweenPlaces() {
-    for (const auto& [along, count] : FindMainDirections()) {
+    auto directions = FindMainDirections();
+    for (size_t i = 0, nbFlat = directions.size(); i < nbFlat; ++i)
+      for (size_t j = 0; j < i; ++j)
+        if (AreSquare(directions[i].first, directions[j].first))
+          AddDirection(directions[i].first.Crossed(directions[j].first), directions);
+    for (const auto& [along, count] : directions) {
       const std::vector<Reach> places = FindPlaces(along);
       for (size_t i = 1; i < places.size(); ++i)
         if (IsWide(places, i)) Add(PlaneBetween(places[i - 1], places[i], along));
@@ -288,18 +294,21 @@ class Search {
 
   // --- Slanted faces ----------------------------------------------------------------------------------------------
 
-  // In which flat faces look that are no walls of openings, and how many each.
-  std::vector<std::pair<gp_Dir, int>> FindMainDirections() const {
-    std::vector<std::pair<gp_Dir, int>> directions;
-    for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (!IsFlat(face) || _IsInner[face]) continue;
-      const auto isSame = [&](const auto& known) { return AreParallel(known.first, DirectionOf(face)); };
-      const auto known = std::find_if(directions.begin(), directions.end(), isSame);
-      if (known == directions.end())
-        directions.emplace_back(DirectionOf(face), 1);
-      else
-        ++known->second;
-    }
+  using Directions = std::vector<std::pair<gp_Dir, int>>;  // and how many faces look there
+
+  static void AddDirection(const gp_Dir& direction, Directions& directions) {
+    const auto isSame = [&](const auto& known) { return AreParallel(known.first, direction); };
+    const auto known = std::find_if(directions.begin(), directions.end(), isSame);
+    if (known == directions.end())
+      directions.emplace_back(direction, 1);
+    else
+      ++known->second;
+  }
+  // In which flat faces look that are no walls of openings.
+  Directions FindMainDirections() const {
+    Directions directions;
+    for (int face = 0; face < _Graph.NbFaces(); ++face)
+      if (IsFlat(face) && !_IsInner[face]) AddDirection(DirectionOf(face), directions);
     return directions;
   }
 

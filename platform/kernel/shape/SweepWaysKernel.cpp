@@ -127,6 +127,7 @@ class WayCheck {
       std::array<double, 4> lengths{};
       std::map<std::pair<int, int>, double> borders;  // by side and neighbour
       Run first = Unknown;                            // how side 0 runs
+      std::set<SweepEnd> ends;
       for (const VolumeOutline::Step& step : _Volume.faces[face].border) {
         const Link& link = _Volume.links[step.link];
         const int side = SideOf(step.link, face);
@@ -134,10 +135,12 @@ class WayCheck {
         lengths[side] += edge.length;
         if (!edge.isGiven) borders[{side, link.faces[link.faces[0] == face ? 1 : 0]}] += edge.length;
         if (side == 0) first = _Runs[step.link];
+        ends.insert(EndAt(link));
       }
       const int along = first == Lengthwise ? 0 : 1, across = 1 - along;
       const auto [least, most] = std::minmax(lengths[along], lengths[along + 2]);
-      shortest = std::min(shortest, least), longest = std::max(longest, most);
+      longest = std::max(longest, most);
+      if (ends.contains(SweepEnd::Start) && ends.contains(SweepEnd::Target)) shortest = std::min(shortest, least);
       const auto [narrow, wide] = std::minmax(lengths[across], lengths[across + 2]);
       _Grade = std::min(_Grade, narrow / wide);
       for (const auto& [place, length] : borders) shortestBorder = std::min(shortestBorder, length);

@@ -215,7 +215,7 @@ ZavfynAutoPartitioningImpl::Partition ZavfynAutoPartitioningImpl::CutInTheBestWa
   Partition planned{std::make_unique<Tree>(*this, body, toCut), {}};
   CutAsPlanned(planned, best.IsWhole() ? LittleEffort : PlanEffort);
   keepBetter(std::move(planned));
-  if (best.tree->GetSweptShare() < 0.5 && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
+  if (!best.IsWhole() && needsMore) keepBetter(CutByRules(body, toCut, EnoughEffort));
   if (!best.IsWhole() && best.tree->GetStep() > 0) PlanRest(best);
   return best;
 }
