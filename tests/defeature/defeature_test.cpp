@@ -1,11 +1,16 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
+#include <GeomAPI_PointsToBSpline.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TopoDS_Face.hxx>
 #include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <filesystem>
@@ -707,6 +712,36 @@ TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   EXPECT_TRUE(stay.starts_with("Face at (100, ") && stay.ends_with(": The faces around cannot close the gap.")) << stay;
   ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9102");
+}
+
+// 60 long, 16 wide and 10 thick, between x = 15 and 75; its sides bend to one side and back.
+static TopoDS_Shape WavyArm() {
+  const auto side = [](double y) {
+    TColgp_Array1OfPnt points(1, 5);
+    const double bend[] = {0, 2, 0, -2, 0};
+    for (int i = 0; i < 5; ++i) points(i + 1) = gp_Pnt(15 + 15 * i, y + bend[i], 5);
+    return BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(points).Curve()).Edge();
+  };
+  const auto end = [](double x) { return BRepBuilderAPI_MakeEdge(gp_Pnt(x, 12, 5), gp_Pnt(x, 28, 5)).Edge(); };
+  BRepBuilderAPI_MakeWire border(side(12), end(75), side(28), end(15));
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, 10)).Shape();
+}
+
+// The sides end where the rounds begin, as in many files.
+TEST_F(Defeature, RoundsAllAroundAFreeFormArmGo) {
+  ZavBody* sharp = Joined(Joined(ZavBodyOf(factory, WavyArm()), Block({0, 0, 0}, {15, 40, 20})),
+                          Block({75, 0, 0}, {90, 40, 20}));
+  std::vector<EdgeAt> edges;
+  for (const double z : {5, 15})
+    for (const EdgeAt& edge : {EdgeAt{45, 12, z}, {45, 28, z}, {15, 20, z}, {75, 20, z}}) edges.push_back(edge);
+  for (const double x : {15, 75})
+    for (const double y : {12, 28}) edges.push_back({x, y, 10});
+  const ZavBody* round = Filleted(sharp, edges, 1);
+  AskForAllFillets();
+  const auto op = Create(ZavBodyOf(factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*round), true).Shape()));
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_NEAR(Volume(op->GetResult()), Volume(sharp), 0.5);  // sides that got longer follow the old ones roughly
+  EXPECT_EQ(FaceCount(op->GetResult()), FaceCount(sharp));
 }
 
 // A block of 40 x 30 at its foot. Two of its sides lean outwards up to a bevel, and the round between them gets wider

@@ -192,7 +192,8 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::RemoveDrafts(const ZavListPtrZavManifold
 }
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces) {
-  if (faces.IsEmpty()) return nullptr;
+  const bool isOneVolume = GetBody()->GetNbCells(3) < 2;  // others are left to Erase, which takes each by itself
+  if (faces.IsEmpty() || !isOneVolume) return nullptr;
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(factory, data, body, faces);
     op->AllowPartialRemoval();
