@@ -255,13 +255,16 @@ bool GoesOnFromOthers(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face
   });
 }
 
-// Less where something else runs through the cells, as the outside of a thin wall through those in its corner.
+// Less where something else runs through the cells, as the outside of a thin wall through those in its corner. What the
+// exchanged faces tell is rough where they have intricate borders: then the solids are measured.
 bool GainsAll(const SolidChange& change, const TopoDS_Face& removed, double volume) {
+  constexpr double Hopeless = 10;  // times as far off as is likely
   const double slack = std::abs(volume) / 1000;
   const Gain gain = GainBetween(change.exchanged.gone, change.exchanged.come, PlaneNear(removed));
-  if (std::abs(gain.amount - volume) > gain.uncertain + slack) return false;
-  return gain.uncertain < slack ||
-         std::abs(MeasureVolume(change.after).amount - MeasureVolume(change.before).amount - volume) < slack;
+  const double off = std::abs(gain.amount - volume);
+  if (off > Hopeless * gain.uncertain + slack) return false;
+  if (gain.uncertain < slack && off < gain.uncertain + slack) return true;
+  return std::abs(MeasureVolume(change.after).amount - MeasureVolume(change.before).amount - volume) < slack;
 }
 
 }  // namespace
