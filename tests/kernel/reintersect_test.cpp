@@ -981,6 +981,22 @@ TEST(MoveFaces, ARoundEndGrowsThoughItOnlyNearlyTouchesTheSides) {
   }
 }
 
+// The round ends of the slot become cones between the side that turns and the upright one. Level sections
+// through these are ellipses, and as wide as the slot.
+TEST(MoveFaces, TheSideOfASlotLeansWithItsRoundEnds) {
+  const double angle = 3 * std::numbers::pi / 180, wider = std::tan(angle) / 2, flatter = std::tan(angle / 2);
+  const double ends = std::numbers::pi * std::sqrt(1 - flatter * flatter) * (250 + wider * wider * 1000 / 12);
+  TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(20, 10, 0), gp_Pnt(40, 20, 10)).Solid();
+  for (const double x : {20., 40.}) slot = Boolean(BooleanKind::Union, slot, Cylinder({x, 15, 0}, 5, 10)).shape;
+  const TopoDS_Shape plate = Boolean(BooleanKind::Difference, Block(60, 30, 10), slot).shape;
+  for (const double side : {10., 20.}) {
+    gp_Trsf lean;
+    lean.SetRotation(gp_Ax1(gp_Pnt(30, side, 5), gp::DX()), angle);
+    const KernelResult result = MoveFaces(plate, {FaceAt(plate, 30, side, 5)}, lean);
+    EXPECT_TRUE(IsSolid(result.shape, 18000 - 2000 - ends, FaceCount(plate))) << side;
+  }
+}
+
 // A head with rounded edges below stands on a shaft that reaches out under them. The bits of the shaft that can be seen
 // from above end where the rounds touch them: nothing bounds their way down.
 TEST(MoveFaces, ABitOfAShaftDoesNotTakeOthersAlong) {

@@ -11,6 +11,7 @@
 #include "DriftKernel.h"
 #include "GuardedKernel.h"
 #include "PatchKernel.h"
+#include "TaperKernel.h"
 
 inline namespace kernel {
 
@@ -609,6 +610,7 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
       return;
     }
   }
+  TaperRoundEnds(changes);
 }
 
 }  // namespace kernel

@@ -1,0 +1,131 @@
+#include "TaperKernel.h"
+
+#include <BRep_Tool.hxx>
+#include <Geom_ConicalSurface.hxx>
+#include <Precision.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Quaternion.hxx>
+#include <numbers>
+
+#include "DriftKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+struct RoundEnd {
+  std::vector<int> pieces;  // of one cylinder
+  std::vector<int> sides;
+};
+
+// Nothing where anything else runs on smoothly from the face.
+std::optional<RoundEnd> RoundEndWith(FaceChanges& changes, int face) {
+  RoundEnd end{{face}, {}};
+  for (size_t i = 0; i < end.pieces.size(); i++) {
+    const int piece = end.pieces[i];
+    if (changes.Of(piece) || changes.OldSheetOf(piece).Type() != GeomAbs_Cylinder) return {};
+    for (const int link : changes.graph.LinksOf(piece)) {
+      if (!changes.IsSmooth(link)) continue;
+      const int next = changes.graph.Across(link, piece);
+      if (next < 0) return {};
+      std::vector<int>& same = changes.OldSheetOf(next).Type() == GeomAbs_Plane ? end.sides : end.pieces;
+      if (&same == &end.pieces && !OnSameSurface(changes.graph.Face(next), changes.graph.Face(face))) return {};
+      if (std::ranges::find(same, next) == same.end()) same.push_back(next);
+    }
+  }
+  return end.sides.size() == 2 ? std::optional(end) : std::nullopt;
+}
+
+// How far it reaches along its axis, to either side of a place.
+double ReachOf(const FaceChanges& changes, const RoundEnd& end, const gp_Ax3& from) {
+  double reach = 0;
+  for (const int piece : end.pieces)
+    for (TopExp_Explorer it(changes.graph.Face(piece), TopAbs_VERTEX); it.More(); it.Next()) {
+      const gp_Vec way(from.Location(), BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
+      reach = std::max(reach, std::abs(way.Dot(from.Direction())));
+    }
+  return reach;
+}
+
+// The cone between two planes whose axis lies nearest to that of the cylinder there. Nothing where its tip would be
+// within reach, or where it would remain a cylinder.
+std::optional<gp_Cone> ConeBetween(const gp_Pln& one, const gp_Pln& other, const gp_Ax3& cylinder, double reach) {
+  const gp_Pnt place = cylinder.Location();
+  const auto towards = [&](const gp_Pln& plane) {
+    const gp_Vec normal(plane.Axis().Direction());
+    return gp_Vec(place, plane.Location()).Dot(normal) < 0 ? -normal : normal;
+  };
+  const gp_Vec first = towards(one), second = towards(other), across = first - second;
+  constexpr double Opposite = 5 * std::numbers::pi / 6;  // else it is a fillet, which keeps its radius
+  if (first.Angle(second) < Opposite) return {};
+  const double toFirst = one.Distance(place), toSecond = other.Distance(place);
+  const gp_Vec old(cylinder.Direction()), middle = across.Normalized();
+  const gp_Vec axis = (old - middle * old.Dot(middle)).Normalized();
+  const double angle = -std::asin(axis.Dot(first)), radius = (toFirst + toSecond) / 2 / std::cos(angle);
+  if (std::abs(angle) < Precision::Angular() || radius - reach * std::abs(std::tan(angle)) < LengthTolerance) return {};
+  gp_Trsf turn;
+  turn.SetRotation(gp_Quaternion(old, axis));
+  gp_Ax3 position = cylinder;
+  position.Transform(turn);
+  position.SetLocation(place.Translated(across * ((toFirst - toSecond) / 2 / (1 - first.Dot(second)))));
+  return gp_Cone(position, angle, radius);
+}
+
+// To the same place around the axis and along it.
+gp_Pnt CarriedOnto(const gp_Cone& cone, const gp_Ax3& cylinder, const gp_Pnt& point) {
+  const gp_Vec from(cylinder.Location(), point);
+  const double along = from.Dot(cylinder.Direction()), x = from.Dot(cylinder.XDirection()),
+               y = from.Dot(cylinder.YDirection());
+  const double radius = cone.RefRadius() + along * std::tan(cone.SemiAngle());
+  const gp_Ax3& now = cone.Position();
+  const gp_Vec away = (gp_Vec(now.XDirection()) * x + gp_Vec(now.YDirection()) * y).Normalized();
+  return now.Location().Translated(gp_Vec(now.Direction()) * along + away * radius);
+}
+
+}  // namespace
+
+void TaperRoundEnds(FaceChanges& changes) {
+  std::vector<RoundEnd> ends;
+  for (const auto& [face, change] : changes.All()) {
+    if (!change.motion) return;  // a draft takes all walls of a slot along instead
+    for (const int link : changes.graph.LinksOf(face)) {
+      const int next = changes.graph.Across(link, face);
+      if (next < 0 || !changes.IsSmooth(link) || changes.Of(next)) continue;
+      const auto isKnown = [&](const RoundEnd& end) { return std::ranges::count(end.pieces, next) > 0; };
+      if (std::ranges::any_of(ends, isKnown)) continue;
+      const std::optional<RoundEnd> end = RoundEndWith(changes, next);
+      if (!end) return;
+      ends.push_back(*end);
+    }
+  }
+  std::vector<std::pair<gp_Ax3, gp_Cone>> cones;
+  for (const RoundEnd& end : ends) {
+    const Sheet &one = changes.SheetOf(end.sides[0]), &other = changes.SheetOf(end.sides[1]);
+    if (one.Type() != GeomAbs_Plane || other.Type() != GeomAbs_Plane) return;
+    const TopoDS_Face& face = changes.graph.Face(end.pieces[0]);
+    gp_Ax3 cylinder = changes.OldSheetOf(end.pieces[0]).Adaptor().Cylinder().Position();
+    cylinder.SetLocation(TubeAt(changes.OldSheetOf(end.pieces[0]), PointAt(face, InnerParameter(face))).centre);
+    const std::optional<gp_Cone> cone =
+        ConeBetween(one.Adaptor().Plane(), other.Adaptor().Plane(), cylinder, ReachOf(changes, end, cylinder));
+    if (!cone) return;
+    cones.emplace_back(cylinder, *cone);
+  }
+  for (size_t i = 0; i < ends.size(); i++) {
+    const auto& [cylinder, cone] = cones[i];
+    const auto carry = [cylinder = cylinder, cone = cone](const gp_Pnt& point) {
+      return CarriedOnto(cone, cylinder, point);
+    };
+    NewSurfaces made;
+    for (const int piece : ends[i].pieces) {
+      Handle(Geom_Surface)& next = made.For(changes.SupportOf(piece));
+      if (next.IsNull()) next = new Geom_ConicalSurface(cone);
+      changes.Set(piece, {{next, {}}, carry, false, {}});
+    }
+  }
+}
+
+}  // namespace kernel
