@@ -979,6 +979,10 @@ TEST(MoveFaces, ARoundEndGrowsThoughItOnlyNearlyTouchesTheSides) {
         IsSolid(result, Volume(body) + way * 20 * (30 + std::numbers::pi * (1 + way / 4) / 2), FaceCount(body), 0.2))
         << way;
   }
+  gp_Trsf turn;  // about its middle: as much thicker at one end as thinner at the other
+  turn.SetRotation(gp_Ax1(gp_Pnt(1 + 15 * lean, 15, 10), gp_Vec(-lean, 1, 0)), std::numbers::pi / 90);
+  const TopoDS_Shape turned = MoveFaces(body, {FaceAt(body, 1 + 15 * lean, 15, 10)}, turn).shape;
+  EXPECT_TRUE(IsSolid(turned, Volume(body), FaceCount(body), 0.5));
 }
 
 // The round ends of the slot become cones between the side that turns and the upright one. Level sections

@@ -52,8 +52,9 @@ double ReachOf(const FaceChanges& changes, const RoundEnd& end, const gp_Ax3& fr
 }
 
 // The cone between two planes whose axis lies nearest to that of the cylinder there. Nothing where its tip would be
-// within reach, or where it would remain a cylinder.
-std::optional<gp_Cone> ConeBetween(const gp_Pln& one, const gp_Pln& other, const gp_Ax3& cylinder, double reach) {
+// within reach, or where it would remain a cylinder. `wider`: by how much it gets beyond planes that it nearly touches.
+std::optional<gp_Cone> ConeBetween(const gp_Pln& one, const gp_Pln& other, const gp_Ax3& cylinder, double reach,
+                                   double wider) {
   const gp_Pnt place = cylinder.Location();
   const auto towards = [&](const gp_Pln& plane) {
     const gp_Vec normal(plane.Axis().Direction());
@@ -65,7 +66,8 @@ std::optional<gp_Cone> ConeBetween(const gp_Pln& one, const gp_Pln& other, const
   const double toFirst = one.Distance(place), toSecond = other.Distance(place);
   const gp_Vec old(cylinder.Direction()), middle = across.Normalized();
   const gp_Vec axis = (old - middle * old.Dot(middle)).Normalized();
-  const double angle = -std::asin(axis.Dot(first)), radius = (toFirst + toSecond) / 2 / std::cos(angle);
+  const double lean = std::asin(-axis.Dot(first)), radius = wider * (toFirst + toSecond) / 2 / std::cos(lean),
+               angle = std::atan(wider * std::tan(lean));
   if (std::abs(angle) < Precision::Angular() || radius - reach * std::abs(std::tan(angle)) < LengthTolerance) return {};
   gp_Trsf turn;
   turn.SetRotation(gp_Quaternion(old, axis));
@@ -89,6 +91,7 @@ gp_Pnt CarriedOnto(const gp_Cone& cone, const gp_Ax3& cylinder, const gp_Pnt& po
 }  // namespace
 
 void TaperRoundEnds(FaceChanges& changes) {
+  constexpr double SameRatio = 1e-6;
   std::vector<RoundEnd> ends;
   for (const auto& [face, change] : changes.All()) {
     if (!change.motion) return;  // a draft takes all walls of a slot along instead
@@ -109,8 +112,14 @@ void TaperRoundEnds(FaceChanges& changes) {
     const TopoDS_Face& face = changes.graph.Face(end.pieces[0]);
     gp_Ax3 cylinder = changes.OldSheetOf(end.pieces[0]).Adaptor().Cylinder().Position();
     cylinder.SetLocation(TubeAt(changes.OldSheetOf(end.pieces[0]), PointAt(face, InnerParameter(face))).centre);
+    const auto widerThan = [&](int side) {
+      const double half = changes.OldSheetOf(side).Adaptor().Plane().Distance(cylinder.Location());
+      return changes.OldSheetOf(end.pieces[0]).Adaptor().Cylinder().Radius() / half;
+    };
+    const double wider = widerThan(end.sides[0]);
+    if (std::abs(wider - widerThan(end.sides[1])) > SameRatio) return;
     const std::optional<gp_Cone> cone =
-        ConeBetween(one.Adaptor().Plane(), other.Adaptor().Plane(), cylinder, ReachOf(changes, end, cylinder));
+        ConeBetween(one.Adaptor().Plane(), other.Adaptor().Plane(), cylinder, ReachOf(changes, end, cylinder), wider);
     if (!cone) return;
     cones.emplace_back(cylinder, *cone);
   }
