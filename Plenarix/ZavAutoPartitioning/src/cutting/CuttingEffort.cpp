@@ -3,25 +3,35 @@
 #include <algorithm>
 #include <limits>
 
+#include "EditEffort.h"
 #include "ZavPatchCount.h"
 
 namespace {
 thread_local double Spent = 0;
-thread_local double End = std::numeric_limits<double>::infinity();
+constexpr double Never = std::numeric_limits<double>::infinity();
+thread_local double End = Never, EndOfWork = Never;
+
+// Free-form walls can take far longer to cut than what is counted here. The algorithms below count, too, but now and
+// then several times too much: so that limits only the whole run, at twice as much.
+double WorkedBelow() {
+  return 1000 * EditEffort::Worked() / 2;
+}
 }  // namespace
 
-CuttingEffort::CuttingEffort(double enough) : _EndBefore(End) {
+CuttingEffort::CuttingEffort(double enough) : _EndBefore(End), _EndOfWorkBefore(EndOfWork) {
   End = std::min(End, Spent + enough);
+  if (EndOfWork == Never) EndOfWork = WorkedBelow() + enough;
 }
 CuttingEffort::~CuttingEffort() {
   End = _EndBefore;
+  EndOfWork = _EndOfWorkBefore;
 }
 
 bool CuttingEffort::IsSpent() {
-  return Spent >= End;
+  return GetLeft() <= 0;
 }
 double CuttingEffort::GetLeft() {
-  return std::max(0., End - Spent);
+  return std::max(0., std::min(End - Spent, EndOfWork - WorkedBelow()));
 }
 void CuttingEffort::Spend(double work) {
   Spent += work;
