@@ -2,6 +2,7 @@
 
 #include <Standard_Failure.hxx>
 
+#include "GuardedKernel.h"
 #include "WorkOnce.h"
 #include "ZavGeoFactoryKernel.h"
 #include "ZavTopOperator.h"
@@ -21,6 +22,7 @@ ZavBody* ZavRunAlgorithm(const ZavTopOperator& op, const ZavListPtrZavBody& inpu
   } catch (const KernelFailure& failure) {
     throw ZavErrorOf(failure, factory, errorKey);
   } catch (const Standard_Failure& failure) {
+    Heed(failure);
     throw ZavErrorOf(KernelFailure(std::string("the kernel gave up: ") + failure.GetMessageString()), factory,
                      errorKey);
   }

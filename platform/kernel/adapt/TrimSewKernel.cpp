@@ -68,10 +68,8 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   if (trustSide && !above) throw KernelFailure("the faces lie on the material's side of the skin", {skin});
 
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
-  const TopTools_MapOfShape old = OldCells(solid, TopAbs_FACE, *cut.history);
   TopTools_ListOfShape inPlace;
-  for (TopExp_Explorer face(cut.shape, TopAbs_FACE); face.More(); face.Next())
-    if (!old.Contains(face.Current())) inPlace.Append(face.Current());
+  for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
   const auto modified = [&](const TopoDS_Shape& cell) {
     const bool replaced =
         std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(cell); });

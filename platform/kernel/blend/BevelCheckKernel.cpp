@@ -1,9 +1,7 @@
 #include "BevelCheckKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
-#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
-#include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Pln.hxx>
@@ -35,15 +33,6 @@ bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon) {
     hasTip = true;
   }
   return hasTip;
-}
-
-// Faces that stand for no old one.
-static std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result) {
-  const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
-  std::vector<TopoDS_Face> faces;
-  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
-    if (!old.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
-  return faces;
 }
 
 bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons) {

@@ -34,12 +34,8 @@ void CrossingSearch::Init(const Message_ProgressRange& range) {
   if (!myIterator) return;
   const BOPDS_PIterator all = myIterator;
   EdgeClearance clearance;
-  myIterator = new OtherPairs(*all, [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
-    const bool isTurned = b.ShapeType() == TopAbs_EDGE;
-    const TopoDS_Shape &edge = isTurned ? b : a, &face = isTurned ? a : b;
-    const bool areBoth = edge.ShapeType() == TopAbs_EDGE && face.ShapeType() == TopAbs_FACE;
-    return areBoth ? clearance.MeetInCorners(TopoDS::Edge(edge), TopoDS::Face(face)) : _IsKnown(a, b);
-  });
+  myIterator = new OtherPairs(
+      *all, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b) || _IsKnown(a, b); });
   delete all;
 }
 

@@ -507,7 +507,8 @@ static KernelResult DividedElsewhere(const TopoDS_Shape& shape, const KernelResu
     KernelResult result = DivideWideFaces(shape);
     result.Then(ToNormalForm(result.shape));
     if (!IsDamaged(shape, result.shape) && !LosesSight(shape, result.shape)) return result;
-  } catch (const Standard_Failure&) {
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   } catch (const KernelFailure&) {
   }
   return otherwise;

@@ -190,6 +190,14 @@ TopTools_MapOfShape OldCells(const TopoDS_Shape& before, TopAbs_ShapeEnum kind, 
   return old;
 }
 
+std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result) {
+  const TopTools_MapOfShape old = OldCells(before, TopAbs_FACE, *result.history);
+  std::vector<TopoDS_Face> faces;
+  for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
+    if (!old.Contains(face.Current())) faces.push_back(TopoDS::Face(face.Current()));
+  return faces;
+}
+
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape) {
   TopExp_Explorer solid(shape, TopAbs_SOLID);
   if (!solid.More()) return {};

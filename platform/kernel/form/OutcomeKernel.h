@@ -31,6 +31,8 @@ KernelImages ImagesOf(BRepBuilderAPI_MakeShape& algorithm);
 
 // Cells of one kind that were there before, and what stands in their place: all others in the result are new.
 TopTools_MapOfShape OldCells(const TopoDS_Shape& before, TopAbs_ShapeEnum kind, const BRepTools_History& history);
+// The others among its faces: they stand for no old one.
+std::vector<TopoDS_Face> NewFacesOf(const TopoDS_Shape& before, const KernelResult& result);
 
 // The solid in a shape that holds exactly one; null otherwise.
 TopoDS_Shape OnlySolidOf(const TopoDS_Shape& shape);

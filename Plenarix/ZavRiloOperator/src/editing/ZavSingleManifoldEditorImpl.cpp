@@ -8,6 +8,7 @@
 #include "EditedReferences.h"
 #include "OperatorIdentifiers.h"
 #include "RibbonsInPlace.h"
+#include "Same.h"
 #include "ZavBodyChecker.h"
 #include "ZavButtonManifoldUpdater.h"
 #include "ZavCanonicUpdater.h"
@@ -410,7 +411,7 @@ static bool HasKeptItsSize(const ZavManifoldParameter& wanted, const ZavLiveBody
     if (!fillet || !fillet->IsConstant() || wanted.GetKey() != ZavManifoldParameter::FilletRadius)
       return isAsLarge(face);
     const double asked = wanted.GetAs<ZavManifoldValue>()->GetValue();
-    return std::abs(fillet->GetRadius() - asked) > 1e-2 * asked;
+    return std::abs(fillet->GetRadius() - asked) > SameMeasuredSize * asked;
   });
 }
 

@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "ChangeReport.h"
+#include "Same.h"
 #include "ZavError.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
@@ -30,13 +31,12 @@ double SizeOf(ZavRiloContextualFeatureFollower* follower) {
 }
 
 bool WereBuiltTogether(ZavRiloContextualFeatureFollower* a, ZavRiloContextualFeatureFollower* b) {
-  const auto same = [](double x, double y) { return std::abs(x - y) < 1e-3; };
-  if (!same(SizeOf(a), SizeOf(b))) return false;
+  if (!IsSameSize(SizeOf(a), SizeOf(b))) return false;
   const ZavBoneChamfer *one = ChamferOf(a), *other = ChamferOf(b);
   if (!one || !other) return !one && !other;
   const ZavBoneChamfer::Definition &first = one->GetDefinition(), &second = other->GetDefinition();
   return first.type == second.type && first.convexity == second.convexity &&
-         same(first.secondValue, second.secondValue);
+         IsSameSize(first.secondValue, second.secondValue);
 }
 
 using Follower = ZavRiloContextualFeatureFollower;

@@ -16,10 +16,11 @@ inline namespace kernel {
 // kernel would search for the nearest points of both, and beside round faces takes a hundred times as long.
 class EdgeClearance {
  public:
-  // False also where that cannot be told soon.
-  bool MeetInCorners(const TopoDS_Edge& edge, const TopoDS_Face& face);
+  // False also where that cannot be told soon, and for other cells than an edge and a face.
+  bool MeetInCorners(const TopoDS_Shape& one, const TopoDS_Shape& other);
 
  private:
+  bool IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face);
   struct Side {
     BRepAdaptor_Surface surface;
     std::shared_ptr<FacePatches> patches;  // once they are needed

@@ -2,7 +2,6 @@
 
 #include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
-#include <TColStd_Array1OfReal.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -26,20 +25,14 @@ std::optional<double> MostSpeedOf(const BRepAdaptor_Curve& curve) {
       return curve.Circle().Radius();
     case GeomAbs_Ellipse:
       return curve.Ellipse().MajorRadius();
-    case GeomAbs_BSplineCurve:
-      break;
+    case GeomAbs_BSplineCurve: {
+      double step = 0;  // of the parameter, in which it gets no farther than 1
+      curve.BSpline()->Resolution(1, step);
+      return 1 / step;
+    }
     default:
       return {};
   }
-  const Handle(Geom_BSplineCurve) spline = curve.BSpline();
-  if (spline->IsRational() || spline->IsPeriodic()) return {};
-  const TColStd_Array1OfReal& knots = spline->KnotSequence();
-  const int degree = spline->Degree();
-  double most = 0;
-  for (int i = 1; i < spline->NbPoles(); i++)
-    if (const double span = knots(i + degree + 1) - knots(i + 1); span > 0)
-      most = std::max(most, degree * spline->Pole(i).Distance(spline->Pole(i + 1)) / span);
-  return most;
 }
 
 // No more than the distance from a point to a whole surface, and nothing but zero on it.
@@ -80,8 +73,14 @@ EdgeClearance::Side& EdgeClearance::Known(const TopoDS_Face& face) {
   return _Sides.ChangeFind(face);
 }
 
+bool EdgeClearance::MeetInCorners(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  if (one.ShapeType() == TopAbs_FACE && other.ShapeType() == TopAbs_EDGE) return MeetInCorners(other, one);
+  return one.ShapeType() == TopAbs_EDGE && other.ShapeType() == TopAbs_FACE &&
+         IsClear(TopoDS::Edge(one), TopoDS::Face(other));
+}
+
 // Halves the edge until each piece lies farther off than it is long.
-bool EdgeClearance::MeetInCorners(const TopoDS_Edge& edge, const TopoDS_Face& face) {
+bool EdgeClearance::IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face) {
   constexpr int Soon = 150, Few = 10;  // pieces of the edge, and of the face for each of them
   constexpr double Near = 20;          // how far from a corner an edge may still lie within all tolerances, in these
   if (BRep_Tool::Degenerated(edge)) return false;

@@ -19,6 +19,7 @@
 #include <iterator>
 #include <vector>
 
+#include "EdgeClearance.h"
 #include "GuardedKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
@@ -34,14 +35,18 @@ class NewPairs : public BOPDS_IteratorSI {
   NewPairs(const BOPDS_PDS& shapes, const TopTools_IndexedMapOfShape& old) {
     SetDS(shapes);
     Prepare();
-    const auto isOld = [&](int index) { return old.Contains(shapes->Shape(index)); };
+    EdgeClearance clearance;
+    const auto isKnown = [&](int first, int second) {
+      const TopoDS_Shape &one = shapes->Shape(first), &other = shapes->Shape(second);
+      return (old.Contains(one) && old.Contains(other)) || clearance.MeetInCorners(one, other);
+    };
     for (int kind = 0; kind < myLists.Length(); kind++) {
       const BOPDS_VectorOfPair all = myLists(kind);
       myLists(kind).Clear();
       for (const BOPDS_Pair& pair : all) {
         int first = 0, second = 0;
         pair.Indices(first, second);
-        if (!isOld(first) || !isOld(second)) myLists(kind).Append(pair);
+        if (!isKnown(first, second)) myLists(kind).Append(pair);
       }
     }
   }
