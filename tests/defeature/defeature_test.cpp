@@ -326,8 +326,8 @@ TEST_F(Defeature, WhatANarrowHoleRunsThroughStays) {
   ZavBody* cup = Cut(Cylinder(40, 30, 20, 40), Cylinder(40, 30, 14, 40, 12));
   for (ZavBody* hollow : {Cut(block, Cylinder(40, 30, 14, 40, 12)), Cut(block, Block({20, 10, 12}, {60, 50, 40})), cup})
     ExpectResult(*Create(Cut(hollow, across(2, 12.5))), Volume(hollow), FaceCount(hollow));
-  ZavBody* narrow = Cut(Cylinder(40, 25.1, 14.1, 40), Cylinder(40, 25.1, 8.1, 40, 13.9));  // its floor gets cut in two
-  ExpectResult(*Create(Cut(narrow, across(2.6, 13.64))), Volume(narrow), FaceCount(narrow));
+  ZavBody* narrow = Cut(Cylinder(40, 29, 12, 40), Cylinder(40, 29, 6, 40, 12));  // its floor gets cut in two
+  ExpectResult(*Create(Cut(narrow, across(2.5, 12.5))), Volume(narrow), FaceCount(narrow));
   // The floor is no bevel between the sides of the notch.
   ZavBody* bored = Cut(block, Cylinder(40, 30, 13.7, 40, 18));
   ZavBody* outwards =
