@@ -731,8 +731,8 @@ static TopoDS_Shape WavyArm() {
 
 // The sides end where the rounds begin, as in many files.
 TEST_F(Defeature, RoundsAllAroundAFreeFormArmGo) {
-  ZavBody* sharp = Joined(Joined(ZavBodyOf(factory, WavyArm()), Block({0, 0, 0}, {15, 40, 20})),
-                          Block({75, 0, 0}, {90, 40, 20}));
+  ZavBody* sharp =
+      Joined(Joined(ZavBodyOf(factory, WavyArm()), Block({0, 0, 0}, {15, 40, 20})), Block({75, 0, 0}, {90, 40, 20}));
   std::vector<EdgeAt> edges;
   for (const double z : {5, 15})
     for (const EdgeAt& edge : {EdgeAt{45, 12, z}, {45, 28, z}, {15, 20, z}, {75, 20, z}}) edges.push_back(edge);

@@ -79,7 +79,8 @@ void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   std::copy_if(drafts.begin(), drafts.end(), std::back_inserter(left), isLeft);
   StraightenWithoutRounds(left);
   std::erase_if(left, [&](const auto* draft) { return !isLeft(draft); });
-  for (const Features& wall : GetSidesOfWalls(left)) wall.size() == 1 ? StraightenDraft(*wall[0]) : StraightenWall(wall);
+  for (const Features& wall : GetSidesOfWalls(left))
+    wall.size() == 1 ? StraightenDraft(*wall[0]) : StraightenWall(wall);
   Take(&MergeWithSides(*_Current, drafts));
 }
 

@@ -32,9 +32,8 @@ SmoothBorder GetSmoothBorder(const ZavFace& face, const ZavfynDftrWorkBody& on) 
       continue;
     border.hasRibbon |= ZavRiloBoneUtilities::IsRibbon(on.GetLiveBody()->GetDeclarativeManifold(side));
     border.length += length;
-    if (std::ranges::none_of(border.sides, [&](const ZavFace* known) {
-          return known->GetSurface()->IsSameAs(side->GetSurface());
-        }))
+    if (std::ranges::none_of(border.sides,
+                             [&](const ZavFace* known) { return known->GetSurface()->IsSameAs(side->GetSurface()); }))
       border.sides.Append(side);
     ZavSurParam at;
     ZavMathVector normal;
