@@ -36,6 +36,7 @@ class QelFeatureSequenceNode {
   QelFeatureSequence getFeatureSequence() const;
   QelCandidateList getSequenceFeatures() const;  // null where a candidate was left out
   std::vector<unsigned> getSequenceFeaturesIdx() const;
+  const std::vector<unsigned>& getSortedFeaturesIdx() const;  // the same, the lowest first
   std::vector<QelFeatureDomains> getSequenceFeaturesDomains() const;
   const std::set<unsigned>& getAvailableFeaturesIdx() const { return content().basket.getAvailableFeatures(); }
   void addFilletsToSequence();  // those whose surroundings are there and that cover something new
@@ -108,6 +109,7 @@ class QelFeatureSequenceNode {
 
   std::shared_ptr<const QelRegionMasks> _Masks;  // of all candidates
   mutable std::unique_ptr<Content> _Content;
+  mutable std::vector<unsigned> _SortedFeatures;  // empty until asked for
   mutable std::unique_ptr<State> _State;
   QelFilletList _SequenceFillets;
   double _TotalSeparatedArea = 0;

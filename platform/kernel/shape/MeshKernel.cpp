@@ -20,6 +20,8 @@ inline namespace kernel {
 
 namespace {
 
+constexpr double MostBent = 0.4;  // from one triangle to the next, where the sag allows for more
+
 // Divides triangles until none is longer than wanted. A long thin one becomes a row of short ones: halves of it would
 // be as thin, and by far more.
 class Division {
@@ -97,7 +99,7 @@ std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step)
   const TopoDS_Shape copy = BRepBuilderAPI_Copy(solid, false, false).Shape();  // the solid itself keeps no triangles
   try {
     OCC_CATCH_SIGNALS
-    BRepMesh_IncrementalMesh(copy, sag, false, 0.2);
+    BRepMesh_IncrementalMesh(copy, sag, false, MostBent);
   } catch (const Standard_Failure& failure) {
     Heed(failure);
     throw KernelFailure("the solid cannot be meshed", {solid});

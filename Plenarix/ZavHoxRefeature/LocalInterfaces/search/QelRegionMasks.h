@@ -28,12 +28,14 @@ class QelRegionMasks {
 
   // What the candidate covers, or its split.
   double OwnArea(unsigned feature, bool isSplit) const { return Of(feature, isSplit).area; }
+  // Of what the sequence covers, the part that the candidate does not.
+  double AreaBeside(const State& state, unsigned feature) const;
   bool IsEmpty(unsigned feature, bool isSplit) const { return Of(feature, isSplit).isEmpty; }
 
  private:
   struct Mask {
     std::array<Bits, 4> regions;
-    Bits interior;
+    Bits cover, interior;
     double area = 0;
     bool isEmpty = true;
   };

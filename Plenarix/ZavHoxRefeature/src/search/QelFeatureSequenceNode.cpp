@@ -186,9 +186,7 @@ std::unique_ptr<QelFeatureSequenceNode> QelFeatureSequenceNode::getClosedProfile
   if (feature.getActionType() != QelDigitizationProfileShape::Add) return nullptr;
   if (!dynamic_cast<const QelDigitizationExtrude*>(&feature)) return nullptr;
   std::unique_ptr<QelFeatureSequenceNode> split(new QelFeatureSequenceNode(*this, featureId, true));
-  const QelFeatureDomain elsewhere = subtractDomains(getSequenceDomains().getDomain(Domains::PositiveCover),
-                                                     _Candidates.featuresDomains[featureId].getDomain(Domains::Cover));
-  return area(elsewhere) / split->_CoverArea > SplitCoverTol ? std::move(split) : nullptr;
+  return _Masks->AreaBeside(state(), featureId) / split->_CoverArea > SplitCoverTol ? std::move(split) : nullptr;
 }
 
 void QelFeatureSequenceNode::removeChild(const QelFeatureSequenceNode& node) {
@@ -224,6 +222,14 @@ auto CollectFromRoot(const QelFeatureSequenceNode& last, Get get) {
 
 std::vector<unsigned> QelFeatureSequenceNode::getSequenceFeaturesIdx() const {
   return CollectFromRoot(*this, [](const QelFeatureSequenceNode& node) { return node._FeatureId; });
+}
+
+const std::vector<unsigned>& QelFeatureSequenceNode::getSortedFeaturesIdx() const {
+  if (_SortedFeatures.size() != _Depth) {
+    _SortedFeatures = getSequenceFeaturesIdx();
+    std::sort(_SortedFeatures.begin(), _SortedFeatures.end());
+  }
+  return _SortedFeatures;
 }
 
 QelCandidateList QelFeatureSequenceNode::getSequenceFeatures() const {

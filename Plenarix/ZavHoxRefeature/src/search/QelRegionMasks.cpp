@@ -45,6 +45,7 @@ QelRegionMasks::Bits QelRegionMasks::BitsOf(const QelFeatureDomain& domain) cons
 QelRegionMasks::Mask QelRegionMasks::MaskOf(const QelFeatureDomains& domains, const QelMeshPartition& partition) const {
   Mask mask;
   for (std::size_t kind = 0; kind < 4; ++kind) mask.regions[kind] = BitsOf(domains.getDomain(Kinds[kind]));
+  mask.cover = BitsOf(domains.getDomain(Domains::Cover));
   mask.interior = BitsOf(domains.getDomain(Domains::Interior));
   mask.area = domains.getDomain(Domains::Cover).computeArea(partition);
   mask.isEmpty = std::all_of(domains.getDomains().begin(), domains.getDomains().end(),
@@ -98,6 +99,12 @@ QelRegionMasks::Bits QelRegionMasks::ReachableCover(const State& state) const {
     reachable[i] = state.regions[0][i] | (outside & ~material) | (inside & material);
   }
   return reachable;
+}
+
+double QelRegionMasks::AreaBeside(const State& state, unsigned feature) const {
+  Bits beside = state.regions[0];
+  for (std::size_t i = 0; i < _Words; ++i) beside[i] &= ~_Features[feature].cover[i];
+  return AreaOf(beside);
 }
 
 double QelRegionMasks::AreaOf(const Bits& regions) const {

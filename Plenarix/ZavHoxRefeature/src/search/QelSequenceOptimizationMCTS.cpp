@@ -21,12 +21,6 @@ constexpr double SoftmaxTemperature = 0.01;
 constexpr double EqualScoreTol = 1e-10;
 constexpr std::size_t KeptForEachCandidate = 100;
 
-std::vector<unsigned> SortedFeatures(const QelFeatureSequenceNode& node) {
-  std::vector<unsigned> features = node.getSequenceFeaturesIdx();
-  std::sort(features.begin(), features.end());
-  return features;
-}
-
 // Puts a sequence in its place, unless one that equals it is there. A full ranking loses its last.
 template <class Before>
 void Insert(QelSequenceOptimizationMCTS::Ranking& ranking, const QelSequenceOptimizationMCTS::RankedSequence& sequence,
@@ -61,7 +55,7 @@ bool QelSequenceOptimizationMCTS::SequenceComparison::operator()(const RankedSeq
   if (std::abs(a.objective - b.objective) >= EqualScoreTol) return a.objective > b.objective;
   if (a.node == b.node) return false;
   if (a.node->getDepth() != b.node->getDepth()) return a.node->getDepth() < b.node->getDepth();
-  return SortedFeatures(*a.node) < SortedFeatures(*b.node);
+  return a.node->getSortedFeaturesIdx() < b.node->getSortedFeaturesIdx();
 }
 
 bool QelSequenceOptimizationMCTS::SequenceSelection::operator()(const RankedSequence& a,
@@ -209,8 +203,8 @@ void QelSequenceOptimizationMCTS::rollOutBackPropagationStep(const RollOut& path
   const SequenceSelection isBetter;
   for (RankedSequence& sequence : _ExplorableSequences) sequence = rank(*sequence.node);
   std::ranges::stable_sort(_ExplorableSequences, isBetter);
-  const auto same = std::ranges::unique(_ExplorableSequences,
-                                        [&](const auto& a, const auto& b) { return !isBetter(a, b); });
+  const auto same =
+      std::ranges::unique(_ExplorableSequences, [&](const auto& a, const auto& b) { return !isBetter(a, b); });
   _ExplorableSequences.erase(same.begin(), same.end());
 
   for (auto step = path.rbegin(); step != path.rend(); ++step) {
