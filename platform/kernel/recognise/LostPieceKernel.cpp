@@ -14,6 +14,7 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <iterator>
+#include <optional>
 #include <utility>
 
 #include "EditEffort.h"
@@ -30,6 +31,7 @@ namespace {
 constexpr double Visible = 1e-4, Worth = 0.01;
 constexpr double SameGain = 0.005;      // part of it by which samples are wrong as a rule,
 constexpr double Doubt = 1.5;           // and the factor by which they may be
+constexpr double Doubtful = 0.1;        // part of what was chosen: no more than that may not be there at all
 constexpr int MostTries = 15;           // of prisms, for a piece that they cannot explain
 constexpr int MostLooks = 3;            // at what samples have missed
 constexpr std::size_t MostGrooves = 5;  // ways in which one may run through a piece
@@ -125,28 +127,41 @@ class Piece {
   }
 
   // Of all prisms that explain a face the one that gains most is taken, again and again; when all faces are explained,
-  // others for the rest. Samples tell what each gains: booleans would take a hundred times as long.
+  // others for the rest. Samples tell what each gains: booleans would take a hundred times as long, and so the chosen
+  // ones are cut off together.
   CutPrisms PutTogether() const {
     const double least = 10 * ExactVolume * _Volume;
     std::vector<Offer> offers = _Graph.NbFaces() <= MostFaces ? MakeOffers() : std::vector<Offer>();
-    std::vector<bool> isExplained(_Sides.size());
+    std::vector<int> explained(_Sides.size());  // by how many of the chosen ones
     const auto explains = [&](const Offer& offer) {
-      return std::ranges::any_of(offer.explains, [&](std::size_t side) { return !isExplained[side]; });
+      return std::ranges::any_of(offer.explains, [&](std::size_t side) { return explained[side] == 0; });
     };
     CutPrisms found{{}, _Volume};
     TopoDS_Shape rest = _Shape;
+    std::vector<Offer> chosen;  // and still in the rest
     enum { Sides, Rest, Anything } stage = Sides;
     double worth = least;
     int looks = 0, tries = 0;  // at slivers between samples; of prisms that explain nothing
-    for (bool isSampled = false; found.left > least && !EditEffort::IsSpent();) {
+    for (bool isSampled = false; !EditEffort::IsSpent();) {
       if (!isSampled) {
         const Room room(rest);
         for (Offer& offer : offers) Sample(room, offer);
         isSampled = true;
       }
-      Offer* const best = BestOf(offers, [&](const Offer& offer) {
+      Offer* const best = found.left <= least ? nullptr : BestOf(offers, [&](const Offer& offer) {
         return offer.gain > worth && (stage != Sides || _Sides.empty() || explains(offer));
       });
+      // What is little beside the chosen ones may only be what their samples are wrong by.
+      double gain = 0;
+      for (const Offer& offer : chosen) gain += offer.gain;
+      if (!chosen.empty() && (!best || stage == Anything || found.left < Doubtful * gain)) {
+        for (const Offer& refused : CutOff(std::exchange(chosen, {}), rest, found, least)) {
+          for (const std::size_t side : refused.explains) --explained[side];
+          isSampled = false;
+        }
+        continue;
+      }
+      if (found.left <= least) break;
       if (!best) {
         if (!rest.IsSame(_Shape) && ++looks <= MostLooks) {
           isSampled = false;
@@ -161,32 +176,73 @@ class Piece {
         }
         continue;
       }
-      const Offer offer = std::move(*best);
+      Offer offer = std::move(*best);
       offers.erase(offers.begin() + (best - offers.data()));
       if (!offer.isFree) {
         if (ReachesIntoCore(offer.prism)) continue;
         if (stage == Anything && ++tries > MostTries) break;
-        if (!IsFree(offer.prism, least)) continue;
       }
-      for (const std::size_t side : offer.explains) isExplained[side] = true;
-      const TopoDS_Shape solid = offer.prism.Solid(), left = OrNone([&] { return Minus(rest, solid); });
-      const double now = left.IsNull() ? 0 : VolumeOf(left);
-      if (found.left - now <= Doubt * offer.gain + least)  // else the kernel lost more than the prism has
-        found.left = now, rest = left;
-      else
-        found.left -= offer.gain;
-      found.prisms.push_back(offer.prism);
-      const Bnd_Box box = BoxOf(solid);
+      for (const std::size_t side : offer.explains) ++explained[side];
       for (Offer& other : offers)
-        if (!box.IsOut(other.box)) LeaveOut(offer.prism, other);
+        if (!offer.box.IsOut(other.box)) LeaveOut(offer.prism, other);
+      found.left -= offer.gain;
+      chosen.push_back(std::move(offer));
     }
+    for (const Offer& offer : chosen) found.left += offer.gain;  // there was no time left for them
     return found;
+  }
+
+  // Takes prisms off the rest, and hands back those that would cut into the solid. Free forms go one after the other:
+  // the kernel takes long where they lie on each other.
+  std::vector<Offer> CutOff(std::vector<Offer> chosen, TopoDS_Shape& rest, CutPrisms& found, double least) const {
+    std::vector<Offer> refused, plain;
+    const auto cut = [&](std::vector<Offer> offers) { CutTogether(std::move(offers), rest, found, least, refused); };
+    for (Offer& offer : chosen) {
+      if (IsPlain(offer.prism)) {
+        plain.push_back(std::move(offer));
+        continue;
+      }
+      cut(std::exchange(plain, {}));
+      if (EditEffort::IsSpent())
+        found.left += offer.gain, refused.push_back(std::move(offer));
+      else
+        cut({std::move(offer)});
+    }
+    cut(std::move(plain));
+    return refused;
+  }
+  static bool IsPlain(const Prism& prism) {
+    for (TopExp_Explorer edge(prism.profile, TopAbs_EDGE); edge.More(); edge.Next())
+      if (BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Circle) return false;
+    return true;
+  }
+  void CutTogether(std::vector<Offer> chosen, TopoDS_Shape& rest, CutPrisms& found, double least,
+                   std::vector<Offer>& refused) const {
+    const std::vector<bool> areFree = AreFree(chosen, least);
+    std::vector<TopoDS_Shape> solids;
+    double gain = 0;
+    for (std::size_t i = 0; i < chosen.size(); ++i) {
+      found.left += chosen[i].gain;
+      if (areFree[i])
+        solids.push_back(chosen[i].prism.Solid()), gain += chosen[i].gain, found.prisms.push_back(chosen[i].prism);
+      else
+        refused.push_back(std::move(chosen[i]));
+    }
+    if (solids.empty()) return;
+    const TopoDS_Shape left = OrNone([&] { return Minus(rest, solids); });
+    const double now = left.IsNull() ? 0 : VolumeOf(left);
+    if (found.left - now <= Doubt * gain + least)  // else the kernel lost more than the prisms have
+      found.left = now, rest = left;
+    else
+      found.left -= gain;
   }
 
   // Something that lines run through.
   struct Room {
-    explicit Room(const TopoDS_Shape& shape) : rays(shape), box(BoxOf(shape)) {}
-    mutable Rays rays;
+    explicit Room(const TopoDS_Shape& shape) : own(std::in_place, shape), rays(*own), box(BoxOf(shape)) {}
+    Room(Rays& known, const TopoDS_Shape& shape) : rays(known), box(BoxOf(shape)) {}
+    std::optional<Rays> own;
+    Rays& rays;
     Bnd_Box box;
   };
 
@@ -245,17 +301,46 @@ class Piece {
     return std::any_of(_From.core.begin(), _From.core.end(),
                        [&](const gp_Pnt& point) { return prism.Holds(point) && prism.Locate(point) == Prism::Apart; });
   }
-  // Pads inside the prism are no hindrance: they are put on afterwards.
-  bool IsFree(const Prism& prism, double least) const {
-    const TopoDS_Shape common = OrNone([&] { return Overlap(prism.Solid(), _From.solid); });
-    if (common.IsNull()) return false;
-    double inside = VolumeOf(common);
-    for (const Prism& pad : _From.pads) {
-      if (inside <= least) return true;
-      const gp_Pnt foot = InnerPoint(pad.profile);
-      if (prism.Holds(foot) && prism.Holds(foot.Translated(gp_Vec(pad.direction) * pad.depth))) inside -= pad.Volume();
+  // Whether each leaves the solid as it is.
+  std::vector<bool> AreFree(const std::vector<Offer>& offers, double least) const {
+    std::vector<bool> areFree(offers.size(), true);
+    std::vector<TopoDS_Shape> solids;
+    for (const Offer& offer : offers)
+      if (!offer.isFree) solids.push_back(offer.prism.Solid());
+    if (solids.empty()) return areFree;
+    const TopoDS_Shape common = OrNone([&] { return Overlap(_From.solid, solids); });
+    if (common.IsNull()) {
+      const Room room(_From.Through(), _From.solid);
+      for (std::size_t i = 0; i < offers.size(); ++i)
+        areFree[i] = offers[i].isFree || SeemsFree(room, offers[i], least);
+      return areFree;
     }
-    return std::abs(inside) <= least;
+    for (TopExp_Explorer it(common, TopAbs_SOLID); it.More(); it.Next()) {
+      if (VolumeOf(it.Current()) <= least) continue;
+      std::vector<gp_Pnt> places;
+      for (const TopoDS_Face& face : FacesIn(it.Current())) places.push_back(InnerPoint(face));
+      for (std::size_t i = 0; i < offers.size(); ++i)
+        areFree[i] =
+            areFree[i] && (offers[i].isFree || !AreIn(offers[i].prism, places) || IsPadWithin(offers[i].prism, places));
+    }
+    return areFree;
+  }
+  static bool AreIn(const Prism& prism, const std::vector<gp_Pnt>& places) {
+    return std::ranges::all_of(places, [&](const gp_Pnt& place) { return prism.Holds(place); });
+  }
+  // Whether places of the solid are those of a pad inside the prism. Such are no hindrance: they are put on afterwards.
+  bool IsPadWithin(const Prism& prism, const std::vector<gp_Pnt>& places) const {
+    return std::ranges::any_of(_From.pads, [&](const Prism& pad) {
+      const gp_Pnt foot = InnerPoint(pad.profile);
+      return AreIn(pad, places) && AreIn(prism, {foot, foot.Translated(gp_Vec(pad.direction) * pad.depth)});
+    });
+  }
+  // Where the kernel gives no answer, or there is no time left for one.
+  bool SeemsFree(const Room& solid, Offer offer, double least) const {
+    Sample(solid, offer);
+    std::erase_if(offer.samples, [&](const Sampled& sample) { return IsPadWithin(offer.prism, {sample.place}); });
+    Sum(offer);
+    return offer.gain <= least;
   }
   std::vector<Offer> MakeOffers() const {
     std::vector<Offer> offers;

@@ -37,27 +37,28 @@ namespace {
 constexpr double MostSeconds = 5;  // for one boolean
 
 // The kernel widens tolerances of what it is given, unless it is told not to.
-TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const TopoDS_Shape& b) {
+TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others) {
   BRepAlgoAPI_BooleanOperation boolean;
   TopTools_ListOfShape first, second;
-  first.Append(a), second.Append(b);
+  first.Append(a);
+  for (const TopoDS_Shape& other : others) second.Append(other);
   boolean.SetArguments(first);
   boolean.SetTools(second);
   boolean.SetOperation(operation);
   boolean.SetNonDestructive(true);
   BuildInTime(boolean, MostSeconds);
-  if (!boolean.IsDone()) throw KernelFailure("the bodies cannot be combined", {a, b});
+  if (!boolean.IsDone()) throw KernelFailure("the bodies cannot be combined", {a});
   return boolean.Shape();
 }
 
 }  // namespace
 
-TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  return Combine(BOPAlgo_CUT, a, b);
+TopoDS_Shape Minus(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others) {
+  return Combine(BOPAlgo_CUT, a, others);
 }
 
-TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  return Combine(BOPAlgo_COMMON, a, b);
+TopoDS_Shape Overlap(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others) {
+  return Combine(BOPAlgo_COMMON, a, others);
 }
 
 TopoDS_Shape Prism::Solid() const {

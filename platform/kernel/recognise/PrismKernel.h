@@ -30,8 +30,14 @@ Extrusion ExtrusionOf(const Prism& prism, bool adds, const FaceGraph& graph);
 
 double Along(const gp_Pnt& point, const gp_Dir& direction);
 std::pair<double, double> ReachAlong(const TopoDS_Shape& solid, const gp_Dir& direction);  // heights from the origin
-// Pieces stay apart, seams stay, and so does what is given.
-TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b);
-TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b);
+// Pieces stay apart, seams stay, and so does what is given. Of several shapes, which may cross, all count together.
+TopoDS_Shape Minus(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others);
+TopoDS_Shape Overlap(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others);
+inline TopoDS_Shape Minus(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  return Minus(a, std::vector{b});
+}
+inline TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b) {
+  return Overlap(a, std::vector{b});
+}
 
 }  // namespace kernel

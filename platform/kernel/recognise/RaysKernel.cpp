@@ -1,10 +1,12 @@
 #include "RaysKernel.h"
 
+#include <BRepAdaptor_Surface.hxx>
 #include <ElCLib.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
+#include "EditEffort.h"
 #include "FlatRegionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -18,12 +20,18 @@ Rays::Rays(const TopoDS_Shape& shape) {
     Face& one = _Faces.emplace_back();
     one.box = WideBoxOf(face);
     one.crossings = std::make_unique<IntCurvesFace_Intersector>(face, 1e-7);
+    const BRepAdaptor_Surface surface(face, false);
+    const GeomAbs_SurfaceType type = surface.GetType();
+    if (type == GeomAbs_Cylinder) one.straight = surface.Cylinder().Axis().Direction();
+    if (type == GeomAbs_SurfaceOfExtrusion) one.straight = surface.Direction();
+    one.cost = type <= GeomAbs_Torus ? 5e-6 : 5e-5;
     if (const SurfaceForm form = FormOf(face); form.kind == SurfaceKind::Plane)
       one.flat = std::make_unique<Face::Flat>(Face::Flat{form.frame, FlatRegion(face)});
   }
 }
 
 std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
+  constexpr double Parallel = 1e-9;
   constexpr double Same = 1e-6;  // both faces answer for a place on their edge
   std::vector<double> places;
   if (!(from < to)) return places;
@@ -37,6 +45,8 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
       if (side < 0 && place >= from && place <= to) places.push_back(place);
       if (side != 0) continue;  // on the border the kernel tells more exactly
     }
+    if (face.straight && face.straight->IsParallel(line.Direction(), Parallel)) continue;
+    EditEffort::Spend(face.cost);
     face.crossings->Perform(line, from, to);
     for (int i = 1; face.crossings->IsDone() && i <= face.crossings->NbPnt(); ++i)
       places.push_back(face.crossings->WParameter(i));

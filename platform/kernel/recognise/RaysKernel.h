@@ -3,6 +3,7 @@
 #include <IntCurvesFace_Intersector.hxx>
 #include <gp_Lin.hxx>
 #include <memory>
+#include <optional>
 #include <vector>
 
 #include "FlatRegionKernel.h"
@@ -24,7 +25,9 @@ class Rays {
       gp_Ax3 frame;
       FlatRegion region;
     };
-    std::unique_ptr<Flat> flat;  // tells most crossings of a flat face, far sooner
+    std::unique_ptr<Flat> flat;      // tells most crossings of a flat face, far sooner
+    std::optional<gp_Dir> straight;  // along which a wall runs: such lines never cross it
+    double cost = 0;                 // of a line, as work
   };
   std::vector<Face> _Faces;
 };
