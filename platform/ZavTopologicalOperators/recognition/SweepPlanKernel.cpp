@@ -158,6 +158,7 @@ class PlanSearch {
     Cells cells;
     double trouble;  // about how many cuts it needs, whatever lies beside it
     bool isFlawed;   // by a cut: further ones would not help
+    bool isPoor;     // it can be swept, but with a poor mesh
     std::optional<std::vector<Cut>> cuts;
   };
   struct State {
@@ -181,7 +182,9 @@ class PlanSearch {
     const VolumeOutline outline(_Cells.Net(), cells, ownerOf);
     ++_Work;
     for (const VolumeOutline::Face& face : outline.faces) _NbPieces += static_cast<double>(face.pieces.size());
-    return {cells, FindTrouble(outline), IsFlawed(outline), {}};
+    const std::vector<SweepWay> ways = FindSweepWays(_Cells.Net(), outline);
+    const bool isPoor = std::all_of(ways.begin(), ways.end(), [](const SweepWay& way) { return way.grade < Poor; });
+    return {cells, ways.empty() ? FindTrouble(outline) : 0, IsFlawed(outline), isPoor, {}};
   }
 
   // Walls that graze the skin of the solid leave wedges; those that just miss its corners leave edges without length.
@@ -197,8 +200,7 @@ class PlanSearch {
     return std::any_of(lengths.begin(), lengths.end(), [](const auto& each) { return each.second < ShortestEdge; });
   }
 
-  double FindTrouble(const VolumeOutline& outline) const {
-    if (!FindSweepWays(_Cells.Net(), outline).empty()) return 0;
+  static double FindTrouble(const VolumeOutline& outline) {
     std::set<int> onlyEnds;
     for (const VolumeOutline::Face& face : outline.faces)
       if (!face.isFourSided) onlyEnds.insert(face.patch);
@@ -225,11 +227,14 @@ class PlanSearch {
   }
 
   double WorthOf(const std::vector<int>& volumes, const std::vector<bool>& isSwept) const {
-    constexpr double OfVolume = 0.01;
-    double swept = 0;
-    for (size_t i = 0; i < volumes.size(); ++i)
-      if (isSwept[i]) swept += _Cells.SizeOf(_Volumes[volumes[i]].cells);
-    return swept / _Cells.SizeOfAll() - OfVolume * static_cast<double>(volumes.size());
+    constexpr double OfVolume = 0.01, OfPoor = 0.03;
+    double swept = 0, price = 0;
+    for (size_t i = 0; i < volumes.size(); ++i) {
+      const Volume& volume = _Volumes[volumes[i]];
+      if (isSwept[i]) swept += _Cells.SizeOf(volume.cells);
+      price += isSwept[i] && volume.isPoor ? OfPoor : OfVolume;
+    }
+    return swept / _Cells.SizeOfAll() - price;
   }
   void NotePart(const std::vector<int>& volumes) {
     constexpr int MostTried = 200;
