@@ -233,6 +233,12 @@ TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
                120000, 6);
 }
 
+TEST_F(Defeature, TheTopOfANarrowBarStaysBetweenItsChamfers) {
+  options->SetRecognizeChamfers(true), options->SetSelectAllChamferFaces(true);
+  for (const double size : {2.9, 3., 4.})
+    ExpectResult(*Create(Chamfered(Block(10, 70, 20), {EdgeAt{0, 35, 20}, EdgeAt{10, 35, 20}}, size)), 14000, 6);
+}
+
 // One side of the pocket looks like a chamfer, too. Without it the pocket would come through the side of the block, so
 // that only closing the pocket would take off all at once.
 TEST_F(Defeature, WhatChamfersRunAroundStays) {

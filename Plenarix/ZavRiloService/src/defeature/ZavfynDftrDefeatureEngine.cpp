@@ -202,16 +202,22 @@ static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, c
 }
 
 // Where a wall begins to lean, the rounds of its corners part and leave a ledge between them, and so does a corner that
-// gets sharp. It goes with them, unless the caller keeps it. What is left of a floor beside a hole looks alike.
+// gets sharp. It goes with them, unless the caller keeps it. What is left of a floor beside a hole looks alike, and so
+// does the top of a narrow bar between the chamfers that rest on it.
 ZavListPtrZavFace ZavfynDftrDefeatureEngine::WithLedges(const ZavListPtrZavFace& faces) const {
   const ZavBody& body = *_Current->GetBody();
   ZavListPtrZavFace ribbons, around, all = faces;
-  for (ZavFace* face : faces)
-    if (const ZavDeclarativeManifold* feature = _Current->GetLiveBody()->GetDeclarativeManifold(face);
-        feature && feature->IsContextual())
-      ribbons.Append(face);
+  ZavListPtrZavCellManifold supports;
+  for (ZavFace* face : faces) {
+    ZavDeclarativeManifold* feature = _Current->GetLiveBody()->GetDeclarativeManifold(face);
+    if (!feature || !feature->IsContextual()) continue;
+    ribbons.Append(face);
+    if (const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer()) chamfer->GetContextCellManifolds(supports);
+  }
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &body, around);
-  around.Remove(faces);
+  ZavListPtrZavFace known = faces;
+  for (const ZavCellManifold* support : supports) support->GetFaces(known);
+  around.Remove(known);
   for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
     if (IsLedgeBetween(ribbons, *face, body) || IsLedgeBehind(ribbons, *face, body)) all.Append(face);
   return all;
