@@ -2,11 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -245,6 +248,8 @@ TEST_F(Reconstruction, BuildsFeaturesThatCross) {
   const auto across = [&](double radius, double z) {  // a hole through a shaft, along x
     return Turned(scene.Cylinder(0, 0, radius, 80, z - 40), {{0, 0, z}, {0, 1, 0}}, std::numbers::pi / 2);
   };
+  const TopoDS_Shape bored = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCone(25, 22, 14),
+                                             BRepPrimAPI_MakeCylinder(gp_Ax2({-50, 0, 5}, gp::DX()), 5, 100));
   ZavBody* sunk = scene.Joined(scene.Cylinder(44, 30, 2, 30, 14), scene.Cone(44, 30, 2, 6, 4, 36));
   const struct {
     const char* name;
@@ -254,6 +259,7 @@ TEST_F(Reconstruction, BuildsFeaturesThatCross) {
       {"countersunk hole beside another one", scene.Drilled(scene.Cut(Block(), sunk), {{49, 31, 4}})},
       {"hole that touches a step", scene.Cut(Shaft({{29, 16}, {20, 12}, {28, 6}}), across(4, 20))},
       {"hole that cuts a step", scene.Cut(Shaft({{20, 30}, {29, 20}, {20, 12}}), across(4, 47))},
+      {"hole that touches the edge of a cone", ZavBodyOf(scene.factory, bored)},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Poly_Triangulation.hxx>
 #include <Standard_ErrorHandler.hxx>
@@ -15,6 +16,7 @@
 #include <utility>
 
 #include "GuardedKernel.h"
+#include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
 
@@ -95,6 +97,38 @@ class Division {
 
 }  // namespace
 
+// What the kernel makes of a face; with its own orientation. Where its border touches itself that is nothing: then the
+// middles of a grid tell what lies in it.
+static FaceMesh TrianglesOf(const TopoDS_Face& face) {
+  FaceMesh mesh;
+  TopLoc_Location place;
+  if (const Handle(Poly_Triangulation) known = BRep_Tool::Triangulation(face, place); !known.IsNull()) {
+    for (int node = 1; node <= known->NbNodes(); ++node)
+      mesh.points.push_back(known->Node(node).Transformed(place.Transformation()));
+    for (int triangle = 1; triangle <= known->NbTriangles(); ++triangle) {
+      int a = 0, b = 0, c = 0;
+      known->Triangle(triangle).Get(a, b, c);
+      mesh.triangles.push_back({unsigned(a - 1), unsigned(b - 1), unsigned(c - 1)});
+    }
+    return mesh;
+  }
+  constexpr unsigned Steps = 64;
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const auto at = [&](double i, double k) {
+    return PointAt(face, {u1 + i / Steps * (u2 - u1), v1 + k / Steps * (v2 - v1)});
+  };
+  for (unsigned i = 0; i <= Steps; ++i)
+    for (unsigned k = 0; k <= Steps; ++k) {
+      mesh.points.push_back(at(i, k));
+      if (i == Steps || k == Steps || LocateInFace(face, at(i + 0.5, k + 0.5)) > 0) continue;
+      const unsigned corner = i * (Steps + 1) + k, next = corner + Steps + 1;
+      mesh.triangles.push_back({corner, next, next + 1});
+      mesh.triangles.push_back({corner, next + 1, corner + 1});
+    }
+  return mesh;
+}
+
 std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step) {
   const TopoDS_Shape copy = BRepBuilderAPI_Copy(solid, false, false).Shape();  // the solid itself keeps no triangles
   try {
@@ -108,18 +142,11 @@ std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step)
   TopExp::MapShapes(copy, TopAbs_FACE, faces);
   std::vector<FaceMesh> meshes;
   for (int i = 1; i <= faces.Extent(); ++i) {
-    TopLoc_Location place;
-    const Handle(Poly_Triangulation) triangles = BRep_Tool::Triangulation(TopoDS::Face(faces(i)), place);
-    if (triangles.IsNull()) throw KernelFailure("a face cannot be meshed", {solid});
-    FaceMesh& mesh = meshes.emplace_back();
-    for (int node = 1; node <= triangles->NbNodes(); ++node)
-      mesh.points.push_back(triangles->Node(node).Transformed(place.Transformation()));
-    for (int triangle = 1; triangle <= triangles->NbTriangles(); ++triangle) {
-      int a = 0, b = 0, c = 0;
-      triangles->Triangle(triangle).Get(a, b, c);
-      if (faces(i).Orientation() == TopAbs_REVERSED) std::swap(b, c);
-      mesh.triangles.push_back({unsigned(a - 1), unsigned(b - 1), unsigned(c - 1)});
-    }
+    const TopoDS_Face& face = TopoDS::Face(faces(i));
+    FaceMesh& mesh = meshes.emplace_back(TrianglesOf(face));
+    if (mesh.triangles.empty()) throw KernelFailure("a face cannot be meshed", {solid});
+    if (face.Orientation() == TopAbs_REVERSED)
+      for (auto& [first, second, third] : mesh.triangles) std::swap(second, third);
     Division(mesh, 1.1 * step).Run();
   }
   return meshes;
