@@ -302,6 +302,23 @@ TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {
   ExpectResult(*Create(across), Volume(across), FaceCount(across));
   options->SetHoleRadiusInterval(0, 7);
   ExpectResult(*Create(across), Volume(bevelled), FaceCount(bevelled));
+
+  // And where the wider one is open at a side, runs into another, or has a groove across it.
+  const auto stepped = [&](ZavBody* body, double x) {
+    return Cut(Drilled(body, {{x, 20, 1.5}}), Cylinder(x, 20, 5, 10, 6));
+  };
+  ZavBody* small = Block(40, 40, 10);
+  ZavBody* groove = Block({-1, 19, 8}, {41, 21, 11});
+  struct Case {
+    ZavBody *body, *without;
+  };
+  for (const auto& [body, without] : {Case{stepped(small, 4), small}, Case{stepped(stepped(small, 16), 24), small},
+                                      Case{Cut(stepped(small, 20), groove), Cut(small, groove)}}) {
+    options->SetHoleRadiusInterval(0, 2);
+    ExpectResult(*Create(body), Volume(body), FaceCount(body));
+    options->SetHoleRadiusInterval(0, 6);
+    ExpectResult(*Create(body), Volume(without), FaceCount(without));
+  }
 }
 
 TEST_F(Defeature, TheBoreOfATubeIsNoHole) {

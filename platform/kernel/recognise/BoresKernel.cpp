@@ -17,29 +17,37 @@ inline namespace kernel {
 
 namespace {
 
-// Whether a hole ends at a step of a wider hollow around its axis: together they are one. A groove, which ends at
-// another step, belongs to none.
+bool OnAxis(const SurfaceForm& form, const gp_Ax1& axis) {
+  return form.frame.Direction().IsParallel(axis.Direction(), SmoothAngle) &&
+         gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
+}
+
+// Whether a wall is that of a groove, which ends at another step, too.
+bool IsOfGroove(const FaceGraph& graph, int wall, int step) {
+  return std::ranges::any_of(graph.LinksOf(wall), [&](int link) {
+    const int other = graph.Across(link, wall);
+    return other >= 0 && other != step && KindOfEdge(graph, link) == EdgeKind::Concave;
+  });
+}
+
+// Whether a hole ends at a step of a wider hollow around its axis: together they are one. The hollow may be open at a
+// side, or run into others of its kind. A groove belongs to none.
 bool EndsAtStep(const FaceGraph& graph, const FormFeature& hole) {
-  const auto isOwn = [&](int face) {
-    return std::ranges::any_of(hole.faces, [&](const TopoDS_Face& own) { return own.IsSame(graph.Face(face)); });
-  };
-  const auto isGroove = [&](int wall, int step) {
-    return std::ranges::any_of(graph.LinksOf(wall), [&](int link) {
-      const int other = graph.Across(link, wall);
-      return other >= 0 && other != step && KindOfEdge(graph, link) == EdgeKind::Concave;
-    });
-  };
   const auto isStep = [&](const std::vector<TopoDS_Face>& end) {
     if (end.size() != 1 || FormOf(end[0]).kind != SurfaceKind::Plane) return false;
     const int step = graph.FindFace(end[0]);
-    return std::ranges::all_of(graph.LinksOf(step), [&](int link) {
+    bool isAround = false;
+    for (int link : graph.LinksOf(step)) {
       const int other = graph.Across(link, step);
-      if (other < 0 || isOwn(other)) return other >= 0;
+      if (other < 0) return false;
+      if (KindOfEdge(graph, link) == EdgeKind::Convex) continue;
       const SurfaceForm form = FormOf(graph.Face(other));
-      return form.kind == SurfaceKind::Cylinder && KindOfEdge(graph, link) == EdgeKind::Concave &&
-             !isGroove(other, step) && gp_Lin(hole.axis).Distance(form.frame.Location()) <= LengthTolerance &&
-             form.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle);
-    });
+      if (form.kind != SurfaceKind::Cylinder || KindOfEdge(graph, link) != EdgeKind::Concave ||
+          IsOfGroove(graph, other, step) || !form.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle))
+        return false;
+      isAround |= OnAxis(form, hole.axis);
+    }
+    return isAround;
   };
   return hole.kind == FormKind::Hole && (isStep(hole.bases) || isStep(hole.exits));
 }
@@ -47,11 +55,13 @@ bool EndsAtStep(const FaceGraph& graph, const FormFeature& hole) {
 class BoreFinder {
  public:
   BoreFinder(const FaceGraph& graph, const std::vector<FormFeature>& forms)
-      : _Graph(graph), _Walls(graph.NbFaces()), _Groups(graph.NbFaces()) {
+      : _Graph(graph), _Walls(graph.NbFaces()), _IsDrilled(graph.NbFaces()), _Groups(graph.NbFaces()) {
     std::vector<bool> isKnown(graph.NbFaces(), false);
-    for (const FormFeature& form : forms)
-      if (form.kind == FormKind::Hole && !EndsAtStep(graph, form))
-        for (const TopoDS_Face& face : form.faces) isKnown[graph.FindFace(face)] = true;
+    for (const FormFeature& form : forms) {
+      if (form.kind != FormKind::Hole) continue;
+      std::vector<bool>& own = EndsAtStep(graph, form) ? _IsDrilled : isKnown;
+      for (const TopoDS_Face& face : form.faces) own[graph.FindFace(face)] = true;
+    }
     for (int face = 0; face < graph.NbFaces(); ++face) {
       _Forms.push_back(FormOf(graph.Face(face)));
       _Walls[face] = !isKnown[face] && IsHollow(face);
@@ -81,7 +91,6 @@ class BoreFinder {
 
   bool IsHollow(int face) const;
   bool OnOneAxis(int face, int other) const;
-  bool IsAround(const SurfaceForm& form, const gp_Ax1& axis) const;
   void JoinStepOrBottom(int face);
   void JoinOpenBottom(int face);
   std::optional<FormFeature> BoreOf(const std::vector<int>& faces);
@@ -94,7 +103,8 @@ class BoreFinder {
 
   const FaceGraph& _Graph;
   std::vector<SurfaceForm> _Forms;
-  std::vector<bool> _Walls;  // round ones that are hollow
+  std::vector<bool> _Walls;      // round ones that are hollow
+  std::vector<bool> _IsDrilled;  // through the floor of a wider hole
   Groups _Groups;
   int _Name = -1;  // of the group that is looked at
 };
@@ -108,13 +118,8 @@ bool BoreFinder::IsHollow(int face) const {
   return (from - axis * from.Dot(axis)).Dot(gp_Vec(OutwardNormal(_Graph.Face(face), inside))) < 0;
 }
 
-bool BoreFinder::IsAround(const SurfaceForm& form, const gp_Ax1& axis) const {
-  return form.frame.Direction().IsParallel(axis.Direction(), SmoothAngle) &&
-         gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
-}
-
 bool BoreFinder::OnOneAxis(int face, int other) const {
-  return IsAround(_Forms[face], _Forms[other].frame.Axis());
+  return OnAxis(_Forms[face], _Forms[other].frame.Axis());
 }
 
 // A flat or spherical face that touches nothing but walls around one axis.
@@ -136,7 +141,7 @@ void BoreFinder::JoinStepOrBottom(int face) {
 }
 
 // The floor of a hole that is open at a side, or of holes that run into each other: these go together, as the walls of
-// one would go on through the body without it.
+// one would go on through the body without it. What is drilled through the floor around the same axis is one with them.
 void BoreFinder::JoinOpenBottom(int face) {
   const SurfaceForm& form = _Forms[face];
   if (form.kind != SurfaceKind::Plane) return;
@@ -154,9 +159,12 @@ void BoreFinder::JoinOpenBottom(int face) {
       return;
     walls.push_back(other);
   }
-  for (int wall : walls)  // the side of a groove in a bore is none
-    if (std::ranges::any_of(beyond, [&](int other) { return OnOneAxis(wall, other); })) return;
+  std::erase_if(
+      beyond, [&](int other) { return std::ranges::none_of(walls, [&](int wall) { return OnOneAxis(wall, other); }); });
+  if (!beyond.empty() && std::ranges::any_of(walls, [&](int wall) { return IsOfGroove(_Graph, wall, face); })) return;
   for (int wall : walls) _Groups.Join(face, wall);
+  for (int drilled : beyond)
+    if (_Walls[drilled]) _Groups.Join(face, drilled);
 }
 
 // How far an edge leads around an axis.
@@ -307,11 +315,14 @@ bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
 }
 
 std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces) {
-  const auto wall =
-      std::ranges::find_if(faces, [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder && _Walls[face]; });
-  if (wall == faces.end()) return {};
+  const auto widthOf = [&](int face) {
+    return _Forms[face].kind == SurfaceKind::Cylinder && _Walls[face] ? _Forms[face].radius : 0;
+  };
+  const auto wall = std::ranges::max_element(faces, {}, widthOf);
+  if (widthOf(*wall) <= 0) return {};
   _Name = _Groups.Find(*wall);
-  if (!IsOpenAtOneSide(faces, *wall)) return {};
+  const bool isDrilled = std::ranges::any_of(faces, [&](int face) { return _IsDrilled[face]; });
+  if (!isDrilled && !IsOpenAtOneSide(faces, *wall)) return {};
   const gp_Ax1 axis = _Forms[*wall].frame.Axis();
   const auto heightOf = [&](const gp_Pnt& point) {
     return gp_Vec(axis.Location(), point).Dot(gp_Vec(axis.Direction()));
