@@ -1,5 +1,8 @@
+#include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
 
+#include <Standard_DomainError.hxx>
+#include <Standard_OutOfRange.hxx>
 #include <csignal>
 #include <cstdlib>
 #include <stdexcept>
@@ -7,6 +10,7 @@
 #include <vector>
 
 #include "CrashGuard.h"
+#include "GuardedKernel.h"
 #include "ResultKernel.h"
 #include "ZavHostProcess.h"
 
@@ -113,6 +117,12 @@ TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {
   };
   EXPECT_THROW(SurvivesCrash(endless, 0.05), KernelFailure);
   EXPECT_TRUE(SurvivesCrash([] {}, 0.05));
+}
+
+// Wherever the library goes on by another way.
+TEST(KernelFaults, OfCallersFailTheTest) {
+  EXPECT_NONFATAL_FAILURE(Heed(Standard_OutOfRange("third of two")), "third of two");
+  Heed(Standard_DomainError("two lines that do not meet"));  // an answer
 }
 
 }  // namespace

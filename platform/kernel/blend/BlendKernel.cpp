@@ -179,8 +179,7 @@ std::optional<KernelResult> TryOnce(const TopoDS_Shape& solid, const std::vector
     Load(maker, ribbons);
     if (auto result = Built(maker, solid, &refusal.runsThroughOthers)) return result;
     if (refusal.faulty.empty()) refusal.faulty = FaultyEdges(maker);
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
+  } catch (const Standard_Failure&) {  // faults of the builder among them
   }
   return {};
 }

@@ -187,8 +187,7 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
     if (NewFacesAreSound(result.shape, merged.shape) &&
         std::ranges::all_of(FacesExchanged(result.shape, merged.shape).come, IsValid))
       result.Then(merged);
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
+  } catch (const Standard_Failure&) {  // faults of the kernel's own merger among them
   }
 }
 
