@@ -170,12 +170,13 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
   for (const Volume& volume : pieces->volumes) known.Append(volume.after);
   for (Volume& volume : pieces->volumes)
     if (volume.after.IsEmpty()) volume.after = FindByWalls(volume, known), known.Append(volume.after);
+  std::unordered_map<const ZavFace*, size_t> firstAt;
+  std::map<std::pair<size_t, size_t>, Faces> walls;
   for (size_t i = 0; i < pieces->volumes.size(); i++)
-    for (size_t j = i + 1; j < pieces->volumes.size(); j++) {
-      const Volume &one = pieces->volumes[i], &other = pieces->volumes[j];
-      const Faces walls = FacesOf(*one.before).Intersection(FacesOf(*other.before));
-      if (!walls.IsEmpty()) pieces->contacts.push_back({&one, &other, walls});
-    }
+    for (ZavFace* face : FacesOf(*pieces->volumes[i].before))
+      if (const auto [first, isNew] = firstAt.try_emplace(face, i); !isNew) walls[{first->second, i}].Append(face);
+  for (const auto& [pair, shared] : walls)
+    pieces->contacts.push_back({&pieces->volumes[pair.first], &pieces->volumes[pair.second], shared});
   _Pieces = std::move(pieces);
   return *_Pieces;
 }
