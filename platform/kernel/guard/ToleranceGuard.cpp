@@ -22,8 +22,9 @@ static std::vector<double> TolerancesOf(const TopTools_IndexedMapOfShape& vertic
 }
 
 ToleranceGuard::ToleranceGuard(const TopoDS_Shape& input) {
-  TopExp::MapShapes(input, TopAbs_VERTEX, _Vertices);
   TopExp::MapShapes(input, TopAbs_EDGE, _Edges);
+  for (int i = 1; i <= _Edges.Extent(); i++)  // each edge once: a solid is asked for its corners twice as long
+    for (TopoDS_Iterator end(_Edges(i)); end.More(); end.Next()) _Vertices.Add(end.Value());
   _Were = TolerancesOf(_Vertices, _Edges);
 }
 

@@ -693,7 +693,15 @@ static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Edge& one, c
 static void WidenRoughCorners(const TopoDS_Face& face) {
   constexpr int Most = 4;
   constexpr double Wider = 1.3;
+  const auto isRough = [](const TopoDS_Edge& edge) {
+    return BRep_Tool::Tolerance(TopExp::FirstVertex(edge)) > Rough;
+  };
   for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    bool hasRough = false;
+    for (TopoDS_Iterator edge(wire.Value()); edge.More() && !hasRough; edge.Next())
+      hasRough = isRough(TopoDS::Edge(edge.Value().Oriented(TopAbs_FORWARD))) ||
+                 isRough(TopoDS::Edge(edge.Value().Oriented(TopAbs_REVERSED)));
+    if (!hasRough) continue;
     TopTools_IndexedDataMapOfShapeListOfShape corners;
     TopExp::MapShapesAndAncestors(wire.Value(), TopAbs_VERTEX, TopAbs_EDGE, corners);
     for (int i = 1; i <= corners.Extent(); i++) {
