@@ -128,15 +128,6 @@ bool Slides(const TopoDS_Face& face, const gp_Trsf& motion) {
   return gp_Pnt(motion.TranslationPart()).Distance(AcrossPlane(face, motion).TranslationPart()) >= LengthTolerance;
 }
 
-// A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is left.
-std::optional<KernelResult> MoveAcross(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                       const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
-  if (motion.Form() != gp_Translation || IsSkin(solid) || !AreOnOnePlane(faces)) return {};
-  if (!Slides(faces[0], motion)) return {};
-  const gp_Trsf across = AcrossPlane(faces[0], motion);
-  return OrNone([&] { return std::optional(MoveFaces(solid, faces, across, true, bevels)); });
-}
-
 // The planes of flat faces that shift; nothing when these are too many, or others shift as well.
 FaceGroups PlanesOf(const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
   constexpr size_t FEW = 3;
@@ -176,10 +167,12 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
 }
 
 // Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
-// other, and where that matters in either order.
+// other, and where that matters in either order. A plane is the same wherever it slides along itself: neighbours that
+// cannot follow that way may follow what is left.
 std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups planes, bool areApart,
                                          const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
-  if (planes.size() < 2) return {};
+  const bool isOne = planes.size() == 1;
+  if (planes.empty() || (isOne && (IsSkin(solid) || !Slides(planes[0][0], motion)))) return {};
   for (const bool isTurned : {false, true}) {
     if (isTurned && areApart) break;
     if (isTurned) std::ranges::reverse(planes);
@@ -261,7 +254,6 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   } catch (const KernelFailure&) {
     const auto moveEased = [&](const auto& ease) { return MoveEased(solid, faces, motion, onlyOrderly, bevels, ease); };
     if (auto result = moveEased([&] { return WithoutSeams(solid, SeamsOfRoundsBeside(solid, faces)); })) return *result;
-    if (auto result = MoveAcross(solid, faces, motion, bevels)) return *result;
     if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;

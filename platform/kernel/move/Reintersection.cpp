@@ -1,7 +1,6 @@
 #include "Reintersection.h"
 
 #include <BRepCheck_Analyzer.hxx>
-#include <BRepExtrema_DistShapeShape.hxx>
 #include <BRepTools.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -531,34 +530,6 @@ static bool SweepsOverOthers(FaceChanges& changes) {
   return false;
 }
 
-// Whether a flat face has run on farther beside its old place than its way explains: behind a ledge that it got past,
-// it shaves the next wall.
-bool Reintersection::ShavesOthers(const KernelResult& result) const {
-  constexpr double Most = 1.5;  // times the way: beside walls that lean by 45 degrees
-  for (const auto& [face, change] : changes.All()) {
-    const TopoDS_Face& old = changes.graph.Face(face);
-    if (!IsFlat(old)) continue;
-    TopTools_IndexedMapOfShape corners;
-    double way = 0;
-    for (TopExp_Explorer it(old, TopAbs_VERTEX); it.More(); it.Next()) {
-      const gp_Pnt corner = BRep_Tool::Pnt(TopoDS::Vertex(it.Current()));
-      way = std::max(way, corner.Distance(change.carry(corner)));
-    }
-    std::vector<gp_Pnt> known;  // those that it gets where nothing crosses it
-    for (TopExp_Explorer it(_Work.Next().Find(old), TopAbs_VERTEX); it.More(); it.Next())
-      known.push_back(BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
-    for (const TopoDS_Face& image : ImagesOf(std::vector{old}, *result.history))
-      TopExp::MapShapes(image, TopAbs_VERTEX, corners);
-    for (int i = 1; i <= corners.Extent(); i++) {
-      const gp_Pnt point = BRep_Tool::Pnt(TopoDS::Vertex(corners(i)));
-      if (std::ranges::none_of(known, [&](const gp_Pnt& each) { return each.Distance(point) < LengthTolerance; }) &&
-          BRepExtrema_DistShapeShape(corners(i), old).Value() > Most * way + LengthTolerance)
-        return true;
-    }
-  }
-  return false;
-}
-
 // The solid with what its new faces have gained and lost.
 std::optional<KernelResult> Reintersection::WithCells() const {
   std::vector<TopoDS_Face> crossed;
@@ -571,8 +542,7 @@ std::optional<KernelResult> Reintersection::WithCells() const {
   if (!space.gained.IsNull() && side >= 0) result.Then(Boolean(BooleanKind::Union, result.shape, space.gained));
   if (!space.lost.IsNull() && side <= 0) result.Then(Boolean(BooleanKind::Difference, result.shape, space.lost));
   NoteWhereTheyWent(result, _Work.Next(), *space.history);
-  const bool isGood =
-      ChangeIsSound(_Solid, result.shape) && !FallsApart(result) && IsPlausible(result) && !ShavesOthers(result);
+  const bool isGood = ChangeIsSound(_Solid, result.shape) && !FallsApart(result) && IsPlausible(result);
   return isGood ? std::optional(result) : std::nullopt;
 }
 

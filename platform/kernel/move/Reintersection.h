@@ -53,7 +53,6 @@ class Reintersection {
   // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
-  bool LosesCorners() const { return !_Work.LostCorners().empty(); }
   // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
   bool SlidesPastCorners();
   bool IsOpen() const {
@@ -84,7 +83,6 @@ class Reintersection {
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
   bool LeavesMouths() const;
-  bool ShavesOthers(const KernelResult& result) const;
   std::optional<KernelResult> WithCells() const;
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;

@@ -139,43 +139,6 @@ TopoDS_Face FilledFace(FaceChanges& changes, int index, const std::map<int, Roun
   return TopoDS::Face(filled);
 }
 
-// Whether what stands on a face has no hollow of its own, which has to stay free.
-bool StandsSolid(const FaceGraph& graph, int foot) {
-  std::set<int> standing;
-  std::vector<int> next = {foot};
-  while (!next.empty()) {
-    const int face = next.back();
-    next.pop_back();
-    for (int link : graph.LinksOf(face)) {
-      const int other = graph.Across(link, face);
-      const double bend = BendAt(graph, link);
-      if (face == foot ? bend > 0 : other == foot) continue;
-      if (face != foot && bend < -SmoothAngle) return false;
-      if (standing.insert(other).second) next.push_back(other);
-    }
-  }
-  return true;
-}
-
-// What of a prism lies free above its face: not within what stands on that.
-KernelResult FreeSpace(const TopoDS_Shape& prism, const TopoDS_Shape& solid, const TopoDS_Face& face) {
-  KernelResult free = Boolean(BooleanKind::Difference, prism, solid);
-  const gp_Pln plane = BRepAdaptor_Surface(face, false).Plane();
-  const auto standsOnFace = [&](const TopoDS_Shape& piece) {
-    for (TopExp_Explorer it(piece, TopAbs_FACE); it.More(); it.Next()) {
-      const gp_Pnt inside = PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())));
-      if (plane.Distance(inside) < Precision::Confusion() && LocateInFace(face, inside) < 0) return true;
-    }
-    return false;
-  };
-  std::vector<TopoDS_Shape> pieces;
-  for (TopExp_Explorer piece(free.shape, TopAbs_SOLID); piece.More(); piece.Next())
-    if (standsOnFace(piece.Current())) pieces.push_back(piece.Current());
-  if (pieces.size() != 1) throw KernelFailure("There is no simple region.", {face});
-  free.shape = pieces.front();
-  return free;
-}
-
 // Whether a corner of a face only divides its border with one neighbour.
 bool LiesOnOneWall(const FaceGraph& graph, int face, const TopoDS_Vertex& corner) {
   std::set<int> beside;
@@ -185,15 +148,14 @@ bool LiesOnOneWall(const FaceGraph& graph, int face, const TopoDS_Vertex& corner
   return beside.size() == 1;
 }
 
-SweptPrism PrismOver(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Face& face,
-                     const TopoDS_Face& filled, const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
+SweptPrism PrismOver(const FaceGraph& graph, const TopoDS_Face& face, const TopoDS_Face& filled,
+                     const std::map<int, RoundEnd>& ends, const gp_Vec& way) {
   const bool grows = way.Dot(OutwardNormal(face, InnerParameter(face))) > 0,
              isWhole = face.NbChildren() == filled.NbChildren();
   if (!grows && !isWhole) throw KernelFailure("There is no simple region.", {face});
   BRepPrimAPI_MakePrism prism(filled, way);
   KernelResult region;
   region.shape = MeasureVolume(prism.Shape()).amount < 0 ? prism.Shape().Reversed() : prism.Shape();
-  if (!isWhole && !StandsSolid(graph, graph.FindFace(face))) region = FreeSpace(region.shape, solid, face);
   FitRegion(region, ends, way);
   SweptPrism swept{{region.shape, grows ? BooleanKind::Union : BooleanKind::Difference}, {}, {}};
   const auto note = [&](const TopoDS_Shape& cell, const TopoDS_Shape& last) {
@@ -227,28 +189,6 @@ TopoDS_Shape WithoutCrowns(TopoDS_Shape space, const FaceGraph& graph, int side,
     if (std::ranges::none_of(cone.faces, isBeside)) continue;
     const gp_Pnt inside = PointAt(cone.end, InnerParameter(cone.end));
     space = Boolean(BooleanKind::Difference, space, SpaceAbove({inside, OutwardNormal(cone.end, inside)}, solid)).shape;
-  }
-  return space;
-}
-
-// What begins behind an upright wall beside the side is not part of it, though it may reach up as high.
-TopoDS_Shape WithoutWhatIsBehindWalls(TopoDS_Shape space, FaceChanges& changes, int side, const TopoDS_Shape& solid) {
-  const TopoDS_Face& face = changes.graph.Face(side);
-  for (int link : changes.graph.LinksOf(side)) {
-    const int beside = changes.graph.Across(link, side);
-    if (changes.OldSheetOf(beside).Type() != GeomAbs_Plane ||
-        !RunsAlong(changes.OldSheetOf(beside), *changes.Of(side)->motion))
-      continue;
-    const TopoDS_Face& wall = changes.graph.Face(beside);
-    const gp_Pnt inside = PointAt(wall, InnerParameter(wall));
-    const gp_Pln plane(inside, OutwardNormal(wall, inside));
-    const auto isBehind = [&](const gp_Pnt& point) {
-      return gp_Vec(inside, point).Dot(plane.Axis().Direction()) > LengthTolerance;
-    };
-    bool isInFront = true;
-    for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More() && isInFront; corner.Next())
-      isInFront = !isBehind(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())));
-    if (isInFront) space = Boolean(BooleanKind::Difference, space, SpaceAbove(plane, solid)).shape;
   }
   return space;
 }
@@ -290,8 +230,7 @@ std::optional<SweptPrism> CutFromOutside(FaceChanges& changes, int index, const 
   for (int other = 0; other < changes.graph.NbFaces(); other++)
     if (!changes.Of(other) && (OnSameSurface(changes.graph.Face(other), face) || isGround(other))) return {};
   if (!HasNothingAbove(solid, plane)) return {};
-  const TopoDS_Shape space = WithoutWhatIsBehindWalls(SpaceAbove(aim, solid), changes, index, solid);
-  SweptPrism cut{{WithoutCrowns(space, changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
+  SweptPrism cut{{WithoutCrowns(SpaceAbove(aim, solid), changes.graph, index, solid), BooleanKind::Difference}, {}, {}};
   for (TopExp_Explorer it(cut.space.region, TopAbs_FACE); it.More(); it.Next())
     if (aim.Distance(PointAt(TopoDS::Face(it.Current()), InnerParameter(TopoDS::Face(it.Current())))) < LengthTolerance)
       cut.next.Bind(face, it.Current());
@@ -310,7 +249,7 @@ std::vector<SweptPrism> SweptPrisms(FaceChanges& changes, const TopoDS_Shape& so
     const gp_Vec way = change.motion->TranslationPart();
     std::optional<SweptPrism> prism = filled.IsNull()
                                           ? CutFromOutside(changes, index, solid)
-                                          : std::optional(PrismOver(solid, changes.graph, face, filled, ends, way));
+                                          : std::optional(PrismOver(changes.graph, face, filled, ends, way));
     if (!prism) prism = SpaceBetweenWalls(changes, index);
     if (!prism) return {};
     prisms.emplace_back(way.Dot(gp_Vec(MeasureArea(face).centre.XYZ())), *prism);

@@ -41,7 +41,6 @@
 #include "PartKernel.h"
 #include "Patience.h"
 #include "RemovalCheck.h"
-#include "SeamsAcrossKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
@@ -192,21 +191,6 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
     groups = left;
   }
   return groups;
-}
-
-// The gap of connected faces that a seam has to cross.
-std::optional<KernelResult> RemoveBetweenSeams(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  KernelResult result = WithSeamsAcross(solid, faces);
-  if (result.shape.IsSame(solid)) return {};
-  FaceNet net(result.shape);
-  Group group;
-  for (const TopoDS_Face& face : ImagesOf(faces, *result.history)) group.faces.push_back(net.FindFace(face));
-  KernelResult closed;
-  bool tidy = false;
-  if (!CloseAll(net, {group}, false, *closed.history, tidy).empty()) return {};
-  closed.shape = net.Solid();
-  result.Then(closed);
-  return result;
 }
 
 constexpr double PATIENCE = 1.2;  // seconds: what the kernel's remover can do takes less than one, the rest minutes
@@ -366,11 +350,6 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
     for (int index : group.faces) {
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? given[index] : TopoDS::Face(images.First()));
-    }
-    if (const auto removed = group.isBlocked ? std::nullopt : RemoveBetweenSeams(steps.shape, now)) {
-      steps.Then(*removed);
-      tidy = false;
-      continue;
     }
     const bool isHopeless = group.isBlocked || EditEffort::Worked() > end || HasNoEnd(net, group);
     const auto byKernel = [&] { return RemoveNearby(steps.shape, now); };
