@@ -1715,6 +1715,26 @@ TEST(MoveFaces, LeaveWhatStandsBehindLeaningCorners) {
       IsSolid(MoveFaces(whole, {FaceAt(whole, 10, 20, 5)}, Shift(0, -9, 0)).shape, Volume(cut), FaceCount(cut)));
 }
 
+// The side of a moulded body leans, the foot below it doesn't: that keeps its flat top where the side gets past it.
+TEST(MoveFaces, LeaveAFootFlatThatComesOutBelowALeaningSide) {
+  const TopoDS_Shape foot = BRepPrimAPI_MakeBox(gp_Pnt(5, 5, 0), gp_Pnt(25, 15, 2)).Solid();
+  const auto moulded = [&](double side) {  // where it is at the parting line
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [y, z] : std::vector<std::pair<double, double>>{{1, 2}, {0, 6}, {1, 12}, {side - 1, 12}})
+      outline.Add(gp_Pnt(0, y, z));
+    if (side == 20) outline.Add(gp_Pnt(0, 20, 6));
+    outline.Add(gp_Pnt(0, side == 20 ? 19 : side + 2. / 3, 2));
+    outline.Close();
+    const TopoDS_Shape body =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(30, 0, 0)).Shape();
+    return ToSolid(Boolean(BooleanKind::Union, body, foot).shape).shape;
+  };
+  const TopoDS_Shape whole = moulded(20), cut = moulded(12);
+  const gp_Vec way = gp_Vec(0, 6, 1) * (-8 * 6 / 37.);  // square to the side
+  const TopoDS_Shape result = MoveFaces(whole, {FaceAt(whole, 15, 19.5, 9)}, Shift(0, way.Y(), way.Z())).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(cut), FaceCount(cut)));
+}
+
 // The slab comes down over a bar with round edges, which bends under it: the border between the rounds is an ellipse.
 TEST(MoveFaces, CutArcsDownToAnyRemnant) {
   BRepBuilderAPI_MakePolygon outline;

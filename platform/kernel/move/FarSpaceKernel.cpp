@@ -139,8 +139,10 @@ std::vector<TopoDS_Shape> BehindGaps(FaceChanges& changes, const TopoDS_Shape& s
   for (TopExp_Explorer it(gaps, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& ground = TopoDS::Face(it.Current());
     const gp_Pnt2d inside = InnerParameter(ground);
-    if (OutwardNormal(ground, inside).Dot(depth.Normalized()) > FACING && space.Locate(PointAt(ground, inside)) < 0)
-      hidden.push_back(BRepPrimAPI_MakePrism(ground, depth).Shape());
+    const gp_Vec down = OutwardNormal(ground, inside);  // square to the ground: its sides need not lean with the face
+    const double facing = down.Dot(depth.Normalized());
+    if (facing > FACING && space.Locate(PointAt(ground, inside)) < 0)
+      hidden.push_back(BRepPrimAPI_MakePrism(ground, down * (depth.Magnitude() / facing)).Shape());
   }
   return hidden;
 }
