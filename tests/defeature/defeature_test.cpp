@@ -500,9 +500,14 @@ TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
   const auto op = Create(cap);
   ExpectResult(*op, 22112, 11);
   const auto filter = ZavCreateDefeatureDraftSelectionFilter();
-  filter->SetPullingDirection({0, 0, 1}, 180);
   op->AppendSelectionFilter(filter.get());
-  ExpectResult(*op, 22112, 11);
+  for (const double up : {1, -1})
+    for (const double tolerance : {1, 180}) {
+      filter->SetPullingDirection({0, 0, up}, tolerance);
+      ExpectResult(*op, 22112, 11);
+    }
+  filter->SetPullingDirection({1, 0, 0}, 5);
+  ExpectResult(*op, Volume(cap), 11);
 }
 
 // Few small walls tell where a mould opens when they go around something.

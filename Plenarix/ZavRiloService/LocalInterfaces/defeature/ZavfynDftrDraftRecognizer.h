@@ -1,4 +1,6 @@
 #pragma once
+#include <vector>
+
 #include "ZavfynDftrFeatureRecognizer.h"
 
 // Walls that lean for a mould. They are not taken off but put upright.
@@ -12,6 +14,8 @@ class ZavfynDftrDraftRecognizer : public ZavfynDftrFeatureRecognizer {
   bool MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b, ZavFacePairing pairing) const override;
 
  private:
+  ZavMathDirection GetPull(const ZavDraftManifold& draft) const;
+  std::vector<const ZavDraftManifold*> GetOtherSides(const ZavDraftManifold& draft) const;
   bool IsRejected(const ZavDraftManifold& draft) const;
   bool IsHeldByFillet(const ZavDraftManifold& draft) const;
 };

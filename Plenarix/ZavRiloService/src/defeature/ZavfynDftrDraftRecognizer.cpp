@@ -31,6 +31,40 @@ void ZavfynDftrDraftRecognizer::Recognize() {
   }
 }
 
+// A wall that leans outwards was pulled the other way.
+ZavMathDirection ZavfynDftrDraftRecognizer::GetPull(const ZavDraftManifold& draft) const {
+  const bool isReversed =
+      draft.GetDraftAngle() < 0 && GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::DraftFiltering] >= 4;
+  return isReversed ? -draft.GetPullingDirection() : draft.GetPullingDirection();
+}
+
+// Behind a thin wall whose sides lean alike. They were pulled in opposite directions, but turn about the same faces:
+// with just one of them upright, the wall would not keep its thickness.
+std::vector<const ZavDraftManifold*> ZavfynDftrDraftRecognizer::GetOtherSides(const ZavDraftManifold& draft) const {
+  Faces own;
+  draft.GetFaces(own);
+  const auto isBehind = [&](const Faces& faces) {
+    return std::any_of(own.begin(), own.end(), [&](const ZavFace* face) {
+      return std::ranges::any_of(GetWorkBody().GetWalls().GetOppositeFaces(face), [&](const auto& wall) {
+        return wall.pairing == ZavFacePairing::Offset && faces.Contains(wall.face);
+      });
+    });
+  };
+  ZavListPtrZavDeclarativeManifold features;
+  GetWorkBody().GetLiveBody()->GetDeclarativeManifolds(features);
+  std::vector<const ZavDraftManifold*> sides;
+  for (ZavDeclarativeManifold* feature : features) {
+    const ZavDraftManifold* other = feature->GetAsDraftManifold();
+    if (!other || std::abs(other->GetDraftAngle() + draft.GetDraftAngle()) > Context::AngleTolerance ||
+        other->GetNeutralCellManifolds().Intersection(draft.GetNeutralCellManifolds()).IsEmpty())
+      continue;
+    Faces faces;
+    other->GetFaces(faces);
+    if (isBehind(faces)) sides.push_back(other);
+  }
+  return sides;
+}
+
 bool ZavfynDftrDraftRecognizer::IsRejected(const ZavDraftManifold& draft) const {
   const double angle = std::abs(draft.GetDraftAngle()) / ZavDegreeToRadian;
   return !PassesFilters<ZavDefeatureDraftSelectionFilter>([&](const ZavDefeatureDraftSelectionFilter& filter) {
@@ -38,11 +72,10 @@ bool ZavfynDftrDraftRecognizer::IsRejected(const ZavDraftManifold& draft) const 
     double tolerance = 0;
     if (!filter.angle.Holds(angle, angle, Context::AngleTolerance / ZavDegreeToRadian)) return false;
     if (filter.pulling.Get(wanted, tolerance)) {
-      // A wall that leans outwards was pulled the other way.
-      const bool isReversed = draft.GetDraftAngle() < 0 &&
-                              GetDefeatureContext().GetSettings()[ZavfynDefeatureSettings::DraftFiltering] >= 4;
-      const ZavMathDirection pulled = isReversed ? -draft.GetPullingDirection() : draft.GetPullingDirection();
-      if (pulled.GetAngleTo(wanted) > tolerance * ZavDegreeToRadian + Context::AngleTolerance) return false;
+      const auto isAlong = [&](const ZavDraftManifold* each) {
+        return GetPull(*each).GetAngleTo(wanted) <= tolerance * ZavDegreeToRadian + Context::AngleTolerance;
+      };
+      if (!isAlong(&draft) && std::ranges::none_of(GetOtherSides(draft), isAlong)) return false;
     }
     return !filter.walls.IsOn() ||
            (!IsOnWall(draft, filter.walls) && !GetWorkBody().IsRimOfWall(draft) && !IsHeldByFillet(draft));
