@@ -849,8 +849,8 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
   ExpectResult(*Create(plate), 60000, 6);
 
   ZavBody* ribbed = Joined(Block(100, 60, 10), Block({48, 0, 0}, {52, 60, 30}));
-  ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40))), Volume(ribbed),
-               FaceCount(ribbed));  // cuts the rib in two
+  for (const double bottom : {0, 10, 12})  // each cuts the rib in two: through the plate, down to it, and above it
+    ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40, bottom))), Volume(ribbed), FaceCount(ribbed));
 }
 
 TEST_F(Defeature, AGrooveInABoreIsNoHole) {

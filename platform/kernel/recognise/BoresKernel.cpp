@@ -73,6 +73,7 @@ class BoreFinder {
       if (link.second >= 0 && _Walls[link.first] && _Walls[link.second] && OnOneAxis(link.first, link.second))
         _Groups.Join(link.first, link.second);
     for (int face = 0; face < _Graph.NbFaces(); ++face) JoinStepOrBottom(face), JoinOpenBottom(face);
+    for (int face = 0; face < _Graph.NbFaces(); ++face) JoinAcrossRib(face);
     std::vector<FormFeature> bores;
     for (const std::vector<int>& faces : _Groups.Members()) {
       if (!_Walls[faces[0]] && faces.size() < 2) continue;
@@ -93,8 +94,10 @@ class BoreFinder {
   bool OnOneAxis(int face, int other) const;
   void JoinStepOrBottom(int face);
   void JoinOpenBottom(int face);
+  void JoinAcrossRib(int face);
   std::optional<FormFeature> BoreOf(const std::vector<int>& faces);
   bool ClosesOver(int side, const gp_Ax1& axis) const;
+  bool AreOpposite(int face, int other) const;
   bool IsOpenAtOneSide(const std::vector<int>& faces, int wall);
   std::optional<FormFeature> OpenBoreOf(const std::vector<int>& faces);
   std::vector<double> RadiiOf(const std::vector<int>& faces) const;
@@ -165,6 +168,27 @@ void BoreFinder::JoinOpenBottom(int face) {
   for (int wall : walls) _Groups.Join(face, wall);
   for (int drilled : beyond)
     if (_Walls[drilled]) _Groups.Join(face, drilled);
+}
+
+// A hole that cuts a rib in two down to its foot leaves two pieces of its wall there, which nothing else holds
+// together.
+void BoreFinder::JoinAcrossRib(int face) {
+  const gp_Ax1 axis = _Forms[face].frame.Axis();
+  const auto sidesOf = [&](int wall) {
+    std::vector<int> sides;
+    for (int link : _Graph.LinksOf(wall))
+      if (const int side = _Graph.Across(link, wall); side >= 0 && RunsAlong(link, axis)) sides.push_back(side);
+    return sides;
+  };
+  for (int other = face + 1; other < _Graph.NbFaces(); ++other) {
+    if (!AreOpposite(face, other)) continue;
+    const std::vector<int> sides = sidesOf(face), beyond = sidesOf(other);
+    const auto goesOn = [&](int side) {
+      return ClosesOver(side, axis) &&
+             std::ranges::any_of(beyond, [&](int next) { return SameSurface(_Forms[side], _Forms[next]); });
+    };
+    if (sides.size() == 2 && beyond.size() == 2 && std::ranges::all_of(sides, goesOn)) _Groups.Join(face, other);
+  }
 }
 
 // How far an edge leads around an axis.
@@ -283,10 +307,25 @@ bool BoreFinder::ClosesOver(int side, const gp_Ax1& axis) const {
          from * gp_Vec(OutwardNormal(_Graph.Face(side), gp_Pnt2d(0, 0))) < -LengthTolerance;
 }
 
-// Half around or more, with one side of the body, those of a rib, or other holes beyond the edges along the axis. The
+// Whether two pieces of one wall that do not touch face each other.
+bool BoreFinder::AreOpposite(int face, int other) const {
+  if (!_Walls[face] || !_Walls[other] || _Forms[face].kind != SurfaceKind::Cylinder) return false;
+  if (!SameSurface(_Forms[face], _Forms[other])) return false;
+  if (std::ranges::any_of(_Graph.LinksOf(face), [&](int link) { return _Graph.Across(link, face) == other; }))
+    return false;
+  const auto outwards = [&](int wall) {
+    return gp_Vec(OutwardNormal(_Graph.Face(wall), InnerParameter(_Graph.Face(wall))));
+  };
+  return outwards(face) * outwards(other) < 0;
+}
+
+// Half around or more, or on both sides, with one side of the body, those of a rib, or other holes beyond the edges
+// along the axis. The
 // end of a slot has two sides there, and touches them smoothly.
 bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
   constexpr double HalfAround = 0.999 * ZavMathPI;
+  const bool isOnBothSides =
+      std::ranges::any_of(faces, [&](int face) { return _Walls[face] && AreOpposite(wall, face); });
   double around = 0;
   int side = -1;
   bool isOpen = false;
@@ -300,8 +339,12 @@ bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
     for (int link : _Graph.LinksOf(face)) {
       const int other = _Graph.Across(link, face);
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
-      if (other < 0 || KindOfEdge(_Graph, link) != EdgeKind::Convex) return false;
-      if (!RunsAlong(link, _Forms[wall].frame.Axis())) continue;
+      if (other < 0) return false;
+      const EdgeKind kind = KindOfEdge(_Graph, link);
+      const bool runsAlong = RunsAlong(link, _Forms[wall].frame.Axis());
+      const bool isAtFoot = isOnBothSides && !runsAlong && kind == EdgeKind::Concave;
+      if (kind != EdgeKind::Convex && !isAtFoot) return false;
+      if (!runsAlong) continue;
       isOpen = true;
       if (_Walls[other]) continue;
       const gp_Ax1 axis = _Forms[wall].frame.Axis();
@@ -311,7 +354,7 @@ bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
       side = other;
     }
   }
-  return isOpen && around > HalfAround;
+  return isOpen && (around > HalfAround || isOnBothSides);
 }
 
 std::optional<FormFeature> BoreFinder::OpenBoreOf(const std::vector<int>& faces) {

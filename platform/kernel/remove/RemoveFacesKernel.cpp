@@ -505,6 +505,23 @@ std::optional<KernelResult> RemoveByCells(const TopoDS_Shape& solid, const std::
   return isRight ? closed : std::nullopt;
 }
 
+// Pieces of one round wall together: a hole that cut a rib in two down to its foot has left them, and neither goes
+// alone. Groups without a like are left out.
+std::vector<std::vector<int>> PartedWalls(const FaceNet& net, const std::vector<std::vector<int>>& groups) {
+  std::vector<std::vector<int>> walls;
+  std::set<size_t> joined;
+  for (size_t i = 0; i < groups.size(); i++) {
+    const TopoDS_Face& piece = net.Face(groups[i].front());
+    if (joined.contains(i) || FormOf(piece).kind != SurfaceKind::Cylinder) continue;
+    std::vector<int> wall = groups[i];
+    for (size_t j = i + 1; j < groups.size(); j++)
+      if (OnSameSurface(piece, net.Face(groups[j].front())) && joined.insert(j).second)
+        wall.insert(wall.end(), groups[j].begin(), groups[j].end());
+    if (wall.size() > groups[i].size()) walls.push_back(wall);
+  }
+  return walls;
+}
+
 // For gaps that nothing else closes: `left` keeps those that this does not close either.
 void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::vector<TopoDS_Face>& left,
                        bool comeBack) {
@@ -512,17 +529,23 @@ void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::v
   std::set<int> waiting;
   for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
   if (waiting.contains(-1)) return;  // of another solid
-  left.clear();
   const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
-  for (const Group& group : GroupsOf(net, waiting)) {
+  const auto closes = [&](const std::vector<int>& group) {
     std::vector<TopoDS_Face> faces;
-    for (const int face : group.faces) faces.push_back(net.Face(face));
+    for (const int face : group) faces.push_back(net.Face(face));
     const auto search = [&] { return RemoveByCells(removed.shape, ImagesOf(faces, *removed.history), comeBack); };
-    if (const auto closed = HopelessGaps::Run(GapOf(by, net, group.faces), search))
-      removed.Then(*closed);
-    else
-      left.insert(left.end(), faces.begin(), faces.end());
-  }
+    const auto closed = HopelessGaps::Run(GapOf(by, net, group), search);
+    if (!closed) return false;
+    removed.Then(*closed);
+    for (const int face : group) waiting.erase(face);
+    return true;
+  };
+  std::vector<std::vector<int>> standing;
+  for (const Group& group : GroupsOf(net, waiting))
+    if (!closes(group.faces)) standing.push_back(group.faces);
+  for (const std::vector<int>& wall : PartedWalls(net, standing)) closes(wall);
+  left.clear();
+  for (const int face : waiting) left.push_back(net.Face(face));
 }
 
 KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
