@@ -508,6 +508,10 @@ TEST_F(Defeature, ACapWithLeaningWallsGetsUprightOnBothSides) {
     }
   filter->SetPullingDirection({1, 0, 0}, 5);
   ExpectResult(*op, Volume(cap), 11);
+
+  const double lean = std::tan(3 * ZavDegreeToRadian);
+  ZavBody* cup = Cut(Cone(0, 0, 20, 20 - 30 * lean, 30), Cone(0, 0, 18, 18 - 28 * lean, 28));
+  ExpectResult(*Create(cup), M_PI * (20 * 20 * 30 - 18 * 18 * 28), FaceCount(cup));
 }
 
 // Few small walls tell where a mould opens when they go around something.

@@ -5,6 +5,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <limits>
 #include <numbers>
 
@@ -118,20 +119,22 @@ struct Walls {
   bool GoAround() const { return sides > 2 && facing.Magnitude() < 0.1 * area; }
 };
 
-// Whether the faces are the two sides of a thin wall of one thickness.
+// Whether the faces are the two sides of a thin wall of one thickness, flat or round.
 bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other) {
   constexpr double Thin = 0.25;  // of how wide the sides are
   const SurfaceForm first = FormOf(one), second = FormOf(other);
-  if (first.kind != SurfaceKind::Plane || second.kind != SurfaceKind::Plane) return false;
-  const gp_Dir normal = OutwardNormal(one, gp_Pnt2d(0, 0));
-  if (!OutwardNormal(other, gp_Pnt2d(0, 0)).IsOpposite(normal, SameAngle)) return false;
-  const double depth = -gp_Vec(first.frame.Location(), second.frame.Location()).Dot(normal);
-  if (depth < LengthTolerance || depth > Thin * std::sqrt(std::min(AreaOf(one), AreaOf(other)))) return false;
-  const auto isBehind = [&](const TopoDS_Face& side, const TopoDS_Face& wall, double off) {
+  const bool areCones = first.kind == SurfaceKind::Cone && second.kind == SurfaceKind::Cone &&
+                        gp_Lin(first.frame.Axis()).Distance(second.frame.Location()) < LengthTolerance;
+  if (!areCones && (first.kind != SurfaceKind::Plane || second.kind != SurfaceKind::Plane)) return false;
+  const auto isBehind = [&](const TopoDS_Face& side, const TopoDS_Face& wall) {
     const gp_Pnt inside = PointAt(side, InnerParameter(side));
-    return LocateInFace(wall, inside.Translated(gp_Vec(normal) * off)) <= 0;
+    const gp_Dir normal = OutwardNormal(side, inside);
+    const SurfaceFoot foot = ProjectOnSurface(wall, inside);
+    const double depth = -gp_Vec(inside, foot.point).Dot(normal);
+    return depth > LengthTolerance && depth < Thin * std::sqrt(std::min(AreaOf(one), AreaOf(other))) &&
+           OutwardNormal(wall, foot.parameter).IsOpposite(normal, SameAngle) && LocateInFace(wall, foot.parameter) <= 0;
   };
-  return isBehind(other, one, depth) || isBehind(one, other, -depth);
+  return isBehind(other, one) || isBehind(one, other);
 }
 
 // Where a face begins and ends along a direction.
