@@ -262,8 +262,8 @@ TEST_F(RoundsBesideEdits, PassAnEdgeThatStaysSharp) {
 
 // The strip of wall above a parting line is lower than the way: the round rests on what lies below it then.
 TEST_F(RoundsBesideEdits, GetPastAPartingLine) {
-  const auto bar = [&](double height, bool isParted) {
-    const double lean = std::tan(0.5 * ZavDegreeToRadian);
+  const auto bar = [&](double height, bool isParted, double degrees) {
+    const double lean = std::tan(degrees * ZavDegreeToRadian);
     BRepBuilderAPI_MakePolygon section;
     section.Add(gp_Pnt(9 * lean, 0, 0));
     if (isParted) section.Add(gp_Pnt(0, 0, 9));
@@ -273,8 +273,23 @@ TEST_F(RoundsBesideEdits, GetPastAPartingLine) {
     const ZavBody* solid = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(side, gp_Vec(0, 20, 0)).Shape());
     return scene.Filleted(solid, {{0, 10, height}}, 0.98);
   };
-  const auto move = Move(bar(10, true), {15, 10, 10}, By(0, 0, -0.07));
-  EXPECT_TRUE(IsSolid(Run(*move), Volume(bar(9.93, false)), 7, 1e-3));
+  for (const double degrees : {0.5, 2.}) {
+    const auto move = Move(bar(10, true, degrees), {15, 10, 10}, By(0, 0, -0.07));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(bar(9.93, false, degrees)), 7, 1e-3)) << degrees;
+  }
+}
+
+TEST_F(RoundsBesideEdits, GetPastAPartingLineAllAround) {
+  const double lean = std::atan(0.4 / 6) / ZavDegreeToRadian;
+  ZavBody* lower =
+      Leaned(scene, scene.Block(30, 20, 6), {{15, 0, 3}, {15, 20, 3}, {0, 10, 3}, {30, 10, 3}}, {15, 10, 6}, -lean);
+  ZavBody* part = scene.Joined(lower, scene.Block({0, 0, 6}, {30, 20, 7.05}));
+  const std::tuple<std::vector<EdgeAt>, double> cases[] = {
+      {{{15, 0, 7.05}}, 4044.6764}, {{{15, 0, 7.05}, {15, 20, 7.05}, {0, 10, 7.05}, {30, 10, 7.05}}, 4029.6611}};
+  for (const auto& [edges, volume] : cases) {
+    const auto move = Move(scene.Filleted(part, edges, 1), {15, 12, 7.05}, By(0, 0, -0.1));
+    EXPECT_TRUE(IsSolid(Run(*move), volume, 10));
+  }
 }
 
 // The boss overhangs then.

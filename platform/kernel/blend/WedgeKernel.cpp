@@ -165,10 +165,13 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   return {};
 }
 
-// Whether faces that do not touch the edge are as large as they were. A round that the new one continues grows by it.
-static bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const BRepTools_History& history) {
+namespace {
+
+// Whether faces that do not touch the edge, or the strip that goes with it, are as large as they were. A round that the
+// new one continues grows by it.
+bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Shape& around, const BRepTools_History& history) {
   TopTools_IndexedMapOfShape ends;
-  TopExp::MapShapes(edge, TopAbs_VERTEX, ends);
+  TopExp::MapShapes(around, TopAbs_VERTEX, ends);
   for (TopExp_Explorer face(solid, TopAbs_FACE); face.More(); face.Next()) {
     if (history.Modified(face.Current()).IsEmpty() && !history.IsRemoved(face.Current())) continue;
     bool touches = false;
@@ -182,28 +185,81 @@ static bool OnlyChangesAround(const TopoDS_Shape& solid, const TopoDS_Edge& edge
   return true;
 }
 
+// The wall that leans in a little below a plain side of an outer edge, as at the parting line of a moulded part; -1
+// when there is none.
+int LeaningWallBelow(const FaceGraph& graph, int edge, int side) {
+  constexpr size_t Plain = 4;    // edges
+  constexpr double Most = 0.17;  // radians
+  if (graph.LinksOf(side).size() != Plain) return -1;
+  const auto directionOf = [&](int link) {
+    const TopoDS_Edge& each = graph.Links()[link].edge;
+    return TangentAt(each, ParameterAt(each, 0.5));
+  };
+  for (const int link : graph.LinksOf(side)) {
+    const int wall = graph.Across(link, side);
+    if (link == edge || wall < 0 || FormOf(graph.Face(wall)).kind != SurfaceKind::Plane) continue;
+    const double bend = BendAt(graph, link);
+    if (bend > SmoothAngle && bend < Most && gp_Dir(directionOf(link)).IsParallel(directionOf(edge), SmoothAngle))
+      return wall;
+  }
+  return -1;
+}
+
+// The strip as if its narrow side were not there: the wall below runs on up to the other side.
+Strip WithWall(const Strip& strip, const gp_Dir& across, const TopoDS_Face& wall) {
+  const gp_Pnt onWall = PointAt(wall, InnerParameter(wall));
+  const gp_Vec normal = OutwardNormal(wall, onWall), along(strip.from, strip.to);
+  const gp_Vec shift = gp_Vec(across) * (gp_Vec(strip.from, onWall).Dot(normal) / normal.Dot(across));
+  gp_Dir down = normal.Crossed(along);
+  if (gp_Vec(strip.from.Translated(shift), onWall).Dot(down) < 0) down.Reverse();
+  return {across, down, strip.from.Translated(shift), strip.to.Translated(shift), strip.isOuter};
+}
+
+// Where a round lies.
+struct Seat {
+  Strip strip;
+  double width;         // on both sides
+  TopoDS_Shape around;  // what touches this may get smaller
+};
+
+// Where a round is higher than one side all along, it rests on the wall below, which may be shorter at its ends.
+std::optional<Seat> SeatOf(const FaceGraph& graph, int edge, double radius) {
+  const std::optional<Strip> strip = StripAlong(graph, edge);
+  if (!strip) return {};
+  const auto widthOn = [&](const Strip& one) { return radius / std::tan(one.first.Angle(one.second) / 2); };
+  const FaceGraph::Link& link = graph.Links()[edge];
+  const int onFirst = PlacesOn(graph.Face(link.first), *strip, strip->first, widthOn(*strip)),
+            onSecond = PlacesOn(graph.Face(link.second), *strip, strip->second, widthOn(*strip));
+  if (onFirst == PlacesAlong && onSecond == PlacesAlong) return Seat{*strip, widthOn(*strip), link.edge};
+  if (!strip->isOuter || std::min(onFirst, onSecond) > 0 || std::max(onFirst, onSecond) < PlacesAlong) return {};
+  const int narrow = onFirst == 0 ? link.first : link.second, wall = LeaningWallBelow(graph, edge, narrow);
+  if (wall < 0) return {};
+  const Strip lower = WithWall(*strip, onFirst == 0 ? strip->second : strip->first, graph.Face(wall));
+  if (PlacesOn(graph.Face(wall), lower, lower.second, widthOn(lower)) < PlacesAlong - 2) return {};
+  return Seat{lower, widthOn(lower), graph.Face(narrow)};
+}
+
+}  // namespace
+
 std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
                                           double radius) {
   const int at = graph.FindLink(edge);
-  const std::optional<Strip> strip = StripAlong(graph, at);
-  if (!strip) return {};
-  const double width = radius / std::tan(strip->first.Angle(strip->second) / 2);
-  if (PlacesOn(graph.Face(graph.Links()[at].first), *strip, strip->first, width) < PlacesAlong ||
-      PlacesOn(graph.Face(graph.Links()[at].second), *strip, strip->second, width) < PlacesAlong)
-    return {};
+  const std::optional<Seat> seat = SeatOf(graph, at, radius);
+  if (!seat) return {};
+  const auto& [strip, width, around] = *seat;
   try {
     OCC_CATCH_SIGNALS
-    const double half = strip->first.Angle(strip->second) / 2;
-    const gp_Vec middle = (gp_Vec(strip->first) + gp_Vec(strip->second)).Normalized();
-    const gp_Pnt onFirst = strip->from.Translated(gp_Vec(strip->first) * width),
-                 onSecond = strip->from.Translated(gp_Vec(strip->second) * width),
-                 nearest = strip->from.Translated(middle * (radius / std::sin(half) - radius));
+    const double half = strip.first.Angle(strip.second) / 2;
+    const gp_Vec middle = (gp_Vec(strip.first) + gp_Vec(strip.second)).Normalized();
+    const gp_Pnt onFirst = strip.from.Translated(gp_Vec(strip.first) * width),
+                 onSecond = strip.from.Translated(gp_Vec(strip.second) * width),
+                 nearest = strip.from.Translated(middle * (radius / std::sin(half) - radius));
     const TopoDS_Edge arc = BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onFirst, nearest, onSecond).Value());
-    BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(strip->from, onFirst), arc,
-                                    BRepBuilderAPI_MakeEdge(onSecond, strip->from));
+    BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(strip.from, onFirst), arc,
+                                    BRepBuilderAPI_MakeEdge(onSecond, strip.from));
     // What fills an inner corner continues the faces at its ends.
-    const auto rounded = UseWedge(solid, edge, *strip, section.Wire(), nearest, !strip->isOuter);
-    return rounded && OnlyChangesAround(solid, edge, *rounded->history) ? rounded : std::nullopt;
+    const auto rounded = UseWedge(solid, edge, strip, section.Wire(), nearest, !strip.isOuter);
+    return rounded && OnlyChangesAround(solid, around, *rounded->history) ? rounded : std::nullopt;
   } catch (const Standard_Failure& failure) {
     Heed(failure);
   } catch (const KernelFailure&) {

@@ -624,7 +624,7 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone) const {
 
 // The same for what only the rounds beside them have passed, such as the narrow strip between a round and the lead
 // below it. What a round rests on is no such thing: without that there is no room for it. But where the wall hardly
-// bends below a strip no higher than the way, the round rests on the next part of it.
+// bends below a strip no higher than the way, or the round now runs on smoothly there, it rests on the next part of it.
 EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
   Faces passed;
   if (gone.IsEmpty()) return passed;
@@ -633,16 +633,17 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     if (!normal || !shift) continue;
     const double way = normal->Dot(*shift);
     const int emptied = way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
-    Faces rounds, beside, sides;
+    Faces rounds, beside, sides, sidesNow;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, &_Before, rounds);
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(rounds), &_Before, beside);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Before, sides);
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Change.ImagesOf(rounds), &_After, sidesNow);
     for (ZavFace* face : gone.Intersection(beside.Difference(sides)))
       if (const ZavMathPoint inside = face->GetInnerPoint();
           _Before.Locate(inside - *normal * way) == emptied && _After.Locate(inside) == emptied)
         passed.AppendIfAbsent(Faces{face});
     for (ZavFace* strip : gone.Intersection(sides)) {
-      constexpr double HardlyBent = 0.9985;  // cosine
+      constexpr double HardlyBent = 0.9985, ALittle = 0.985;  // cosines
       const Extent height = ExtentAlong(*normal, strip, moved->GetInnerPoint());
       const std::optional<ZavMathVector> own = DirectionOf(strip, _Before);
       Faces around;
@@ -650,7 +651,9 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
       if (own && height.to - height.from <= std::abs(way) &&
           std::any_of(around.begin(), around.end(), [&](ZavFace* next) {
             const std::optional<ZavMathVector> below = DirectionOf(next, _Before);
-            return below && own->Dot(*below) > HardlyBent && !_Change.ImagesOf(next).IsEmpty();
+            const Faces now = _Change.ImagesOf(next);
+            return below && !now.IsEmpty() &&
+                   own->Dot(*below) > (now.Intersection(sidesNow).IsEmpty() ? HardlyBent : ALittle);
           }))
         passed.AppendIfAbsent(Faces{strip});
     }
