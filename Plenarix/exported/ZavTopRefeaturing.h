@@ -59,7 +59,8 @@ class ZavTopRefeaturing : public ZavTopOperator {
   int RecognizeInc();
   int BuildGraphInc();
 
-  // Grows where only some fillets of one radius can come off: the others get a number of their own, at the end.
+  // Grows where only some fillets of one radius can come off: the others get a number of their own, at the end. So do
+  // fillets that stayed, for another turn, once one that they met in a corner is off.
   int GetNbRekFeatures() const;
   // Takes all features off; once, before any of them is off.
   void DefeatureAll();

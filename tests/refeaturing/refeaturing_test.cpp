@@ -143,6 +143,24 @@ TEST_F(Refeaturing, WhatRunsOverSmallerRoundsComesOffBeforeThem) {
   ExpectFillet(FilletOf(*op, 3), 4, 4, Volume(sharp));
 }
 
+// Whichever were made first: the others run over them in the corners.
+TEST_F(Refeaturing, AllRoundsOfAPocketComeOff) {
+  ZavBody* sharp = Cut(Block(60, 40, 20), Block({10, 10, 8}, {50, 30, 20}));
+  const std::vector<EdgeAt> foot{{30, 10, 8}, {30, 30, 8}, {10, 20, 8}, {50, 20, 8}};
+  const std::vector<EdgeAt> uprights{{10, 10, 18}, {50, 10, 18}, {50, 30, 18}, {10, 30, 18}};
+  for (ZavBody* rounded :
+       {Filleted(Filleted(sharp, foot, 4), uprights, 3), Filleted(Filleted(sharp, uprights, 2), {foot[0]}, 5)}) {
+    const Operator op = Create(rounded);
+    op->SetMode(ZavRftModeType_Lenient);
+    op->InitInteractiveRefeaturing();
+    ZavBody* left = rounded;
+    for (int i = 1; i <= op->GetNbRekFeatures(); ++i)
+      if (ZavHoxFeatSpec* spec = SpecOf(*op, i)) left = spec->GetInputBody();
+    EXPECT_NEAR(Volume(left), Volume(sharp), 0.01);
+    EXPECT_EQ(FaceCount(left), FaceCount(sharp));
+  }
+}
+
 TEST_F(Refeaturing, PassesSplitWhatDoesNotHangTogether) {
   struct {
     std::vector<EdgeAt> edges;

@@ -18,11 +18,13 @@ class ZavPstFeatSpec : public ZavRftObj {
   virtual ZavRftFeatType GetSpecType() const = 0;
   virtual void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const = 0;  // what has to go
   virtual bool Owns(const ZavListPtrZavPersistentFace& faces) const = 0;       // any of them, corners apart
-  // Takes the feature off piece by piece: a failure is dear, and shall not spoil the others. Where some may stay, those
-  // become a specification of their own, that stays on the body. False, and nothing has changed, where none came off or
-  // one would have to stay.
+  // Takes the feature off a body piece by piece: a failure is dear, and shall not spoil the others. Where some may
+  // stay, those become a specification of their own, that stays on the body. False, and nothing has changed, where none
+  // came off or one would have to stay.
   using ComesOff = std::function<bool(ZavPstFeatSpec&)>;
-  virtual bool TakeOff(const ComesOff& comesOff, bool maySomeStay) { return comesOff(*this); }
+  virtual bool TakeOff(ZavPersistentBody* body, const ComesOff& comesOff, bool maySomeStay) { return comesOff(*this); }
+  // Of one that stays: makes a specification of it that has its turn at the end, as what was in its way is gone.
+  virtual void TryAgain() {}
 
   // How to put it back on a body without it; made once for each body. Throws when that cannot be told.
   ZavHoxFeatSpec* GetSpec(ZavPersistentBody* body);

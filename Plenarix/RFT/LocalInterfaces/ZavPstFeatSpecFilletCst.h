@@ -16,13 +16,15 @@ class ZavPstFeatSpecFilletCst : public ZavPstFeatSpec {
   ZavRftFeatType GetSpecType() const override { return ZavRftFeatType_FilletCst; }
   void GetFeatureFaces(ZavListPtrZavPersistentFace& faces) const override;
   bool Owns(const ZavListPtrZavPersistentFace& faces) const override;
-  bool TakeOff(const ComesOff& comesOff, bool maySomeStay) override;
+  bool TakeOff(ZavPersistentBody* body, const ComesOff& comesOff, bool maySomeStay) override;
+  void TryAgain() override;
 
  private:
   std::unique_ptr<ZavHoxFeatSpec> MakeSpec(ZavPersistentBody* body) override;
   ZavPersistentBody* ApplySpec(const ZavHoxFeatSpec& spec, ZavPersistentBody* body) override;
   using Ribbons = std::vector<ZavRftRibbon>;
-  std::vector<Ribbons> GetConnectedSets() const;
+  std::vector<Ribbons> GetConnectedSets(
+      ZavPersistentBody* body = nullptr) const;  // where they were found, or on a body
   ZavListPtrZavEdge GetSuperEdges(ZavRftRibbon& ribbon, ZavPersistentBody* body) const;
 
   Ribbons _Ribbons;

@@ -58,6 +58,7 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
   ZavPersistentBody* GetCurrentBody() const { return GetBodyBefore(_Defeatured.size() + 1); }
   void DefeatureNext();
   ZavPersistentBody* TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body);
+  void TryNeighborsAgain(const ZavPstFeatSpec& off);
   ZavPersistentBody* Defeature(ZavPstFeatSpec& spec, ZavPersistentBody* body);
   void RefeatureBySeed(ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without);
   void AcceptResult(const ZavPstFeatSpec& spec, ZavPersistentBody* before, ZavPersistentBody* without, ZavBody* result,

@@ -23,14 +23,20 @@ bool Spec::Owns(const ZavListPtrZavPersistentFace& faces) const {
                      [&](const ZavRftRibbon& ribbon) { return !ribbon.strip.Intersection(faces).IsEmpty(); });
 }
 
-std::vector<Spec::Ribbons> Spec::GetConnectedSets() const {
+std::vector<Spec::Ribbons> Spec::GetConnectedSets(ZavPersistentBody* body) const {
+  const auto facesOf = [&](const ZavRftRibbon& ribbon) {
+    ZavListPtrZavFace faces;
+    const ZavPersistentCellInfra& infra = GetContainer().GetPersistentCellInfra();
+    if (body) infra.GetListOfPersistentFacesRepresentation(ribbon.GetAllFaces(), body, faces);
+    return faces.IsEmpty() ? ribbon.faces : faces;
+  };
   ZavListPtrZavCell cells;
-  for (const ZavRftRibbon& ribbon : _Ribbons) cells.AppendIfAbsent(ZavListPtrZavCell(ribbon.faces));
+  for (const ZavRftRibbon& ribbon : _Ribbons) cells.AppendIfAbsent(ZavListPtrZavCell(facesOf(ribbon)));
   std::vector<Ribbons> sets;
   for (const std::vector<int>& places : ZavBody::ConnectedSets(cells)) {
     Ribbons& set = sets.emplace_back();
     std::copy_if(_Ribbons.begin(), _Ribbons.end(), std::back_inserter(set), [&](const ZavRftRibbon& ribbon) {
-      return std::find(places.begin(), places.end(), cells.Locate(ribbon.faces[1]) - 1) != places.end();
+      return std::find(places.begin(), places.end(), cells.Locate(facesOf(ribbon)[1]) - 1) != places.end();
     });
   }
   return sets;
@@ -58,8 +64,9 @@ static long SizeOf(const std::vector<ZavRftRibbon>& set) {
   return std::lround(1000 * std::log(length));
 }
 
-// Of sets that are alike, the first goes alone. Where it comes off, the others most likely do so together.
-bool Spec::TakeOff(const ComesOff& comesOff, bool maySomeStay) {
+// Of sets that are alike, the first goes alone. Where it comes off, the others most likely do so together. What hangs
+// together is seen on the body as it is now: rounds at the foot of a pocket touch once those of its uprights are off.
+bool Spec::TakeOff(ZavPersistentBody* body, const ComesOff& comesOff, bool maySomeStay) {
   Ribbons off, staying;
   using Sets = std::vector<Ribbons>;
   const auto take = [&](Sets::const_iterator first, Sets::const_iterator last) {
@@ -71,7 +78,7 @@ bool Spec::TakeOff(const ComesOff& comesOff, bool maySomeStay) {
     return goes;
   };
   std::map<long, Sets> alike;
-  for (const Ribbons& set : GetConnectedSets()) alike[SizeOf(set)].push_back(set);
+  for (const Ribbons& set : GetConnectedSets(body)) alike[SizeOf(set)].push_back(set);
   for (const auto& [size, sets] : alike) {
     auto set = sets.begin();
     if (sets.size() > 2 && take(set, set + 1) && take(++set, sets.end())) continue;
@@ -88,6 +95,13 @@ bool Spec::TakeOff(const ComesOff& comesOff, bool maySomeStay) {
   behind._Ribbons = std::move(staying), behind._Radius = _Radius;
   behind.MarkProcessed();
   return true;
+}
+
+void Spec::TryAgain() {
+  if (_Ribbons.empty()) return;
+  Spec& next = GetContainer().CreatePersistentFilletSpec();
+  next._Ribbons = std::move(_Ribbons), next._Radius = _Radius;
+  _Ribbons.clear();
 }
 
 // Two sides may also meet in edges that were never round: those were there at the beginning.

@@ -124,12 +124,25 @@ void Imp::DefeatureNext() {
     if (without) left = without;
     return without != nullptr;
   };
-  if (!spec.IsProcessed() && !spec.TakeOff(comesOff, _Mode == ZavRftModeType_Lenient)) {
+  if (!spec.IsProcessed() && !spec.TakeOff(body, comesOff, _Mode == ZavRftModeType_Lenient)) {
     if (_Mode == ZavRftModeType_Strict) THROW(BadTopology);
     spec.MarkProcessed();
   }
   if (!spec.IsProcessed() && _OnSeed) RefeatureBySeed(spec, body, left);
   _Defeatured.push_back(left);
+  if (!spec.IsProcessed()) TryNeighborsAgain(spec);
+}
+
+// Rounds that stayed may come off once those that ran over them in their corners are gone.
+void Imp::TryNeighborsAgain(const ZavPstFeatSpec& off) {
+  ZavListPtrZavPersistentFace gone, faces;
+  off.GetFeatureFaces(gone);
+  for (int i = _Container->GetNbPersistentSpecs(); i > 0; --i) {
+    ZavPstFeatSpec& staying = _Container->GetPersistentSpec(i);
+    if (!staying.IsProcessed()) continue;
+    staying.GetFeatureFaces(faces);
+    if (!faces.Intersection(gone).IsEmpty()) staying.TryAgain();
+  }
 }
 
 void Imp::DefeatureAll() {
