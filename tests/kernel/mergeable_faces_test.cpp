@@ -61,6 +61,7 @@ TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
   } cases[] = {{2 * M_PI, 0, true, false},
                {2 * M_PI, 3 * M_PI / 2, false, true},
                {M_PI - 1, 0.6, false, false},
+               {1.6, 0.6, false, true},  // one begins at the end of the other
                {M_PI - 1, 0.6, true, true}};
   for (const auto& each : cases) {
     const auto piece = [](double beginning, double middle, double foot) {

@@ -101,6 +101,33 @@ static bool LeanToEachOther(const FaceGraph& solid, const std::vector<int>& face
   });
 }
 
+// Whether one of them gets as far as the place where the surface of another one begins.
+static bool GetToOtherBeginnings(const FaceGraph& solid, const std::vector<int>& faces) {
+  struct Piece {
+    gp_Ax3 frame;
+    double first, last, turn;
+  };
+  std::vector<Piece> pieces;
+  for (int face : faces) {
+    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
+    const BRepAdaptor_Surface range(solid.Face(face));
+    if (surface.IsNull() || !range.IsUPeriodic()) return false;
+    pieces.push_back({surface->Position(), range.FirstUParameter(), range.LastUParameter(), range.UPeriod()});
+  }
+  const auto getsTo = [](const Piece& piece, const gp_Dir& beginning) {
+    constexpr double Beside = 1e-6;
+    const double place = std::atan2(beginning.Dot(piece.frame.YDirection()), beginning.Dot(piece.frame.XDirection()));
+    const double turns = std::ceil((piece.first - Beside - place) / piece.turn);
+    return place + turns * piece.turn < piece.last + Beside;
+  };
+  return std::ranges::any_of(pieces, [&](const Piece& piece) {
+    return std::ranges::any_of(pieces, [&](const Piece& other) {
+      const gp_Dir beginning = other.frame.XDirection();
+      return !beginning.IsEqual(piece.frame.XDirection(), SmoothAngle) && getsTo(piece, beginning);
+    });
+  });
+}
+
 // So it does with some whose beginnings lie at odd angles to each other, wherever they meet.
 static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& faces) {
   const auto frameOf = [&](int face) {
@@ -148,7 +175,8 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
       if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) &&
-          !HavePoleOfTorus(graph, group) && !(isCombined && BeginAtOddAngles(graph, group)) &&
+          !HavePoleOfTorus(graph, group) &&
+          !((isCombined || GetToOtherBeginnings(graph, group)) && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
         continue;
       found |= makesNoFace;
