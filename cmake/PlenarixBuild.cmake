@@ -10,7 +10,7 @@ add_compile_options(-Wall -Wextra -Werror -Wno-unused-parameter -Wno-restrict -W
 find_program(CCACHE ccache)
 if(CCACHE)
   set(CMAKE_CXX_COMPILER_LAUNCHER ${CMAKE_COMMAND} -E env CCACHE_BASEDIR=${PROJECT_SOURCE_DIR} CCACHE_NOHASHDIR=1
-      CCACHE_SLOPPINESS=time_macros,pch_defines ${CCACHE})
+      CCACHE_SLOPPINESS=time_macros,pch_defines CCACHE_INODECACHE=1 ${CCACHE})
 endif()
 add_compile_options(-ffile-prefix-map=${PROJECT_SOURCE_DIR}/=)
 find_program(LLD ld.lld)
