@@ -36,7 +36,7 @@ class TimeToCompare {
  public:
   void Begin() { _FirstResult = std::min(_FirstResult, EditEffort::Worked()); }
   bool IsOver() const {
-    constexpr double Least = 0.4;  // what nobody minds
+    constexpr double Least = 1;  // of work, which counts round faces high: most further ways take some tenths of it
     return EditEffort::IsSpent() || EditEffort::Worked() - _FirstResult > std::max(Least, (_FirstResult - _Start) / 2);
   }
 
