@@ -320,8 +320,7 @@ bool BoreFinder::AreOpposite(int face, int other) const {
 }
 
 // Half around or more, or on both sides, with one side of the body, those of a rib, or other holes beyond the edges
-// along the axis. The
-// end of a slot has two sides there, and touches them smoothly.
+// along the axis. The end of a slot has two sides there, and touches them smoothly.
 bool BoreFinder::IsOpenAtOneSide(const std::vector<int>& faces, int wall) {
   constexpr double HalfAround = 0.999 * ZavMathPI;
   const bool isOnBothSides =

@@ -2,20 +2,9 @@
 
 inline namespace kernel {
 
-// While it lives, this thread finds out once whether a free-form face is a plane, a cylinder and so on.
-class FormsOnce {
- public:
-  FormsOnce();
-  ~FormsOnce();
-  FormsOnce(const FormsOnce&) = delete;
-  FormsOnce& operator=(const FormsOnce&) = delete;
-
- private:
-  const bool _IsFirst;
-};
-
 // For work that measures many solids with the same faces, as edits do, and cutting one into pieces. While it lives,
-// this thread measures every face once: a new solid costs its new faces.
+// this thread measures every face once, and finds out once which of the free forms are planes, cylinders and so on: a
+// new solid costs its new faces.
 //
 //   const MeasuredOnce faces;  // for the whole run; inside of another one it does nothing
 class MeasuredOnce {
@@ -27,7 +16,8 @@ class MeasuredOnce {
 
  private:
   const bool _IsFirst;
-  const FormsOnce _Forms;
 };
+
+void RememberForms(bool remember);  // of free-form faces, in this thread; `MeasuredOnce` calls it
 
 }  // namespace kernel

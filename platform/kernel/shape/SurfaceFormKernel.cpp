@@ -228,11 +228,9 @@ SurfaceForm ConeAt(const gp_Cone& cone, double along) {
 
 }  // namespace
 
-FormsOnce::FormsOnce() : _IsFirst(!KnownForms) {
-  if (_IsFirst) KnownForms.emplace();
-}
-FormsOnce::~FormsOnce() {
-  if (_IsFirst) KnownForms.reset();
+void RememberForms(bool remember) {
+  KnownForms.reset();
+  if (remember) KnownForms.emplace();
 }
 
 SurfaceForm FormOf(const TopoDS_Face& face, double tolerance) {
