@@ -33,8 +33,13 @@ class QelDigitizationExtrude : public QelCADExtrude, public QelDigitizationProfi
   bool admitsPointBetweenLimits(const Eigen::Vector3d& point, double tolerance) const override;
   double distanceToLimits(const Eigen::Vector3d& point, const Eigen::Vector3d& normal) const override;
   Eigen::Vector2d projectPointToProfilePlane(const Eigen::Vector3d& point) const override;
+  std::shared_ptr<QelDigitizationProfile> projectProfileToPointGuideParameter(
+      std::shared_ptr<QelDigitizationProfile> profile, const Eigen::Vector3d& point) const override {
+    return getIsDrafted() ? sectionAt(heightOf(point)) : profile;
+  }
 
  private:
   Eigen::Vector3d origin() const;
   double heightOf(const Eigen::Vector3d& point) const { return getExtrudeDirection().dot(point - origin()); }
+  std::shared_ptr<QelDigitizationProfile> sectionAt(double height) const;
 };

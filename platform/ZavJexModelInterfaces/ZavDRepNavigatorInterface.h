@@ -69,6 +69,7 @@ class ZavCellManifoldPadPocketNavigatorInterface : public ZavFormNavigator {
   using ZavFormNavigator::ZavFormNavigator;
   int GetPadPocketType() const { return _Form.AddsMaterial() ? Pad : Pocket; }
   const ZavMathDirection& GetExtrusionDirectionForApp() const { return _Form.axis.GetDirection(); }
+  double GetDraftAngle() const { return _Form.angle; }  // by which all its sides lean inwards; 0 where they do not
 };
 
 // A slot, step or bevel. Its lateral faces are those into which it opens at the side.

@@ -16,7 +16,7 @@ class ZavFormManifoldAttribute : public ZavManifoldAttribute {
     Kind kind = Hole;
     ZavMathLine axis;  // from the contour into the feature; of a turned one its axis
     double depth = 0;  // along the axis, from the contour
-    double angle = 0;  // of a turned one, in radians
+    double angle = 0;  // in radians: by which it turned, or its sides lean inwards along the axis
     std::vector<double>
         radii;  // of its cylinders, each once, from the smallest; half width and length of a slot, half size of a logo
     ZavListPtrZavEdge contour;  // the border where it begins; closed unless it runs out at a side

@@ -10,6 +10,7 @@ class ZavMathDirection;
 class ZavCellManifoldHoleNavigatorInterface;
 class ZavIPJexDigitizationChamfer;
 class ZavIPJexDigitizationDraft;
+class ZavIPJexDigitizationDraftedExtrude;
 class ZavIPJexDigitizationExtrude;
 class ZavIPJexDigitizationFillet;
 class ZavIPJexDigitizationHole;
@@ -26,7 +27,17 @@ class ZavMathVector;
 // What a getter hands out stays the feature's. Getters answer S_OK, or E_FAIL when there is nothing to tell.
 class ZavIPJexFeature : public ZavHoxVirtual {
  public:
-  enum Type { Plain = 0, Extrude = 1, Revolve = 2, Hole = 3, Split = 4, Fillet = 5, Chamfer = 6, Draft = 7 };
+  enum Type {
+    Plain = 0,
+    Extrude = 1,
+    Revolve = 2,
+    Hole = 3,
+    Split = 4,
+    Fillet = 5,
+    Chamfer = 6,
+    Draft = 7,
+    DraftedExtrude = 8
+  };
   virtual int GetType() const = 0;
 
   // Null for every other kind.
@@ -37,6 +48,7 @@ class ZavIPJexFeature : public ZavHoxVirtual {
   virtual ZavIPJexDigitizationFillet* GetAsDigitizationFillet() { return nullptr; }
   virtual ZavIPJexDigitizationChamfer* GetAsDigitizationChamfer() { return nullptr; }
   virtual ZavIPJexDigitizationDraft* GetAsDigitizationDraft() { return nullptr; }
+  virtual ZavIPJexDigitizationDraftedExtrude* GetAsDigitizationDraftedExtrude() { return nullptr; }
 };
 
 class ZavIPJexFeature_3D : public ZavIPJexFeature {
@@ -58,6 +70,14 @@ class ZavIPJexDigitizationExtrude : public ZavIPJexProfileSurface {
  public:
   virtual HRESULT GetDirection(ZavMathVector& direction) const = 0;
   virtual HRESULT GetHeightLimits(double& first, double& second) const = 0;  // along the direction, and against it
+};
+
+// An extrusion whose sides lean. A kind of its own, so that nobody takes it for a straight one.
+class ZavIPJexDigitizationDraftedExtrude : public ZavIPJexDigitizationExtrude {
+ public:
+  // In radians, the same for all sides. With a positive one it gets narrower along the direction; in the plane of its
+  // profile it is as wide as that.
+  virtual HRESULT GetDraftAngle(double& angle) const = 0;
 };
 
 class ZavIPJexDigitizationRevolve : public ZavIPJexProfileSurface {

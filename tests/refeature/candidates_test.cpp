@@ -117,6 +117,20 @@ TEST(ExtrudeCandidate, KnowsWherePointsLie) {
   EXPECT_THAT(pad->coversOrContainsPoint({5, 5, 10.3}, 0.1, 0.2, 0.5), FieldsAre(false, false, false, true));
 }
 
+TEST(ExtrudeCandidate, LeansWithItsSides) {
+  for (const auto action : {QelDigitizationProfileShape::Add, QelDigitizationProfileShape::Remove}) {
+    const auto drafted = Extrusion(action, {0, 0}, {10, 10}, -2, 4);
+    drafted->setIsDrafted(true);
+    drafted->setDraftAngle(pi / 4);
+    EXPECT_TRUE(drafted->coversPoint({3, 3, 3}, 1e-6));  // along the corner
+    EXPECT_TRUE(drafted->containsPoint({3.1, 5, 3}, 0));
+    EXPECT_FALSE(drafted->containsPoint({2.9, 5, 3}, 0));
+    EXPECT_TRUE(drafted->containsPoint({-0.9, 5, -1}, 0));  // wider behind its profile
+    EXPECT_EQ(QelOctree::getAxisAlignedBoundingBox(drafted->computeBoundingBox(0)).minimum,
+              Eigen::Vector3d(-2, -2, -2));
+  }
+}
+
 TEST(ExtrudeCandidate, MeasuresToTheLimitThatTheNormalFaces) {
   Extrude candidate(Polygon(Square), false);
   candidate.setActionType(QelDigitizationProfileShape::Add);

@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <cmath>
 #include <limits>
 #include <numbers>
 
@@ -33,6 +34,14 @@ struct OwnPad : Own<ZavIPJexDigitizationExtrude> {
   ZavIPJexDigitizationExtrude* GetAsDigitizationExtrude() override { return this; }
   HRESULT GetDirection(ZavMathVector& its) const override { return its = direction, S_OK; }
   HRESULT GetHeightLimits(double& one, double& other) const override { return one = first, other = second, S_OK; }
+};
+struct OwnDraftedPad : Own<ZavIPJexDigitizationDraftedExtrude> {
+  int GetType() const override { return DraftedExtrude; }
+  ZavIPJexDigitizationDraftedExtrude* GetAsDigitizationDraftedExtrude() override { return this; }
+  HRESULT GetDirection(ZavMathVector& its) const override { return its = direction, S_OK; }
+  HRESULT GetHeightLimits(double& one, double& other) const override { return one = first, other = second, S_OK; }
+  HRESULT GetDraftAngle(double& its) const override { return its = angle, S_OK; }
+  double angle = std::atan(0.5);
 };
 struct OwnShaft : Own<ZavIPJexDigitizationRevolve> {
   int GetType() const override { return Revolve; }
@@ -84,6 +93,8 @@ TEST_F(OwnTrees, AreBuilt) {
   EXPECT_NEAR(Volume(Build({&pad})), 400 * 13, 1e-6);
   EXPECT_NEAR(Volume(Build({&pad, &cut})), 400 * 12, 1e-6);
   EXPECT_NEAR(Volume(Build({&ring})), 400 * 2 * std::numbers::pi * 20, 1e-3);
+  OwnDraftedPad hull = Make<OwnDraftedPad>(square, {0, 0, 1}, 4, 8);  // from 28 wide to 16
+  EXPECT_NEAR(Volume(Build({&hull})), 12 * (28 * 28 + 28 * 16 + 16 * 16) / 3., 1e-6);
 }
 
 TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
@@ -99,6 +110,8 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
   OwnPad low = Make<OwnPad>(square, up, 5, -5);
   OwnShaft across = Make<OwnShaft>(square, up, 360), through = Make<OwnShaft>(nullptr, {0, 1, 0}, 360);
   OwnShaft unturned = Make<OwnShaft>(square, {0, 1, 0}, NotANumber);
+  OwnDraftedPad spike = Make<OwnDraftedPad>(square, up, 30), level = Make<OwnDraftedPad>(square, up, 5);
+  level.angle = std::numbers::pi / 2;
   through.profile = Sketch({{-5, 0, 0}, {9, 0, 0}, {9, 9, 0}});
   const struct {
     ZavIPJexFeature* feature;
@@ -113,6 +126,8 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
                {&flat, "its direction lies in its profile's plane"},
                {&high, "it has no height"},
                {&low, "it has no height"},
+               {&spike, "its sides lean too much"},
+               {&level, "its sides lean too much"},
                {&across, "its axis does not lie in its profile's plane"},
                {&through, "its axis runs through its profile"},
                {&unturned, "it has no angle"}};

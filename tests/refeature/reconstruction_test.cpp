@@ -111,10 +111,11 @@ class Reconstruction : public testing::Test {
     return scene.Joined(scene.Cut(scene.Block(100, 60, 60), above), scene.Block(20, 20, 60));
   }
 
-  // With a rectangle of 40 x 30 around the z axis below; its sides lean inwards by 2 over its height of 10.
-  ZavBody* Drafted() {
+  // With a rectangle of 40 x 30 around the z axis below; over its height of 10 its sides lean inwards by 2, those along
+  // y by another amount.
+  ZavBody* Drafted(double aside = 2) {
     const gp_Ax2 corner({-20, -15, 0}, gp::DX(), gp::DY());
-    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(corner, 30, 10, 40, 2, 2, 28, 38).Solid());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(corner, 30, 10, 40, 2, aside, 28, 40 - aside).Solid());
   }
   // A free line that turns about the z axis, between flat ends.
   ZavBody* Vase() {
@@ -227,9 +228,11 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"vase", Vase(), "revolve+"},
       {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+"},
       {"boss with leaning sides", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted()),
-       "extrude+ extrude+ extrude- extrude- extrude- extrude-"},
+       "extrude+ drafted+"},
       {"pocket with leaning sides", scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted()),
-       "extrude+ extrude- extrude+ extrude+ extrude+ extrude+"},
+       "extrude+ drafted-"},
+      {"boss whose sides lean by two angles", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted(1)),
+       "extrude+ extrude+ extrude- extrude- extrude- extrude-"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

@@ -90,11 +90,14 @@ std::pair<double, double> Differences(const TopoDS_Shape& a, const TopoDS_Shape&
 std::string NameOf(ZavIPJexFeature& feature) {
   if (feature.GetAsDigitizationSplit()) return "split";
   if (feature.GetAsDigitizationHole()) return "hole";
-  ZavIPJexProfileSurface* surface = feature.GetAsDigitizationExtrude();
-  if (!surface) surface = feature.GetAsDigitizationRevolve();
+  const std::pair<const char*, ZavIPJexProfileSurface*> kinds[] = {
+      {"extrude", feature.GetAsDigitizationExtrude()},
+      {"drafted", feature.GetAsDigitizationDraftedExtrude()},
+      {"revolve", feature.GetAsDigitizationRevolve()}};
   bool removes = false;
-  if (!surface || FAILED(surface->IsRemoveVolume(removes))) return "?";
-  return std::string(feature.GetAsDigitizationExtrude() ? "extrude" : "revolve") + (removes ? "-" : "+");
+  for (const auto& [name, surface] : kinds)
+    if (surface && !FAILED(surface->IsRemoveVolume(removes))) return std::string(name) + (removes ? "-" : "+");
+  return "?";
 }
 
 int FacesIn(const ZavRefeatureOpe& op, const std::string& warning) {

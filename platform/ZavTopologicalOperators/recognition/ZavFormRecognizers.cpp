@@ -76,7 +76,7 @@ class ZavFormManifoldCreator::Declarer {
                const TopoDS_Wire& profile, const gp_Ax1* axis) {
     Form form;
     form.kind = kind;
-    form.depth = extrusion.depth;
+    form.depth = extrusion.depth, form.angle = extrusion.draft;
     form.radii = radii;
     form.contour = EdgesOf(extrusion.contour);
     form.walls = ManifoldsOf(extrusion.walls), form.supports = ManifoldsOf(extrusion.supports);

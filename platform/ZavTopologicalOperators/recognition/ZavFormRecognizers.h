@@ -68,7 +68,7 @@ class ZavPadPocketManifoldCreator : public ZavFormManifoldCreator {
   void SetFindsRounded(bool finds) { _FindsRounded = finds; }
   void SetFindsStock(bool finds) { _FindsStock = finds; }
   // Without a direction: the straight legs of bent rods, and ribs. Default: they are no pads. What has leaning sides is
-  // then told as an upright one with wedges.
+  // then told as one with a draft, or as an upright one with wedges.
   void SetFindsAttached(bool finds) { _FindsAttached = finds; }
   // In place of all others: ribs of which one side goes on beside them, as the flanges of sheet metal at a corner do.
   void FindOnlyWiderRibs() { _FindsOnlyWiderRibs = true; }

@@ -19,13 +19,16 @@
 #include <utility>
 
 #include "CombineKernel.h"
+#include "DraftKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SweptFeaturesKernel.h"
 #include "VolumeKernel.h"
 #include "ZavBodyKernel.h"
 #include "ZavCellManifoldHoleNavigatorInterface.h"
@@ -40,6 +43,7 @@ constexpr double MostSeconds = 10;  // for one combination; sound ones take far 
 
 ZavIPJexProfileSurface* SurfaceOf(ZavIPJexFeature& feature) {
   if (auto* extrude = feature.GetAsDigitizationExtrude()) return extrude;
+  if (auto* extrude = feature.GetAsDigitizationDraftedExtrude()) return extrude;
   if (auto* revolve = feature.GetAsDigitizationRevolve()) return revolve;
   return feature.GetAsDigitizationHole();
 }
@@ -88,6 +92,24 @@ TopoDS_Shape ExtrudedSolid(const TopoDS_Face& profile, const ZavMathVector& dire
   return Extruded(profile, way, along, against);
 }
 
+// With sides that lean about the profile's border.
+TopoDS_Shape DraftedSolid(const TopoDS_Face& profile, const ZavMathVector& direction, double along, double against,
+                          double angle) {
+  constexpr const char* TooMuch = "its sides lean too much";
+  Require(AreFinite(angle) && std::abs(angle) < ZavMathPI / 2 - SmoothAngle, TooMuch);
+  const TopoDS_Shape solid = ToNormalForm(ExtrudedSolid(profile, direction, along, against)).shape;
+  const gp_Dir way = DirectionOf(direction);
+  FaceDraft draft{{}, gp_Pln(FormOf(profile).frame), way, angle};
+  for (const TopoDS_Face& face : FacesIn(solid))
+    if (RunsAlong(face, way)) draft.faces.push_back(face);
+  const TopoDS_Shape drafted = OrNone([&] { return Draft(solid, {draft}).shape; });
+  Require(!drafted.IsNull(), TooMuch);
+  const auto [low, high] = ExtentOf(FacesIn(solid), gp::Origin(), way);
+  const auto [from, to] = ExtentOf(FacesIn(drafted), gp::Origin(), way);  // a tip is lower
+  Require(std::max(std::abs(from - low), std::abs(to - high)) < LengthTolerance, TooMuch);
+  return drafted;
+}
+
 // The profile lies beside the axis, in one plane with it.
 void CheckAxis(const TopoDS_Face& profile, const gp_Ax1& axis) {
   const gp_Ax3 plane = FormOf(profile).frame;
@@ -123,6 +145,11 @@ TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surf
   if (auto* extrude = feature.GetAsDigitizationExtrude()) {
     extrude->GetDirection(direction), extrude->GetHeightLimits(first, second);
     return ExtrudedSolid(profile, direction, first, second);
+  }
+  if (auto* extrude = feature.GetAsDigitizationDraftedExtrude()) {
+    double angle = 0;
+    extrude->GetDirection(direction), extrude->GetHeightLimits(first, second), extrude->GetDraftAngle(angle);
+    return DraftedSolid(profile, direction, first, second, angle);
   }
   if (auto* revolve = feature.GetAsDigitizationRevolve()) {
     ZavMathPoint center;

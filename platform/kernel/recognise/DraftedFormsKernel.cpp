@@ -3,13 +3,17 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <utility>
 
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -20,14 +24,25 @@ namespace {
 // One of the two outlines between which the sides run.
 struct Outline {
   TopoDS_Wire border;
+  gp_Ax3 plane;
   double area = 0;
-  double height = 0;  // along the normal of the base
 };
 
-std::optional<Outline> OutlineIn(const TopoDS_Wire& border, const gp_Dir& up) {
+std::optional<Outline> OutlineIn(const TopoDS_Wire& border) {
   const TopoDS_Face inside = FlatFaceIn(border);
-  if (inside.IsNull() || !IsAcross(FormOf(inside), up)) return {};
-  return Outline{border, MeasureArea(inside).amount, Along(FormOf(inside).frame.Location(), up)};
+  if (inside.IsNull()) return {};
+  return Outline{border, FormOf(inside).frame, MeasureArea(inside).amount};
+}
+
+// By which a side leans inwards along a direction, in radians; nothing where that differs from place to place.
+std::optional<double> LeanOf(const TopoDS_Face& side, const gp_Dir& direction, bool adds) {
+  const SurfaceForm form = FormOf(side);
+  const bool isRound = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
+  const bool isEven =
+      form.kind == SurfaceKind::Plane || (isRound && form.frame.Direction().IsParallel(direction, NearlySameDirection));
+  if (!isEven) return {};
+  const double rise = OutwardNormal(side, InnerParameter(side)).Dot(direction);
+  return std::asin(adds ? rise : -rise);
 }
 
 // What lies between a leaning side and the wall that would stand on the wider outline.
@@ -51,40 +66,63 @@ Extrusion WedgeAt(const TopoDS_Face& side, const Outline& wide, const gp_Dir& in
   return wedge;
 }
 
+// Its sides lean by different angles: its wider outline raised, and for each side a wedge that takes off, or of a
+// pocket puts back, what that is too much.
+std::vector<Extrusion> WithWedges(Extrusion whole, Outline wide, Outline narrow) {
+  if (wide.area < narrow.area) std::swap(wide, narrow), whole.direction.Reverse();
+  whole.profile = wide.border;
+  std::vector<Extrusion> parts{whole};
+  parts[0].blends = std::exchange(parts[0].walls, {});
+  for (const TopoDS_Face& side : whole.walls)
+    if (!RunsAlong(side, whole.direction)) {
+      parts.push_back(WedgeAt(side, wide, whole.direction, whole.depth));
+      parts.back().adds = !whole.adds;
+    }
+  return parts;
+}
+
 }  // namespace
 
 std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
   if (feature.kind != FormKind::Pad && feature.kind != FormKind::Pocket) return {};
-  const gp_Dir up = OutwardNormal(feature.bases[0], MiddlePoint(feature.contour[0]));
-  std::vector<TopoDS_Face> sides, ends;
-  for (const TopoDS_Face& face : feature.faces) {
-    const SurfaceForm form = FormOf(face);
-    if (form.kind != SurfaceKind::Plane) return {};
-    (IsAcross(form, up) ? ends : sides).push_back(face);
-  }
-  const bool isUpright = std::ranges::all_of(sides, [&](const TopoDS_Face& side) { return RunsAlong(side, up); });
-  if (isUpright || sides.size() != feature.contour.size()) return {};
-  std::vector<TopoDS_Edge> exit(feature.rims.begin() + static_cast<long>(feature.contour.size()), feature.rims.end());
-  if (ends.size() + !exit.empty() != 1) return {};
-  std::optional<Outline> wide = OutlineIn(ClosedWireOf(feature.contour), up),
-                         narrow = OutlineIn(ends.empty() ? ClosedWireOf(exit) : BRepTools::OuterWire(ends[0]), up);
-  if (!wide || !narrow) return {};
-  if (wide->area < narrow->area) std::swap(wide, narrow);
-
   Extrusion whole;
   whole.adds = feature.kind == FormKind::Pad;
-  whole.direction = narrow->height > wide->height ? up : up.Reversed();
-  whole.depth = std::abs(narrow->height - wide->height);
-  whole.profile = wide->border;
   whole.contour = feature.contour, whole.supports = feature.bases, whole.exits = feature.exits;
-  whole.ends = ends, whole.blends = sides;
-  std::vector<Extrusion> parts{whole};
-  for (const TopoDS_Face& side : sides)
-    if (!RunsAlong(side, up)) {
-      parts.push_back(WedgeAt(side, *wide, whole.direction, whole.depth));
-      parts.back().adds = !whole.adds;
-    }
-  return parts;
+  TopTools_MapOfShape contour;
+  for (const TopoDS_Edge& edge : feature.contour) contour.Add(edge);
+  for (const TopoDS_Face& face : feature.faces) {
+    TopTools_MapOfShape edges;
+    TopExp::MapShapes(face, edges);
+    (edges.HasIntersection(contour) ? whole.walls : whole.ends).push_back(face);
+  }
+  const std::vector<TopoDS_Edge> exit(feature.rims.begin() + static_cast<long>(feature.contour.size()),
+                                      feature.rims.end());
+  if (whole.ends.size() + !exit.empty() != 1 || whole.walls.size() != feature.contour.size()) return {};
+  const auto far = OutlineIn(exit.empty() ? BRepTools::OuterWire(whole.ends[0]) : ClosedWireOf(exit));
+  if (!far) return {};
+  whole.direction = far->plane.Direction();
+  const double end = Along(far->plane.Location(), whole.direction);
+  if (end < Along(MiddlePoint(feature.contour[0]), whole.direction)) whole.direction.Reverse();
+
+  std::vector<double> leans;
+  for (const TopoDS_Face& side : whole.walls)
+    if (const auto lean = LeanOf(side, whole.direction, whole.adds)) leans.push_back(*lean);
+  if (leans.size() != whole.walls.size()) return {};
+  const auto [least, most] = std::ranges::minmax(leans);
+  if (std::max(-least, most) <= NearlySameDirection) return {};
+
+  const auto near = HasFlatContour(whole) ? OutlineIn(ClosedWireOf(feature.contour)) : std::nullopt;
+  const auto [low, high] = HeightsAround(feature.contour, whole.direction);
+  whole.depth = std::abs(Along(far->plane.Location(), whole.direction) - low);
+  whole.draft = (least + most) / 2;
+  if (most - least > NearlySameDirection) {
+    whole.draft = 0;
+    const auto isFlat = [](const TopoDS_Face& side) { return FormOf(side).kind == SurfaceKind::Plane; };
+    return near && std::ranges::all_of(whole.walls, isFlat) ? WithWedges(whole, *near, *far) : std::vector<Extrusion>();
+  }
+  whole.profile = near ? near->border : far->border;
+  if (!near) whole.direction.Reverse(), whole.draft = -whole.draft;  // its foot follows a slope
+  return {whole};
 }
 
 }  // namespace kernel

@@ -33,6 +33,7 @@ std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const 
 struct Extrusion {
   gp_Dir direction;  // from the contour through the feature
   double depth = 0;
+  double draft = 0;                   // by which its sides lean inwards along the direction, in radians
   bool adds = false;                  // puts material on; otherwise takes it away
   std::vector<TopoDS_Edge> contour;   // the closed border where it begins
   std::vector<TopoDS_Face> walls;     // run along the direction

@@ -23,5 +23,7 @@ std::vector<Eigen::Vector2d> QelPointsOfWire(
     const std::function<const std::vector<ZavMathPoint>*(const ZavEdge*)>& pointsOf);
 // Twice the area within a closed polyline; negative when it runs clockwise.
 double QelTurnOf(const std::vector<Eigen::Vector2d>& points);
+// A closed polyline whose sides have all moved inwards by a distance. Points may be there twice, one after the other.
+std::vector<Eigen::Vector2d> QelMovedInwards(std::vector<Eigen::Vector2d> points, double distance);
 Eigen::Vector2d QelPointWithin(const std::vector<Eigen::Vector2d>& points);  // a closed polyline, far from its border
 bool QelCrossesItself(const std::vector<Eigen::Vector2d>& points);  // a closed polyline, or runs back over itself

@@ -1,9 +1,12 @@
 #include "QelDigitizationExtrude.h"
 
+#include <cmath>
 #include <limits>
 
+#include "QelCADSketchBRep.h"
 #include "QelJsonReading.h"
 #include "QelSwitches.h"
+#include "QelWireProfile.h"
 
 QelDigitizationExtrude::QelDigitizationExtrude(const ZavJexJsonParser& json) : QelDigitizationExtrude(nullptr, false) {
   QelDigitizationExtrude::importFromJson(json);
@@ -37,9 +40,10 @@ QelOctree::OrientedBoundingBox QelDigitizationExtrude::computeBoundingBox(double
   const auto [center, first, second] = getProfile()->getPlane()->getPlaneParameters();
   const auto [lower, upper] = getLimitValues();
   Eigen::AlignedBox3d range;  // along the axes below
-  for (const Eigen::Vector2d& point : getProfile()->getPointsForBoundingBox()) {
-    range.extend(Eigen::Vector3d(point.x(), point.y(), lower));
-    range.extend(Eigen::Vector3d(point.x(), point.y(), upper));
+  for (const double height : {lower, upper}) {
+    const std::shared_ptr<QelCADSketch> section = getIsDrafted() ? sectionAt(height) : getProfile();
+    for (const Eigen::Vector2d& point : section->getPointsForBoundingBox())
+      range.extend(Eigen::Vector3d(point.x(), point.y(), height));
   }
   QelOctree::OrientedBoundingBox box;
   box.axes = {first, second, getExtrudeDirection()};
@@ -65,6 +69,16 @@ double QelDigitizationExtrude::distanceToLimits(const Eigen::Vector3d& point, co
 
 Eigen::Vector2d QelDigitizationExtrude::projectPointToProfilePlane(const Eigen::Vector3d& point) const {
   return getProfile()->getPlane()->projectVector(point - origin());
+}
+
+// With leaning sides it is narrower or wider there than the profile.
+std::shared_ptr<QelDigitizationProfile> QelDigitizationExtrude::sectionAt(double height) const {
+  const QelCADSketch& profile = *getProfile();
+  auto section = std::make_shared<QelDigitizationProfile>(profile.getPlane(), true, 0);
+  section->addSegment(std::make_shared<QelCADSketchBRep>(
+      nullptr, profile.getPlane(),
+      QelMovedInwards(profile.getAllSegmentPoints(false, false), height * std::tan(getDraftAngle())), 0));
+  return section;
 }
 
 ZavJexJsonObject QelDigitizationExtrude::exportToJson() const {

@@ -222,6 +222,11 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
   const bool removes = form.GetPadPocketType() != ZavCellManifoldPadPocketNavigatorInterface::Pad;
   const auto candidate = AddExtrude(form, ProfileOf(form, elements), removes);
   if (!candidate) return;
+  if (const double angle = form.GetDraftAngle(); angle != 0) {
+    ZavHoxOutput::GetOut() << "PadPocket : Case of Constant Draft with angle = " << angle << "\n";
+    candidate->setIsDrafted(true), candidate->setDraftAngle(angle);
+    candidate->setNeutralFacePoint(candidate->getProfile()->getPlane()->unprojectPoint({0, 0}));
+  }
   const ZavMathDirection& direction = form.GetExtrusionDirectionForApp();
   ZavListPtrZavFace faces = Ask(form, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);

@@ -8,6 +8,7 @@
 #include "ZavDigitizationRevolve.h"
 #include "ZavDigitizationSplit.h"
 #include "ZavHoxOutput.h"
+#include "ZavMathConstants.h"
 #include "ZavMathVector.h"
 
 namespace {
@@ -15,6 +16,7 @@ namespace {
 std::unique_ptr<ZavIPJexFeature> Wrap(const QelCADFeature_3D* feature) {
   if (const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(feature)) {
     if (extrude->GetHoleNavigatorItf()) return std::make_unique<ZavDigitizationHole>(*extrude);
+    if (extrude->getIsDrafted()) return std::make_unique<ZavDigitizationDraftedExtrude>(*extrude);
     return std::make_unique<ZavDigitizationExtrude>(*extrude);
   }
   if (const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(feature)) {
@@ -37,13 +39,20 @@ HRESULT Lend(const Owned& owned, ZavRawCollint& places, std::vector<Feature*>& f
   return S_OK;
 }
 
+void Describe(const ZavIPJexDigitizationExtrude& extrude, ZavHoxOutput& output) {
+  double first = 0, second = 0;
+  ZavMathVector along;
+  extrude.GetHeightLimits(first, second), extrude.GetDirection(along);
+  output << "extrusion of " << first + second << " along " << along.GetX() << " " << along.GetY() << " "
+         << along.GetZ();
+}
 void Describe(ZavIPJexFeature& feature, ZavHoxOutput& output) {
   double first = 0, second = 0;
-  if (auto* extrude = feature.GetAsDigitizationExtrude()) {
-    ZavMathVector along;
-    extrude->GetHeightLimits(first, second), extrude->GetDirection(along);
-    output << "extrusion of " << first + second << " along " << along.GetX() << " " << along.GetY() << " "
-           << along.GetZ();
+  if (const auto* extrude = feature.GetAsDigitizationExtrude()) {
+    Describe(*extrude, output);
+  } else if (const auto* drafted = feature.GetAsDigitizationDraftedExtrude()) {
+    Describe(*drafted, output), drafted->GetDraftAngle(first);
+    output << ", drafted by " << first * ZavRadianToDegree << " degrees";
   } else if (auto* revolve = feature.GetAsDigitizationRevolve()) {
     revolve->GetAngleLimits(first, second);
     output << "revolution by " << std::abs(second - first) << " degrees";

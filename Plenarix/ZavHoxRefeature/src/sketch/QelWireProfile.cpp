@@ -143,6 +143,20 @@ double QelTurnOf(const std::vector<Eigen::Vector2d>& points) {
   return turn;
 }
 
+std::vector<Eigen::Vector2d> QelMovedInwards(std::vector<Eigen::Vector2d> points, double distance) {
+  points.erase(std::unique(points.begin(), points.end()), points.end());
+  while (points.size() > 1 && points.front() == points.back()) points.pop_back();
+  const double outwards = QelTurnOf(points) > 0 ? -distance : distance;
+  std::vector<Eigen::Vector2d> moved;
+  Eigen::Vector2d before = points.empty() ? Eigen::Vector2d(0, 0) : QelRightNormal(points.front() - points.back());
+  for (std::size_t i = 0; i < points.size(); ++i) {
+    const Eigen::Vector2d after = QelRightNormal(points[(i + 1) % points.size()] - points[i]);
+    moved.push_back(points[i] + outwards / (1 + before.dot(after)) * (before + after));
+    before = after;
+  }
+  return moved;
+}
+
 // On a line that meets no corner, in the middle of where it runs inside for the longest way.
 Eigen::Vector2d QelPointWithin(const std::vector<Eigen::Vector2d>& points) {
   std::vector<double> heights;
