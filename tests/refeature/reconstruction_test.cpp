@@ -23,11 +23,13 @@
 #include <gp_Circ.hxx>
 #include <gp_Elips.hxx>
 #include <numbers>
+#include <sstream>
 
 #include "FeatureTrees.h"
 #include "QelCADFeatureTree.h"
 #include "QelCADProfileSurface.h"
 #include "ZavBodyKernel.h"
+#include "ZavCellManifoldHoleNavigatorInterface.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxRefeatureImpl.h"
 #include "ZavMathTransformation.h"
@@ -209,7 +211,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
        "extrude+ hole"},
       {"screw", slotted, "revolve+ extrude-"},
       {"flange", scene.Drilled(Shaft({{50, 10}, {20, 30}}), {{0, 0, 12}, {35, 0, 4}, {-35, 0, 4}}),
-       "revolve+ hole hole"},
+       "revolve+ hole hole hole"},
       {"part of a shaft", Without(Shaft({{20, 50}, {10, 30}}), {0, -30, -1}, {30, 0, 90}), "extrude+ extrude-"},
       {"island in a pocket",
        scene.Joined(Without(Block(), {20, 10, 25}, {80, 50, 41}), scene.Block({40, 25, 25}, {60, 35, 50})),
@@ -221,12 +223,12 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"post on a slanted block", PostOnSlantedBlock(), "extrude+ split extrude+"},
       {"boss on a shaft", tee, "extrude+ extrude+"},
       {"bored boss on a bored shaft", scene.Cut(scene.Cut(tee, Lying(11, 92, -1)), scene.Cylinder(45, 0, 8, 60)),
-       "revolve+ extrude+ hole"},
+       "extrude+ extrude+ hole hole"},
       {"rib in a corner", scene.Joined(corner, rib), "extrude+ extrude+"},
       {"tray with a notch in its wall", Without(Without(Block(), {4, 4, 4}, {96, 56, 41}), {-1, 25, 34}, {5, 35, 41}),
        "extrude+ extrude- extrude-"},
       {"vase", Vase(), "revolve+"},
-      {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+"},
+      {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+ hole"},
       {"boss with leaning sides", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted()),
        "extrude+ drafted+"},
       {"pocket with leaning sides", scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted()),
@@ -240,6 +242,55 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
     EXPECT_EQ(match.features, one.features);
     EXPECT_LT(match.error, Exact);
     EXPECT_EQ(match.uncovered, 0);
+    EXPECT_FALSE(match.isOther);
+  }
+}
+
+// Each in one piece, with its depth from where the drill begins, whatever it runs through.
+TEST_F(Reconstruction, DrillsHolesInOneGo) {
+  const auto along = [&](const ZavMathVector& way, double radius, double from, double to) {  // through the middle
+    const ZavMathLine aside({0, 0, 20}, way.Cross(ZavMathVector(0, 0, 1)));
+    return Turned(scene.Cylinder(0, 0, radius, to - from, 20 - to), aside, -std::numbers::pi / 2);
+  };
+  const ZavMathVector x(1, 0, 0), y(0, 1, 0);
+  ZavBody* block = scene.Block({-40, -25, 0}, {40, 25, 40});
+  ZavBody* bored = scene.Cut(block, along(x, 8, -50, 50));
+  ZavBody* shaft = along(x, 20, -50, 50);
+  ZavBody* clevis = Without(block, {-41, -8, 10}, {41, 8, 41});
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    const char* holes;  // diameters and depths
+  } cases[] = {
+      {"blind hole in a shaft with a step", scene.Cut(Shaft({{30, 10}, {15, 30}}), scene.Cylinder(0, 0, 5, 30, 20)),
+       "10x20"},
+      {"two that cross, as wide", scene.Cut(scene.Cut(block, along(x, 5, -50, 50)), along(y, 5, -50, 50)),
+       "10x80 10x50"},
+      {"narrower one across another", scene.Cut(bored, along(y, 4, -50, 50)), "16x80 8x50"},
+      {"down to the middle of another", scene.Cut(bored, scene.Cylinder(0, 0, 4, 30, 20)), "16x80 8x20"},
+      {"two that end in each other", scene.Cut(scene.Cut(block, along(x, 5, -50, 7)), scene.Cylinder(0, 0, 5, 30, 13)),
+       "10x47 10x27"},
+      {"across a shaft", scene.Cut(shaft, scene.Cylinder(0, 0, 4, 80, -20)), "8x40"},
+      {"across a shaft, with a step",
+       scene.Cut(scene.Cut(shaft, scene.Cylinder(0, 0, 4, 80, -20)), scene.Cylinder(0, 0, 7, 30, 34)), "8x40"},
+      {"both legs of a clevis", scene.Cut(clevis, along(y, 5, -50, 50)), "10x50"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, one.solid));
+    ASSERT_EQ(op->Run(), 0);
+    std::vector<ZavIPJexFeature*> features;
+    op->GetFeatureTree()->GetFeatures(features);
+    std::ostringstream holes;
+    for (ZavIPJexFeature* feature : features)
+      if (auto* hole = feature->GetAsDigitizationHole()) {
+        double diameter = 0, depth = 0;
+        hole->GetHoleNavigator()->GetDiameterAndDepth(diameter, depth);
+        holes << (holes.str().empty() ? "" : " ") << diameter << "x" << depth;
+      }
+    EXPECT_EQ(holes.str(), one.holes);
+    const TreeMatch match = Compare(one.solid, *op);
+    EXPECT_LT(match.error, Exact);
     EXPECT_FALSE(match.isOther);
   }
 }

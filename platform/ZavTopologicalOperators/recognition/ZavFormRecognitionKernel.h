@@ -1,4 +1,8 @@
 #pragma once
+#include <TopTools_MapOfShape.hxx>
+#include <algorithm>
+
+#include "DrilledHolesKernel.h"
 #include "OpenFormsKernel.h"
 #include "ZavFormRecognition.h"
 
@@ -17,8 +21,25 @@ struct ZavFormRecognition::Kernel {
         if (own.IsSame(face)) return &form;
     return nullptr;
   }
+  const std::vector<DrilledHole>& Holes() {
+    if (!_Holes) {
+      _Holes = DrilledHoles(shape, graph, Forms());
+      for (const DrilledHole& hole : *_Holes)
+        for (const TopoDS_Face& face : hole.form.faces) _Drilled.Add(face);
+    }
+    return *_Holes;
+  }
+  bool IsDrilled(const TopoDS_Face& face) { return Holes(), _Drilled.Contains(face); }
+  // Whether something is nothing but holes that cross.
+  bool IsDrilled(const FormFeature& form) {
+    return std::ranges::all_of(form.faces, [&](const TopoDS_Face& face) { return IsDrilled(face); });
+  }
   const OpenForms& Open() {
-    if (!_Open) _Open = RecogniseOpenForms(shape, graph, Forms());
+    if (_Open) return *_Open;
+    std::vector<FormFeature> forms;
+    std::ranges::copy_if(Forms(), std::back_inserter(forms), [&](const FormFeature& form) { return !IsDrilled(form); });
+    for (const DrilledHole& hole : Holes()) forms.push_back(hole.form);
+    _Open = RecogniseOpenForms(shape, graph, forms);
     return *_Open;
   }
 
@@ -27,5 +48,7 @@ struct ZavFormRecognition::Kernel {
 
  private:
   std::optional<std::vector<FormFeature>> _Forms;
+  std::optional<std::vector<DrilledHole>> _Holes;
+  TopTools_MapOfShape _Drilled;  // their faces
   std::optional<OpenForms> _Open;
 };

@@ -1,8 +1,10 @@
 #include "ZavFormRecognizers.h"
 
+#include <ElCLib.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <gp_Lin.hxx>
 #include <numbers>
 
 #include "AttachedPadsKernel.h"
@@ -30,23 +32,23 @@ class ZavFormManifoldCreator::Declarer {
   Declarer(ZavLiveBody& live, ZavFormRecognition::Kernel& known) : known(known), _Live(live) {}
 
   void Declare(const Extrusion& extrusion, ZavFormManifoldAttribute::Kind kind, const std::vector<double>& radii = {}) {
-    Declare(extrusion, kind, radii, ProfileOf(extrusion), nullptr);
+    // It starts at one of the edges of its contour.
+    const TopoDS_Edge first =
+        extrusion.contour.empty() ? TopoDS::Edge(TopoDS_Iterator(extrusion.profile).Value()) : extrusion.contour[0];
+    Declare(extrusion, kind, radii, ProfileOf(extrusion), gp_Ax1(MiddlePoint(first), extrusion.direction));
   }
   void DeclareHole(const FormFeature& hole) {
-    std::optional<Extrusion> extrusion = ExtrusionOf(hole);
-    if (!extrusion) extrusion = ConicalHole(hole);
-    const bool isPlain = hole.radii.size() == 1 && extrusion->blends.empty();
-    Declare(*extrusion, ZavFormManifoldAttribute::Hole, hole.radii,
-            isPlain ? ProfileOf(*extrusion) : ProfileOf(RevolutionOf(hole)), &hole.axis);
+    const Extrusion extrusion = ExtrusionOfHole(hole);
+    const bool isPlain = hole.radii.size() == 1 && extrusion.blends.empty();
+    // Of the round faces themselves: the profile of a turned hole ends exactly there.
+    const bool isOpposite = hole.axis.Direction().Dot(extrusion.direction) < 0;
+    const gp_Lin axis(isOpposite ? hole.axis.Reversed() : hole.axis);
+    const gp_Pnt start = ElCLib::Value(ElCLib::Parameter(axis, MiddlePoint(hole.contour[0])), axis);
+    Declare(extrusion, ZavFormManifoldAttribute::Hole, hole.radii,
+            isPlain ? ProfileOf(extrusion) : ProfileOf(RevolutionOf(hole)), gp_Ax1(start, axis.Direction()));
   }
-  // One without a straight wall.
-  static Extrusion ConicalHole(const FormFeature& hole) {
-    Extrusion extrusion;
-    extrusion.direction = hole.axis.Direction().Reversed();
-    extrusion.contour = hole.contour;
-    extrusion.supports = hole.bases, extrusion.exits = hole.exits, extrusion.blends = hole.faces;
-    extrusion.depth = ExtentOf(hole.faces, MiddlePoint(hole.contour[0]), extrusion.direction).second;
-    return extrusion;
+  void DeclareHole(const DrilledHole& hole) {
+    Declare(hole.extrusion, ZavFormManifoldAttribute::Hole, hole.form.radii, hole.extrusion.profile, hole.axis);
   }
   void Declare(const Revolution& revolution) {
     Form form;
@@ -73,7 +75,7 @@ class ZavFormManifoldCreator::Declarer {
 
  private:
   void Declare(const Extrusion& extrusion, ZavFormManifoldAttribute::Kind kind, const std::vector<double>& radii,
-               const TopoDS_Wire& profile, const gp_Ax1* axis) {
+               const TopoDS_Wire& profile, const gp_Ax1& axis) {
     Form form;
     form.kind = kind;
     form.depth = extrusion.depth, form.angle = extrusion.draft;
@@ -82,17 +84,7 @@ class ZavFormManifoldCreator::Declarer {
     form.walls = ManifoldsOf(extrusion.walls), form.supports = ManifoldsOf(extrusion.supports);
     form.exits = ManifoldsOf(extrusion.exits), form.ends = ManifoldsOf(extrusion.ends);
     form.transitions = ManifoldsOf(extrusion.blends), form.limits = ManifoldsOf(extrusion.sides);
-    // It starts on the contour: in the middle of a round one, else at one of its edges.
-    const TopoDS_Edge first =
-        extrusion.contour.empty() ? TopoDS::Edge(TopoDS_Iterator(extrusion.profile).Value()) : extrusion.contour[0];
-    const gp_Pnt start = MiddlePoint(first);
-    form.axis = ZavMathLine(FromKernel(start), FromKernel(gp_Vec(extrusion.direction)));
-    if (axis) {  // of the round faces themselves: the profile of a turned hole ends exactly there
-      const bool isOpposite = axis->Direction().Dot(extrusion.direction) < 0;
-      const ZavMathLine line(FromKernel(axis->Location()),
-                             FromKernel(gp_Vec(isOpposite ? axis->Direction().Reversed() : axis->Direction())));
-      form.axis = ZavMathLine(line.Project(FromKernel(start)), line.GetDirection());
-    }
+    form.axis = ZavMathLine(FromKernel(axis.Location()), FromKernel(gp_Vec(axis.Direction())));
     Add(std::move(form), profile);
   }
   void Add(Form form, const TopoDS_Wire& profile,
@@ -133,35 +125,12 @@ HRESULT ZavFormManifoldCreator::CreateImageManifolds() {
   return S_OK;
 }
 
-namespace {
-
-// Something stands in it, as a hub in the recess of a wheel: that cannot be filled as a hole can.
-bool IsAroundAnother(const FormFeature& hole, const std::vector<FormFeature>& forms) {
-  const auto isOfHole = [&](const TopoDS_Face& face) {
-    return std::ranges::any_of(hole.faces, [&](const TopoDS_Face& own) { return own.IsSame(face); });
-  };
-  return std::ranges::any_of(forms, [&](const FormFeature& form) {
-    const bool rises = form.kind == FormKind::Boss || form.kind == FormKind::Pad;
-    return rises && (std::ranges::any_of(form.bases, isOfHole) || std::ranges::any_of(form.exits, isOfHole));
-  });
-}
-
-}  // namespace
-
 void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
-  const std::vector<FormFeature>& forms = declarer.known.Forms();
-  std::vector<FormFeature> bores;
-  if (_FindsCrossing) bores = RecogniseBores(declarer.known.graph, forms);
-  const auto isPartOfBore = [&](const FormFeature& hole) {
-    return std::ranges::any_of(bores, [&](const FormFeature& bore) {
-      return std::ranges::any_of(bore.faces, [&](const TopoDS_Face& face) { return face.IsSame(hole.faces.front()); });
-    });
-  };
-  for (const FormFeature& feature : forms)
-    if (feature.kind == FormKind::Hole && !isPartOfBore(feature) &&
-        !(_FindsCrossing && IsAroundAnother(feature, forms)))
-      declarer.DeclareHole(feature);
-  for (const FormFeature& bore : bores) declarer.DeclareHole(bore);
+  ZavFormRecognition::Kernel& known = declarer.known;
+  if (_FindsDrilled)
+    for (const DrilledHole& hole : known.Holes()) declarer.DeclareHole(hole);
+  for (const FormFeature& form : _FindsCrossing ? RoundHoles(known.graph, known.Forms()) : known.Forms())
+    if (form.kind == FormKind::Hole && !(_FindsDrilled && known.IsDrilled(form.faces[0]))) declarer.DeclareHole(form);
 }
 
 void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
@@ -211,6 +180,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
   for (const FormFeature& feature : declarer.known.Forms()) {
     if (feature.kind == FormKind::Hole) continue;
+    if (_FindsAttached && declarer.known.IsDrilled(feature)) continue;
     std::vector<Extrusion> parts = _FindsAttached ? DraftedFormOf(feature) : std::vector<Extrusion>();
     if (parts.empty())
       if (std::optional<Extrusion> extrusion = ExtrusionOf(feature)) parts.push_back(std::move(*extrusion));
@@ -222,6 +192,7 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph, RibKind::Bent)})
     for (const Extrusion& pad : attached) {
       const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
+      if (declarer.known.IsDrilled(pad.walls[0])) continue;
       if (!form || form->faces.size() > pad.walls.size() + pad.ends.size())  // otherwise it is the same
         declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
     }
@@ -239,14 +210,16 @@ void ZavCutoutAdvancedRecognizer::Declare(Declarer& declarer) const {
 }
 
 void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
-  for (const Revolution& revolution : RecogniseRevolutions(declarer.known.graph)) {
-    const auto isHole = [&](const TopoDS_Face& face) {
-      const FormFeature* form = declarer.known.FormOfFace(face);
-      return form && form->kind == FormKind::Hole;
-    };
-    if (!std::all_of(revolution.faces.begin(), revolution.faces.end(), isHole)) declarer.Declare(revolution);
+  ZavFormRecognition::Kernel& known = declarer.known;
+  const auto isHole = [&](const TopoDS_Face& face) {
+    const FormFeature* form = known.FormOfFace(face);
+    return known.IsDrilled(face) || (form && form->kind == FormKind::Hole);
+  };
+  for (const Revolution& revolution : RecogniseRevolutions(known.graph)) {
+    if (std::ranges::all_of(revolution.faces, isHole)) continue;
+    declarer.Declare(revolution.adds ? WithoutHoles(revolution, known.Holes()) : revolution);
   }
-  for (const EndCone& cone : RecogniseEndCones(declarer.known.graph)) declarer.Declare(RevolutionOf(cone));
+  for (const EndCone& cone : RecogniseEndCones(known.graph)) declarer.Declare(RevolutionOf(cone));
 }
 
 void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {

@@ -28,12 +28,14 @@ class ZavHoleManifoldCreator : public ZavFormManifoldCreator {
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
   // Also those that are drilled over an edge, and the pieces of those that cross others as wide. Default: off.
   void SetFindCrossingHoles(bool find) { _FindsCrossing = find; }
+  // All of them as they are drawn: in one piece, whatever crosses them. Default: off.
+  void SetFindsDrilled(bool finds) { _FindsDrilled = finds; }
 
  protected:
   void Declare(Declarer& declarer) const override;
 
  private:
-  bool _FindsCrossing = false;
+  bool _FindsCrossing = false, _FindsDrilled = false;
 };
 
 // Pockets with two straight walls and round ends. Grooves that run out of the body are none.

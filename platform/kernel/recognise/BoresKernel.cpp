@@ -403,4 +403,24 @@ std::vector<FormFeature> RecogniseBores(const FaceGraph& graph, const std::vecto
   return BoreFinder(graph, forms).Run();
 }
 
+std::vector<FormFeature> RoundHoles(const FaceGraph& graph, const std::vector<FormFeature>& forms) {
+  std::vector<FormFeature> holes = RecogniseBores(graph, forms);
+  std::vector<bool> isKnown(graph.NbFaces()), holdsAnother(graph.NbFaces());
+  for (const FormFeature& bore : holes)
+    for (const TopoDS_Face& face : bore.faces) isKnown[graph.FindFace(face)] = true;
+  for (const FormFeature& form : forms)
+    if (form.kind == FormKind::Boss || form.kind == FormKind::Pad)
+      for (const auto* ends : {&form.bases, &form.exits})
+        for (const TopoDS_Face& end : *ends) holdsAnother[graph.FindFace(end)] = true;
+  const auto isAny = [&](const FormFeature& form, const std::vector<bool>& which) {
+    return std::ranges::any_of(form.faces, [&](const TopoDS_Face& face) { return which[graph.FindFace(face)]; });
+  };
+  std::vector<FormFeature> plain;
+  std::ranges::copy_if(forms, std::back_inserter(plain), [&](const FormFeature& form) {
+    return form.kind == FormKind::Hole && !isAny(form, isKnown) && !isAny(form, holdsAnother);
+  });
+  holes.insert(holes.begin(), plain.begin(), plain.end());
+  return holes;
+}
+
 }  // namespace kernel

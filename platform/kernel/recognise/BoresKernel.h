@@ -11,4 +11,7 @@ inline namespace kernel {
 // that it has not: then the whole is here.
 std::vector<FormFeature> RecogniseBores(const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
+// These, and the holes among `forms` in which nothing stands: around the hub of a wheel is none that can be filled.
+std::vector<FormFeature> RoundHoles(const FaceGraph& graph, const std::vector<FormFeature>& forms);
+
 }  // namespace kernel

@@ -73,6 +73,7 @@ class HalfSection {
       : _Frame(revolution.axis.Location(), revolution.axis.Direction(), revolution.start), _Adds(revolution.adds) {
     for (const auto* flat : {&revolution.caps, &revolution.seats})
       for (const TopoDS_Face& face : *flat) _Levels.push_back(HeightOf(FormOf(face).frame.Location()));
+    for (const LostWall& wall : revolution.lost) Add(Piece{wall.from, wall.to});
     for (const TopoDS_Face& face : revolution.faces) Add(face);
     for (const TopoDS_Face& cap : revolution.caps) AddCap(cap);
   }

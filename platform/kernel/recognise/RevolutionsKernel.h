@@ -2,11 +2,17 @@
 // Explains faces of a plain solid as turned profiles.
 
 #include <TopoDS_Wire.hxx>
+#include <gp_Pnt2d.hxx>
 
 #include "EndConesKernel.h"
 #include "FormFeaturesKernel.h"
 
 inline namespace kernel {
+
+// A straight piece of a half-section that other features have taken away: distances from the axis, heights along it.
+struct LostWall {
+  gp_Pnt2d from, to;
+};
 
 // Faces that were turned about an axis.
 struct Revolution {
@@ -20,6 +26,7 @@ struct Revolution {
   std::vector<TopoDS_Face> limits;  // flat faces through the axis that cut a whole turn off
   bool isPart = false;              // it was turned by its angle only, as the bend of a rod is; then without limits
   std::vector<TopoDS_Face> ends;    // flat faces where such a part begins and ends
+  std::vector<LostWall> lost;       // its profile has them, too
   TopoDS_Wire profile;              // closed and flat; null unless its faces do not tell it, see ProfileOf
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);

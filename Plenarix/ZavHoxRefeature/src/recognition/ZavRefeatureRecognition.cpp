@@ -146,7 +146,11 @@ void ZavRefeatureRecognition::RecognizeFeatures(const ZavMathDirection* directio
   }
   if (!direction) {
     if (ZavGetEnvInteger("K3R_REVOLVE") != 0) ask(std::make_unique<ZavShaftsAndGroovesManifoldCreator>());
-    if (!revolvesOnly) ask(std::make_unique<ZavHoleManifoldCreator>());
+    if (!revolvesOnly) {
+      auto holes = std::make_unique<ZavHoleManifoldCreator>();
+      holes->SetFindsDrilled(true);
+      ask(std::move(holes));
+    }
     if (!revolvesOnly && ZavGetEnvInteger("K3R_NOTCH") != 0) ask(std::make_unique<ZavNotchManifoldCreator>());
   }
   RecognizeWith(std::move(agents), direction != nullptr);

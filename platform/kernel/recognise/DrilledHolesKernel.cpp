@@ -1,0 +1,331 @@
+#include "DrilledHolesKernel.h"
+
+#include <BRepTools.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <algorithm>
+#include <cmath>
+#include <gp_Lin.hxx>
+#include <iterator>
+#include <optional>
+#include <utility>
+
+#include "BoresKernel.h"
+#include "OrNoneKernel.h"
+#include "ProfilesKernel.h"
+#include "RaysKernel.h"
+#include "ShapeQueriesKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// Where a hole ends: at a floor, or beyond a border on other faces. Heights count along its axis.
+struct End {
+  int way;  // 1 or -1: out of the hole, along the axis or against it
+  std::vector<TopoDS_Edge> rim;
+  std::vector<TopoDS_Face> beyond;
+  double inside = 0, outside = 0;        // between them lies the border, or what is not straight of the floor
+  std::optional<SurfaceForm> wall = {};  // which ends at the border: a cylinder or cone
+
+  bool IsOpen() const { return !beyond.empty(); }
+  bool IsFlat() const { return std::abs(outside - inside) <= LengthTolerance; }
+  gp_Pnt2d WallAt(const gp_Ax1& axis, double height) const {
+    const gp_Vec way(wall->frame.Location(), axis.Location().Translated(gp_Vec(axis.Direction()) * height));
+    return {wall->radius + std::tan(wall->halfAngle) * way.Dot(gp_Vec(wall->frame.Direction())), height};
+  }
+};
+
+struct Hole {
+  FormFeature form;
+  gp_Ax1 axis;
+  End ends[2];   // against the axis, and along it
+  bool isWhole;  // none of its walls is open at a side
+  std::vector<LostWall> lost = {};
+
+  double HeightOf(const gp_Pnt& point) const { return gp_Vec(axis.Location(), point) * gp_Vec(axis.Direction()); }
+};
+
+class Drill {
+ public:
+  Drill(const TopoDS_Shape& solid, const FaceGraph& graph) : _Solid(solid), _Graph(graph), _Forms(FormsOf(graph)) {}
+
+  std::vector<DrilledHole> Run(const std::vector<FormFeature>& forms) {
+    if (std::ranges::any_of(_Graph.Links(), [](const FaceGraph::Link& link) { return link.second < 0; })) return {};
+    std::vector<FormFeature> holes = RoundHoles(_Graph, forms);
+    std::vector<DrilledHole> drilled;
+    std::vector<bool> isTaken(holes.size());
+    for (std::size_t i = 0; i < holes.size(); ++i) {
+      if (isTaken[i]) continue;
+      std::vector<Hole> row;  // on one axis
+      for (std::size_t k = i; k < holes.size(); ++k)
+        if (const gp_Ax1& axis = holes[k].axis; !isTaken[k] &&
+                                                axis.Direction().IsParallel(holes[i].axis.Direction(), SmoothAngle) &&
+                                                gp_Lin(axis).Distance(holes[i].axis.Location()) <= LengthTolerance)
+          isTaken[k] = true, row.push_back(HoleOn(holes[i].axis, std::move(holes[k])));
+      for (const Hole& hole : Joined(std::move(row))) {
+        std::optional<DrilledHole> drawn;
+        if (hole.isWhole) drawn = OrNone([&] { return Drawn(hole); });
+        if (drawn) drilled.push_back(std::move(*drawn));
+      }
+    }
+    return drilled;
+  }
+
+ private:
+  bool GoesAround(const FormFeature& hole) const {
+    return std::ranges::all_of(hole.radii, [&](double radius) {
+      double turn = 0;
+      for (const TopoDS_Face& face : hole.faces) {
+        const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
+        if (form.kind != SurfaceKind::Cylinder || std::abs(form.radius - radius) > LengthTolerance) continue;
+        double u1, u2, v1, v2;
+        BRepTools::UVBounds(face, u1, u2, v1, v2);
+        turn += u2 - u1;
+      }
+      return turn >= 2 * ZavMathPI - SmoothAngle;
+    });
+  }
+
+  Hole HoleOn(const gp_Ax1& axis, FormFeature form) const {
+    const auto contour = static_cast<long>(form.contour.size());
+    std::vector<TopoDS_Edge> exit;  // without the borders between its steps
+    std::copy_if(form.rims.begin() + contour, form.rims.end(), std::back_inserter(exit), [&](const TopoDS_Edge& rim) {
+      const FaceGraph::Link& link = _Graph.Links()[_Graph.FindLink(rim)];
+      return std::ranges::any_of(form.exits, [&](const TopoDS_Face& face) {
+        return face.IsSame(_Graph.Face(link.first)) || face.IsSame(_Graph.Face(link.second));
+      });
+    });
+    const int way = form.axis.Direction().Dot(axis.Direction()) > 0 ? 1 : -1;
+    End low = EndOf(form, axis, way, form.contour, form.bases), high = EndOf(form, axis, -way, exit, form.exits);
+    if (way > 0) std::swap(low, high);
+    low.inside = std::min(low.inside, high.outside), high.inside = std::max(high.inside, low.outside);
+    const bool isWhole = GoesAround(form);
+    return {std::move(form), axis, {std::move(low), std::move(high)}, isWhole};
+  }
+
+  End EndOf(const FormFeature& form, const gp_Ax1& axis, int way, const std::vector<TopoDS_Edge>& rim,
+            const std::vector<TopoDS_Face>& beyond) const {
+    End end{way, rim, beyond};
+    const double origin = gp_Vec(axis.Location().XYZ()) * gp_Vec(axis.Direction());
+    if (!end.IsOpen()) {
+      const auto reachOf = [&](const std::vector<TopoDS_Face>& faces) {
+        const auto [low, high] = ExtentOf(faces, axis.Location(), axis.Direction());
+        return way > 0 ? high : low;
+      };
+      std::vector<TopoDS_Face> straight;
+      std::ranges::copy_if(form.faces, std::back_inserter(straight), [&](const TopoDS_Face& face) {
+        return _Forms[_Graph.FindFace(face)].kind == SurfaceKind::Cylinder;
+      });
+      end.outside = reachOf(form.faces), end.inside = straight.empty() ? end.outside : reachOf(straight);
+      return end;
+    }
+    const auto [low, high] = HeightsAround(rim, axis.Direction());
+    end.inside = (way > 0 ? low : high) - origin, end.outside = (way > 0 ? high : low) - origin;
+    for (const TopoDS_Face& face : form.faces) {  // what is left of a floor tells more
+      const SurfaceForm& floor = _Forms[_Graph.FindFace(face)];
+      const double height = gp_Vec(axis.Location(), floor.frame.Location()) * gp_Vec(axis.Direction());
+      if (IsAcross(floor, axis.Direction()) && (height - end.inside) * way > 0) end.inside = end.outside = height;
+    }
+    TopTools_MapOfShape own;
+    for (const TopoDS_Face& face : form.faces) own.Add(face);
+    for (const TopoDS_Edge& edge : rim) {
+      const FaceGraph::Link& link = _Graph.Links()[_Graph.FindLink(edge)];
+      const SurfaceForm& wall = _Forms[own.Contains(_Graph.Face(link.first)) ? link.first : link.second];
+      const bool isStraight = wall.kind == SurfaceKind::Cylinder || wall.kind == SurfaceKind::Cone;
+      if (!isStraight || (end.wall && !SameSurface(*end.wall, wall))) {
+        end.wall.reset();
+        break;
+      }
+      end.wall = wall;
+    }
+    return end;
+  }
+
+  // Whether nothing stands in the way where a wall would go on.
+  bool IsFree(const gp_Ax1& axis, const LostWall& wall) {
+    if (std::abs(wall.to.Y() - wall.from.Y()) <= 4 * LengthTolerance) return true;
+    if (!_Rays) _Rays = RaysThrough(_Solid);
+    constexpr int Around = 8;
+    const gp_Ax3 frame(axis.Location(), axis.Direction());
+    for (const double part : {0.0, 0.4, 0.75, 0.99})
+      for (int i = 0; i < (part > 0 ? Around : 1); ++i) {
+        const gp_Dir outwards = frame.XDirection().Rotated(axis, 2 * ZavMathPI * i / Around);
+        const auto place = [&](const gp_Pnt2d& end) {
+          return axis.Location().Translated(gp_Vec(outwards) * (part * end.X()) + gp_Vec(axis.Direction()) * end.Y());
+        };
+        const gp_Vec way(place(wall.from), place(wall.to));
+        if (!_Rays->Cross(gp_Lin(place(wall.from), way), LengthTolerance, way.Magnitude() - LengthTolerance).empty())
+          return false;
+      }
+    return true;
+  }
+
+  // What stands apart, as the legs of a clevis, or was drilled through by others.
+  std::vector<Hole> Joined(std::vector<Hole> row) {
+    std::ranges::sort(row, {}, [](const Hole& hole) { return hole.ends[0].inside + hole.ends[1].inside; });
+    std::vector<Hole> joined;
+    for (Hole& next : row) {
+      const std::optional<LostWall> between = joined.empty() ? std::nullopt : Between(joined.back(), next);
+      if (!between || !IsFree(next.axis, *between)) {
+        joined.push_back(std::move(next));
+        continue;
+      }
+      Hole& hole = joined.back();
+      hole.lost.push_back(*between);
+      hole.isWhole = hole.isWhole || next.isWhole;
+      const auto& faces = next.form.faces;
+      hole.form.faces.insert(hole.form.faces.end(), faces.begin(), faces.end());
+      std::vector<double>& radii = hole.form.radii;
+      radii.insert(radii.end(), next.form.radii.begin(), next.form.radii.end());
+      std::ranges::sort(radii);
+      const auto isSame = [](double a, double b) { return b - a <= LengthTolerance; };
+      radii.erase(std::unique(radii.begin(), radii.end(), isSame), radii.end());
+      hole.ends[1] = std::move(next.ends[1]);
+    }
+    return joined;
+  }
+  // The wall that they have lost in between; of a piece that is open at a side, beside it, too.
+  std::optional<LostWall> Between(const Hole& hole, const Hole& next) const {
+    const End &end = hole.ends[1], &start = next.ends[0];
+    const std::optional<SurfaceForm>& wall = hole.isWhole ? end.wall : start.wall;
+    if (!(hole.isWhole || next.isWhole) || !wall || wall->kind != SurfaceKind::Cylinder) return {};
+    const auto goesOn = [&](const Hole& piece, const End& at) {
+      return piece.isWhole ? at.wall && SameSurface(*wall, *at.wall)
+                           : std::ranges::any_of(piece.form.faces, [&](const TopoDS_Face& face) {
+                               return SameSurface(*wall, _Forms[_Graph.FindFace(face)]);
+                             });
+    };
+    if (!goesOn(hole, end) || !goesOn(next, start)) return {};
+    return LostWall{{wall->radius, hole.ends[hole.isWhole].inside}, {wall->radius, next.ends[!next.isWhole].inside}};
+  }
+
+  bool IsHollow(const TopoDS_Face& face) const {
+    const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
+    const gp_Pnt place = PointAt(face, InnerParameter(face));
+    return form.kind != SurfaceKind::Plane &&
+           gp_Vec(OutwardNormal(face, place)) * gp_Vec(form.frame.Location(), place) < 0;
+  }
+  // How high a face reaches over a hole that ends there; where another hole runs across, the middle of that. Nothing
+  // for faces that have no such place.
+  std::optional<double> HeightOver(const Hole& hole, const End& end, const TopoDS_Face& face) const {
+    const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
+    const gp_Dir& along = hole.axis.Direction();
+    const double radius = end.WallAt(hole.axis, end.outside).X();
+    if (form.kind == SurfaceKind::Plane) {
+      const double slope = along.Dot(form.frame.Direction());
+      if (std::abs(slope) <= SmoothAngle) return {};
+      const double middle =
+          gp_Vec(hole.axis.Location(), form.frame.Location()) * gp_Vec(form.frame.Direction()) / slope;
+      return middle + end.way * radius * std::sqrt(1 - slope * slope) / std::abs(slope);
+    }
+    const bool isAcross = form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsNormal(along, SmoothAngle);
+    if (!isAcross && form.kind != SurfaceKind::Sphere) return {};
+    const double middle = hole.HeightOf(form.frame.Location());
+    if (IsHollow(face)) return middle;
+    const double off = isAcross ? gp_Lin(hole.axis).Distance(gp_Lin(form.frame.Axis()))
+                                : gp_Lin(hole.axis).Distance(form.frame.Location());
+    const double beside = std::max(0., off - radius);
+    return middle + end.way * std::sqrt(std::max(0., form.radius * form.radius - beside * beside));
+  }
+  double ReachOf(const Hole& hole, const End& end) {
+    if (!end.wall || end.IsFlat()) return end.outside;
+    double reach = end.inside;
+    for (const TopoDS_Face& face : end.beyond) {
+      const std::optional<double> height = HeightOver(hole, end, face);
+      if (!height) return end.outside;
+      reach = end.way > 0 ? std::max(reach, *height) : std::min(reach, *height);
+    }
+    const LostWall wall{end.WallAt(hole.axis, end.inside), end.WallAt(hole.axis, reach)};
+    return IsFree(hole.axis, wall) ? reach : end.outside;
+  }
+
+  // The end from which it was drilled: one that does not lie in another hole.
+  int MouthOf(const Hole& hole) const {
+    const auto isOutside = [&](const End& end) {
+      return end.IsOpen() && std::ranges::none_of(end.beyond, [&](const TopoDS_Face& face) { return IsHollow(face); });
+    };
+    const int own = hole.form.axis.Direction().Dot(hole.axis.Direction()) > 0;
+    return isOutside(hole.ends[own]) || !isOutside(hole.ends[1 - own]) ? own : 1 - own;
+  }
+
+  std::optional<DrilledHole> Drawn(const Hole& hole) {
+    DrilledHole drawn{hole.form, {}, {}};
+    double reach[2];
+    std::vector<LostWall> lost = hole.lost;
+    for (const int i : {0, 1}) {
+      const End& end = hole.ends[i];
+      reach[i] = ReachOf(hole, end);
+      if (end.wall && !end.IsFlat())
+        lost.push_back({end.WallAt(hole.axis, end.inside), end.WallAt(hole.axis, reach[i])});
+    }
+    const int mouth = MouthOf(hole);
+    const End &in = hole.ends[mouth], &out = hole.ends[1 - mouth];
+    FormFeature& form = drawn.form;
+    form.contour = in.rim, form.bases = in.beyond, form.exits = out.beyond;
+    form.rims = in.rim, form.rims.insert(form.rims.end(), out.rim.begin(), out.rim.end());
+    form.axis = in.way > 0 ? hole.axis : hole.axis.Reversed();
+
+    drawn.extrusion = ExtrusionOfHole(form);
+    Extrusion& swept = drawn.extrusion;
+    const gp_Pnt start = hole.axis.Location().Translated(gp_Vec(hole.axis.Direction()) * reach[mouth]);
+    swept.direction = form.axis.Direction().Reversed();
+    swept.depth = std::abs(reach[1] - reach[0]);
+    drawn.axis = gp_Ax1(start, swept.direction);
+    if (form.radii.size() == 1 && swept.blends.empty()) {
+      swept.profile = CircleAt(_Forms[_Graph.FindFace(swept.walls[0])], swept.direction,
+                               gp_Vec(start.XYZ()) * gp_Vec(swept.direction));
+    } else {
+      Revolution turned = RevolutionOf(form);
+      turned.axis = hole.axis, turned.lost = lost;
+      swept.profile = ProfileOf(turned);
+    }
+    if (swept.profile.IsNull()) return {};
+    return drawn;
+  }
+
+  const TopoDS_Shape& _Solid;
+  const FaceGraph& _Graph;
+  const std::vector<SurfaceForm> _Forms;
+  std::shared_ptr<Rays> _Rays;
+};
+
+}  // namespace
+
+Extrusion ExtrusionOfHole(const FormFeature& hole) {
+  if (std::optional<Extrusion> straight = ExtrusionOf(hole)) return std::move(*straight);
+  Extrusion extrusion;
+  extrusion.direction = hole.axis.Direction().Reversed();
+  extrusion.contour = hole.contour;
+  extrusion.supports = hole.bases, extrusion.exits = hole.exits, extrusion.blends = hole.faces;
+  extrusion.depth = ExtentOf(hole.faces, MiddlePoint(hole.contour[0]), extrusion.direction).second;
+  return extrusion;
+}
+
+std::vector<DrilledHole> DrilledHoles(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                      const std::vector<FormFeature>& forms) {
+  return Drill(solid, graph).Run(forms);
+}
+
+Revolution WithoutHoles(const Revolution& shaft, const std::vector<DrilledHole>& holes) {
+  Revolution whole = shaft;
+  const auto place = [&](const TopoDS_Edge& rim) {
+    const gp_Pnt middle = MiddlePoint(rim);
+    return gp_Pnt2d(gp_Lin(shaft.axis).Distance(middle),
+                    gp_Vec(shaft.axis.Location(), middle) * gp_Vec(shaft.axis.Direction()));
+  };
+  for (const DrilledHole& hole : holes) {
+    const auto isDrilled = [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(hole.form.faces, [&](const TopoDS_Face& own) { return own.IsSame(face); });
+    };
+    if (std::erase_if(whole.faces, isDrilled) == 0) continue;
+    std::erase_if(whole.caps, isDrilled);
+    // Its ends are closed up to the axis, and joined there.
+    const gp_Pnt2d mouth = place(hole.form.rims.front()), exit = place(hole.form.rims.back());
+    whole.lost.push_back({mouth, {0, mouth.Y()}});
+    if (hole.form.exits.empty()) continue;
+    whole.lost.push_back({exit, {0, exit.Y()}}), whole.lost.push_back({{0, mouth.Y()}, {0, exit.Y()}});
+  }
+  return whole;
+}
+
+}  // namespace kernel
