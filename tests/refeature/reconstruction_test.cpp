@@ -233,6 +233,9 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
        "extrude+ drafted+"},
       {"pocket with leaning sides", scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted()),
        "extrude+ drafted-"},
+      {"boss with leaning sides at the edge", scene.Joined(scene.Block({-50, -15, -20}, {50, 30, 0}), Drafted()),
+       "extrude+ drafted+"},
+      {"body with leaning sides", Drafted(), "drafted+"},
       {"boss whose sides lean by two angles", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted(1)),
        "extrude+ extrude+ extrude- extrude- extrude- extrude-"},
   };

@@ -189,7 +189,8 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
                        feature.radii);
   }
   if (!_FindsAttached) return;
-  for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph, RibKind::Bent)})
+  for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph, RibKind::Bent),
+                               DraftedPads(declarer.known.graph)})
     for (const Extrusion& pad : attached) {
       const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
       if (declarer.known.IsDrilled(pad.walls[0])) continue;

@@ -9,8 +9,10 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <iterator>
 #include <utility>
 
+#include "GroupsKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "Same.h"
@@ -20,6 +22,10 @@
 inline namespace kernel {
 
 namespace {
+
+bool IsFlat(const TopoDS_Face& face) {
+  return FormOf(face).kind == SurfaceKind::Plane;
+}
 
 // One of the two outlines between which the sides run.
 struct Outline {
@@ -81,7 +87,61 @@ std::vector<Extrusion> WithWedges(Extrusion whole, Outline wide, Outline narrow)
   return parts;
 }
 
+constexpr double MostDraft = ZavMathPI / 9;  // what leans more around an end are its bevels
+
+// What stands on the end beside its border may hide a flat side.
+std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face& end) {
+  Extrusion pad;
+  pad.adds = true;
+  pad.direction = OutwardNormal(end, gp_Pnt2d(0, 0)).Reversed();
+  pad.profile = BRepTools::OuterWire(end);
+  for (TopExp_Explorer edge(pad.profile, TopAbs_EDGE); edge.More(); edge.Next()) {
+    const int link = graph.FindLink(edge.Current()), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(end));
+    if (side < 0) return {};
+    if (BendAt(graph, link) < -SmoothAngle) {
+      if (FormOf(graph.Links()[link].edge).kind != CurveKind::Line) return {};
+      continue;
+    }
+    const auto lean = LeanOf(graph.Face(side), pad.direction, true);
+    if (!lean || std::abs(*lean) <= NearlySameDirection || std::abs(*lean) > MostDraft) return {};
+    if (!pad.walls.empty() && std::abs(*lean - pad.draft) > NearlySameDirection) return {};
+    pad.draft = *lean;
+    AddOnce(pad.walls, graph.Face(side));
+  }
+  if (std::ranges::none_of(pad.walls, IsFlat)) return {};  // it turned
+  std::vector<TopoDS_Face> across;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (IsAcross(FormOf(graph.Face(face)), pad.direction)) across.push_back(graph.Face(face));
+  pad.ends = EnclosedFaces(graph, across, pad.walls);
+  AddOnce(pad.ends, end);
+  // A side may go on beyond the others, as the corner of a block does where a post stands on it.
+  double least = 1e100;
+  for (const TopoDS_Face& wall : pad.walls) {
+    const double height = ExtentOf({wall}, FormOf(end).frame.Location(), pad.direction).second;
+    least = std::min(least, height), pad.depth = std::max(pad.depth, height);
+  }
+  std::vector<Extrusion> pads{pad};
+  if (least < pad.depth - LengthTolerance) pads.push_back(pad), pads[1].depth = least;
+  return pads;
+}
+
 }  // namespace
+
+std::vector<Extrusion> DraftedPads(const FaceGraph& graph) {
+  std::vector<Extrusion> pads;
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (IsFlat(graph.Face(face))) std::ranges::move(DraftedPadsFrom(graph, graph.Face(face)), std::back_inserter(pads));
+  // From its wider end alone, where both tell the same.
+  const auto isKnown = [&](const Extrusion& narrow) {
+    return narrow.draft < 0 && std::ranges::any_of(pads, [&](const Extrusion& wide) {
+             return wide.draft > 0 && wide.ends.size() > 1 && wide.walls.size() == narrow.walls.size() &&
+                    wide.ends[0].IsSame(narrow.ends[0]);
+           });
+  };
+  std::vector<Extrusion> kept;
+  std::ranges::copy_if(pads, std::back_inserter(kept), [&](const Extrusion& pad) { return !isKnown(pad); });
+  return kept;
+}
 
 std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
   if (feature.kind != FormKind::Pad && feature.kind != FormKind::Pocket) return {};
@@ -117,8 +177,7 @@ std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
   whole.draft = (least + most) / 2;
   if (most - least > NearlySameDirection) {
     whole.draft = 0;
-    const auto isFlat = [](const TopoDS_Face& side) { return FormOf(side).kind == SurfaceKind::Plane; };
-    return near && std::ranges::all_of(whole.walls, isFlat) ? WithWedges(whole, *near, *far) : std::vector<Extrusion>();
+    return near && std::ranges::all_of(whole.walls, IsFlat) ? WithWedges(whole, *near, *far) : std::vector<Extrusion>();
   }
   whole.profile = near ? near->border : far->border;
   if (!near) whole.direction.Reverse(), whole.draft = -whole.draft;  // its foot follows a slope
