@@ -212,6 +212,8 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"screw", slotted, "revolve+ extrude-"},
       {"flange", scene.Drilled(Shaft({{50, 10}, {20, 30}}), {{0, 0, 12}, {35, 0, 4}, {-35, 0, 4}}),
        "revolve+ hole hole hole"},
+      {"flat that goes down to a wider step",
+       Without(Shaft({{18, 20}, {27, 20}, {21, 20}}), {10, -30, 20}, {30, 30, 61}), "revolve+ extrude-"},
       {"part of a shaft", Without(Shaft({{20, 50}, {10, 30}}), {0, -30, -1}, {30, 0, 90}), "extrude+ extrude-"},
       {"island in a pocket",
        scene.Joined(Without(Block(), {20, 10, 25}, {80, 50, 41}), scene.Block({40, 25, 25}, {60, 35, 50})),

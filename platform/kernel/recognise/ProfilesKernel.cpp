@@ -236,10 +236,13 @@ class HalfSection {
     const gp_Vec2d arm = middle.Normalized().Rotated((low.turn + high.turn) / 2) * radius;
     Add(Piece{low.place, high.place, centre, centre.Translated(arm), radius});
   }
+  // Its round edges tell from where to where: the others are those of slots and flats.
   void AddCap(const TopoDS_Face& cap) {
     Range reach;
     double height = 0;
-    ForPointsOf(cap, [&](const gp_Pnt& point) { reach.Add(Flat(point).X()), height = Flat(point).Y(); });
+    for (TopExp_Explorer edge(cap, TopAbs_EDGE); edge.More(); edge.Next())
+      if (FormOf(TopoDS::Edge(edge.Current())).kind != CurveKind::Line)
+        ForPointsOf(edge.Current(), [&](const gp_Pnt& point) { reach.Add(Flat(point).X()), height = Flat(point).Y(); });
     if (LocateInFace(cap, Lifted({0, height})) <= 0) reach.low = 0;
     Add(Piece{{reach.low, height}, {reach.high, height}});
   }
