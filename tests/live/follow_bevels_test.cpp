@@ -139,9 +139,11 @@ TEST_F(BevelsBesideEditedFaces, FollowAlongFreeForms) {
 
 // Nothing is left of the wall between the bevel at the mouth and the round at the floor.
 TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
+  const auto sharp = [&](double depth) {
+    return scene.Cut(scene.Block(40, 30, 20), scene.Cylinder(14, 15, 3.2, 10, 20 - depth));
+  };
   const auto rounded = [&](double depth) {
-    return scene.Filleted(scene.Cut(scene.Block(40, 30, 20), scene.Cylinder(14, 15, 3.2, 10, 20 - depth)),
-                          {{14, 18.2, 20 - depth}, {14, 11.8, 20 - depth}}, 1.8);
+    return scene.Filleted(sharp(depth), {{14, 18.2, 20 - depth}, {14, 11.8, 20 - depth}}, 1.8);
   };
   const auto bevelled = [&](ZavBody* body) { return scene.Cut(body, scene.Cone(14, 15, 2.8, 5, 2.2, 17.8)); };
   ZavBody* body = bevelled(rounded(3.1));
@@ -151,6 +153,9 @@ TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
   const auto erase = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &scene.topData, body,
                                                     {FaceAt(body, {14, 19.1, 19.1}), FaceAt(body, {14, 10.9, 19.1})});
   EXPECT_TRUE(IsSolid(Run(*erase), Volume(rounded(3.1)), 11));
+  const auto sharpen = ZavCreateRiloShapeEraseFaceOpe(
+      &scene.factory, &scene.topData, body, {FaceAt(body, {14, 17.67, 17.43}), FaceAt(body, {14, 12.33, 17.43})});
+  EXPECT_TRUE(IsSolid(Run(*sharpen), Volume(bevelled(sharp(3.1))), 11));
 }
 
 // A ledge, slot or pocket that is less deep than the bevel leaves one face of it, with a border in steps.

@@ -4,8 +4,10 @@
 #include <functional>
 #include <optional>
 
+#include "GainKernel.h"
 #include "LeadFacesKernel.h"
 #include "OperatorKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SkinBorderKernel.h"
 #include "SwallowedWallKernel.h"
@@ -21,6 +23,12 @@ static std::optional<KernelResult> MoveFormsUnlessRefused(const TopoDS_Shape& so
   } catch (const KernelFailure&) {
     return {};
   }
+}
+
+static bool GoDeeper(const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  return std::ranges::all_of(faces, [&](const TopoDS_Face& face) {
+    return IsFlat(face) && gp_Vec(OutwardNormal(face, InnerParameter(face))) * way < 0;
+  });
 }
 
 // A hole that opens at a side, say, is taken off and put there again: sorting out all faces costs more and fails
@@ -82,10 +90,15 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
     };
     const gp_Vec shift = place.TranslationPart();
+    const auto moveBelowWalls = [&](const KernelResult& bare) {
+      const std::vector<BevelToKeep> beside = ImagesOf(ImagesOf(bevels, *result.history), *bare.history);
+      return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), place, true, beside);
+    };
+    const bool goDeeper = place.Form() == gp_Translation && GoDeeper(faces, shift);
     if (place.Form() != gp_Translation)
       result.Then(move(_OnlyOrderly));
-    else if (const auto deepened = DeepenBelowBevel(result.shape, faces, shift))
-      result.Then(*deepened);
+    else if (const auto moved = goDeeper ? ChangeWithWalls(result.shape, faces, moveBelowWalls) : std::nullopt)
+      result.Then(*moved);
     else
       result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
   }

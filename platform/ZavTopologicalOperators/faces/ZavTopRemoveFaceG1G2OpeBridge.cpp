@@ -12,7 +12,6 @@
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SwallowedWallKernel.h"
-#include "WallBetweenRoundsKernel.h"
 
 // Whether any face that touches these is on another surface after some steps.
 static bool NeighboursGetOtherSurfaces(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
@@ -48,7 +47,10 @@ static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::
 
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
-  if (auto removed = RemoveBevelBeforeWall(body, faces)) return *removed;
+  const auto removeBelowWalls = [&](const KernelResult& bare) {
+    return RemoveFaces(bare.shape, ImagesOf(faces, *bare.history));
+  };
+  if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
   std::vector<TopoDS_Face> others = faces;
   if (auto removed = RemoveRoundsBeforeWall(body, others)) {
     const BRepTools_History first = *removed->history;

@@ -1,21 +1,25 @@
 #pragma once
-// Pockets whose walls are gone: a bevel around the mouth has met the round around the floor.
+// Walls that others have left nothing of: a ledge is just as high as the rounds at its foot and its head, or a bevel
+// reaches down into the round.
 
 #include <TopoDS_Face.hxx>
-#include <gp_Vec.hxx>
+#include <functional>
 #include <optional>
+#include <vector>
 
 #include "ResultKernel.h"
 
 inline namespace kernel {
 
-// Takes off the bevel around the mouth of such a pocket. The walls come back, square to the floor, and the round runs
-// on into them; otherwise it would turn back over the floor. Nothing for all other faces.
-std::optional<KernelResult> RemoveBevelBeforeWall(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces);
+// Takes rounds off that end so. The wall comes back, and reaches as far as the removed one did; otherwise what stays
+// would run on in its place, another round until it turns back. `faces` keeps those that are still to go, as they
+// are then. Nothing, and the same faces, where there is no such round.
+std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, std::vector<TopoDS_Face>& faces);
 
-// Moves the floor of such a pocket away from the bevel: there is room for the walls again, and the bevel is as wide as
-// the one that swallowed them. Nothing for all other moves.
-std::optional<KernelResult> DeepenBelowBevel(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                             const gp_Vec& move);
+// Changes a solid with the walls standing that bevels have swallowed above the rounds beside some faces, as below a
+// floor that goes deeper, or where the bevel is taken off. `change` gets the solid without these rounds; they return
+// afterwards. Nothing where there are none, or no room for them.
+std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                            const std::function<KernelResult(const KernelResult&)>& change);
 
 }  // namespace kernel
