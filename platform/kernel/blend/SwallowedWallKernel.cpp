@@ -15,7 +15,7 @@
 #include "DriftKernel.h"
 #include "FaceGraph.h"
 #include "GroupsKernel.h"
-#include "GuardedKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -178,17 +178,13 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
     rounds.insert(round);
   }
   if (walls.empty()) return {};
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {  // there may be no room for the wall
     const KernelResult removed =
         WithoutRounds(solid, graph, rounds, meetings, ReplaceSurfaces(solid, walls, false, true));
     std::erase_if(faces, [&](const TopoDS_Face& face) { return rounds.contains(graph.FindFace(face)); });
     faces = ImagesOf(faces, *removed.history);
     return removed;
-  } catch (const KernelFailure&) {  // there may be no room for the wall
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  });
 }
 
 std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
@@ -207,7 +203,7 @@ std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std
   std::vector<TopoDS_Face> left = rounds;
   std::optional<KernelResult> result = rounds.empty() ? std::nullopt : RemoveRoundsBeforeWall(solid, left);
   if (!result || !left.empty()) return {};
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {
     std::vector<FilletRibbon> ribbons;
     for (const TopoDS_Face& round : rounds) {
       const SurfaceForm form = FormOf(round);
@@ -224,11 +220,7 @@ std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std
       for (const TopoDS_Edge& edge : ribbons[i].edges)
         for (const TopoDS_Shape& face : rounded.history->Generated(edge)) result->history->AddModified(rounds[i], face);
     return result;
-  } catch (const KernelFailure&) {  // there is no room for the walls
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  });
 }
 
 }  // namespace kernel

@@ -1,12 +1,24 @@
 #include "PartedSolidKernel.h"
 
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
 #include <cmath>
+#include <numbers>
+#include <set>
 
+#include "CombineKernel.h"
+#include "FaceGraph.h"
+#include "GainKernel.h"
+#include "OrNoneKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SoundKernel.h"
 
 inline namespace kernel {
 
@@ -19,6 +31,82 @@ TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid) {
   return BRepPrimAPI_MakeBox(place, 2 * reach, 2 * reach, reach).Solid();
 }
 
+namespace {
+
+// Whether something that stands on a face turns back along it.
+bool IsTouched(const FaceGraph& graph, int face) {
+  constexpr double TURNED = 0.97 * std::numbers::pi;
+  return std::ranges::any_of(graph.LinksOf(face), [&](int link) {
+    return graph.Links()[link].second >= 0 && std::abs(BendAt(graph, link)) > TURNED;
+  });
+}
+
+// Whether all corners of a face lie on one side of a plane: 1 above, -1 below.
+bool LiesBeside(const TopoDS_Face& face, const gp_Pln& plane, int side) {
+  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
+    const gp_Vec to(plane.Location(), BRep_Tool::Pnt(TopoDS::Vertex(it.Current())));
+    if (side * to.Dot(plane.Axis().Direction()) < -LengthTolerance) return false;
+  }
+  return true;
+}
+
+std::set<int> SmoothlyBeside(const FaceGraph& graph, int face) {
+  std::set<int> beside;
+  for (const int link : graph.LinksOf(face))
+    if (const int other = graph.Across(link, face); other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth)
+      beside.insert(other);
+  return beside;
+}
+
+// The walls of grooves beside the moving faces, beyond which these and their rounds go on.
+std::vector<gp_Pln> WallsBefore(const FaceGraph& graph, const std::set<int>& moving) {
+  std::set<int> others;
+  for (const int face : moving)
+    for (const int round : SmoothlyBeside(graph, face))
+      for (const int other : SmoothlyBeside(graph, round))
+        if (!moving.contains(other) && OnSameSurface(graph.Face(other), graph.Face(face))) others.insert(other);
+  std::vector<gp_Pln> walls;
+  for (const int face : moving)
+    for (const int link : graph.LinksOf(face)) {
+      const int beside = graph.Across(link, face);
+      if (beside < 0 || moving.contains(beside) || !IsFlat(graph.Face(beside))) continue;
+      const gp_Pln wall = PlaneNear(graph.Face(beside));
+      const auto isBefore = [&](int each) { return LiesBeside(graph.Face(each), wall, -1); };
+      const auto isBeyond = [&](int each) { return LiesBeside(graph.Face(each), wall, 1); };
+      if (std::ranges::all_of(moving, isBefore) && std::ranges::any_of(others, isBeyond)) walls.push_back(wall);
+    }
+  return walls;
+}
+
+// What stands above the plane, with all of the solid that it needs to reach it again when that goes its way.
+void AddFeet(KernelResult& forms, const TopoDS_Shape& solid, const gp_Pln& plane, const gp_Vec& way) {
+  std::vector<TopoDS_Face> soles;
+  for (TopExp_Explorer it(forms.shape, TopAbs_FACE); it.More(); it.Next())
+    if (const TopoDS_Face& face = TopoDS::Face(it.Current()); IsFlat(face)) {
+      const gp_Pln sole = PlaneNear(face);
+      if (plane.Distance(sole.Location()) < Precision::Confusion() &&
+          sole.Axis().IsOpposite(plane.Axis(), Precision::Confusion()))
+        soles.push_back(face);
+    }
+  for (const TopoDS_Face& sole : soles) {  // a part of it may reach out over nothing
+    const TopoDS_Shape foot = Boolean(BooleanKind::Intersection, BRepPrimAPI_MakePrism(sole, way).Shape(), solid).shape;
+    forms.Then(Boolean(BooleanKind::Union, forms.shape, foot));
+  }
+}
+
+// Whether others would go along: below the forms, all faces on one plane may have become one.
+bool AreOneWithOthers(const FaceGraph& graph, const std::set<int>& moving, const BRepTools_History& steps) {
+  TopTools_MapOfShape images;
+  for (const int face : moving)
+    for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, steps)) images.Add(image);
+  for (int other = 0; other < graph.NbFaces(); other++)
+    if (!moving.contains(other))
+      for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(other)}, steps))
+        if (images.Contains(image)) return true;
+  return false;
+}
+
+// What became of the cells of a solid on two ways that end in one shape.
 Handle(BRepTools_History) HistoryOfBoth(const TopoDS_Shape& solid, const KernelResult& one, const KernelResult& other) {
   Handle(BRepTools_History) history = new BRepTools_History;
   TopTools_IndexedMapOfShape cells, left;
@@ -34,6 +122,39 @@ Handle(BRepTools_History) HistoryOfBoth(const TopoDS_Shape& solid, const KernelR
     if (!isThere) history->Remove(cell);
   }
   return history;
+}
+
+}  // namespace
+
+std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                       const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  if (motion.Form() != gp_Translation || faces.empty() || !std::ranges::all_of(faces, IsFlat)) return {};
+  const FaceGraph graph(solid);
+  std::set<int> moving;
+  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  if (moving.contains(-1)) return {};
+  const gp_Vec way = motion.TranslationPart();
+  const gp_Pln plane = PlaneNear(graph.Face(*moving.begin()));  // the given face may be turned
+  const auto isTouched = [&](int face) { return IsTouched(graph, face); };
+  const bool movesBelow = way.Dot(plane.Axis().Direction()) < 0 && std::ranges::any_of(moving, isTouched);
+  return OrNone([&]() -> std::optional<KernelResult> {
+    std::vector<TopoDS_Shape> spaces;
+    for (const gp_Pln& border : movesBelow ? std::vector{plane} : WallsBefore(graph, moving))
+      spaces.push_back(SpaceAbove(border, solid));
+    if (spaces.empty()) return {};
+    const TopoDS_Shape beyond = Join(spaces).shape;
+    KernelResult stays = Boolean(BooleanKind::Intersection, solid, beyond);
+    if (!TopExp_Explorer(stays.shape, TopAbs_SOLID).More()) return {};  // what touches the face lies below it
+    KernelResult result = Boolean(BooleanKind::Difference, solid, beyond);
+    const BRepTools_History steps = *result.history;
+    if (AreOneWithOthers(graph, moving, steps)) return {};
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
+    if (movesBelow) AddFeet(stays, solid, plane, way);
+    const KernelResult both = Boolean(BooleanKind::Union, result.shape, stays.shape);
+    result.Then(both), stays.Then(both);
+    result.history = HistoryOfBoth(solid, result, stays);
+    return ChangeIsSound(solid, result.shape) ? std::optional(result) : std::nullopt;
+  });
 }
 
 }  // namespace kernel

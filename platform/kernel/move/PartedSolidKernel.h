@@ -1,17 +1,23 @@
 #pragma once
 // Cuts a solid at a plane, so that one part can change without the other, and puts both together again.
 
-#include <BRepTools_History.hxx>
 #include <gp_Pln.hxx>
+#include <optional>
 
-#include "ResultKernel.h"
+#include "ReintersectKernel.h"
 
 inline namespace kernel {
 
 // All space above a plane that a solid can reach.
 TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid);
 
-// What became of the cells of a solid on two ways that end in one shape.
-Handle(BRepTools_History) HistoryOfBoth(const TopoDS_Shape& solid, const KernelResult& one, const KernelResult& other);
+// Flat faces that cannot move in the whole solid may do so in a part of it, to which the rest is joined again. Empty
+// where none of this is in their way:
+// - Grooves part a flat side, but not the rounds beside it, so that no round can follow one piece alone. What lies
+//   beyond the walls of the grooves stays; these grow, and part the rounds, too.
+// - A hinge stands flush with its wall, so that its round side touches that along a line and turns back. When the wall
+//   moves inwards, nothing leads from there to its new place: what stands on it stays and gets a foot as high as the way.
+std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                       const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels);
 
 }  // namespace kernel

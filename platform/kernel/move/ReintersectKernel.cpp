@@ -11,13 +11,12 @@
 #include "NormalFormKernel.h"
 #include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
+#include "PartedSolidKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
-#include "SharedRoundsKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
-#include "TouchingFormsKernel.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 
@@ -256,8 +255,7 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = moveEased([&] { return WithoutSeams(solid, SeamsOfRoundsBeside(solid, faces)); })) return *result;
     if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
     if (areApart) throw;  // each was tried in all ways that follow here
-    if (auto result = MoveBesideOthers(solid, faces, motion)) return *result;
-    if (auto result = MoveBelowForms(solid, faces, motion, bevels)) return *result;
+    if (auto result = MoveInPart(solid, faces, motion, bevels)) return *result;
     constexpr int Far = 3;  // rings of neighbours that may have to follow or to get longer
     if (auto result = moveEased([&] { return WithSimpleForms(solid, faces, Far); })) return *result;
     // What the face touches in a corner, as the flat of a flange does the lens above it, stays where it is.
