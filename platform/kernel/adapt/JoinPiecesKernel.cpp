@@ -271,8 +271,7 @@ bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     room += reach * RoughAreaOf(face);
   }
   if (std::ranges::all_of(gone, IsFlat) && !gone.empty()) {
-    const Gain gain = GainBetween(gone, come, PlaneNear(gone.front()));
-    return std::abs(gain.amount) <= room + gain.uncertain;
+    return GainBetween(gone, come, PlaneNear(gone.front())).Fits(room);
   }
   constexpr double Same = 1e-4;
   const double volume = MeasureVolume(before).amount;

@@ -1,15 +1,14 @@
 #include "BevelCheckKernel.h"
 
-#include <BRepAdaptor_Surface.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <algorithm>
 #include <cmath>
-#include <gp_Pln.hxx>
 #include <utility>
 
 #include "BevelSectionsKernel.h"
 #include "GainKernel.h"
 #include "OutcomeKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -49,12 +48,11 @@ bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const s
 
 bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
                  const KernelResult& result) {
-  constexpr double MostOff = 0.01;
   std::vector<std::pair<TopoDS_Face, Bnd_Box>> fresh;
   for (const TopoDS_Face& face : NewFacesOf(before, result)) fresh.emplace_back(face, WideBoxOf(face));
   TopTools_MapOfShape seen;
   for (const ChamferRibbon& ribbon : ribbons) {
-    const double tolerance = std::max(MostOff * ribbon.length, LengthTolerance / 2);
+    const double tolerance = std::max(SameMeasuredSize * ribbon.length, LengthTolerance / 2);
     const auto isOnBorder = [&](const gp_Pnt& point) {
       Bnd_Box near;
       near.Add(point);
@@ -81,25 +79,11 @@ bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::
 }
 
 bool TakesTooMuch(const TopoDS_Shape& before, const KernelResult& result, double reach) {
-  constexpr double FreeForms = 1e-3, RoundOnes = 1e-4, FlatOnes = 1e-8;  // how far off the measures may be
   const std::vector<TopoDS_Face> fresh = NewFacesOf(before, result);
   if (fresh.empty()) return false;
-  const gp_Pnt2d inside = InnerParameter(fresh[0]);
-  const gp_Pln from(PointAt(fresh[0], inside), OutwardNormal(fresh[0], inside));
-  double gained = 0, possible = 4 * reach * reach * reach;  // at both ends it may run on
-  const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
-    for (const TopoDS_Face& face : faces) {
-      const double share = ShareOf(face, from).volume;
-      gained += sign * share;
-      const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
-      const double uncertain = type == GeomAbs_Plane ? FlatOnes : type <= GeomAbs_Torus ? RoundOnes : FreeForms;
-      possible += uncertain * std::abs(share);
-    }
-  };
-  const FacesOfTwo exchanged = FacesExchanged(before, result.shape);
-  add(exchanged.gone, -1), add(exchanged.come, 1);
-  for (const TopoDS_Face& face : fresh) possible += MeasureArea(face).amount * reach;
-  return std::abs(gained) > possible;
+  double room = 4 * reach * reach * reach;  // at both ends it may run on
+  for (const TopoDS_Face& face : fresh) room += MeasureArea(face).amount * reach;
+  return !SolidChange(before, result.shape).GainNear(fresh[0]).Fits(room);
 }
 
 }  // namespace kernel

@@ -14,6 +14,9 @@
 #include <Bnd_Box.hxx>
 #include <Bnd_Box2d.hxx>
 #include <ElSLib.hxx>
+#include <Geom_Line.hxx>
+#include <Geom_Plane.hxx>
+#include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -94,6 +97,32 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
     return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) && !IsOnlyHole(face) &&
            IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
   });
+}
+
+// Flat, and every new edge straight and exact: what can be wrong with such a face shows while it is made.
+static bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
+  TopLoc_Location location;
+  if (!BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    if (oldBorders.Contains(wire.Value())) continue;
+    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
+      double first = 0, last = 0;
+      const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
+      if (curve.IsNull() || BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() ||
+          !curve->IsKind(STANDARD_TYPE(Geom_Line)))
+        return false;
+    }
+  }
+  return true;
+}
+
+bool FewAreSound(const SolidChange& change) {
+  if (HasNewThreads(change.exchanged)) return false;
+  FacesOfTwo doubtful = change.exchanged;
+  if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
+  std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });
+  return doubtful.come.empty() || NewFacesAreSound(doubtful);
 }
 
 static bool HasFault(const Handle(BRepCheck_Result) & check, const TopoDS_Shape& shape, const TopoDS_Shape& context) {
@@ -259,12 +288,9 @@ static bool HasKeptFace(const SolidChange& change) {
 // Measuring a whole solid takes longest, and even its box takes longer than the change, so each comes only when the
 // loss may be so great.
 bool IsInsideOut(const SolidChange& change) {
-  const auto& [before, after, exchanged, oldBorders] = change;
-  const auto& [gone, come] = exchanged;
   if (HasKeptFace(change)) {  // else none could tell
-    if (gone.empty()) return false;
-    const gp_Pln near(PointAt(gone.front(), InnerParameter(gone.front())), gp::DZ());
-    const double gain = GainBetween(gone, come, near).amount;
+    if (change.exchanged.gone.empty()) return false;
+    const double gain = change.GainNear(change.exchanged.gone.front()).amount;
     if (gain >= 0) return false;
     const auto isLittle = [&](const Bnd_Box& box) {
       if (box.IsVoid()) return false;
@@ -272,13 +298,13 @@ bool IsInsideOut(const SolidChange& change) {
       return gain > -CheckLimits::LittleOfBox * extent.X() * extent.Y() * extent.Z();
     };
     Bnd_Box corners, whole;
-    const FaceGraph graph(before);
+    const FaceGraph graph(change.before);
     for (const gp_Pnt& corner : graph.Points()) corners.Add(corner);
     if (isLittle(corners)) return false;
-    BRepBndLib::Add(before, whole);
+    BRepBndLib::Add(change.before, whole);
     if (isLittle(whole)) return false;
   }
-  return MeasureVolume(after).amount < 0;
+  return MeasureVolume(change.after).amount < 0;
 }
 
 }  // namespace kernel

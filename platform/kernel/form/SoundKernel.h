@@ -13,6 +13,8 @@ struct SolidChange;
 bool ChangeIsSound(const TopoDS_Shape& before, const TopoDS_Shape& after);
 bool NewFacesAreSound(const TopoDS_Shape& before, const TopoDS_Shape& after);  // the same for open skins
 bool NewFacesAreSound(const FacesOfTwo& exchanged);
+// The same after a whole edit, as far as that does not take long to tell.
+bool FewAreSound(const SolidChange& change);
 
 // The kernel's check of one face. Of a face with very many borders only the outer and the new ones are looked at.
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire);

@@ -120,17 +120,16 @@ bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ca
 bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face>& cap, const gp_Vec& way) {
   if (cap.empty() || way.Magnitude() < LengthTolerance) return true;
   const std::vector<TopoDS_Face> faces = InSolid(change, cap);
-  const gp_Pln from = PlaneNear(faces.front());
-  const Gain gain = GainBetween(change.exchanged.gone, change.exchanged.come, from);
   gp_Vec area;
   double scale = 0;
   for (const TopoDS_Face& face : faces) {
-    const double size = std::abs(ShareOf(face, from).area);
+    const double size = RoughAreaOf(face);
     area += DirectedAreaOf(face);
     scale += size * way.Magnitude();
   }
   constexpr double Exact = 1e-3;
   const double expected = area.Dot(way);
+  const Gain& gain = change.GainNear(faces.front());
   return std::abs(gain.amount - expected) <= gain.uncertain + Exact * scale ||
          !IsFreeToSlide(change.before, faces, way, std::abs(expected) <= Exact * scale);
 }

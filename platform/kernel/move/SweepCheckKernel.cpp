@@ -2,18 +2,12 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
-#include <BRepTools.hxx>
-#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Geom_CylindricalSurface.hxx>
-#include <Geom_Line.hxx>
-#include <Geom_Plane.hxx>
 #include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Iterator.hxx>
-#include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Quaternion.hxx>
@@ -21,13 +15,11 @@
 #include <utility>
 
 #include "CheckLimits.h"
-#include "CollisionKernel.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
-#include "SoundKernel.h"
 #include "SurfaceFormKernel.h"
 #include "ZavRefusals.h"
 
@@ -40,41 +32,31 @@ double WidestSection(const Bnd_Box& box) {
   return std::max({extent.X() * extent.Y(), extent.Y() * extent.Z(), extent.Z() * extent.X()});
 }
 
-// How far the border of a face goes: its corners, and what lies between them. A disc may turn about two of its corners.
-template <class Carry>
-double LongestWayOfBorder(const TopoDS_Face& face, const Carry& carry) {
+// How far a face goes: its corners, and what lies between them. A disc may turn about two of its corners, and one that
+// changes its form may bulge between them.
+double LongestWay(const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry, bool isRigid) {
   double way = 0;
+  const auto add = [&](const gp_Pnt& point) { way = std::max(way, point.Distance(carry(point))); };
   for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
     if (BRep_Tool::Degenerated(TopoDS::Edge(it.Current()))) continue;
     const BRepAdaptor_Curve edge(TopoDS::Edge(it.Current()));
     const double first = edge.FirstParameter(), last = edge.LastParameter();
-    for (const double at : {first, (first + last) / 2, last}) {
-      const gp_Pnt point = edge.Value(at);
-      way = std::max(way, point.Distance(carry(point)));
-    }
+    for (const double at : {first, (first + last) / 2, last}) add(edge.Value(at));
   }
+  if (!isRigid) add(PointAt(face, InnerParameter(face)));
   return way;
 }
 
-double LongestWay(const TopoDS_Face& face, const FaceChange& change) {
-  const double way = LongestWayOfBorder(face, change.carry);
-  if (change.motion) return way;
-  const gp_Pnt inside = PointAt(face, InnerParameter(face));  // a face may bulge between its corners
-  return std::max(way, inside.Distance(change.carry(inside)));
-}
-
-bool GainFits(const TopoDS_Shape& before, const Gain& gain, const gp_Pln& from, const std::vector<Sweep>& sweeps) {
-  double longest = 0, area = 0;
-  for (const auto& [face, way] : sweeps) {
-    const auto carry = [&by = way](const gp_Pnt& point) { return point.Transformed(by); };
-    longest = std::max(longest, LongestWayOfBorder(face, carry));
-    area += std::abs(ShareOf(face, from).area);
+// The room that faces can have swept over: how far each went, and how large it is. Where they run into others on their
+// way, they may have been as large in between as the solid is wide.
+struct Swept {
+  double room = 0, longest = 0;
+  void Add(double way, double area) { room += way * area, longest = std::max(longest, way); }
+  bool Holds(const Gain& gain) const { return gain.Fits(CheckLimits::Generous * room); }
+  bool HoldsWithin(const TopoDS_Shape& solid, const Gain& gain) const {
+    return Holds(gain) || gain.Fits(CheckLimits::Generous * longest * WidestSection(BoxOf(solid)));
   }
-  const auto isEnough = [&](double section) {
-    return std::abs(gain.amount) <= gain.uncertain + CheckLimits::Generous * longest * section;
-  };
-  return isEnough(area) || isEnough(WidestSection(BoxOf(before)));
-}
+};
 
 // Whether a flat face slides along all its neighbours, which stay: it sweeps over a prism then.
 bool SweepsPrism(const std::vector<TopoDS_Face>& gone, const std::vector<Sweep>& sweeps, const Sweep& sweep) {
@@ -116,12 +98,12 @@ double RoundedOff(const TopoDS_Face& face) {
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
 bool ExceedsPrisms(const std::vector<TopoDS_Face>& gone, const Gain& gain, const std::vector<Sweep>& sweeps) {
-  double most = gain.uncertain;
+  double most = 0;
   const auto hold = [&](const auto& areaOf) {
     for (const auto& [face, way] : sweeps)
       most += CheckLimits::GenerousToPrisms *
               std::abs(areaOf(face) * gp_Vec(way.TranslationPart()).Dot(PlaneNear(face).Axis().Direction()));
-    return std::abs(gain.amount) <= most;
+    return gain.Fits(most);
   };
   if (hold(AreaOf) || hold(RoundedOff)) return false;
   return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(gone, sweeps, sweep); });
@@ -218,31 +200,6 @@ bool HasGoneThrough(SolidLocator& before, const TopoDS_Face& old, const gp_Trsf&
   return true;
 }
 
-// Flat, and every new edge straight and exact: what can be wrong with such a face shows while it is made.
-bool IsPlain(const TopoDS_Face& face, const TopTools_MapOfShape& oldBorders) {
-  TopLoc_Location location;
-  if (!BRep_Tool::Surface(face, location)->IsKind(STANDARD_TYPE(Geom_Plane))) return false;
-  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
-    if (oldBorders.Contains(wire.Value())) continue;
-    for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
-      const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
-      double first = 0, last = 0;
-      const Handle(Geom_Curve)& curve = BRep_Tool::Curve(edge, location, first, last);
-      if (curve.IsNull() || BRep_Tool::Tolerance(edge) > 2 * Precision::Confusion() ||
-          !curve->IsKind(STANDARD_TYPE(Geom_Line)))
-        return false;
-    }
-  }
-  return true;
-}
-
-std::vector<TopoDS_Face> FacesOf(const TopoDS_Shape& shape) {
-  std::vector<TopoDS_Face> faces;
-  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
-    faces.push_back(TopoDS::Face(face.Current()));
-  return faces;
-}
-
 // How far faces reach from the nearest of some surfaces, by their corners and a point inside.
 double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>& others) {
   std::vector<Sheet> sheets;
@@ -268,31 +225,20 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
 
 }  // namespace
 
-bool FewAreSound(const SolidChange& change) {
-  if (HasNewThreads(change.exchanged)) return false;
-  FacesOfTwo doubtful = change.exchanged;
-  if (doubtful.come.size() > CheckLimits::ManyFaces) return true;
-  std::erase_if(doubtful.come, [&](const TopoDS_Face& face) { return IsPlain(face, change.oldBorders); });
-  return doubtful.come.empty() || NewFacesAreSound(doubtful);
-}
-
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
                       const FaceChanges& changes, bool runIntoOthers) {
   if (changes.All().empty()) return true;
   const gp_Pln from = PlaneNear(changes.graph.Face(changes.All().begin()->first));
   const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
   if (SideOf(changes) * gain.amount < -gain.uncertain) return false;
-  const auto isEnough = [&](double widest) {
-    double most = gain.uncertain;
-    for (const auto& [index, change] : changes.All()) {
-      const TopoDS_Face& face = changes.graph.Face(index);
-      double area = widest;
-      for (const TopoDS_Shape& image : history.Modified(face)) area += ShareOf(TopoDS::Face(image), from).area;
-      most += CheckLimits::Generous * LongestWay(face, change) * std::max(area, ShareOf(face, from).area);
-    }
-    return std::abs(gain.amount) <= most;  // nothing, when nothing moves
-  };
-  return isEnough(0) || (runIntoOthers && isEnough(WidestSection(BoxOf(before))));
+  Swept swept;
+  for (const auto& [index, change] : changes.All()) {
+    const TopoDS_Face& face = changes.graph.Face(index);
+    double area = 0;
+    for (const TopoDS_Shape& image : history.Modified(face)) area += RoughAreaOf(TopoDS::Face(image));
+    swept.Add(LongestWay(face, change.carry, change.motion != nullptr), std::max(area, RoughAreaOf(face)));
+  }
+  return runIntoOthers ? swept.HoldsWithin(before, gain) : swept.Holds(gain);  // nothing, when nothing moves
 }
 
 // Whether a face that gets another size shifts outwards (1) or inwards (-1) wherever it changes; 0 for both.
@@ -362,8 +308,8 @@ static bool BendsIn(const TopoDS_Face& face) {
 }
 
 bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
-  const auto& [before, after, exchanged, oldBorders] = change;
-  SolidLocator inBefore(before), inAfter(after);
+  const FacesOfTwo& exchanged = change.exchanged;
+  SolidLocator inBefore(change.before), inAfter(change.after);
   for (const auto& [face, way] : sweeps) {
     if (!IsFlat(face)) {
       const gp_Pnt there = PointAt(face, InnerParameter(face)).Transformed(way);
@@ -377,8 +323,8 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
     const auto old = std::find_if(exchanged.gone.begin(), exchanged.gone.end(),
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const bool isGone = old != exchanged.gone.end();
-    const bool isThere = isGone ? Arrived(*old, way, after) : SlidesInItself(face, way);
-    if (!isThere && !(isGone && !Arrived(*old, {}, after) &&
+    const bool isThere = isGone ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
+    if (!isThere && !(isGone && !Arrived(*old, {}, change.after) &&
                       (SlidesOut(inBefore, *old, way) ||
                        HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))
       return false;
@@ -388,34 +334,36 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
 
 ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   if (!sweeps.empty()) {
-    const FacesOfTwo& exchanged = change.exchanged;
-    const gp_Pln from = PlaneNear(sweeps.front().face);
-    const Gain gain = GainBetween(exchanged.gone, exchanged.come, from);
-    if (!GainFits(change.before, gain, from, sweeps) || ExceedsPrisms(exchanged.gone, gain, sweeps))
+    Swept swept;
+    for (const Sweep& sweep : sweeps) {
+      const auto carry = [&](const gp_Pnt& point) { return point.Transformed(sweep.way); };
+      swept.Add(LongestWay(sweep.face, carry, true), RoughAreaOf(sweep.face));
+    }
+    const Gain& gain = change.GainNear(sweeps.front().face);
+    if (!swept.HoldsWithin(change.before, gain) || ExceedsPrisms(change.exchanged.gone, gain, sweeps))
       return ZavRefusal::OnTheWrongSide;
   }
   return HaveArrived(change, sweeps) ? ZavRefusal::None : ZavRefusal::DoesNotArrive;
 }
 
 ZavReason FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements) {
-  const FacesOfTwo& exchanged = change.exchanged;
-  double most = 0;
+  double room = 0;
   for (const auto& [faces, skin] : replacements) {
-    const std::vector<TopoDS_Face> parts = FacesOf(skin);
+    const std::vector<TopoDS_Face> parts = FacesIn(skin);
     std::vector<TopoDS_Face> inPlace;
-    for (const TopoDS_Face& face : exchanged.come)
+    for (const TopoDS_Face& face : change.exchanged.come)
       if (std::any_of(parts.begin(), parts.end(), [&](const auto& part) { return OnSameSurface(face, part); }))
         inPlace.push_back(face);
     const auto areaOf = [](const std::vector<TopoDS_Face>& those) {
       double area = 0;
-      for (const TopoDS_Face& face : those) area += MeasureArea(face).amount;
+      for (const TopoDS_Face& face : those) area += RoughAreaOf(face);
       return area;
     };
-    most += CheckLimits::Generous * std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) *
-            std::max(areaOf(faces), areaOf(inPlace));
+    room +=
+        std::max(FarthestFrom(faces, parts), FarthestFrom(inPlace, faces)) * std::max(areaOf(faces), areaOf(inPlace));
   }
-  const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneNear(replacements.front().faces.front()));
-  return std::abs(gain.amount) <= gain.uncertain + most ? "" : "The solid would change elsewhere, too.";
+  const bool fits = change.GainNear(replacements.front().faces.front()).Fits(CheckLimits::Generous * room);
+  return fits ? "" : "The solid would change elsewhere, too.";
 }
 
 }  // namespace kernel

@@ -36,7 +36,4 @@ struct Replacement {
 };
 ZavReason FaultOfReplacement(const SolidChange& change, const std::vector<Replacement>& replacements);
 
-// Whether new faces are sound, as far as that does not take long to tell.
-bool FewAreSound(const SolidChange& change);
-
 }  // namespace kernel

@@ -260,7 +260,7 @@ bool GoesOnFromOthers(const FacesOfTwo& exchanged, const std::vector<TopoDS_Face
 bool GainsAll(const SolidChange& change, const TopoDS_Face& removed, double volume) {
   constexpr double Hopeless = 10;  // times as far off as is likely
   const double slack = std::abs(volume) / 1000;
-  const Gain gain = GainBetween(change.exchanged.gone, change.exchanged.come, PlaneNear(removed));
+  const Gain& gain = change.GainNear(removed);
   const double off = std::abs(gain.amount - volume);
   if (off > Hopeless * gain.uncertain + slack) return false;
   if (gain.uncertain < slack && off < gain.uncertain + slack) return true;

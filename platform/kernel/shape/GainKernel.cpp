@@ -120,9 +120,14 @@ gp_Pln PlaneNear(const TopoDS_Face& face) {
 }
 
 FaceShare ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without) {
+  constexpr double FlatOnes = 1e-6, RoundOnes = 1e-4, FreeForms = 1e-3;
   const BRepAdaptor_Surface surface(face, false);
-  return surface.GetType() == GeomAbs_Plane ? ShareOfPlane(face, surface.Plane(), from, without)
-                                            : ShareOfRound(face, from);
+  const bool isFlat = surface.GetType() == GeomAbs_Plane;
+  FaceShare share = isFlat ? ShareOfPlane(face, surface.Plane(), from, without) : ShareOfRound(face, from);
+  share.uncertain = std::abs(share.volume) * (isFlat                               ? FlatOnes
+                                              : surface.GetType() <= GeomAbs_Torus ? RoundOnes
+                                                                                   : FreeForms);
+  return share;
 }
 
 double AreaOf(const TopoDS_Face& face) {
@@ -168,9 +173,9 @@ Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, c
   Gain gain;
   const auto add = [&](const std::vector<TopoDS_Face>& faces, int sign) {
     for (const TopoDS_Face& face : faces) {
-      const double volume = ShareOf(face, from, same).volume;
-      gain.amount += sign * volume;
-      gain.uncertain += 1e-4 * std::abs(volume);
+      const FaceShare share = ShareOf(face, from, same);
+      gain.amount += sign * share.volume;
+      gain.uncertain += share.uncertain;
     }
   };
   add(gone, -1), add(come, 1);
@@ -224,6 +229,11 @@ SolidChange::SolidChange(const TopoDS_Shape& before, const TopoDS_Shape& after)
     : before(before), after(after), exchanged(FacesExchanged(before, after)) {
   for (const TopoDS_Face& face : exchanged.gone)
     for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) oldBorders.Add(wire.Value());
+}
+
+const Gain& SolidChange::GainNear(const TopoDS_Face& face) const {
+  if (!_Gain) _Gain = GainBetween(exchanged.gone, exchanged.come, PlaneNear(face));
+  return *_Gain;
 }
 
 }  // namespace kernel

@@ -3,7 +3,9 @@
 
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Face.hxx>
+#include <cmath>
 #include <gp_Pln.hxx>
+#include <optional>
 #include <vector>
 
 inline namespace kernel {
@@ -13,6 +15,7 @@ inline namespace kernel {
 // left out, where another face has them, too.
 struct FaceShare {
   double volume = 0, area = 0;
+  double uncertain = 0;  // how far off the volume may be
 };
 gp_Pln PlaneNear(const TopoDS_Face& face);  // its normal leaves the material
 bool IsFlat(const TopoDS_Face& face);
@@ -28,6 +31,8 @@ gp_Vec DirectedAreaOf(const TopoDS_Face& face);
 struct Gain {
   double amount = 0;     // of volume; negative for a loss
   double uncertain = 0;  // how far off it may be
+  // Whether no more was gained or lost than there was room for.
+  bool Fits(double room) const { return std::abs(amount) <= room + uncertain; }
 };
 Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, const gp_Pln& from);
 
@@ -45,6 +50,12 @@ struct SolidChange {
   TopoDS_Shape before, after;
   FacesOfTwo exchanged;
   TopTools_MapOfShape oldBorders;  // the wires of the faces that are gone: new ones may share them
+
+  // What it gained, measured from near a face that the first who asks names: best one that has changed.
+  const Gain& GainNear(const TopoDS_Face& face) const;
+
+ private:
+  mutable std::optional<Gain> _Gain;
 };
 
 }  // namespace kernel
