@@ -3,10 +3,10 @@
 #include <Standard_ErrorHandler.hxx>
 
 #include "GapFaces.h"
-#include "GapGain.h"
 #include "GapRim.h"
 #include "GapSearch.h"
 #include "GuardedKernel.h"
+#include "RemovalCheck.h"
 #include "ShortSurfaces.h"
 
 inline namespace kernel {
@@ -14,14 +14,14 @@ inline namespace kernel {
 namespace {
 
 bool IsPlausible(const GapRim& rim, const ClosedGap& closed) {
-  std::vector<TopoDS_Face> removed, gone, come;
+  std::vector<TopoDS_Face> removed;
   for (int face : rim.Removed()) removed.push_back(rim.Face(face));
-  gone = removed;
+  FacesOfTwo exchanged{removed, {}};
   for (const auto& [index, face] : closed.faces) {
-    gone.push_back(rim.Face(index));
-    if (!face.IsNull()) come.push_back(face);
+    exchanged.gone.push_back(rim.Face(index));
+    if (!face.IsNull()) exchanged.come.push_back(face);
   }
-  return GapGainIsPlausible(removed, gone, come);
+  return FillsGap(removed, exchanged);
 }
 
 // Rather a plan that leaves all faces looking where they did, and at least leaves them.

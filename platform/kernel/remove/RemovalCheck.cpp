@@ -4,15 +4,16 @@
 #include <Bnd_Box.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
+#include <optional>
 
 #include "CheckLimits.h"
 #include "FaceGraph.h"
-#include "GainKernel.h"
-#include "GapGain.h"
 #include "SelfIntersectionKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
@@ -22,24 +23,130 @@ inline namespace kernel {
 
 namespace {
 
-// Whether a neighbour only took the place of the removed face: half of a hole does not go while the other stays.
-bool IsCoveredAgain(const TopoDS_Face& removed, const std::vector<TopoDS_Face>& come) {
-  const gp_Pnt inside = PointAt(removed, InnerParameter(removed));
-  return std::ranges::any_of(come, [&](const TopoDS_Face& face) { return LocateInFace(face, inside) <= 0; });
+constexpr double HALF_TURN = 2.8;  // nearly: beyond it neighbours may meet anywhere
+
+using Neighbours = TopTools_IndexedDataMapOfShapeListOfShape;
+
+bool IsSmooth(const TopoDS_Edge& edge, const TopTools_ListOfShape& faces) {
+  return faces.Extent() == 2 &&
+         KindOfEdge(edge, TopoDS::Face(faces.First()), TopoDS::Face(faces.Last())) == EdgeKind::Smooth;
 }
 
-// Whether faces that have nothing to do with the gap are gone too: a pocket may have vanished with the round in its
-// corner.
-bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces, const BRepTools_History& history) {
-  TopTools_MapOfShape concerned;
-  for (const TopoDS_Shape& face : faces) TopExp::MapShapes(face, concerned);
-  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next()) {
-    bool touches = concerned.Contains(face.Current());
-    for (TopExp_Explorer vertex(face.Current(), TopAbs_VERTEX); !touches && vertex.More(); vertex.Next())
-      touches = concerned.Contains(vertex.Current());
-    if (!touches && history.IsRemoved(face.Current())) return true;
+// The room between a rounded edge and its two sides, made longer until they meet. Nothing for a face that is no such
+// round, as a bevel, which is smooth only where it goes on.
+std::optional<double> RoomBehindRound(const TopoDS_Face& face, double area, const Neighbours& around,
+                                      const TopTools_MapOfShape& removed) {
+  std::vector<SurfacePoint> places;
+  int smooth = 0;
+  bool goesOn = true;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const TopTools_ListOfShape& beside = around.FindFromKey(edge);
+    if (BRep_Tool::Degenerated(edge)) continue;
+    if (IsSmooth(edge, beside)) {
+      smooth++;
+      goesOn = goesOn && removed.Contains(beside.First()) && removed.Contains(beside.Last());
+    }
+    // Where the round goes on in a ring, its ends say nothing about its sides.
+    if (beside.Extent() == 2 && OnSameSurface(TopoDS::Face(beside.First()), TopoDS::Face(beside.Last()))) continue;
+    places.push_back(EvaluateFace(face, ParameterOn(face, edge, ParameterAt(edge, 0.5))));
   }
-  return false;
+  if (smooth < 2 || (smooth == 2 && goesOn)) return {};
+  double radius = 0, turn = 0;
+  for (const SurfacePoint& place : places) {
+    const double bend = std::max(std::abs(place.curvature[0]), std::abs(place.curvature[1]));
+    if (bend < 1e-9) return {};
+    radius = std::max(radius, 1 / bend);
+    for (const SurfacePoint& other : places) turn = std::max(turn, place.normal.Angle(other.normal));
+  }
+  if (turn > HALF_TURN || turn < 1e-3) return {};
+  return area * radius * (std::tan(turn / 2) - turn / 2) / turn;
+}
+
+// The half round end of a pad or a slot, between flat sides that stay: they can run on, but not go back. 1 where it
+// bulges, -1 where it is hollow, 0 for any other face.
+int EndBetweenSides(const TopoDS_Face& face, const Neighbours& around, const TopTools_MapOfShape& removed) {
+  std::vector<std::pair<gp_Pnt, gp_Dir>> sides;
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    const TopTools_ListOfShape& beside = around.FindFromKey(edge);
+    if (BRep_Tool::Degenerated(edge) || !IsSmooth(edge, beside)) continue;
+    const TopoDS_Face& side = TopoDS::Face(beside.First().IsSame(face) ? beside.Last() : beside.First());
+    if (removed.Contains(side) || !IsFlat(side)) continue;
+    const gp_Pnt point = MiddlePoint(edge);
+    const gp_Dir normal = OutwardNormal(side, point);
+    for (const auto& [other, opposite] : sides) {
+      if (!normal.IsOpposite(opposite, SmoothAngle)) continue;
+      const gp_Pnt2d inside = InnerParameter(face);
+      const gp_Vec out(gp_Pnt((point.XYZ() + other.XYZ()) / 2), PointAt(face, inside));
+      return out.Dot(gp_Vec(OutwardNormal(face, inside))) > 0 ? 1 : -1;
+    }
+    sides.emplace_back(point, normal);
+  }
+  return 0;
+}
+
+// Whether a solid gained or lost no more than can lie behind removed faces. Neighbours that were extended to the wrong
+// side, or met far out, can close a gap soundly and still wall in half of the solid.
+bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
+  const Gain gain = GainBetween(exchanged.gone, exchanged.come, PlaneNear(removed.front()));
+
+  Neighbours neighbours;
+  for (const TopoDS_Face& face : exchanged.gone)
+    TopExp::MapShapesAndAncestors(face, TopAbs_EDGE, TopAbs_FACE, neighbours);
+  TopTools_MapOfShape all;
+  for (const TopoDS_Face& face : removed) all.Add(face);
+  if (std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
+        return EndBetweenSides(face, neighbours, all) * gain.amount < -gain.uncertain;
+      }))
+    return false;
+  Bnd_Box others;  // walls of pockets and the like: there is no more room than around them all
+  double room = 0, width = 0;
+  for (const TopoDS_Face& face : removed) {
+    const double area = RoughAreaOf(face);
+    if (const std::optional<double> behind = RoomBehindRound(face, area, neighbours, all)) {
+      room += *behind;
+      continue;
+    }
+    const Bnd_Box box = BoxOf(face);
+    others.Add(box);
+    width = std::max(width, area / std::sqrt(box.SquareExtent()));
+  }
+  if (!others.IsVoid()) {
+    others.Enlarge(width);
+    const gp_XYZ extent = others.CornerMax().XYZ() - others.CornerMin().XYZ();
+    room += extent.X() * extent.Y() * extent.Z();
+  }
+  return gain.Fits(CheckLimits::Generous * room);
+}
+
+// Whether a neighbour on the same surface only took the place of a removed face: half of a hole does not go while the
+// other stays. That is right inside of one face alone.
+bool IsCoveredAgain(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
+  return std::ranges::any_of(removed, [&](const TopoDS_Face& face) {
+    const auto covers = [&](const TopoDS_Face& by) {
+      return OnSameSurface(face, by) && LocateInFace(by, PointAt(face, InnerParameter(face))) <= 0;
+    };
+    const auto isOther = [&](const TopoDS_Face& old) {
+      return !OnSameSurface(face, old) &&
+             std::ranges::none_of(removed, [&](const TopoDS_Face& each) { return each.IsSame(old); });
+    };
+    return std::ranges::any_of(exchanged.come, covers) && std::ranges::any_of(exchanged.gone, isOther);
+  });
+}
+
+// Whether others are gone, too: a pocket may have vanished with the round in its corner. Those that the removed ones
+// touch may go, unless all shall return.
+bool TookOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const BRepTools_History& history,
+                bool comeBack) {
+  TopTools_MapOfShape concerned;
+  for (const TopoDS_Face& face : removed) comeBack ? (void)concerned.Add(face) : TopExp::MapShapes(face, concerned);
+  return std::ranges::any_of(FacesIn(before), [&](const TopoDS_Face& face) {
+    if (!history.IsRemoved(face) || concerned.Contains(face)) return false;
+    TopExp_Explorer corner(face, TopAbs_VERTEX);
+    while (corner.More() && !concerned.Contains(corner.Current())) corner.Next();
+    return !corner.More();
+  });
 }
 
 // Whether the other side of a face bounds the solid now: the floor of a bore that was filled.
@@ -101,15 +208,14 @@ bool CrossesItself(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 }  // namespace
 
-bool FillsGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after) {
-  if (after.IsNull()) return false;
-  const auto [gone, come] = FacesExchanged(before, after);
-  return !IsCoveredAgain(removed.front(), come) && GapGainIsPlausible(removed, gone, come);
+bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
+  return !IsCoveredAgain(removed, exchanged) && GainIsPlausible(removed, exchanged);
 }
 
-bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome) {
-  return MeetsFarOut(before, removed, outcome.shape) || TookOthers(before, removed, *outcome.history) ||
-         TurnsFaces(before, outcome) || CrossesItself(before, outcome.shape);
+bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome,
+                  bool comeBack) {
+  return MeetsFarOut(before, removed, outcome.shape) || TookOthers(before, removed, *outcome.history, comeBack) ||
+         TurnsFaces(before, outcome);
 }
 
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow) {

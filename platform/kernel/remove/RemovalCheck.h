@@ -4,15 +4,18 @@
 #include <TopoDS_Face.hxx>
 #include <vector>
 
+#include "GainKernel.h"
 #include "ResultKernel.h"
 
 inline namespace kernel {
 
-// For removers that make neighbours longer until they meet somewhere: whether they fill no more than the gap, and do
-// not just cover the removed faces again.
-bool FillsGap(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const TopoDS_Shape& after);
-// Whether they met far out, or took other faces along, turned them over or cross them.
-bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome);
+// Whether what closes a gap fills no more than that, and does not just cover the removed faces again. Of the others
+// only those around the gap count.
+bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged);
+// For removers that make neighbours longer until they meet somewhere: whether they met far out, took other faces along
+// or turned them over. Where what was removed shall return, no other may go.
+bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome,
+                  bool comeBack = false);
 
 // Whether the whole is still a solid whose faces keep their places and do not cross. `forNow` allows the latter.
 bool RemovalIsSound(const TopoDS_Shape& before, const KernelResult& outcome, bool forNow);

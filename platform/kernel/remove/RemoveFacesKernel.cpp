@@ -116,21 +116,6 @@ std::vector<int> WithIslands(const FaceNet& net, std::vector<int> faces) {
   return faces;
 }
 
-// Whether a neighbour on the same surface only took the place of a removed face. That is right inside of one face
-// alone.
-bool IsCoveredAgain(const FaceNet& net, const Group& group, const ClosedGap& closed) {
-  return std::any_of(group.faces.begin(), group.faces.end(), [&](int removed) {
-    const TopoDS_Face& face = net.Face(removed);
-    bool covered = false, others = false;
-    for (const auto& [index, by] : closed.faces)
-      if (!OnSameSurface(face, net.Face(index)))
-        others = true;
-      else if (!by.IsNull())
-        covered = covered || LocateInFace(by, PointAt(face, InnerParameter(face))) <= 0;
-    return covered && others;
-  });
-}
-
 // Whether a gap only closes as nothing is left of the solid.
 bool TakesAll(const FaceNet& net, const Group& group, const ClosedGap& closed) {
   std::set<int> gone(group.faces.begin(), group.faces.end());
@@ -169,9 +154,7 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       if (!closed)
         if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
           if ((closed = CloseGap(net, more))) group.faces = more;
-      if (closed &&
-          (IsCoveredAgain(net, group, *closed) || TakesAll(net, group, *closed) || (!parted && closed->endsMidway)))
-        closed.reset();
+      if (closed && (TakesAll(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
       group.isBlocked = closed && !forNow && RunsThroughOthers(net, group.faces, *closed);
       if (!closed || group.isBlocked) {
         left.push_back(group);
@@ -269,7 +252,10 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
     Remover remover(solid, faces);
     const Handle(Patience) patience = new Patience(PATIENCE, solid);
     remover.Perform(patience->Start());
-    if (remover.HasFailed() || !FillsGap(solid, faces, OnlySolidOf(remover.Shape()))) return {};
+    const auto fillsGap = [&](const TopoDS_Shape& after) {
+      return !after.IsNull() && FillsGap(faces, FacesExchanged(solid, after));
+    };
+    if (remover.HasFailed() || !fillsGap(OnlySolidOf(remover.Shape()))) return {};
     remover.JoinTornFaces();
     const TopoDS_Shape result = OnlySolidOf(remover.Shape());
     if (remover.HasFailed() || result.IsNull() || !ChangeIsSound(solid, result)) return {};
@@ -277,8 +263,8 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
                                            {[&](const TopoDS_Shape& cell) { return remover.Modified(cell); },
                                             [&](const TopoDS_Shape& cell) { return remover.Generated(cell); }});
     // The remover merges halves of round faces, and not all can be parted again.
-    if (!ChangeIsSound(solid, outcome.shape) || !FillsGap(solid, faces, outcome.shape) ||
-        SpoilsOthers(solid, faces, outcome))
+    if (!ChangeIsSound(solid, outcome.shape) || !fillsGap(outcome.shape) || SpoilsOthers(solid, faces, outcome) ||
+        !RemovalIsSound(solid, outcome, false))
       return {};
     return guard.Separated(outcome);
   } catch (const Standard_Failure& failure) {
@@ -488,20 +474,11 @@ KernelResult RemoveFromRing(const TopoDS_Shape& solid, const std::vector<TopoDS_
   return WithLastGapClosed(solid, result, last);
 }
 
-// Where a face beside the gap is lost, as the end of a bevel that stops midway, what was removed could not return.
-bool LosesOthers(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const BRepTools_History& history) {
-  return std::ranges::any_of(FacesIn(solid), [&](const TopoDS_Face& face) {
-    return history.IsRemoved(face) &&
-           std::ranges::none_of(faces, [&](const TopoDS_Face& removed) { return removed.IsSame(face); });
-  });
-}
-
 std::optional<KernelResult> RemoveByCells(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                           bool comeBack) {
   const std::optional<KernelResult> closed = CloseByCells(solid, faces);
-  const bool isRight = closed && (!comeBack || !LosesOthers(solid, faces, *closed->history)) &&
-                       !OnlySolidOf(closed->shape).IsNull() && ChangeIsSound(solid, closed->shape) &&
-                       !SpoilsOthers(solid, faces, *closed) && RemovalIsSound(solid, *closed, false);
+  const bool isRight = closed && !OnlySolidOf(closed->shape).IsNull() && ChangeIsSound(solid, closed->shape) &&
+                       !SpoilsOthers(solid, faces, *closed, comeBack) && RemovalIsSound(solid, *closed, false);
   return isRight ? closed : std::nullopt;
 }
 
