@@ -5,7 +5,6 @@
 #include "EditEffort.h"
 #include "Expectation.h"
 #include "TopologicalBasic.h"
-#include "ZavBodyChecker.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavIPJexDynAdvancedFillet.h"
@@ -108,12 +107,8 @@ void ZavfynDftrWorkBody::NoteTakingOthers(const ZavListPtrZavFace& faces, const 
 
 bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) {
   const bool removesSome = mayGo.IsEmpty() || !change.GetGone().Intersection(mayGo).IsEmpty();
-  constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
-  const auto isSpoilt = [&] {
-    return GetBody()->GetNbCells(2) > Many ? !ZavBodyChecker::HasSoundCells(change.GetAfter(), *GetBody())
-                                           : change.IsSpoilt();
-  };
-  if (!removesSome || !Expectation{.removes = true}.FindFaultOfVolumes(change).IsNone() || isSpoilt()) return false;
+  const Expectation expected{.removes = true, .mayComeAnywhere = true};
+  if (!removesSome || !expected.FindFault(change).IsNone()) return false;
   if (!HasLostOthers(mayGo, change)) return true;
   NoteTakingOthers(mayGo, change);
   return false;
@@ -325,9 +320,6 @@ bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const Cha
   lost.Remove(ribbons), erased.AppendIfAbsent(ribbons);
   const ZavListPtrZavFace around = GetFacesAround(lost, GetBody());
   if (!around.Difference(erased).IsEmpty()) return true;
-  const bool areRibbons = std::all_of(around.begin(), around.end(), [&](const ZavFace* face) {
-    const ZavDeclarativeManifold* feature = GetLiveBody()->GetDeclarativeManifold(face);
-    return feature && ZavRiloBoneUtilities::IsRibbon(feature);
-  });
+  const bool areRibbons = ZavRiloBoneUtilities::GetRibbons(GetLiveBody(), around).Size() == around.Size();
   return (areRibbons && GetArea(lost) > GetArea(around)) || BreaksThrough(faces, change);
 }
