@@ -108,12 +108,18 @@ bool ZavRiloBoneUtilities::IsRibbon(const ZavDeclarativeManifold* feature) {
                      feature->IsATypeOf(ZavTypeId_BoneChamfer));
 }
 
+ZavListPtrZavFace ZavRiloBoneUtilities::GetRibbons(const ZavLiveBody* live, const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace ribbons;
+  for (ZavFace* face : faces)
+    if (live && IsRibbon(live->GetDeclarativeManifold(face))) ribbons.Append(face);
+  return ribbons;
+}
+
 bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
   const ZavBody& body = *live.GetBody();
   ZavListPtrZavFace around;
   ZavRiloShapeUtilities::GetAdjacentFaces(face, &body, around);
-  const auto ribbons = std::count_if(around.begin(), around.end(),
-                                     [&](const ZavFace* each) { return IsRibbon(live.GetDeclarativeManifold(each)); });
+  const int ribbons = GetRibbons(&live, around).Size();
   if (around.Size() < 3 || ribbons < 2 || IsRibbon(live.GetDeclarativeManifold(face))) return false;
   // Where a ribbon of an outer edge runs against one of an inner edge, a free form fills the corner.
   const bool isFreeForm = face->GetSurface()->GetCanonicalType() == 0;
@@ -128,10 +134,9 @@ bool ZavRiloBoneUtilities::IsPatch(const ZavLiveBody& live, ZavFace* face) {
 
 bool ZavRiloBoneUtilities::LeadsRibbonsOn(const ZavLiveBody& live, ZavFace* face) {
   constexpr double Small = 0.25;
-  ZavListPtrZavFace around, ribbons;
+  ZavListPtrZavFace around;
   ZavRiloShapeUtilities::GetAdjacentFaces(face, live.GetBody(), around);
-  for (ZavFace* each : around)
-    if (IsRibbon(live.GetDeclarativeManifold(each))) ribbons.Append(each);
+  const ZavListPtrZavFace ribbons = GetRibbons(&live, around);
   return face->GetSurface()->GetCanonicalType() == 0 && !live.GetDeclarativeManifold(face) &&
          std::count_if(ribbons.begin(), ribbons.end(),
                        [&](const ZavFace* ribbon) { return face->GetArea() < Small * ribbon->GetArea(); }) > 1;

@@ -21,6 +21,8 @@ class ZavRiloBoneUtilities {
   static void GetCapFaces(const ZavLiveBody& live, const ZavDeclarativeManifold* bone, const ZavListPtrZavFace& others,
                           ZavListPtrZavFace& caps);
   static bool IsRibbon(const ZavDeclarativeManifold* feature);  // a fillet, a chamfer, or the joint of fillets
+  // Those of the faces that are ribbons; none of a body without features.
+  static ZavListPtrZavFace GetRibbons(const ZavLiveBody* live, const ZavListPtrZavFace& faces);
   // Whether a face fills the corner between ribbons without being known as a feature: it touches nothing else, blends
   // into all that it touches, or is a free form that touches one other face.
   static bool IsPatch(const ZavLiveBody& live, ZavFace* face);

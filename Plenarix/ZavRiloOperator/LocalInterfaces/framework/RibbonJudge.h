@@ -6,17 +6,26 @@ class ZavLiveBody;
 class ZavRiloShapeSingleModifyFaceImpl;
 struct Expectation;
 
+// A round or bevel with the faces that it runs along, before an edit and after it.
+struct RibbonChange {
+  using Faces = ZavListPtrZavFace;
+  RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& change);
+  ZavDeclarativeManifold& feature;
+  Faces own, now, sides[2], sidesNow[2], along;  // `along` are both sides
+};
+
 // Compares the rounds and bevels of a domain, which an edit was to keep, with what became of them.
 class RibbonJudge {
  public:
   using Faces = ZavListPtrZavFace;
+  using Ribbon = RibbonChange;
   // `meant`: the faces of the input that the edit changes on purpose.
   RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
               const ChangeReport& change);
 
-  void Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const;
+  void Compare(const Ribbon& ribbon, EditFaults& faults) const;
   // The radius that it had, or that the edit asks for.
-  bool HasItsSize(ZavDeclarativeManifold& ribbon) const;
+  bool HasItsSize(const Ribbon& ribbon) const;
   // Whether rounds that a corner led into each other meet at a sharp edge now that it is gone.
   bool IsCreaseWithout(ZavFace* corner) const;
   static bool IsSharp(const ZavEdge* edge, const ZavBody* body);
@@ -25,15 +34,15 @@ class RibbonJudge {
   static bool IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body);
 
  private:
-  bool HasTurnedOver(ZavDeclarativeManifold& ribbon, const Faces& first, const Faces& second) const;
-  bool HasLostAPiece(const Faces& own, const Faces& sides) const;
-  bool OutlivesASide(ZavDeclarativeManifold& ribbon) const;
-  bool OutlivesAMovedSide(const Faces& own, const Faces& sides) const;
-  bool HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now) const;
-  bool HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const;
-  bool HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own) const;
-  bool IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own) const;
-  bool IsStretched(ZavDeclarativeManifold& ribbon) const;
+  bool HasTurnedOver(const Ribbon& ribbon) const;
+  bool HasLostAPiece(const Ribbon& ribbon) const;
+  bool OutlivesASide(const Ribbon& ribbon) const;
+  bool OutlivesAMovedSide(const Ribbon& ribbon) const;
+  bool HasItsWidths(const Ribbon& ribbon) const;
+  bool HasLeftItsCorner(const Ribbon& bevel) const;
+  bool HasLeftItsSides(const Ribbon& fillet) const;
+  bool IsPartlyLost(const Ribbon& ribbon) const;
+  bool IsStretched(const Faces& own) const;
   ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;
 
   ZavRiloShapeSingleModifyFaceImpl& _Op;

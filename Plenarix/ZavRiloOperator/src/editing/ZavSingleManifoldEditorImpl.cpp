@@ -391,9 +391,7 @@ void Impl::CleanAfterRedoFeature() {
 
 // Faces may live on in the side that they were merged into.
 static bool HasRibbon(const ZavLiveBody& live, const ZavListPtrZavFace& faces) {
-  return std::any_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
-    return ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face));
-  });
+  return !ZavRiloBoneUtilities::GetRibbons(&live, faces).IsEmpty();
 }
 
 // Whether a ribbon got a new size and has its old one all the same: nothing has changed it, or it was built again as it

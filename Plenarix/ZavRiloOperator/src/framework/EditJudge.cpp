@@ -80,9 +80,7 @@ bool EditJudge::IsIncomplete(const Faces& swept) const {
 }
 
 bool EditJudge::IsRibbonMeant() const {
-  return _Live && std::any_of(_Meant.begin(), _Meant.end(), [&](const ZavFace* face) {
-           return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
-         });
+  return !ZavRiloBoneUtilities::GetRibbons(_Live, _Meant).IsEmpty();
 }
 
 ZavReason EditJudge::FindWhatIsWrong() const {
@@ -125,12 +123,7 @@ ZavReason EditJudge::FindInexactness() const {
 
 bool EditJudge::HaveFacesArrived() const {
   Expectation now = _Expected;
-  const auto isRibbon = [&](const ZavFace* face) {
-    return _Live && ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
-  };
-  for (Expectation::Move& move : now.moves)
-    for (int i = move.faces.Size(); i > 0; --i)
-      if (isRibbon(move.faces[i])) move.faces.RemoveAt(i);
+  for (Expectation::Move& move : now.moves) move.faces.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, move.faces));
   return now.HaveArrived(_Change);
 }
 
@@ -271,7 +264,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
               others = faults.gone.Difference(passed);
   if (AreFarOff(others) || IsBeyondReach(others)) faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Expected, _Meant, _Change);
-  for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare(*ribbon, faults);
+  for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare({*ribbon, _Change}, faults);
   for (ZavFace* corner : corners)
     if (judge.IsCreaseWithout(corner)) faults.lost.Append(corner);
   for (ZavFace* face : _Meant)
@@ -282,11 +275,9 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   Faces edited = _Meant;
   edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
   faults.altered = FindAltered(changed, edited);
-  for (ZavDeclarativeManifold* ribbon : meant) {
-    Faces own;
-    ribbon->GetFaces(own);
-    if (!_Expected.removes && !_Expected.resizes && !judge.HasItsSize(*ribbon)) faults.resized.Append(own);
-  }
+  if (_Expected.removes || _Expected.resizes) return;
+  for (ZavDeclarativeManifold* feature : meant)
+    if (const RibbonChange ribbon(*feature, _Change); !judge.HasItsSize(ribbon)) faults.resized.Append(ribbon.own);
 }
 
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
@@ -343,10 +334,7 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
     return area;
   };
   const auto ribbonsOf = [](const Faces& faces, const ZavBody* body) {
-    Faces found;
-    for (ZavFace* face : faces)
-      if (ZavRiloBoneUtilities::IsRibbon(body->GetLiveBody()->GetDeclarativeManifold(face))) found.Append(face);
-    return found;
+    return ZavRiloBoneUtilities::GetRibbons(body->GetLiveBody(), faces);
   };
   const auto around = [&](const Faces& faces, const ZavBody* body) {
     Faces beside, further;
@@ -391,17 +379,12 @@ EditJudge::Faces EditJudge::FindAltered(const Faces& ribbons, const Faces& edite
 EditJudge::Faces EditJudge::GetSidesAround(const ZavFace* face, const ZavBody& body) {
   const ZavLiveBody* live = body.GetLiveBody();
   ZavListPtrZavEdge outline;  // holes go with a floor that gets out of the solid
-  Faces sides, ribbons, beyond, smooth;
+  Faces sides, beyond, smooth;
   ZavCellLists::GetEdgeFromOuterLoop(face, outline);
   for (const ZavEdge* edge : outline) body.GetBnddFaces(edge, sides);
-  const auto isRibbon = [&](const ZavFace* side) {
-    return live && ZavRiloBoneUtilities::IsRibbon(live->GetDeclarativeManifold(side));
-  };
-  for (ZavFace* side : sides)
-    if (isRibbon(side)) ribbons.Append(side);
+  const Faces ribbons = ZavRiloBoneUtilities::GetRibbons(live, sides);
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &body, beyond);
-  for (ZavFace* side : beyond)
-    if (!isRibbon(side)) sides.AppendIfAbsent(Faces{side});
+  sides.AppendIfAbsent(beyond.Difference(ZavRiloBoneUtilities::GetRibbons(live, beyond)));
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces({const_cast<ZavFace*>(face)}, &body, smooth);
   sides.Remove(ribbons), sides.Remove(smooth);
   return sides;
@@ -680,15 +663,10 @@ void EditJudge::AppendRibbonsWithoutSide(EditFaults& faults) const {
   Faces left = faults.swept;
   left.AppendIfAbsent(faults.vanished);
   for (ZavFace* face : faults.gone.Difference(faults.swept)) {
-    const ZavDeclarativeManifold* ribbon = _Live->GetDeclarativeManifold(face);
+    ZavDeclarativeManifold* ribbon = _Live->GetDeclarativeManifold(face);
     if (!ZavRiloBoneUtilities::IsRibbon(ribbon) || !IsBeyondPassedWall(face, faults)) continue;
-    ZavListPtrZavCellManifold sides[2];
-    ZavRiloBoneUtilities::GetSupports(ribbon, sides[0], sides[1]);
-    for (const ZavListPtrZavCellManifold& side : sides) {
-      Faces faces;
-      for (const ZavCellManifold* manifold : side) manifold->GetFaces(faces);
-      if (!faces.IsEmpty() && faces.Difference(left).IsEmpty()) faults.swept.AppendIfAbsent(face);
-    }
+    for (const Faces& side : RibbonChange(*ribbon, _Change).sides)
+      if (!side.IsEmpty() && side.Difference(left).IsEmpty()) faults.swept.AppendIfAbsent(face);
   }
 }
 
@@ -704,22 +682,18 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
   _Before.GetAllEdges(before);
   _After.GetAllEdges(after);
   const ZavHashTable<ZavEdge> here(after);
-  const auto isRibbon = [](const ZavLiveBody& body, const ZavFace* face) {
-    return ZavRiloBoneUtilities::IsRibbon(body.GetDeclarativeManifold(face));
-  };
   for (ZavEdge* edge : before) {
     Faces sides, around[2], both;
     if (here.Contains(edge)) continue;
     _Before.GetBnddFaces(edge, sides);
-    if (sides.Size() != 2 || isRibbon(*_Live, sides[1]) || isRibbon(*_Live, sides[2])) continue;
+    if (sides.Size() != 2 || !ZavRiloBoneUtilities::GetRibbons(_Live, sides).IsEmpty()) continue;
     const Faces now[2] = {_Change.ImagesOf(sides[1]), _Change.ImagesOf(sides[2])};
     if (now[0].IsEmpty() || now[1].IsEmpty() || RibbonJudge::IsEdgeThere(now[0], now[1], &_After) ||
         !RibbonJudge::IsSharp(edge, &_Before))
       continue;
     for (int side : {0, 1})
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now[side]), &_After, around[side]);
-    for (ZavFace* ribbon : around[0].Intersection(around[1])) {
-      if (!isRibbon(*live, ribbon)) continue;
+    for (ZavFace* ribbon : ZavRiloBoneUtilities::GetRibbons(live, around[0].Intersection(around[1]))) {
       // A round that is sharp beside one of them leaves the edge sharp: it runs on along it from somewhere else.
       const bool isRound = live->GetDeclarativeManifold(ribbon)->GetAsBoneFillet();
       if (isRound &&

@@ -21,6 +21,18 @@
 #include "ZavSurface.h"
 #include "ZavfynFaceUtil.h"
 
+RibbonChange::RibbonChange(ZavDeclarativeManifold& feature, const ChangeReport& change) : feature(feature) {
+  feature.GetFaces(own);
+  now = change.ImagesOf(own);
+  ZavListPtrZavCellManifold supports[2];
+  ZavRiloBoneUtilities::GetSupports(&feature, supports[0], supports[1]);
+  for (const int side : {0, 1}) {
+    sides[side] = ZavfynFaceUtil::FacesOf(supports[side]);
+    sidesNow[side] = change.ImagesOf(sides[side]);
+    along.AppendIfAbsent(sides[side]);
+  }
+}
+
 RibbonJudge::RibbonJudge(ZavRiloShapeSingleModifyFaceImpl& op, const Expectation& expected, const Faces& meant,
                          const ChangeReport& change)
     : _Op(op),
@@ -56,22 +68,17 @@ bool RibbonJudge::IsEdgeThere(const Faces& one, const Faces& other, const ZavBod
 }
 
 // Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
-bool RibbonJudge::OutlivesASide(ZavDeclarativeManifold& ribbon) const {
-  ZavListPtrZavCellManifold sides[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  return _Expected.removes && std::any_of(std::begin(sides), std::end(sides), [&](const auto& side) {
-           const Faces faces = ZavfynFaceUtil::FacesOf(side);
+bool RibbonJudge::OutlivesASide(const Ribbon& ribbon) const {
+  return _Expected.removes && std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides), [&](const Faces& faces) {
            return !faces.IsEmpty() && faces.Difference(_Meant).IsEmpty() &&
-                  std::none_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
-                    return ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face));
-                  });
+                  ZavRiloBoneUtilities::GetRibbons(_Live, faces).IsEmpty();
          });
 }
 
 // Whether a piece is still there although the face that it ran along has moved into the opposite side of its slot, and
 // is no more. Where it gets out of the solid, what the border leaves of its rounds may stay, but nothing grows after
 // it.
-bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const {
+bool RibbonJudge::OutlivesAMovedSide(const Ribbon& ribbon) const {
   const auto isWithin = [&](const ZavFace* side) {
     const std::optional<ZavMathVector> shift = _Expected.ShiftOf(side);
     return shift && _Before.Locate(side->GetInnerPoint() + *shift) < 0;
@@ -81,9 +88,9 @@ bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const
     for (const ZavFace* image : now) area += image->GetArea();
     return area > 1.01 * piece->GetArea();
   };
-  const Faces moved = sides.Intersection(_Meant);
+  const Faces moved = ribbon.along.Intersection(_Meant);
   return std::any_of(moved.begin(), moved.end(), [&](ZavFace* side) {
-    return _Change.ImagesOf(side).IsEmpty() && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+    return _Change.ImagesOf(side).IsEmpty() && std::any_of(ribbon.own.begin(), ribbon.own.end(), [&](ZavFace* piece) {
              const Faces now = _Change.ImagesOf(piece);
              return ZavRiloShapeUtilities::AreConnected(side, Faces{piece}) && !now.IsEmpty() &&
                     (isWithin(side) || hasGrown(piece, now));
@@ -93,8 +100,8 @@ bool RibbonJudge::OutlivesAMovedSide(const Faces& own, const Faces& sides) const
 
 // Whether a piece is missing that ran beside a face of its own: another piece, of another form, has taken its place.
 // Halves of a rim may have become one.
-bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
-  const Faces now = _Change.ImagesOf(own);
+bool RibbonJudge::HasLostAPiece(const Ribbon& ribbon) const {
+  const Faces &own = ribbon.own, &now = ribbon.now;
   return own.Size() > 1 && std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
            if (!_Change.ImagesOf(piece).IsEmpty()) return false;
            Faces beside, others = own;
@@ -104,7 +111,7 @@ bool RibbonJudge::HasLostAPiece(const Faces& own, const Faces& sides) const {
            };
            if (std::any_of(others.begin(), others.end(), isOtherHalf)) return false;
            ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &_Before, beside);
-           const Faces alongSides = beside.Intersection(sides);
+           const Faces alongSides = beside.Intersection(ribbon.along);
            return std::any_of(alongSides.begin(), alongSides.end(), [&](ZavFace* side) {
              const Faces sideNow = _Change.ImagesOf(side);
              return !ZavRiloShapeUtilities::AreConnected(side, others) &&
@@ -121,51 +128,43 @@ static bool AreConical(const ZavListPtrZavFace& faces) {
 
 // Whether an outer edge has become an inner corner or the other way round, as where the top of a boss sinks below its
 // ground: that is another edge.
-bool RibbonJudge::HasTurnedOver(ZavDeclarativeManifold& ribbon, const Faces& first, const Faces& second) const {
-  const short before = ribbon.GetAsBoneFillet()
-                           ? ZavRiloFilletUtilities::GetFilletBoneConvexity(ribbon.GetAsBoneFillet(), &_Before)
-                           : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.GetAsBoneChamfer(), &_Before);
+bool RibbonJudge::HasTurnedOver(const Ribbon& ribbon) const {
+  ZavBoneFillet* const fillet = ribbon.feature.GetAsBoneFillet();
+  const short before =
+      fillet ? ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before)
+             : ZavRiloChamferUtilities::GetChamferBoneConvexity(ribbon.feature.GetAsBoneChamfer(), &_Before);
   ZavListPtrZavEdge edges;
-  ZavRiloShapeUtilities::GetCommonBoundingEdges(first, second, edges);
+  ZavRiloShapeUtilities::GetCommonBoundingEdges(ribbon.sidesNow[0], ribbon.sidesNow[1], edges);
   return before != 0 && std::all_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
            return TopologicalBasic::GetGlobalSharpness(edge, &_After).GetConvexity() == -before;
          });
 }
 
-void RibbonJudge::Compare(ZavDeclarativeManifold& ribbon, EditFaults& faults) const {
-  Faces own;
-  ribbon.GetFaces(own);
-  const Faces now = _Change.ImagesOf(own);
-  ZavListPtrZavCellManifold sides[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
-  const Faces first = _Change.ImagesOf(ZavfynFaceUtil::FacesOf(sides[0])),
-              second = _Change.ImagesOf(ZavfynFaceUtil::FacesOf(sides[1]));
-  if (!now.IsEmpty()) {
-    Faces along = ZavfynFaceUtil::FacesOf(sides[0]);
-    along.AppendIfAbsent(ZavfynFaceUtil::FacesOf(sides[1]));
-    if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon, now) || HasLostAPiece(own, along))
-      faults.resized.Append(own);
-    // The cone that bevels the head of a bolt lies across its edges: built along them, it would be a ring of flat ones.
-    const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
-    if (ribbon.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
-      faults.wrong = "A conical bevel would get flat.";
-    if (_Expected.MovesFaces() && OutlivesAMovedSide(own, along))
-      faults.wrong = "A round or bevel would outlive the face that it runs along.";
-    if (IsPartlyLost(ribbon, own)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
-    if (ribbon.GetAsBoneFillet() && HasLeftItsSides(ribbon, own))
-      faults.wrong = "A round would no longer run smoothly into its sides.";
+void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
+  const Faces &own = ribbon.own, &now = ribbon.now;
+  if (now.IsEmpty()) {
+    const bool isMissing = IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon);
+    (isMissing ? faults.lost : faults.gone).Append(own);
     return;
   }
-  const bool isMissing = IsEdgeThere(first, second, &_After) && !HasTurnedOver(ribbon, first, second);
-  (isMissing ? faults.lost : faults.gone).Append(own);
+  if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon))
+    faults.resized.Append(own);
+  // The cone that bevels the head of a bolt lies across its edges: built along them, it would be a ring of flat ones.
+  const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
+  if (ribbon.feature.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
+    faults.wrong = "A conical bevel would get flat.";
+  if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
+    faults.wrong = "A round or bevel would outlive the face that it runs along.";
+  if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
+  if (ribbon.feature.GetAsBoneFillet() && HasLeftItsSides(ribbon))
+    faults.wrong = "A round would no longer run smoothly into its sides.";
 }
 
 bool RibbonJudge::IsCreaseWithout(ZavFace* corner) const {
   if (!_Change.ImagesOf(corner).IsEmpty()) return false;
-  Faces beside, rounds;
+  Faces beside;
   ZavRiloShapeUtilities::GetAdjacentFaces({corner}, &_Before, beside);
-  for (ZavFace* face : beside)
-    if (ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(face))) rounds.Append(face);
+  const Faces rounds = ZavRiloBoneUtilities::GetRibbons(_Live, beside);
   const auto isGone = [&](ZavFace* round) { return _Change.ImagesOf(round).IsEmpty(); };
   if (std::any_of(rounds.begin(), rounds.end(), isGone)) return false;  // the others end where it was
   return std::any_of(rounds.begin(), rounds.end(), [&](ZavFace* one) {
@@ -239,16 +238,12 @@ ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other)
 }
 
 // Whether a fillet no longer runs smoothly into a side.
-bool RibbonJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& own) const {
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
-  Faces sides = ZavfynFaceUtil::FacesOf(supports[0]);
-  sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(supports[1]));
-  return std::any_of(own.begin(), own.end(), [&](ZavFace* face) {
+bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
+  return std::any_of(fillet.own.begin(), fillet.own.end(), [&](ZavFace* face) {
     Faces smooth;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Before, smooth);
     const Faces now = _Change.ImagesOf(face);
-    const Faces beside = smooth.Intersection(sides);
+    const Faces beside = smooth.Intersection(fillet.along);
     return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
       return !IsEdgeThere({face}, {side}, &_Before) &&  // its ends may have been sharp beside it before
              IsEdgeThere(now, _Change.ImagesOf(side), &_After);
@@ -257,23 +252,20 @@ bool RibbonJudge::HasLeftItsSides(ZavDeclarativeManifold& fillet, const Faces& o
 }
 
 // Whether a side of a ribbon and a face that cuts it off, which stay where they are, meet now where the ribbon was.
-bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own) const {
-  Faces around, sides;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), &_Before, around);
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
-  for (const auto& support : supports) sides.AppendIfAbsent(ZavfynFaceUtil::FacesOf(support));
+bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, around);
   // Where a side meets something that the ribbon would not reach now, it is not missing.
   const auto reaches = [&](ZavFace* side, const ZavEdge* edge) {
-    const Faces other = ZavfynFaceUtil::FacesOf(supports[ZavfynFaceUtil::FacesOf(supports[0]).Contains(side)]);
-    const std::optional<double> width = WidthOn({side}, other, own, &_Before);
+    const Faces& other = ribbon.sides[ribbon.sides[0].Contains(side)];
+    const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
     const std::optional<double> away =
         DistanceToCorner(_Change.ImagesOf(side), _Change.ImagesOf(other), edge->GetMiddlePoint());
     return !width || !away || *away < *width - 1e-6;
   };
   // A step between two of its pieces, as high as one of them moved, is none of its ends.
   ZavListPtrZavEdge borders;
-  ZavRiloShapeUtilities::GetEdgesFromFaces(_Change.ImagesOf(own), borders);
+  ZavRiloShapeUtilities::GetEdgesFromFaces(ribbon.now, borders);
   const auto isOfRibbon = [&](const ZavVertex* corner) {
     return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
       return border->GetStartVertex() == corner || border->GetEndVertex() == corner;
@@ -290,9 +282,9 @@ bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own)
                     ZavRiloShapeUtilities::AreConnected(other, Faces{face});
            });
   };
-  for (ZavFace* end : around.Difference(sides)) {
+  for (ZavFace* end : around.Difference(ribbon.along)) {
     if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
-    for (ZavFace* side : sides) {
+    for (ZavFace* side : ribbon.along) {
       if (!stays({side}) || !wereApart(side, end)) continue;
       const ZavListPtrZavEdge edges = MeetOutside(_Change.ImagesOf(side), _Change.ImagesOf(end));
       if (std::any_of(edges.begin(), edges.end(),
@@ -304,45 +296,38 @@ bool RibbonJudge::IsPartlyLost(ZavDeclarativeManifold& ribbon, const Faces& own)
 }
 
 // The corner of a lofted arm looks like a round whose radius changes on the way; it belongs to the skin beside it.
-static bool RunsAlongSkins(ZavDeclarativeManifold& fillet) {
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&fillet, supports[0], supports[1]);
-  return std::all_of(std::begin(supports), std::end(supports), [](const auto& support) {
-    const ZavListPtrZavFace faces = ZavfynFaceUtil::FacesOf(support);
+static bool RunsAlongSkins(const RibbonChange& fillet) {
+  return std::all_of(std::begin(fillet.sides), std::end(fillet.sides), [](const ZavListPtrZavFace& faces) {
     return !faces.IsEmpty() && std::all_of(faces.begin(), faces.end(), RibbonJudge::IsFreeForm);
   });
 }
 
-// The round back of a wall is as wide as that.
 // 1 where a round face is the outside of its material, as that of a pin, and -1 where it is a hole.
 static short BendOf(const ZavFace& face, const ZavBody& body) {
   ZavMathAxis axis;
   ZavMathVector outwards;
-  if (!face.GetSurface()->GetAxisSystem(axis) || !body.GetOutwardNormal(&face, face.GetInnerParam(), outwards)) return 0;
+  if (!face.GetSurface()->GetAxisSystem(axis) || !body.GetOutwardNormal(&face, face.GetInnerParam(), outwards))
+    return 0;
   const ZavMathPoint point = face.GetInnerPoint();
   return (point - ZavMathLine(axis.GetOrigin(), axis.GetThirdDirection()).Project(point)).Dot(outwards) > 0 ? 1 : -1;
 }
 
-bool RibbonJudge::HasItsSize(ZavDeclarativeManifold& ribbon) const {
-  const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
-  if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;
-  Faces own;
-  ribbon.GetFaces(own);
-  const Faces now = _Change.ImagesOf(own);
+bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
+  const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();
+  if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;  // the back of a wall is as wide as that
+  const Faces &own = ribbon.own, &now = ribbon.now;
   const bool isOfLeaningWalls = AreConical(now);  // as they get higher, the rounds of their corners get wider
   if (!fillet->IsConstant())                      // it would end with another radius
-    return isOfLeaningWalls || RunsAlongSkins(ribbon) || !IsStretched(ribbon);
+    return isOfLeaningWalls || RunsAlongSkins(ribbon) || !IsStretched(own);
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
   const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
     return ZavRiloFilletUtilities::IsRolled(*face, fillet->GetRadius());
   });
   // Around a narrower pin or upright no ball of this size rolls along the edge, and a piece of another form leads on.
-  ZavListPtrZavCellManifold sides[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
   Faces tight;
-  for (const ZavListPtrZavCellManifold& side : sides)
-    for (ZavFace* face : _Change.ImagesOf(ZavfynFaceUtil::FacesOf(side)))
+  for (const Faces& side : ribbon.sidesNow)
+    for (ZavFace* face : side)
       if (double radius = 0; face->GetSurface()->GetRadius(radius) && radius < wanted &&
                              BendOf(*face, _After) == ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before))
         tight.Append(face);
@@ -389,11 +374,11 @@ static std::optional<double> ReachOn(const ZavListPtrZavFace& side, const ZavLis
 }
 
 // Whether a piece of a bevel stayed behind, or went too far, when one of its sides moved. It may no longer touch both.
-bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) const {
-  return std::any_of(own.begin(), own.end(), [&](ZavFace* piece) {
+bool RibbonJudge::HasLeftItsCorner(const Ribbon& bevel) const {
+  return std::any_of(bevel.own.begin(), bevel.own.end(), [&](ZavFace* piece) {
     Faces around;
     ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &_Before, around);
-    const Faces first = around.Intersection(sides[0]), second = around.Intersection(sides[1]);
+    const Faces first = around.Intersection(bevel.sides[0]), second = around.Intersection(bevel.sides[1]);
     const Faces now = _Change.ImagesOf(piece);  // more than one where its sides have parted
     const auto reachOn = [](const Faces& side, const Faces& other, const Faces& bevel, const ZavBody* body) {
       return AreConical(bevel) ? WidthOn(side, other, bevel, body) : ReachOn(side, other, bevel);
@@ -415,30 +400,23 @@ bool RibbonJudge::HasLeftItsCorner(const Faces& own, const Faces (&sides)[2]) co
 }
 
 // Chamfers that were not edited are as wide as before.
-bool RibbonJudge::HasItsWidths(ZavDeclarativeManifold& ribbon, const Faces& now) const {
-  if (!ribbon.GetAsBoneChamfer()) return true;
-  Faces own;
-  ribbon.GetFaces(own);
-  ZavListPtrZavCellManifold supports[2];
-  ZavRiloBoneUtilities::GetSupports(&ribbon, supports[0], supports[1]);
-  const Faces sides[2] = {ZavfynFaceUtil::FacesOf(supports[0]), ZavfynFaceUtil::FacesOf(supports[1])};
-  if (HasLeftItsCorner(own, sides)) return false;
+bool RibbonJudge::HasItsWidths(const Ribbon& ribbon) const {
+  if (!ribbon.feature.GetAsBoneChamfer()) return true;
+  if (HasLeftItsCorner(ribbon)) return false;
+  const Faces(&sides)[2] = ribbon.sides, (&sidesNow)[2] = ribbon.sidesNow;
   for (int side : {0, 1}) {
-    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], own, &_Before),
-                                after = WidthOn(_Change.ImagesOf(sides[side]), _Change.ImagesOf(sides[1 - side]), now,
-                                                &_After);
+    const std::optional<double> before = WidthOn(sides[side], sides[1 - side], ribbon.own, &_Before),
+                                after = WidthOn(sidesNow[side], sidesNow[1 - side], ribbon.now, &_After);
     if (before && after) return IsSameSize(*after, *before);
   }
-  const std::optional<double> before = WidthAcross(sides[0], sides[1], own),
-                              after = WidthAcross(_Change.ImagesOf(sides[0]), _Change.ImagesOf(sides[1]), now);
+  const std::optional<double> before = WidthAcross(sides[0], sides[1], ribbon.own),
+                              after = WidthAcross(sidesNow[0], sidesNow[1], ribbon.now);
   constexpr double Roughly = 0.1;
   return !before || !after || std::abs(*before - *after) < Roughly * *before;
 }
 
 // Whether a ribbon has stayed on the body while a face moved that it leans on or ends at.
-bool RibbonJudge::IsStretched(ZavDeclarativeManifold& ribbon) const {
-  Faces own;
-  ribbon.GetFaces(own);
+bool RibbonJudge::IsStretched(const Faces& own) const {
   Faces stayed;
   ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(own, _Op.GetInputPersistentBody(),
                                                               _Op.GetInputPersistentBodyAfterRemove(), stayed);

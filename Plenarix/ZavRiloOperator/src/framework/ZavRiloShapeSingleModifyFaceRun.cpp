@@ -94,13 +94,10 @@ bool ZavRiloShapeSingleModifyFaceImpl::MayHaveCrossingRibbons() const {
 
 // Fillets and chamfers that lean on the edited faces, or end there.
 ZavListPtrZavFace ZavRiloShapeSingleModifyFaceImpl::GetRibbonsBeside() const {
-  const ZavLiveBody& live = *GetInputBody()->GetLiveBody();
-  ZavListPtrZavFace edited = GetInputFacesToModify(), beside, ribbons;
+  ZavListPtrZavFace edited = GetInputFacesToModify(), beside;
   edited.AppendIfAbsent(GetFacesToModify());
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(edited), GetInputBody(), beside);
-  for (ZavFace* face : beside)
-    if (ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face))) ribbons.Append(face);
-  return ribbons;
+  return ZavRiloBoneUtilities::GetRibbons(GetInputBody()->GetLiveBody(), beside);
 }
 
 // Ribbons that are edited together with both of their sides, as with a hole that moves with all that is in it.

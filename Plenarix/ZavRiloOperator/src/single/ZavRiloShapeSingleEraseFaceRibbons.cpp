@@ -92,22 +92,11 @@ static bool IsLoneCorner(const ZavLiveBody& live, const ZavFace* face, const Zav
   return faces.Intersection(selected).IsEmpty();
 }
 
-static ZavListPtrZavFace GetRibbonsAmong(const ZavListPtrZavFace& faces, const ZavLiveBody& live) {
-  ZavListPtrZavFace ribbons;
-  for (ZavFace* face : faces) {
-    const ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
-    if (feature && (feature->IsATypeOf(ZavTypeId_BoneFillet) || feature->IsATypeOf(ZavTypeId_JointFillet) ||
-                    feature->IsATypeOf(ZavTypeId_BoneChamfer)))
-      ribbons.Append(face);
-  }
-  return ribbons;
-}
-
 void ZavRiloShapeSingleEraseFaceImpl::FindSelectedRibbons(ZavPersistentBody* body) {
   const Faces faces = Represent(_FacesToErase, body);
   Faces ribbons;
   if (!Reaches("EraseFace", ZavRiloEraseLevel_Simulation))
-    ribbons = GetRibbonsAmong(faces, *body->GetBody()->GetLiveBody());
+    ribbons = ZavRiloBoneUtilities::GetRibbons(body->GetBody()->GetLiveBody(), faces);
   else if (!faces.IsEmpty())
     ribbons = SimulateRemoval(body, faces, true);
   for (ZavFace* face : Faces(ribbons))
@@ -289,10 +278,9 @@ static ZavListPtrZavFace WithWholeRibbons(const ZavLiveBody& live, ZavListPtrZav
 
 // What fills the corner of an erased ribbon and two others, which meet in a mitre without it.
 static void AppendFilledCorners(const ZavLiveBody& live, const ZavListPtrZavFace& erased, ZavListPtrZavFace& corners) {
-  ZavListPtrZavFace ribbons, beside;
-  for (ZavFace* face : erased)
-    if (ZavRiloBoneUtilities::IsRibbon(live.GetDeclarativeManifold(face))) ribbons.Append(face);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), live.GetBody(), beside);
+  ZavListPtrZavFace beside;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ZavRiloBoneUtilities::GetRibbons(&live, erased)),
+                                          live.GetBody(), beside);
   for (ZavFace* face : beside.Difference(erased)) {
     ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face);
     const bool fillsCorner =
@@ -327,7 +315,7 @@ bool ZavRiloShapeSingleEraseFaceImpl::AddCorners(ZavPersistentBody* body) {
   const ZavLiveBody& live = *body->GetBody()->GetLiveBody();
   const Faces faces = WithWholeRibbons(live, Represent(_FacesToErase, body));
   if (!FindCorners(live, faces, corners) || corners.IsEmpty()) return false;
-  _OnlyRibbons = GetRibbonsAmong(faces, live).Size() == faces.Size();
+  _OnlyRibbons = ZavRiloBoneUtilities::GetRibbons(&live, faces).Size() == faces.Size();
   corners.Append(faces);
   _FacesToErase.RemoveAll();
   GetPersistentCellInfra()->GetListOfPersistentFacesInContainer(corners, body, _FacesToErase);
