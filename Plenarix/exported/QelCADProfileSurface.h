@@ -45,7 +45,8 @@ class QelCADProfileSurface : public QelCADFeature_3D {
   void setLimitingFeaturePoint(const Eigen::Vector3d& point, bool first) { Limit(first).limitSurfacePoint = point; }
   void setLimitingModeAndOffset(LimitingMode mode, bool first, double offset);
 
-  // A point on the moved end of the profile's first segment, and the direction out of the profile there.
+  // A point on the moved end of the profile's first segment, and the direction out of the material there: out of the
+  // profile of what adds some, into that of a cut.
   virtual std::pair<Eigen::Vector3d, Eigen::Vector3d> pickCornerPointAndNormal() const = 0;
 
   ZavJexJsonObject exportToJson() const override;

@@ -3,6 +3,8 @@
 #include <gtest/gtest.h>
 
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRep_Builder.hxx>
+#include <TopoDS_Compound.hxx>
 #include <cmath>
 #include <limits>
 #include <numbers>
@@ -97,6 +99,21 @@ TEST_F(OwnTrees, AreBuilt) {
   EXPECT_NEAR(Volume(Build({&hull})), 12 * (28 * 28 + 28 * 16 + 16 * 16) / 3., 1e-6);
 }
 
+TEST_F(OwnTrees, MayHaveProfilesWithWindows) {
+  const auto frameOf = [&](const std::vector<gp_Pnt>& window) {
+    TopoDS_Compound borders;
+    BRep_Builder().MakeCompound(borders);
+    for (const ZavBody* border : {square, Sketch(window)}) BRep_Builder().Add(borders, ZavShapeOf(*border));
+    return ZavBodyOf(scene.factory, borders);
+  };
+  // The window runs the same way as the border, and the other way around.
+  for (const auto& window : {std::vector<gp_Pnt>{{15, 5, 0}, {25, 5, 0}, {25, 15, 0}, {15, 15, 0}},
+                             std::vector<gp_Pnt>{{15, 5, 0}, {15, 15, 0}, {25, 15, 0}, {25, 5, 0}}}) {
+    OwnPad pad = Make<OwnPad>(frameOf(window), {0, 0, 1}, 10);
+    EXPECT_NEAR(Volume(Build({&pad})), 3000, 1e-6);
+  }
+}
+
 TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
   constexpr double NotANumber = std::numeric_limits<double>::quiet_NaN(),
                    Endless = std::numeric_limits<double>::infinity();
@@ -137,6 +154,11 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
     EXPECT_EQ(Build({&base, feature}, &text), nullptr);
     EXPECT_EQ(text, std::string("Feature 2 cannot be built: ") + reason + "\n");
   }
+  std::string text;
+  OwnPad all = Make<OwnPad>(square, up, 9, 1);
+  all.removes = true;
+  EXPECT_EQ(Build({&base, &all}, &text), nullptr);
+  EXPECT_EQ(text, "Feature 2 cannot be built: it takes the whole body away\n");
   base.removes = true;
   EXPECT_EQ(Build({&base}), nullptr);  // from nothing
 }

@@ -3,18 +3,23 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepTools.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <gp_Pln.hxx>
 #include <utility>
 
@@ -69,12 +74,40 @@ std::vector<TopoDS_Edge> EdgesOf(const ZavIPJexProfileSurface& surface) {
     edges.push_back(TopoDS::Edge(edge.Current()));
   return edges;
 }
+// Each closed border by itself.
+std::vector<TopoDS_Wire> BordersOf(const std::vector<TopoDS_Edge>& edges) {
+  if (const TopoDS_Wire border = ClosedWireOf(edges); !border.IsNull() || edges.empty()) return {border};
+  Handle(TopTools_HSequenceOfShape) all = new TopTools_HSequenceOfShape, wires;
+  for (const TopoDS_Edge& edge : edges) all->Append(edge);
+  ShapeAnalysis_FreeBounds::ConnectEdgesToWires(all, LengthTolerance, false, wires);
+  std::vector<TopoDS_Wire> borders;
+  for (const TopoDS_Shape& wire : *wires) {
+    std::vector<TopoDS_Edge> border;
+    for (TopExp_Explorer edge(wire, TopAbs_EDGE); edge.More(); edge.Next())
+      border.push_back(TopoDS::Edge(edge.Current()));
+    borders.push_back(ClosedWireOf(border));
+  }
+  return borders;
+}
+// A profile may have windows: then its widest border lies around all others.
 TopoDS_Face FaceOf(const ZavIPJexProfileSurface& surface) {
-  const TopoDS_Wire border = ClosedWireOf(EdgesOf(surface));
-  Require(!border.IsNull(), "its profile is not closed");
-  const TopoDS_Face profile = FlatFaceIn(border);
-  Require(!profile.IsNull(), "its profile is not flat");
-  Require(BRepCheck_Analyzer(profile).IsValid(), "its profile crosses itself");
+  std::vector<TopoDS_Face> parts;
+  for (const TopoDS_Wire& border : BordersOf(EdgesOf(surface))) {
+    Require(!border.IsNull(), "its profile is not closed");
+    parts.push_back(FlatFaceIn(border));
+    Require(!parts.back().IsNull(), "its profile is not flat");
+    Require(BRepCheck_Analyzer(parts.back()).IsValid(), "its profile crosses itself");
+  }
+  std::ranges::sort(parts, std::greater(), [](const TopoDS_Face& part) { return MeasureArea(part).amount; });
+  const SurfaceForm plane = FormOf(parts[0]);
+  BRepBuilderAPI_MakeFace profile(parts[0]);
+  for (std::size_t i = 1; i < parts.size(); ++i) {
+    Require(SameSurface(plane, FormOf(parts[i]), FlatWithin), "its profile is not flat");
+    const TopoDS_Wire window = BRepTools::OuterWire(parts[i]);
+    const bool runsAlike = OutwardNormal(parts[0], gp_Pnt2d()).Dot(OutwardNormal(parts[i], gp_Pnt2d())) > 0;
+    profile.Add(runsAlike ? TopoDS::Wire(window.Reversed()) : window);
+  }
+  Require(parts.size() == 1 || BRepCheck_Analyzer(profile).IsValid(), "its borders cross, or lie beside each other");
   return profile;
 }
 
@@ -322,8 +355,10 @@ struct ZavRebuiltFeatureTree::Kernel {
     for (std::size_t i = isFirst; i < tools.size(); ++i) all.Append(tools[i].first);
     if (isFirst && !tools.empty()) shape = tools[0].first;
     if (all.IsEmpty()) return;
-    if (const TopoDS_Shape made = shape.IsNull() ? shape : Combined(shape, all); !made.IsNull()) {
-      shape = made;
+    const auto isLeft = [](const TopoDS_Shape& made) { return TopExp_Explorer(made, TopAbs_SOLID).More(); };
+    const TopoDS_Shape together = shape.IsNull() ? shape : Combined(shape, all);
+    if (!together.IsNull() && isLeft(together)) {
+      shape = together;
       return;
     }
     for (std::size_t i = isFirst; i < tools.size(); ++i)
@@ -331,8 +366,9 @@ struct ZavRebuiltFeatureTree::Kernel {
         Require(!shape.IsNull(), "there is nothing yet to take from");
         TopTools_ListOfShape one;
         one.Append(tools[i].first);
-        const TopoDS_Shape made = all.Extent() == 1 ? TopoDS_Shape() : Combined(shape, one);
+        const TopoDS_Shape made = all.Extent() == 1 ? together : Combined(shape, one);
         Require(!made.IsNull(), "the kernel cannot combine it with the others");
+        Require(isLeft(made), "it takes the whole body away");
         shape = made;
       });
   }
