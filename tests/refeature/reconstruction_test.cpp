@@ -12,6 +12,7 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Tool.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
@@ -143,6 +144,7 @@ TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
   ZavBody* slotted = Without(Block(), {40, -1, 30}, {60, 61, 50});
   ZavBody* aroundEnd = scene.Cut(scene.Block({-30, -30, 20}, {30, 30, 30}), scene.Cone(0, 0, 30, 15, 10, 20));
   ZavBody* nut = scene.Cut(scene.Block({-16, -16, 0}, {16, 16, 30}), aroundEnd);
+  ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, 20), 10).Shape());
   const struct {
     const char* name;
     ZavBody* solid;
@@ -154,7 +156,8 @@ TEST_F(Reconstruction, FindsTheShortestWayToBuildASolid) {
       {"pocket", pocketed, 11, 232000, "extrude+ extrude-"},
       {"through hole", scene.Drilled(Block(), {{50, 30, 10}}), 8, 227433.629, "extrude+ hole"},
       {"pocket and hole", scene.Drilled(pocketed, {{15, 30, 5}}), 13, 228858.407, "extrude+ extrude- hole"},
-      {"drilled foil", scene.Drilled(scene.Block(100, 60, 0.05), {{50, 30, 10}}), 8, 284.292, "extrude+ hole"},
+      {"drilled foil", scene.Drilled(scene.Block(200, 120, 0.02), {{50, 30, 20}}), 8, 454.867, "extrude+ hole"},
+      {"ball in a block", scene.Cut(Block(), ball), 8, 235811.21, "extrude+ revolve-"},
       {"bracket", scene.Joined(scene.Block(100, 60, 10), scene.Block({0, 0, 10}, {10, 60, 40})), 8, 78000, "extrude+"},
       {"slot", slotted, 10, 228000, "extrude+"},
       {"crossing slots", Without(slotted, {-1, 25, 30}, {101, 35, 50}), 18, 220000, "extrude+ extrude-"},
@@ -279,6 +282,9 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
       {"across a shaft, with a step",
        scene.Cut(scene.Cut(shaft, scene.Cylinder(0, 0, 4, 80, -20)), scene.Cylinder(0, 0, 7, 30, 34)), "8x40"},
       {"both legs of a clevis", scene.Cut(clevis, along(y, 5, -50, 50)), "10x50"},
+      {"with a groove inside", scene.Cut(bored, scene.Cut(along(x, 9, 10, 13), along(x, 6, 0, 20))), "16x80"},
+      {"into a ball",
+       scene.Cut(ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(20).Shape()), scene.Cylinder(0, 0, 4, 25, 5)), "8x15"},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
@@ -636,6 +642,20 @@ TEST_F(Reconstruction, TellsSizesAsTheyWereDrawn) {
   EXPECT_EQ(text.GetText(), "1 extrusion of 40 along 0 0 1\n2 cut, hole, 40 deep\n");
   const auto& pad = dynamic_cast<const QelCADProfileSurface&>(*op->GetQelFeatureTree()->getFeatures().at(0));
   EXPECT_NEAR(pad.pickCornerPointAndNormal().first.z(), 40, 1e-9);
+}
+
+TEST_F(Reconstruction, PointsOutOfTheMaterialAtCorners) {
+  const std::unique_ptr<ZavRefeatureOpe> op(
+      ZavCreateRefeatureOpe(&scene.factory, &scene.topData, scene.Drilled(Block(), {{50, 30, 10}})));
+  ASSERT_EQ(op->Run(), 0);
+  const auto distanceFromAxis = [&](int feature, double beyond) {
+    const auto& swept = dynamic_cast<const QelCADProfileSurface&>(*op->GetQelFeatureTree()->getFeatures().at(feature));
+    const auto [corner, outwards] = swept.pickCornerPointAndNormal();
+    return (corner + beyond * outwards - Eigen::Vector3d(50, 30, corner.z())).norm();
+  };
+  EXPECT_GT(distanceFromAxis(0, 1), distanceFromAxis(0, 0));
+  EXPECT_NEAR(distanceFromAxis(1, 0), 10, 0.1);
+  EXPECT_NEAR(distanceFromAxis(1, 1), 9, 0.1);
 }
 
 TEST_F(Reconstruction, GivesTheBodyOfATree) {

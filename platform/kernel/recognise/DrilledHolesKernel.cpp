@@ -52,6 +52,7 @@ class Drill {
   std::vector<DrilledHole> Run(const std::vector<FormFeature>& forms) {
     if (std::ranges::any_of(_Graph.Links(), [](const FaceGraph::Link& link) { return link.second < 0; })) return {};
     std::vector<FormFeature> holes = RoundHoles(_Graph, forms);
+    for (FormFeature& hole : holes) hole.axis = StraightAxisOf(hole);
     std::vector<DrilledHole> drilled;
     std::vector<bool> isTaken(holes.size());
     for (std::size_t i = 0; i < holes.size(); ++i) {
@@ -72,6 +73,13 @@ class Drill {
   }
 
  private:
+  // That of a cylinder: of rounds that were stored as free forms it is less exact.
+  gp_Ax1 StraightAxisOf(const FormFeature& hole) const {
+    for (const TopoDS_Face& face : hole.faces)
+      if (const SurfaceForm& form = _Forms[_Graph.FindFace(face)]; form.kind == SurfaceKind::Cylinder)
+        return form.frame.Direction().Dot(hole.axis.Direction()) > 0 ? form.frame.Axis() : form.frame.Axis().Reversed();
+    return hole.axis;
+  }
   bool GoesAround(const FormFeature& hole) const {
     return std::ranges::all_of(hole.radii, [&](double radius) {
       double turn = 0;
@@ -160,29 +168,43 @@ class Drill {
     return true;
   }
 
-  // What stands apart, as the legs of a clevis, or was drilled through by others.
+  // What stands apart, as the legs of a clevis, or was drilled through by others; and steps.
   std::vector<Hole> Joined(std::vector<Hole> row) {
     std::ranges::sort(row, {}, [](const Hole& hole) { return hole.ends[0].inside + hole.ends[1].inside; });
     std::vector<Hole> joined;
     for (Hole& next : row) {
-      const std::optional<LostWall> between = joined.empty() ? std::nullopt : Between(joined.back(), next);
-      if (!between || !IsFree(next.axis, *between)) {
-        joined.push_back(std::move(next));
+      if (!joined.empty() && Touch(joined.back(), next)) {
+        Append(joined.back(), std::move(next));
         continue;
       }
-      Hole& hole = joined.back();
-      hole.lost.push_back(*between);
-      hole.isWhole = hole.isWhole || next.isWhole;
-      const auto& faces = next.form.faces;
-      hole.form.faces.insert(hole.form.faces.end(), faces.begin(), faces.end());
-      std::vector<double>& radii = hole.form.radii;
-      radii.insert(radii.end(), next.form.radii.begin(), next.form.radii.end());
-      std::ranges::sort(radii);
-      const auto isSame = [](double a, double b) { return b - a <= LengthTolerance; };
-      radii.erase(std::unique(radii.begin(), radii.end(), isSame), radii.end());
-      hole.ends[1] = std::move(next.ends[1]);
+      const std::optional<LostWall> between = joined.empty() ? std::nullopt : Between(joined.back(), next);
+      if (between && IsFree(next.axis, *between)) {
+        joined.back().lost.push_back(*between);
+        Append(joined.back(), std::move(next));
+      } else {
+        joined.push_back(std::move(next));
+      }
     }
     return joined;
+  }
+  static bool Touch(const Hole& hole, const Hole& next) {
+    const End &end = hole.ends[1], &start = next.ends[0];
+    return hole.isWhole && next.isWhole && end.IsFlat() && start.IsFlat() &&
+           std::abs(end.outside - start.outside) <= LengthTolerance;
+  }
+  void Append(Hole& hole, Hole next) const {
+    FormFeature& form = hole.form;
+    for (const TopoDS_Face& step : hole.ends[1].beyond)
+      if (IsAcross(_Forms[_Graph.FindFace(step)], hole.axis.Direction()) &&
+          std::ranges::any_of(next.ends[0].beyond, [&](const TopoDS_Face& face) { return face.IsSame(step); }))
+        form.faces.push_back(step);
+    form.faces.insert(form.faces.end(), next.form.faces.begin(), next.form.faces.end());
+    form.radii.insert(form.radii.end(), next.form.radii.begin(), next.form.radii.end());
+    std::ranges::sort(form.radii);
+    const auto isSame = [](double a, double b) { return b - a <= LengthTolerance; };
+    form.radii.erase(std::unique(form.radii.begin(), form.radii.end(), isSame), form.radii.end());
+    hole.ends[1] = std::move(next.ends[1]);
+    hole.isWhole = hole.isWhole || next.isWhole;
   }
   // The wall that they have lost in between; of a piece that is open at a side, beside it, too.
   std::optional<LostWall> Between(const Hole& hole, const Hole& next) const {
@@ -209,26 +231,33 @@ class Drill {
   // for faces that have no such place.
   std::optional<double> HeightOver(const Hole& hole, const End& end, const TopoDS_Face& face) const {
     const SurfaceForm& form = _Forms[_Graph.FindFace(face)];
-    const gp_Dir& along = hole.axis.Direction();
-    const double radius = end.WallAt(hole.axis, end.outside).X();
+    const gp_Vec along(hole.axis.Direction()), own(form.frame.Direction()),
+        apart(hole.axis.Location(), form.frame.Location());
+    const double radius = end.WallAt(hole.axis, end.outside).X(), slope = along * own;
     if (form.kind == SurfaceKind::Plane) {
-      const double slope = along.Dot(form.frame.Direction());
       if (std::abs(slope) <= SmoothAngle) return {};
-      const double middle =
-          gp_Vec(hole.axis.Location(), form.frame.Location()) * gp_Vec(form.frame.Direction()) / slope;
-      return middle + end.way * radius * std::sqrt(1 - slope * slope) / std::abs(slope);
+      return apart * own / slope + end.way * radius * std::sqrt(std::max(0., 1 - slope * slope)) / std::abs(slope);
     }
-    const bool isAcross = form.kind == SurfaceKind::Cylinder && form.frame.Direction().IsNormal(along, SmoothAngle);
-    if (!isAcross && form.kind != SurfaceKind::Sphere) return {};
-    const double middle = hole.HeightOf(form.frame.Location());
+    const double beside = std::max(0., DistanceBetween(hole.axis, form) - radius);
+    if (form.kind == SurfaceKind::Sphere) {
+      const double rise = IsHollow(face) ? 0 : std::sqrt(std::max(0., form.radius * form.radius - beside * beside));
+      return apart * along + end.way * rise;
+    }
+    const bool isRound = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
+    if (!isRound || std::abs(slope) >= 1 - SmoothAngle) return {};
+    const double middle = (apart * along - (apart * own) * slope) / (1 - slope * slope);  // nearest to the other axis
     if (IsHollow(face)) return middle;
-    const double off = isAcross ? gp_Lin(hole.axis).Distance(gp_Lin(form.frame.Axis()))
-                                : gp_Lin(hole.axis).Distance(form.frame.Location());
-    const double beside = std::max(0., off - radius);
-    return middle + end.way * std::sqrt(std::max(0., form.radius * form.radius - beside * beside));
+    if (std::abs(slope) > SmoothAngle) return {};
+    const double widest =
+        form.radius - std::tan(form.halfAngle) * (apart * own) + std::abs(std::tan(form.halfAngle)) * radius;
+    return middle + end.way * std::sqrt(std::max(0., widest * widest - beside * beside));
+  }
+  static double DistanceBetween(const gp_Ax1& axis, const SurfaceForm& form) {
+    return form.kind == SurfaceKind::Sphere ? gp_Lin(axis).Distance(form.frame.Location())
+                                            : gp_Lin(axis).Distance(gp_Lin(form.frame.Axis()));
   }
   double ReachOf(const Hole& hole, const End& end) {
-    if (!end.wall || end.IsFlat()) return end.outside;
+    if (!end.wall) return end.outside;
     double reach = end.inside;
     for (const TopoDS_Face& face : end.beyond) {
       const std::optional<double> height = HeightOver(hole, end, face);
@@ -255,7 +284,7 @@ class Drill {
     for (const int i : {0, 1}) {
       const End& end = hole.ends[i];
       reach[i] = ReachOf(hole, end);
-      if (end.wall && !end.IsFlat())
+      if (end.wall && std::abs(reach[i] - end.inside) > LengthTolerance)
         lost.push_back({end.WallAt(hole.axis, end.inside), end.WallAt(hole.axis, reach[i])});
     }
     const int mouth = MouthOf(hole);

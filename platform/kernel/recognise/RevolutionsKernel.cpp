@@ -110,11 +110,15 @@ class TurnedFaces {
   }
 
   std::vector<Revolution> Find() {
-    std::vector<int> seeds;  // a ball turns about any axis: it comes last
+    // Rounds that were stored as free forms tell their axis less exactly; a ball turns about any.
+    const auto rank = [&](int face) {
+      const SurfaceKind kind = _Forms[face].kind;
+      return kind == SurfaceKind::Sphere ? 2 : kind == SurfaceKind::Torus || kind == SurfaceKind::Free ? 1 : 0;
+    };
+    std::vector<int> seeds;
     for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (IsRound(face)) seeds.push_back(face);
-    for (int face = 0; face < _Graph.NbFaces(); ++face)
-      if (_Forms[face].kind == SurfaceKind::Sphere) seeds.push_back(face);
+      if (IsRound(face) || _Forms[face].kind == SurfaceKind::Sphere) seeds.push_back(face);
+    std::ranges::stable_sort(seeds, {}, rank);
     std::vector<Revolution> revolutions;
     for (int seed : seeds) {
       if (_Taken[seed]) continue;

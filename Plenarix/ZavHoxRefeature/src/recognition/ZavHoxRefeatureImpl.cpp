@@ -223,14 +223,13 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   const QelCandidateList built = _Outcome.sequence.getSequenceFeatures();
   const double before = RoughErrorOf(_Outcome);
-  {
+  const bool findsMore = [&] {
     const EditEffort effort(MostSecondsForMore);
     const bool findsRibs = _Recognition->RecognizeWiderRibs();
-    const bool findsMore = !unexplained.IsEmpty() && _Recognition->RecognizeMore(unexplained);
-    if (!findsRibs && !findsMore) return;
-  }
+    return (!unexplained.IsEmpty() && _Recognition->RecognizeMore(unexplained)) || findsRibs;
+  }();
   const QelCandidateList& candidates = _Recognition->GetCandidates();
-  Outcome outcome = CreateFeatureTree(candidates.size() <= MostSearched);
+  Outcome outcome = CreateFeatureTree(findsMore && candidates.size() <= MostSearched);
   const ZavRefeatureVolume volume(*_Mesh, candidates);
   // By volume, and where that tells no difference, by the faces that they explain.
   QelFeatureSequence best;

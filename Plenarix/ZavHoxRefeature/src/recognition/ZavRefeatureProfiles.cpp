@@ -49,12 +49,12 @@ std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForExtrude(Z
 
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForRevolve(ZavBody* wire, const ZavMathLine& axis,
                                                                                bool removes) {
-  ZavListPtrZavVertex corners;
-  if (wire) wire->GetAllVertices(corners);
+  ZavListPtrZavEdge edges;  // of a ball all corners lie on the axis
+  if (wire) wire->GetAllEdges(edges);
   ZavMathVector outwards;
-  for (const ZavVertex* corner : corners)
-    if (const ZavMathVector arm = corner->GetPoint() - axis.Project(corner->GetPoint()); arm.Norm() > outwards.Norm())
-      outwards = arm;
+  for (const ZavEdge* edge : edges)
+    for (const ZavMathPoint& point : {edge->GetStartVertex()->GetPoint(), edge->GetMiddlePoint()})
+      if (const ZavMathVector arm = point - axis.Project(point); arm.Norm() > outwards.Norm()) outwards = arm;
   if (!IsProfileAcross(wire, outwards.Cross(axis.GetDirection()))) return nullptr;
   return Create(wire, ZavMathPlane(axis.GetOrigin(), outwards, axis.GetDirection()), removes, false);
 }
