@@ -306,6 +306,30 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
   }
 }
 
+// The features as if there were no rounds. Upright edges that were rounded last are the exception: theirs belong to it.
+TEST_F(Reconstruction, TellsDraftsBetweenRoundedEdges) {
+  ZavBody* boss = scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted());
+  ZavBody* pocket = scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted());
+  const std::vector<EdgeAt> corners{{-19, -14, 5}, {19, -14, 5}, {-19, 14, 5}, {19, 14, 5}};
+  const std::vector<EdgeAt> foot{{-20, 0, 0}, {20, 0, 0}, {0, -15, 0}, {0, 15, 0}};
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    const char* features;
+    double error;
+  } cases[] = {
+      {"corners of a boss", scene.Filleted(boss, corners, 5), "extrude+ drafted+", 1e-4},
+      {"corners of a pocket", scene.Filleted(pocket, corners, 5), "extrude+ drafted-", 1e-4},
+      {"foot of a boss", scene.Filleted(boss, foot, 1), "extrude+ drafted+", 1e-3},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.features, one.features);
+    EXPECT_LT(std::abs(match.missing - match.excess) / Volume(one.solid), one.error);
+  }
+}
+
 // What features have left of each other is told by further ones.
 TEST_F(Reconstruction, BuildsFeaturesThatCross) {
   ZavBody* wedge = scene.Cut(scene.Block({30, 30, 37}, {45, 44, 53}),

@@ -190,12 +190,13 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   }
   if (!_FindsAttached) return;
   for (const auto& attached : {StraightLegs(declarer.known.graph), Ribs(declarer.known.graph, RibKind::Bent),
-                               DraftedPads(declarer.known.graph)})
+                               DraftedPads(declarer.known.graph), DraftedRings(declarer.known.graph)})
     for (const Extrusion& pad : attached) {
       const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
       if (declarer.known.IsDrilled(pad.walls[0])) continue;
-      if (!form || form->faces.size() > pad.walls.size() + pad.ends.size())  // otherwise it is the same
-        declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+      const bool isSame = form && (pad.draft != 0 ? !DraftedFormOf(*form).empty()
+                                                  : form->faces.size() <= pad.walls.size() + pad.ends.size());
+      if (!isSame) declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
     }
 }
 

@@ -40,15 +40,8 @@ std::optional<Outline> OutlineIn(const TopoDS_Wire& border) {
   return Outline{border, FormOf(inside).frame, MeasureArea(inside).amount};
 }
 
-// By which a side leans inwards along a direction, in radians; nothing where that differs from place to place.
 std::optional<double> LeanOf(const TopoDS_Face& side, const gp_Dir& direction, bool adds) {
-  const SurfaceForm form = FormOf(side);
-  const bool isRound = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
-  const bool isEven =
-      form.kind == SurfaceKind::Plane || (isRound && form.frame.Direction().IsParallel(direction, NearlySameDirection));
-  if (!isEven) return {};
-  const double rise = OutwardNormal(side, InnerParameter(side)).Dot(direction);
-  return std::asin(adds ? rise : -rise);
+  return SlopeAlong(side, adds ? direction : direction.Reversed());
 }
 
 // What lies between a leaning side and the wall that would stand on the wider outline.
@@ -86,8 +79,6 @@ std::vector<Extrusion> WithWedges(Extrusion whole, Outline wide, Outline narrow)
     }
   return parts;
 }
-
-constexpr double MostDraft = ZavMathPI / 9;  // what leans more around an end are its bevels
 
 // What stands on the end beside its border may hide a flat side.
 std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face& end) {

@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepOffsetAPI_MakeOffset.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -472,6 +473,15 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   gp_Trsf toPlace;
   toPlace.SetTranslation(gp_Vec(direction) * (place - height));
   return TopoDS::Wire(BRepBuilderAPI_Transform(border, toPlace, true).Shape());
+}
+
+TopoDS_Wire MovedInwards(const TopoDS_Wire& border, double distance) {
+  return OrNone([&] {
+    BRepOffsetAPI_MakeOffset moved(FlatFaceIn(border), GeomAbs_Intersection);
+    moved.Perform(-distance);
+    const bool isOne = moved.IsDone() && !moved.Shape().IsNull() && moved.Shape().ShapeType() == TopAbs_WIRE;
+    return isOne ? TopoDS::Wire(moved.Shape()) : TopoDS_Wire();
+  });
 }
 
 TopoDS_Wire ProfileOf(const Revolution& revolution) {

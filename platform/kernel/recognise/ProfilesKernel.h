@@ -25,6 +25,9 @@ double LengthAroundSection(const Revolution& revolution);
 // when the faces do not stand in one ring there.
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direction, double height, double place);
 
+// A flat border whose sides have moved inwards, or outwards by a negative distance; null where the kernel fails.
+TopoDS_Wire MovedInwards(const TopoDS_Wire& border, double distance);
+
 // In which a cylinder meets a plane across its axis, at a height from the origin.
 TopoDS_Wire CircleAt(const SurfaceForm& cylinder, const gp_Dir& direction, double height);
 

@@ -20,6 +20,7 @@
 #include "GroupsKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -144,6 +145,15 @@ std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const 
 
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction) {
   return RunsAlong(face, FormOf(face), direction);
+}
+
+std::optional<double> SlopeAlong(const TopoDS_Face& face, const gp_Dir& direction) {
+  const SurfaceForm form = FormOf(face);
+  const bool isRound = form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone;
+  const bool isEven =
+      form.kind == SurfaceKind::Plane || (isRound && form.frame.Direction().IsParallel(direction, NearlySameDirection));
+  if (!isEven) return {};
+  return std::asin(std::clamp(OutwardNormal(face, InnerParameter(face)).Dot(direction), -1., 1.));
 }
 
 std::vector<WallDirection> WallDirections(const FaceGraph& graph) {

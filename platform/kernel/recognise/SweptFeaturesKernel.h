@@ -15,6 +15,11 @@ bool IsAcross(const SurfaceForm& form, const gp_Dir& direction);  // a plane squ
 // Whether a face is made of straight lines along a direction.
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
 
+// By which the outward normal of a flat or round face rises along a direction, in radians; nothing where that differs
+// from place to place.
+std::optional<double> SlopeAlong(const TopoDS_Face& face, const gp_Dir& direction);
+constexpr double MostDraft = ZavMathPI / 9;  // what slopes more beside an end is its bevel
+
 // Those of some faces whose outer border lies on the walls alone.
 std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces,
                                        const std::vector<TopoDS_Face>& walls);

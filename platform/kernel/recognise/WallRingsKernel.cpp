@@ -1,13 +1,19 @@
 #include "WallRingsKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRep_Tool.hxx>
+#include <GC_MakeArcOfCircle.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 
 #include "GroupsKernel.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -17,8 +23,8 @@ namespace {
 
 class Ring {
  public:
-  Ring(const FaceGraph& graph, const gp_Dir& direction, const std::vector<int>& walls)
-      : _Graph(graph), _Direction(direction), _Walls(walls) {}
+  Ring(const FaceGraph& graph, const gp_Dir& direction, double slope, const std::vector<int>& walls)
+      : _Graph(graph), _Direction(direction), _Slope(slope), _Walls(walls) {}
 
   std::optional<Extrusion> Describe() const {
     const auto [low, high] = ExtentOf(_Walls);
@@ -29,20 +35,51 @@ class Ring {
     const auto [start, end] = ExtentOf(all);
     for (size_t blend = _Walls.size(); blend < all.size(); ++blend) ring.blends.push_back(_Graph.Face(all[blend]));
     ring.depth = end - start;
-    if (high - low <= LengthTolerance || ring.depth - (high - low) <= LengthTolerance)
-      return {};  // told by a flat face
-    ring.profile = SectionOf(ring.walls, _Direction, (low + high) / 2, start);
-    const Prism prism{FlatFaceIn(ring.profile), _Direction, ring.depth};
+    const bool hasBlends = ring.depth - (high - low) > LengthTolerance;
+    if (high - low <= LengthTolerance || (!hasBlends && !HasRoundedCorners())) return {};  // told by a flat face
+    const double middle = (low + high) / 2;
+    ring.profile = SectionOf(ring.walls, _Direction, middle, start);
+    Prism prism{FlatFaceIn(ring.profile), _Direction, ring.depth};
     if (prism.profile.IsNull()) return {};
-    // A little way out of the material lies beyond the ring of a pad, and within that of a pocket.
-    const gp_Pnt2d at = InnerParameter(ring.walls[0]);
-    const gp_Pnt beside = PointAt(ring.walls[0], at).Translated(gp_Vec(OutwardNormal(ring.walls[0], at)) * 0.01);
-    ring.adds = !prism.Holds(beside);
+    if (_Slope != 0) {
+      const TopoDS_Face above = FlatFaceIn(SectionOf(ring.walls, _Direction, (middle + high) / 2, start));
+      if (above.IsNull()) return {};
+      ring.adds = (MeasureArea(above).amount < MeasureArea(prism.profile).amount) == (_Slope > 0);
+      ring.draft = ring.adds ? _Slope : -_Slope;
+      ring.profile = MovedInwards(WithRoundCorners(ring.profile), (start - middle) * std::tan(ring.draft));
+      prism.profile = FlatFaceIn(ring.profile);
+      if (prism.profile.IsNull()) return {};
+    } else {
+      // A little way out of the material lies beyond the ring of a pad, and within that of a pocket.
+      const gp_Pnt2d at = InnerParameter(ring.walls[0]);
+      const gp_Pnt beside = PointAt(ring.walls[0], at).Translated(gp_Vec(OutwardNormal(ring.walls[0], at)) * 0.01);
+      ring.adds = !prism.Holds(beside);
+    }
     AddEnds(prism, ring);
     return ring;
   }
 
  private:
+  // Rounds of constant radius between sloping walls.
+  bool HasRoundedCorners() const {
+    return _Slope != 0 &&
+           std::ranges::any_of(_Walls, [&](int wall) { return !SlopeAlong(_Graph.Face(wall), _Direction); });
+  }
+  // Sections of such corners are no circles. In the middle, where they are taken, circles are as large.
+  static TopoDS_Wire WithRoundCorners(const TopoDS_Wire& section) {
+    std::vector<TopoDS_Edge> edges;
+    for (TopExp_Explorer it(section, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      edges.push_back(edge);
+      if (const CurveKind kind = FormOf(edge).kind; kind == CurveKind::Line || kind == CurveKind::Circle) continue;
+      TopoDS_Vertex from, to;
+      TopExp::Vertices(edge, from, to, true);
+      const double start = edge.Orientation() == TopAbs_REVERSED ? 1 : 0;
+      const GC_MakeArcOfCircle arc(BRep_Tool::Pnt(from), TangentAt(edge, ParameterAt(edge, start)), BRep_Tool::Pnt(to));
+      if (arc.IsDone()) edges.back() = BRepBuilderAPI_MakeEdge(arc.Value(), from, to);
+    }
+    return ClosedWireOf(edges);
+  }
   std::pair<double, double> ExtentOf(const std::vector<int>& faces) const {
     double low = 1e100, high = -1e100;
     for (int face : faces)
@@ -79,21 +116,81 @@ class Ring {
 
   const FaceGraph& _Graph;
   const gp_Dir& _Direction;
+  const double _Slope;
   const std::vector<int>& _Walls;
 };
 
 }  // namespace
 
-std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction) {
+// Cylinders that run on smoothly from two walls.
+static void AddRoundedCorners(const FaceGraph& graph, std::vector<bool>& isWall) {
+  const std::vector<bool> known = isWall;
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    if (known[face] || FormOf(graph.Face(face)).kind != SurfaceKind::Cylinder) continue;
+    const auto isSide = [&](int link) {
+      const int other = graph.Across(link, face);
+      return other >= 0 && known[other] && std::abs(BendAt(graph, link)) <= SmoothAngle;
+    };
+    isWall[face] = std::ranges::count_if(graph.LinksOf(face), isSide) > 1;
+  }
+}
+
+std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction, double slope) {
   std::vector<bool> isWall(graph.NbFaces());
-  for (int face = 0; face < graph.NbFaces(); ++face) isWall[face] = RunsAlong(graph.Face(face), direction);
+  const auto slopes = [&](const TopoDS_Face& face) {
+    return std::abs(SlopeAlong(face, direction).value_or(ZavMathPI) - slope) <= NearlySameDirection;
+  };
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    isWall[face] = slope == 0 ? RunsAlong(graph.Face(face), direction) : slopes(graph.Face(face));
+  if (slope != 0) AddRoundedCorners(graph, isWall);
   Groups groups(graph.NbFaces());
   for (const FaceGraph::Link& link : graph.Links())
     if (link.second >= 0 && isWall[link.first] && isWall[link.second]) groups.Join(link.first, link.second);
   std::vector<Extrusion> rings;
   for (const std::vector<int>& walls : groups.Members())
     if (isWall[walls[0]])
-      if (std::optional<Extrusion> ring = Ring(graph, direction, walls).Describe()) rings.push_back(std::move(*ring));
+      if (std::optional<Extrusion> ring = Ring(graph, direction, slope, walls).Describe())
+        rings.push_back(std::move(*ring));
+  return rings;
+}
+
+std::vector<Extrusion> DraftedRings(const FaceGraph& graph) {
+  constexpr std::size_t Most = 8;
+  std::vector<gp_Dir> normals;  // each once
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    if (FormOf(graph.Face(face)).kind != SurfaceKind::Plane) continue;
+    const gp_Dir normal = OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0));
+    if (std::ranges::none_of(normals, [&](const gp_Dir& other) { return other.IsEqual(normal, NearlySameDirection); }))
+      normals.push_back(normal);
+  }
+  struct Pull {
+    gp_Dir direction;
+    double slope;
+    int walls = 0;
+  };
+  std::vector<Pull> pulls;
+  for (const gp_Dir& direction : normals) {
+    const auto isKnown = [&](const Pull& pull) { return pull.direction.IsParallel(direction, NearlySameDirection); };
+    if (std::ranges::any_of(pulls, isKnown)) continue;
+    const std::size_t known = pulls.size();
+    for (const gp_Dir& wall : normals) {
+      const double slope = std::asin(std::clamp(wall.Dot(direction), -1., 1.));
+      if (std::abs(slope) <= NearlySameDirection || std::abs(slope) > MostDraft) continue;
+      const auto same = std::find_if(pulls.begin() + static_cast<long>(known), pulls.end(), [&](const Pull& pull) {
+        return std::abs(pull.slope - slope) <= NearlySameDirection;
+      });
+      if (same == pulls.end())
+        pulls.push_back({direction, slope, 1});
+      else
+        ++same->walls;
+    }
+  }
+  std::erase_if(pulls, [](const Pull& pull) { return pull.walls < 2; });
+  std::ranges::stable_sort(pulls, std::greater(), &Pull::walls);
+  if (pulls.size() > Most) pulls.resize(Most, pulls[0]);
+  std::vector<Extrusion> rings;
+  for (const Pull& pull : pulls)
+    std::ranges::move(WallRings(graph, pull.direction, pull.slope), std::back_inserter(rings));
   return rings;
 }
 
