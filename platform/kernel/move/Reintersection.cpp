@@ -367,35 +367,36 @@ bool Reintersection::FallsApart(const KernelResult& result) const {
 }
 
 // Faces and edges that changed went on with the space that was added or taken away: `next` tells where they are in
-// that, after some `steps`.
-void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next,
-                                       const BRepTools_History& steps) const {
+// that.
+void Reintersection::NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next) const {
   TopTools_IndexedMapOfShape cells;
   TopExp::MapShapes(result.shape, cells);
   const BRepTools_History combined = *result.history;
   for (TopTools_DataMapOfShapeShape::Iterator it(next); it.More(); it.Next()) {
     const bool changed = it.Key().ShapeType() == TopAbs_EDGE || changes.Of(changes.graph.FindFace(it.Key()));
     if (!changed || cells.Contains(it.Key()) || it.Value().IsNull()) continue;
-    for (const TopoDS_Shape& image : ImagesOf(ImagesOf(std::vector{it.Value()}, steps), combined))
+    for (const TopoDS_Shape& image : ImagesOf(std::vector{it.Value()}, combined))
       if (cells.Contains(image)) result.history->AddModified(it.Key(), image);
   }
 }
 
-// The solid with the space that faces have swept over. `next` tells where they and their edges are in that.
-std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
-                                                      const TopTools_DataMapOfShapeShape& next) const {
-  KernelResult region;
-  region.shape = space.region;
+// The solid with the space that faces have swept over.
+std::optional<KernelResult> Reintersection::WithSpace(const TopoDS_Shape& solid, const SweptSpace& space) const {
+  // The walls that the space goes on with may end where the solid does, and booleans lose what lies beyond.
+  KernelResult result = WithSurfacesThatReach(CompoundOf({solid, space.region}), solid);
+  TopoDS_Iterator part(result.shape);
+  const TopoDS_Shape body = part.Value();
+  part.Next();
+  result.shape = part.Value();
   const bool isLarger = space.kind == BooleanKind::Union && SideOf(changes) > 0;  // a boss that moves covers holes
-  if (isLarger) region = WithMouthsOpen(space.region, solid, changes);
-  KernelResult result = Boolean(space.kind, solid, region.shape);
+  if (isLarger) result.Then(WithMouthsOpen(result.shape, solid, changes));
+  result.Then(Boolean(space.kind, body, result.shape));
   if (!TopExp_Explorer(result.shape, TopAbs_SOLID).More()) {
     // The kernel may also lose solids; they can only have gone when the space holds as much.
     if (MeasureVolume(space.region).amount < 0.999 * MeasureVolume(solid).amount) return {};
     throw Hopeless(ZavRefusal::NothingIsLeft);
   }
   if (IsOnlyCutOff(solid, result.shape, space.region)) return {};
-  NoteWhereTheyWent(result, next, *region.history);
   return result;
 }
 
@@ -404,31 +405,50 @@ std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& 
                                                             const TopoDS_Shape& swept) const {
   const std::optional<SweptPrism> nearby = SpaceNearby(changes, _Solid, result, swept);
   if (!nearby) return result;
-  const std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space, nearby->next);
+  std::optional<KernelResult> rest = WithSpace(_Solid, nearby->space);
+  if (rest) NoteWhereTheyWent(*rest, nearby->next);
   const bool isGood = rest && !FallsApart(*rest) && IsPlausible(*rest) && !IntersectsItself(rest->shape, _Solid);
   return isGood ? rest : std::nullopt;
 }
 
-// Adds or takes away what the changed faces have swept over: far quicker than sorting out all faces, but only good for
-// faces that move to one side and stay simple.
+// The solid with what faces have swept over, when it can be meant.
+std::optional<KernelResult> Reintersection::Judged(const KernelResult& result, const TopoDS_Shape& swept) const {
+  if (!ChangeIsSound(_Solid, result.shape)) return {};
+  if (IsPlausible(result))
+    if (auto nearby = WithoutFarSpace(result, swept); nearby && !FallsApart(*nearby)) return nearby;
+  if (FallsApart(result)) throw Hopeless(ZavRefusal::FallsIntoPieces);
+  return {};
+}
+
+// Adds and takes away what lies between the old and the new places of the faces: far quicker than sorting out all of
+// them, but only good for faces that hang together as before.
+std::optional<KernelResult> Reintersection::WithCells() {
+  std::vector<TopoDS_Face> crossed;
+  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
+  const SpaceBetween space = CellsBetween(_Work.Exchanged(), crossed);
+  KernelResult result;
+  result.shape = _Solid, result.history = space.history;
+  const int side = SideOf(changes);  // what stands out where a face has passed a floor is none
+  TopoDS_Shape swept;
+  for (const SweptSpace& part : {SweptSpace{space.gained, BooleanKind::Union}, {space.lost, BooleanKind::Difference}}) {
+    if (part.region.IsNull() || side == (part.kind == BooleanKind::Union ? -1 : 1)) continue;
+    const auto step = WithSpace(result.shape, part);
+    if (!step) return {};
+    result.Then(*step);
+    swept = swept.IsNull() ? part.region : CompoundOf({swept, part.region});
+  }
+  if (swept.IsNull()) return {};
+  NoteWhereTheyWent(result, _Work.Next());
+  return Judged(result, swept);
+}
+
 std::optional<KernelResult> Reintersection::Swept() {
   const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
-  if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
+  if (!_Work.openings.empty() || !_Work.crossed.empty() || !_Work.LostCorners().empty() ||
+      std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
-    SweptSpace space = SweptRegion(_Work);
-    // The walls that the region goes on with may end where the solid does, and booleans lose what lies beyond.
-    KernelResult steps = WithSurfacesThatReach(CompoundOf({_Solid, space.region}), _Solid);
-    const TopoDS_Shape both = steps.shape;
-    TopoDS_Iterator part(both);
-    steps.shape = part.Value();
-    part.Next();
-    space.region = part.Value();
-    auto result = WithSpace(steps.shape, space, _Work.Next());
-    if (result) steps.Then(*result), result = steps;
-    if (result && IsPlausible(*result)) return WithoutFarSpace(*result, space.region);
-    if (result && FallsApart(*result) && ChangeIsSound(_Solid, result->shape))
-      throw Hopeless(ZavRefusal::FallsIntoPieces);
+    return WithCells();
   } catch (const Hopeless&) {
     throw;
   } catch (const KernelFailure&) {
@@ -447,18 +467,16 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
     result.shape = _Solid;
     SparePassed(prisms, _Solid);
     for (const SweptPrism& prism : prisms) {
-      auto step = WithSpace(result.shape, prism.space, prism.next);
+      auto step = WithSpace(result.shape, prism.space);
       if (!step) return {};
+      NoteWhereTheyWent(*step, prism.next);
       constexpr double NEARLY_ROUND = 1.99 * std::numbers::pi;  // as the wall was before
       if (!prism.seams.empty())
         step->Then(WithoutSeams(step->shape, ImagesOf(prism.seams, *step->history), NEARLY_ROUND));
       step->Then(WithoutFoldsBesideRounds(result.shape, step->shape, prism.space.kind));
       result.Then(*step);
     }
-    if (!ChangeIsSound(_Solid, result.shape)) return {};
-    if (FallsApart(result)) throw Hopeless(ZavRefusal::FallsIntoPieces);
-    if (IsPlausible(result))
-      return WithoutFarSpace(result, prisms.size() == 1 ? prisms[0].space.region : TopoDS_Shape());
+    return Judged(result, prisms.size() == 1 ? prisms[0].space.region : TopoDS_Shape());
   } catch (const Hopeless&) {
     if (prisms.size() == 1) throw;  // else the next one may mend it
   } catch (const KernelFailure&) {
@@ -530,22 +548,6 @@ static bool SweepsOverOthers(FaceChanges& changes) {
   return false;
 }
 
-// The solid with what its new faces have gained and lost.
-std::optional<KernelResult> Reintersection::WithCells() const {
-  std::vector<TopoDS_Face> crossed;
-  for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
-  const SpaceBetween space = CellsBetween(_Work.Exchanged(), crossed);
-  if (space.gained.IsNull() && space.lost.IsNull()) return {};
-  KernelResult result;
-  result.shape = _Solid;
-  const int side = SideOf(changes);  // what stands out where a face has passed a floor is none
-  if (!space.gained.IsNull() && side >= 0) result.Then(Boolean(BooleanKind::Union, result.shape, space.gained));
-  if (!space.lost.IsNull() && side <= 0) result.Then(Boolean(BooleanKind::Difference, result.shape, space.lost));
-  NoteWhereTheyWent(result, _Work.Next(), *space.history);
-  const bool isGood = ChangeIsSound(_Solid, result.shape) && !FallsApart(result) && IsPlausible(result);
-  return isGood ? std::optional(result) : std::nullopt;
-}
-
 // Whether a hole leaves the face that it opens in: what is there instead would close it.
 bool Reintersection::LeavesMouths() const {
   const auto isMoved = [&](int face, const TopoDS_Shape& wire) {
@@ -570,8 +572,7 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
       if (!TearCorners(lost)) return {};
       RunsThroughItself();
     }
-    std::optional<KernelResult> result = Swept();
-    if (!result) result = WithCells();
+    const std::optional<KernelResult> result = WithCells();
     if (!result) return {};
     const int count = changes.graph.NbFaces();
     TopTools_IndexedMapOfShape faces;

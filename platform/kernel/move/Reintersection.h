@@ -76,14 +76,13 @@ class Reintersection {
   bool HoldNearlySmooth();
   bool RunsThroughItself();
   bool TakeBordersAlong();
-  std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space,
-                                        const TopTools_DataMapOfShapeShape& next) const;
-  void NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next,
-                         const BRepTools_History& steps) const;
+  std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space) const;
+  void NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next) const;
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
+  std::optional<KernelResult> Judged(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
   bool LeavesMouths() const;
-  std::optional<KernelResult> WithCells() const;
+  std::optional<KernelResult> WithCells();
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
   bool KeepToItsSide(KernelResult& result) const;
