@@ -10,6 +10,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepFeat_SplitShape.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
@@ -106,6 +107,27 @@ TEST(MoveFaces, TheEndsOfASweptSolidMoveTogether) {
   EXPECT_NEAR(MeasureVolume(moved.shape).centre.Z(), 4.5, 1e-6);
   const KernelResult offset = OffsetFaces(prism, {{{ends[0]}, -1}, {{ends[1]}, 1}});
   EXPECT_NEAR(MeasureVolume(offset.shape).centre.Z(), 3.5, 1e-6);
+}
+
+// As sheet metal has them where a bend was cut free: the faces on both sides of its mouth only touch.
+TEST(MoveFaces, ASlitWithoutWidthGoesAlong) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [x, y] : {std::pair{0, 0}, {10, 0}, {10, 10}, {5, 10}, {10, 10}, {10, 20}, {0, 20}, {0, 10}})
+    outline.Add(gp_Pnt(x, y, 0));
+  outline.Close();
+  const TopoDS_Shape slit = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 5));
+  const auto cornerAt = [&](const gp_Pnt& place) {
+    for (const TopoDS_Shape& corner : CellsOf(slit, TopAbs_VERTEX))
+      if (BRep_Tool::Pnt(TopoDS::Vertex(corner)).Distance(place) < 1e-6) return TopoDS::Vertex(corner);
+    return TopoDS_Vertex();
+  };
+  BRepFeat_SplitShape divided(slit);  // each side has a top of its own
+  divided.Add(BRepBuilderAPI_MakeEdge(cornerAt({0, 10, 5}), cornerAt({5, 10, 5})).Edge(), FaceAt(slit, 2, 9, 5));
+  const TopoDS_Shape solid = divided.Shape();
+  const TopoDS_Shape result =
+      MoveFaces(solid, {FaceAt(solid, 2, 5, 5), FaceAt(solid, 2, 15, 5)}, Shift(0, 0, 2), true).shape;
+  EXPECT_NEAR(Volume(result), 1400, 1e-6);
+  EXPECT_EQ(FaceCount(result), FaceCount(solid));
 }
 
 TEST(MoveFaces, PocketsBreakThroughAndBossesSinkIn) {

@@ -110,6 +110,16 @@ bool ShareVertex(const TopoDS_Face& a, const TopoDS_Face& b) {
   return false;
 }
 
+// Whether corners of both lie in one place without being the same, as where a slit without width opens.
+bool TouchInCorner(const TopoDS_Face& a, const TopoDS_Face& b) {
+  for (TopExp_Explorer one(a, TopAbs_VERTEX); one.More(); one.Next())
+    for (TopExp_Explorer other(b, TopAbs_VERTEX); other.More(); other.Next())
+      if (BRep_Tool::Pnt(TopoDS::Vertex(one.Current())).Distance(BRep_Tool::Pnt(TopoDS::Vertex(other.Current()))) <
+          Precision::Confusion())
+        return true;
+  return false;
+}
+
 Bnd_Box Roughly(Bnd_Box places) {
   if (!places.IsVoid()) places.Enlarge(1.25 * std::sqrt(places.SquareExtent()));
   return places;
@@ -181,7 +191,8 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
       if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
     if (a.patches->IsApartFrom(*b.patches)) return false;
     EditEffort::RefuseWhenSpent();
-    return NearestPoints(a.now, b.now).distance < Precision::Confusion();
+    return NearestPoints(a.now, b.now).distance < Precision::Confusion() &&
+           !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now));
   };
   for (size_t i = 0; i < near.size(); i++)
     for (size_t j = i + 1; j < near.size() && near[j].left <= near[i].right; j++)

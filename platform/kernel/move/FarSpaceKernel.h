@@ -1,7 +1,7 @@
 #pragma once
 // What a change takes away beyond a gap, or adds beyond a wall.
 
-#include "SweptRegionKernel.h"
+#include "SweptPrismsKernel.h"
 
 inline namespace kernel {
 

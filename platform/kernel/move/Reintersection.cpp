@@ -29,7 +29,7 @@
 #include "SurfaceFormKernel.h"
 #include "SurfaceReachKernel.h"
 #include "SweepCheckKernel.h"
-#include "SweptRegionKernel.h"
+#include "SweptPrismsKernel.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 

@@ -4,7 +4,7 @@
 #include "ReintersectKernel.h"
 #include "ReshapeKernel.h"
 #include "SweepCheckKernel.h"
-#include "SweptRegionKernel.h"
+#include "SweptPrismsKernel.h"
 #include "UntangleKernel.h"
 
 inline namespace kernel {

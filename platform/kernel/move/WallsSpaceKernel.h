@@ -1,7 +1,7 @@
 #pragma once
 // What flat faces sweep over between walls that lean or are round, wherever these lead.
 
-#include "SweptRegionKernel.h"
+#include "SweptPrismsKernel.h"
 
 inline namespace kernel {
 

@@ -1,18 +1,17 @@
 #pragma once
 // The space that changed faces sweep over.
 
+#include <TopTools_DataMapOfShapeShape.hxx>
+
+#include "ChangeKernel.h"
 #include "CombineKernel.h"
-#include "ReshapeKernel.h"
 
 inline namespace kernel {
 
-// What lies between the old and the new place of the changed faces, and whether it is added or taken away. Throws
-// KernelFailure when they do not all move to one side or are no simple faces afterwards.
 struct SweptSpace {
   TopoDS_Shape region;
-  BooleanKind kind;
+  BooleanKind kind;  // whether it is added or taken away
 };
-SweptSpace SweptRegion(Reshaping& work);
 
 // Flat faces that move along the walls around them, or with them, sweep over prisms, whatever they run into on their
 // way; what stands on them may lean. One prism for each changed face, to be added or taken away in this order: what
