@@ -69,14 +69,20 @@ TEST_F(WorkOnceTest, RemembersRefusalsButNotThoseForLackOfTime) {
 
 // What it has cost in vain is taken off the time for the next one.
 TEST_F(WorkOnceTest, FacesAreNotSortedOutAgainAndAgain) {
-  const TopoDS_Shape body = Boolean(BooleanKind::Union, Block(100, 60, 10), Cylinder({30, 30, 5}, 8, 20)).shape;
-  const std::vector<TopoDS_Face> boss = {FaceAt(body, 30, 38, 20), FaceAt(body, 30, 22, 20), FaceAt(body, 30, 30, 25)};
-  gp_Trsf beyondTheBorder;
-  beyondTheBorder.SetTranslation({65, 0, 0});
+  gp_Trsf slot, beyondTheBorder;
+  slot.SetTranslation({70, 16, 10});
+  beyondTheBorder.SetTranslation({12, 0, 0});
+  const TopoDS_Shape body =
+      Boolean(BooleanKind::Difference,
+              Boolean(BooleanKind::Difference, Block(80, 40, 20), Block(20, 8, 10).Moved(slot)).shape,
+              Cylinder({70, 20, 10}, 4, 20))
+          .shape;
+  const std::vector<TopoDS_Face> walls = {FaceAt(body, 75, 16, 15), FaceAt(body, 75, 24, 15), FaceAt(body, 66, 20, 15),
+                                          FaceAt(body, 75, 20, 10)};
   for (const double seconds : {0., 10.}) {
     const WorkOnce edit;
     WorkTask("SortingTime").Keep(std::make_shared<double>(seconds));
-    const auto move = [&] { return MoveFaces(body, boss, beyondTheBorder); };
+    const auto move = [&] { return MoveFaces(body, walls, beyondTheBorder); };
     if (seconds > 0)
       EXPECT_THROW(move(), KernelFailure);
     else

@@ -439,13 +439,13 @@ std::optional<KernelResult> Reintersection::WithCells() {
   }
   if (swept.IsNull()) return {};
   NoteWhereTheyWent(result, _Work.Next());
+  if (!space.gained.IsNull() && !space.lost.IsNull()) RefuseWhenGone(result);  // else it has closed a gap, or opened one
   return Judged(result, swept);
 }
 
 std::optional<KernelResult> Reintersection::Swept() {
   const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
-  if (!_Work.openings.empty() || !_Work.crossed.empty() || !_Work.LostCorners().empty() ||
-      std::any_of(_Gone.begin(), _Gone.end(), isLost))
+  if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
     return WithCells();

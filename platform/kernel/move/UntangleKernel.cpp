@@ -16,6 +16,7 @@
 #include <cmath>
 #include <deque>
 #include <map>
+#include <set>
 
 #include "BordersKernel.h"
 #include "BordersOnPlanes.h"
@@ -26,6 +27,7 @@
 #include "InputGuard.h"
 #include "LooseEdgesKernel.h"
 #include "MergeableFaces.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "PlaneSides.h"
@@ -171,6 +173,9 @@ class Cells {
     return images;
   }
 
+  // Where others have cut a sheet that goes on in one face.
+  std::vector<TopoDS_Edge> SeamsWithin(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& solids);
+
   // The faces between what is enclosed and what is not.
   TopTools_ListOfShape Boundary(bool allGiveWay);
   // The same for cells that are run around more often from inside (1) or from outside (-1).
@@ -303,6 +308,23 @@ bool Cells::StaysInsideOut(const std::vector<bool>& material) const {
     if (IsInsideOut(wall, material)) turned += area;
   }
   return turned > TRACES * all;
+}
+
+std::vector<TopoDS_Edge> Cells::SeamsWithin(const std::vector<Sheetlike>& sheets, const TopoDS_Shape& solids) {
+  std::vector<std::set<size_t>> sheetsAt(_Faces.Extent());
+  for (size_t i = 0; i < sheets.size(); i++)
+    for (const TopoDS_Shape& image : ImagesOf(sheets[i].patch))
+      if (const int wall = _Faces.FindIndex(image)) sheetsAt[wall - 1].insert(i);
+  const auto sheetsOf = [&](const TopoDS_Shape& face) { return sheetsAt[_Faces.FindIndex(face) - 1]; };
+  TopTools_IndexedDataMapOfShapeListOfShape around;
+  TopExp::MapShapesAndAncestors(solids, TopAbs_EDGE, TopAbs_FACE, around);
+  std::vector<TopoDS_Edge> seams;
+  for (int i = 1; i <= around.Extent(); i++) {
+    const std::set<size_t> first = sheetsOf(around(i).First()), last = sheetsOf(around(i).Last());
+    if (around(i).Extent() == 2 && std::ranges::any_of(first, [&](size_t sheet) { return last.contains(sheet); }))
+      seams.push_back(TopoDS::Edge(around.FindKey(i)));
+  }
+  return seams;
 }
 
 TopTools_ListOfShape Cells::Boundary(bool allGiveWay) {
@@ -505,6 +527,12 @@ SpaceBetween CellsBetween(const FacesOfTwo& exchanged, const std::vector<TopoDS_
     note(sheet.face, sheet.patch);
     for (TopExp_Explorer edge(sheet.face, TopAbs_EDGE); edge.More(); edge.Next())
       if (!gone.Contains(edge.Current())) note(edge.Current(), edge.Current());
+  }
+  for (TopoDS_Shape* region : {&space.gained, &space.lost}) {
+    if (region->IsNull()) continue;
+    const KernelResult whole = WithoutSeams(*region, cells.SeamsWithin(sheets, *region));
+    *region = whole.shape;
+    space.history->Merge(whole.history);
   }
   return space;
 }
