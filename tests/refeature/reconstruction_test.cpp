@@ -200,6 +200,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
                             Turned(scene.Block({-100, -100, 30}, {200, 100, 200}), {{0, 0, 30}, {0, 1, 0}}, 0.2));
   ZavBody* tee = scene.Joined(Lying(18, 90), scene.Cylinder(45, 0, 14, 40));
   ZavBody* corner = scene.Joined(scene.Block(80, 50, 8), scene.Block(8, 50, 60));
+  ZavBody* sunk = scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted());
   ZavBody* rib = scene.Cut(scene.Block({8, 22, 8}, {50, 28, 45}),
                            Turned(scene.Block({-100, 0, 45}, {100, 50, 200}), {{8, 0, 45}, {0, 1, 0}}, 0.7));
   const struct {
@@ -236,8 +237,10 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+ hole"},
       {"boss with leaning sides", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted()),
        "extrude+ drafted+"},
-      {"pocket with leaning sides", scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted()),
-       "extrude+ drafted-"},
+      {"pocket with leaning sides", sunk, "extrude+ drafted-"},
+      {"rib across a pocket with leaning sides", scene.Joined(sunk, scene.Block({-22, -1, 5}, {22, 1, 12})),
+       "extrude+ drafted- extrude+"},
+      {"notch into a pocket with leaning sides", Without(sunk, {5, -31, -1}, {12, 0, 4}), "extrude+ drafted- extrude-"},
       {"boss with leaning sides at the edge", scene.Joined(scene.Block({-50, -15, -20}, {50, 30, 0}), Drafted()),
        "extrude+ drafted+"},
       {"body with leaning sides", Drafted(), "drafted+"},

@@ -155,6 +155,12 @@ void ZavLogoRecognizer::Declare(Declarer& declarer) const {
   for (const Logo& logo : RecogniseLogos(declarer.known.Forms())) declarer.DeclareLogo(logo);
 }
 
+// Whether the first of the parts, of which the others take something off, has all faces of a form.
+static bool IsWhole(const std::vector<Extrusion>& parts, const FormFeature& form) {
+  return !parts.empty() && form.faces.size() <= parts[0].walls.size() + parts[0].ends.size() +
+                                                    (parts.size() > 1) * parts[0].blends.size();
+}
+
 void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
   if (_FindsOnlyWiderRibs) {
     for (const Extrusion& rib : Ribs(declarer.known.graph, RibKind::Wider))
@@ -194,9 +200,8 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     for (const Extrusion& pad : attached) {
       const FormFeature* form = declarer.known.FormOfFace(pad.walls[0]);
       if (declarer.known.IsDrilled(pad.walls[0])) continue;
-      const bool isSame = form && (pad.draft != 0 ? !DraftedFormOf(*form).empty()
-                                                  : form->faces.size() <= pad.walls.size() + pad.ends.size());
-      if (!isSame) declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+      if (!form || !IsWhole(pad.draft != 0 ? DraftedFormOf(*form) : std::vector{pad}, *form))
+        declarer.Declare(pad, pad.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
     }
 }
 

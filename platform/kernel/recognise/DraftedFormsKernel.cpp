@@ -80,25 +80,30 @@ std::vector<Extrusion> WithWedges(Extrusion whole, Outline wide, Outline narrow)
   return parts;
 }
 
-// What stands on the end beside its border may hide a flat side.
-std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face& end) {
+// A pad from one of its ends, or a pocket from its floor. What stands on that beside its border, or was cut into it
+// there, may hide a flat side.
+std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face& end, bool adds) {
   Extrusion pad;
-  pad.adds = true;
-  pad.direction = OutwardNormal(end, gp_Pnt2d(0, 0)).Reversed();
+  pad.adds = adds;
+  pad.direction = OutwardNormal(end, gp_Pnt2d(0, 0));
+  if (adds) pad.direction.Reverse();
   pad.profile = BRepTools::OuterWire(end);
+  std::size_t hidden = 0;
   for (TopExp_Explorer edge(pad.profile, TopAbs_EDGE); edge.More(); edge.Next()) {
     const int link = graph.FindLink(edge.Current()), side = link < 0 ? -1 : graph.Across(link, graph.FindFace(end));
     if (side < 0) return {};
-    if (BendAt(graph, link) < -SmoothAngle) {
+    if (BendAt(graph, link) * (adds ? 1 : -1) < -SmoothAngle) {
       if (FormOf(graph.Links()[link].edge).kind != CurveKind::Line) return {};
+      ++hidden;
       continue;
     }
-    const auto lean = LeanOf(graph.Face(side), pad.direction, true);
+    const auto lean = LeanOf(graph.Face(side), pad.direction, adds);
     if (!lean || std::abs(*lean) <= NearlySameDirection || std::abs(*lean) > MostDraft) return {};
     if (!pad.walls.empty() && std::abs(*lean - pad.draft) > NearlySameDirection) return {};
     pad.draft = *lean;
     AddOnce(pad.walls, graph.Face(side));
   }
+  if (hidden > pad.walls.size()) return {};
   if (std::ranges::none_of(pad.walls, IsFlat)) return {};  // it turned
   std::vector<TopoDS_Face> across;
   for (int face = 0; face < graph.NbFaces(); ++face)
@@ -121,7 +126,9 @@ std::vector<Extrusion> DraftedPadsFrom(const FaceGraph& graph, const TopoDS_Face
 std::vector<Extrusion> DraftedPads(const FaceGraph& graph) {
   std::vector<Extrusion> pads;
   for (int face = 0; face < graph.NbFaces(); ++face)
-    if (IsFlat(graph.Face(face))) std::ranges::move(DraftedPadsFrom(graph, graph.Face(face)), std::back_inserter(pads));
+    for (const bool adds : {true, false})
+      if (IsFlat(graph.Face(face)))
+        std::ranges::move(DraftedPadsFrom(graph, graph.Face(face), adds), std::back_inserter(pads));
   // From its wider end alone, where both tell the same.
   const auto isKnown = [&](const Extrusion& narrow) {
     return narrow.draft < 0 && std::ranges::any_of(pads, [&](const Extrusion& wide) {
@@ -132,6 +139,20 @@ std::vector<Extrusion> DraftedPads(const FaceGraph& graph) {
   std::vector<Extrusion> kept;
   std::ranges::copy_if(pads, std::back_inserter(kept), [&](const Extrusion& pad) { return !isKnown(pad); });
   return kept;
+}
+
+// Whether one of the others runs on smoothly from a wall.
+static bool IsRounded(const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& others) {
+  for (const TopoDS_Face& wall : walls) {
+    TopTools_MapOfShape edges;
+    TopExp::MapShapes(wall, edges);
+    for (const TopoDS_Face& other : others)
+      for (TopExp_Explorer it(other, TopAbs_EDGE); it.More(); it.Next())
+        if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+            edges.Contains(edge) && std::abs(BendAt(edge, wall, other, ParameterAt(edge, 0.5))) <= SmoothAngle)
+          return true;
+  }
+  return false;
 }
 
 std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
@@ -148,28 +169,36 @@ std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
   }
   const std::vector<TopoDS_Edge> exit(feature.rims.begin() + static_cast<long>(feature.contour.size()),
                                       feature.rims.end());
-  if (whole.ends.size() + !exit.empty() != 1 || whole.walls.size() != feature.contour.size()) return {};
-  const auto far = OutlineIn(exit.empty() ? BRepTools::OuterWire(whole.ends[0]) : ClosedWireOf(exit));
-  if (!far) return {};
-  whole.direction = far->plane.Direction();
-  const double end = Along(far->plane.Location(), whole.direction);
-  if (end < Along(MiddlePoint(feature.contour[0]), whole.direction)) whole.direction.Reverse();
+  if (whole.walls.size() != feature.contour.size()) return {};
+  std::optional<Outline> far, near = OutlineIn(ClosedWireOf(feature.contour));
+  if (whole.ends.size() + !exit.empty() == 1)  // else other features divide it
+    far = OutlineIn(exit.empty() ? BRepTools::OuterWire(whole.ends[0]) : ClosedWireOf(exit));
+  if (!far && (!near || IsRounded(whole.walls, whole.ends))) return {};
+  whole.direction = (far ? far : near)->plane.Direction();
+  const gp_Pnt start = MiddlePoint(feature.contour[0]);
+  if (const auto [low, high] = ExtentOf(whole.walls, start, whole.direction); high < -low) whole.direction.Reverse();
 
   std::vector<double> leans;
   for (const TopoDS_Face& side : whole.walls)
     if (const auto lean = LeanOf(side, whole.direction, whole.adds)) leans.push_back(*lean);
   if (leans.size() != whole.walls.size()) return {};
   const auto [least, most] = std::ranges::minmax(leans);
-  if (std::max(-least, most) <= NearlySameDirection) return {};
+  if (std::max(-least, most) <= NearlySameDirection || (!far && std::max(-least, most) > MostDraft)) return {};
 
-  const auto near = HasFlatContour(whole) ? OutlineIn(ClosedWireOf(feature.contour)) : std::nullopt;
+  if (!HasFlatContour(whole)) near.reset();
   const auto [low, high] = HeightsAround(feature.contour, whole.direction);
-  whole.depth = std::abs(Along(far->plane.Location(), whole.direction) - low);
+  whole.depth =
+      far ? Along(far->plane.Location(), whole.direction) - low : ExtentOf(whole.walls, start, whole.direction).second;
   whole.draft = (least + most) / 2;
   if (most - least > NearlySameDirection) {
     whole.draft = 0;
-    return near && std::ranges::all_of(whole.walls, IsFlat) ? WithWedges(whole, *near, *far) : std::vector<Extrusion>();
+    const bool hasWedges = near && far && std::ranges::all_of(whole.walls, IsFlat);
+    return hasWedges ? WithWedges(whole, *near, *far) : std::vector<Extrusion>();
   }
+  std::erase_if(whole.ends, [&](const TopoDS_Face& end) {
+    const gp_Vec way(start, FormOf(end).frame.Location());
+    return !IsFlat(end) || std::abs(way * gp_Vec(whole.direction) - whole.depth) > LengthTolerance;
+  });
   whole.profile = near ? near->border : far->border;
   if (!near) whole.direction.Reverse(), whole.draft = -whole.draft;  // its foot follows a slope
   return {whole};

@@ -7,7 +7,8 @@ inline namespace kernel {
 // flat ones, a straight one followed by a wedge for each side. Nothing for any other feature.
 std::vector<Extrusion> DraftedFormOf(const FormFeature& feature);
 
-// The body itself, or what stands anywhere on it, by a flat end from which all sides lean alike.
+// The body itself, or what stands anywhere on it, by a flat end from which all sides lean alike; pockets by their
+// floor.
 std::vector<Extrusion> DraftedPads(const FaceGraph& graph);
 
 }  // namespace kernel
