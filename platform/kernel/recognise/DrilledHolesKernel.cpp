@@ -96,19 +96,39 @@ class Drill {
 
   Hole HoleOn(const gp_Ax1& axis, FormFeature form) const {
     const auto contour = static_cast<long>(form.contour.size());
-    std::vector<TopoDS_Edge> exit;  // without the borders between its steps
-    std::copy_if(form.rims.begin() + contour, form.rims.end(), std::back_inserter(exit), [&](const TopoDS_Edge& rim) {
+    std::vector<TopoDS_Edge> exit;  // without the borders between its steps, and those of others that touch it
+    const auto bounds = [&](const TopoDS_Edge& rim, const std::vector<TopoDS_Face>& faces) {
       const FaceGraph::Link& link = _Graph.Links()[_Graph.FindLink(rim)];
-      return std::ranges::any_of(form.exits, [&](const TopoDS_Face& face) {
+      return std::ranges::any_of(faces, [&](const TopoDS_Face& face) {
         return face.IsSame(_Graph.Face(link.first)) || face.IsSame(_Graph.Face(link.second));
       });
-    });
+    };
+    std::copy_if(form.rims.begin() + contour, form.rims.end(), std::back_inserter(exit),
+                 [&](const TopoDS_Edge& rim) { return bounds(rim, form.exits) && bounds(rim, form.faces); });
+    if (form.exits.empty() && std::ranges::all_of(form.faces, [&](const TopoDS_Face& face) {
+          return _Forms[_Graph.FindFace(face)].kind == SurfaceKind::Cylinder;
+        }))
+      FindExit(form, exit);
     const int way = form.axis.Direction().Dot(axis.Direction()) > 0 ? 1 : -1;
     End low = EndOf(form, axis, way, form.contour, form.bases), high = EndOf(form, axis, -way, exit, form.exits);
     if (way > 0) std::swap(low, high);
-    low.inside = std::min(low.inside, high.outside), high.inside = std::max(high.inside, low.outside);
     const bool isWhole = GoesAround(form);
     return {std::move(form), axis, {std::move(low), std::move(high)}, isWhole};
+  }
+
+  // Where it comes out in a border that touches others: these count for one of its neighbours.
+  void FindExit(FormFeature& form, std::vector<TopoDS_Edge>& exit) const {
+    TopTools_MapOfShape known;
+    for (const TopoDS_Face& face : form.faces) known.Add(face);
+    for (const TopoDS_Edge& edge : form.contour) known.Add(edge);
+    for (const TopoDS_Face& face : form.faces)
+      for (int link : _Graph.LinksOf(_Graph.FindFace(face))) {
+        const TopoDS_Face& other = _Graph.Face(_Graph.Across(link, _Graph.FindFace(face)));
+        if (known.Contains(other) || known.Contains(_Graph.Links()[link].edge)) continue;
+        exit.push_back(_Graph.Links()[link].edge);
+        if (std::ranges::none_of(form.exits, [&](const TopoDS_Face& one) { return one.IsSame(other); }))
+          form.exits.push_back(other);
+      }
   }
 
   End EndOf(const FormFeature& form, const gp_Ax1& axis, int way, const std::vector<TopoDS_Edge>& rim,
@@ -128,7 +148,8 @@ class Drill {
       return end;
     }
     const auto [low, high] = HeightsAround(rim, axis.Direction());
-    end.inside = (way > 0 ? low : high) - origin, end.outside = (way > 0 ? high : low) - origin;
+    const auto [lowest, highest] = HeightsAround(rim, axis.Direction(), 0);
+    end.inside = (way > 0 ? lowest : highest) - origin, end.outside = (way > 0 ? high : low) - origin;
     for (const TopoDS_Face& face : form.faces) {  // what is left of a floor tells more
       const SurfaceForm& floor = _Forms[_Graph.FindFace(face)];
       const double height = gp_Vec(axis.Location(), floor.frame.Location()) * gp_Vec(axis.Direction());
@@ -212,10 +233,11 @@ class Drill {
     const std::optional<SurfaceForm>& wall = hole.isWhole ? end.wall : start.wall;
     if (!(hole.isWhole || next.isWhole) || !wall || wall->kind != SurfaceKind::Cylinder) return {};
     const auto goesOn = [&](const Hole& piece, const End& at) {
-      return piece.isWhole ? at.wall && SameSurface(*wall, *at.wall)
-                           : std::ranges::any_of(piece.form.faces, [&](const TopoDS_Face& face) {
-                               return SameSurface(*wall, _Forms[_Graph.FindFace(face)]);
-                             });
+      return piece.isWhole
+                 ? at.wall && SameSurface(*wall, *at.wall)
+                 : piece.form.radii.size() == 1 && std::ranges::any_of(piece.form.faces, [&](const TopoDS_Face& face) {
+                     return SameSurface(*wall, _Forms[_Graph.FindFace(face)]);
+                   });
     };
     if (!goesOn(hole, end) || !goesOn(next, start)) return {};
     return LostWall{{wall->radius, hole.ends[hole.isWhole].inside}, {wall->radius, next.ends[!next.isWhole].inside}};
@@ -258,16 +280,41 @@ class Drill {
   }
   double ReachOf(const Hole& hole, const End& end) {
     if (!end.wall) return end.outside;
+    const auto wallAt = [&](double height) { return end.WallAt(hole.axis, height); };
+    const double narrows = wallAt(end.inside).X() - wallAt(end.inside + end.way).X();
     double reach = end.inside;
-    for (const TopoDS_Face& face : end.beyond) {
-      const std::optional<double> height = HeightOver(hole, end, face);
-      if (!height) return end.outside;
-      reach = end.way > 0 ? std::max(reach, *height) : std::min(reach, *height);
+    if (narrows > SmoothAngle) {  // the tip of a drill comes out there
+      reach += end.way * wallAt(end.inside).X() / narrows;
+    } else {
+      for (const TopoDS_Face& face : end.beyond) {
+        const std::optional<double> height = HeightOver(hole, end, face);
+        if (!height) return end.outside;
+        reach = end.way > 0 ? std::max(reach, *height) : std::min(reach, *height);
+      }
     }
-    const LostWall wall{end.WallAt(hole.axis, end.inside), end.WallAt(hole.axis, reach)};
-    return IsFree(hole.axis, wall) ? reach : end.outside;
+    return IsFree(hole.axis, {wallAt(end.inside), wallAt(reach)}) ? reach : end.outside;
   }
-
+  // Walls and floor that holes which cross it have left in pieces.
+  void AddScraps(const Hole& hole, double from, double to, std::vector<TopoDS_Face>& faces) const {
+    const auto isCrossed = [&](const End& end) {
+      return std::ranges::any_of(end.beyond, [&](const TopoDS_Face& face) { return IsHollow(face); });
+    };
+    if (hole.form.radii.empty() || std::ranges::none_of(hole.ends, isCrossed)) return;
+    const std::vector<TopoDS_Face> own = faces;
+    for (int other = 0; other < _Graph.NbFaces(); ++other) {
+      const TopoDS_Face& scrap = _Graph.Face(other);
+      const auto goesOn = [&](const TopoDS_Face& face) {
+        return SameSurface(_Forms[_Graph.FindFace(face)], _Forms[other]);
+      };
+      const auto isSame = [&](const TopoDS_Face& face) { return face.IsSame(scrap); };
+      if (std::ranges::none_of(own, goesOn) || std::ranges::any_of(own, isSame)) continue;
+      const gp_Pnt place = PointAt(scrap, InnerParameter(scrap));
+      const double height = hole.HeightOf(place);
+      if (height >= from - LengthTolerance && height <= to + LengthTolerance &&
+          gp_Lin(hole.axis).Distance(place) <= hole.form.radii.back() + LengthTolerance)
+        faces.push_back(scrap);
+    }
+  }
   // The end from which it was drilled: one that does not lie in another hole.
   int MouthOf(const Hole& hole) const {
     const auto isOutside = [&](const End& end) {
@@ -288,6 +335,7 @@ class Drill {
         lost.push_back({end.WallAt(hole.axis, end.inside), end.WallAt(hole.axis, reach[i])});
     }
     const int mouth = MouthOf(hole);
+    AddScraps(hole, reach[0], reach[1], drawn.form.faces);
     const End &in = hole.ends[mouth], &out = hole.ends[1 - mouth];
     FormFeature& form = drawn.form;
     form.contour = in.rim, form.bases = in.beyond, form.exits = out.beyond;

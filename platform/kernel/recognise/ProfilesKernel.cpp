@@ -239,11 +239,17 @@ class HalfSection {
   }
   // Its round edges tell from where to where: the others are those of slots and flats.
   void AddCap(const TopoDS_Face& cap) {
-    Range reach;
+    Range reach, all;
     double height = 0;
-    for (TopExp_Explorer edge(cap, TopAbs_EDGE); edge.More(); edge.Next())
-      if (FormOf(TopoDS::Edge(edge.Current())).kind != CurveKind::Line)
-        ForPointsOf(edge.Current(), [&](const gp_Pnt& point) { reach.Add(Flat(point).X()), height = Flat(point).Y(); });
+    for (TopExp_Explorer edge(cap, TopAbs_EDGE); edge.More(); edge.Next()) {
+      const bool isRound = FormOf(TopoDS::Edge(edge.Current())).kind != CurveKind::Line;
+      ForPointsOf(edge.Current(), [&](const gp_Pnt& point) {
+        const gp_Pnt2d at = Flat(point);
+        all.Add(at.X()), height = at.Y();
+        if (isRound) reach.Add(at.X());
+      });
+    }
+    if (!_Adds && reach.high - reach.low <= LengthTolerance) reach = all;  // what a slot has left of a floor
     if (LocateInFace(cap, Lifted({0, height})) <= 0) reach.low = 0;
     Add(Piece{{reach.low, height}, {reach.high, height}});
   }
@@ -268,9 +274,10 @@ class HalfSection {
       const double length = place(other.to);
       if (own.low > length + LengthTolerance || own.high < -LengthTolerance) continue;
       both.Add(0), both.Add(length), both.Add(own.low), both.Add(own.high);
-      const gp_Pnt2d start = other.from;
-      other.from = start.Translated(along * both.low), other.to = start.Translated(along * both.high);
-      return;
+      Piece whole = other;
+      whole.from = other.from.Translated(along * both.low), whole.to = other.from.Translated(along * both.high);
+      _Pieces.erase(_Pieces.begin() + (&other - _Pieces.data()));
+      return Add(whole);  // which may reach others now
     }
     _Pieces.push_back(piece);
   }
@@ -398,16 +405,16 @@ static bool WallsMeetContour(const Extrusion& extrusion) {
                      [&](const TopoDS_Edge& edge) { return borders.Contains(edge); });
 }
 
-std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction) {
-  constexpr int Steps = 16;         // finds the highest place of a round edge to a hundredth of its height
-  constexpr double Beyond = 0.015;  // which this makes up for
+std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction,
+                                        double beyond) {
+  constexpr int Steps = 16;  // finds the highest place of a round edge to a hundredth of its height
   Range extent;
   for (const TopoDS_Edge& edge : border) {
     const BRepAdaptor_Curve curve(edge);
     for (int i = 0; i <= Steps; ++i)
       extent.Add(gp_Vec(curve.Value(ParameterAt(edge, double(i) / Steps)).XYZ()) * gp_Vec(direction));
   }
-  const double height = extent.high - extent.low, more = height > LengthTolerance ? Beyond * height : 0;
+  const double height = extent.high - extent.low, more = height > LengthTolerance ? beyond * height : 0;
   return {extent.low - more, extent.high + more};
 }
 

@@ -11,8 +11,9 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion);
 bool HasFlatContour(const Extrusion& extrusion);
 
 // Between which heights along a direction, counted from the origin, a border lies. What is swept from a flat profile
-// there has to reach through a bent one: then there is a little more at either end.
-std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction);
+// there has to reach through a bent one: then there is a little more at either end, a part of its height.
+std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction,
+                                        double beyond = 0.015);
 
 // The half-section of a turned feature in the plane through its axis where it begins: what its faces are made of,
 // closed along the axis where they leave it open. Null when they do not make one chain.
