@@ -35,7 +35,6 @@
 #include <map>
 
 #include "CrossingKernel.h"
-#include "GrowthKernel.h"
 #include "GuardedKernel.h"
 #include "ResultKernel.h"
 #include "TolerancesKernel.h"
@@ -616,7 +615,6 @@ Handle(Geom_Surface) GrownSurface(const Handle(Geom_Surface) & old, double growt
   if (elementary.IsNull()) {
     if (const auto offset = Handle(Geom_OffsetSurface)::DownCast(surface))
       return GrownSurface(offset->BasisSurface(), offset->Offset() + growth);
-    if (const Handle(Geom_Surface) plain = GrownPlainForm(surface, growth); !plain.IsNull()) return plain;
     // Also where the surface bends sharply: faces seldom do there.
     return new Geom_OffsetSurface(surface, growth, Standard_True);
   }
