@@ -38,7 +38,6 @@
 #include "SewKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
-#include "WallPiecesKernel.h"
 #include "WallThicknessKernel.h"
 #include "WiresKernel.h"
 
@@ -412,8 +411,8 @@ TEST(Combine, ThickensAndHollows) {
 // The lids over both ends of this sheet would be in pieces, some of them without a border.
 TEST(Combine, DoesNotCloseAFoldedSheetWithLidsWithoutBorder) {
   BRepBuilderAPI_MakePolygon outline;
-  for (const gp_Pnt& at : {gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 16.9), gp_Pnt(0, 20.2, 16.9), gp_Pnt(0, 20.2, -7.3),
-                           gp_Pnt(0, 44, -7.3)})
+  for (const gp_Pnt& at :
+       {gp_Pnt(0, 0, 0), gp_Pnt(0, 0, 16.9), gp_Pnt(0, 20.2, 16.9), gp_Pnt(0, 20.2, -7.3), gp_Pnt(0, 44, -7.3)})
     outline.Add(at);
   const TopoDS_Shape sheet = BRepPrimAPI_MakePrism(outline.Wire(), gp_Vec(35.9, 0, 0)).Shape();
   const TopoDS_Shape round = Fillet(sheet, {{{EdgeAt(sheet, {18, 0, 16.9})}, 8}}).shape;
@@ -537,31 +536,27 @@ TEST(Combine, RoundsSmallerThanTheWallLeaveNothingInside) {
   EXPECT_NEAR(Volume(hollow), Volume(rounded) - 29 * room, 0.01);
 }
 
-TEST(Combine, AWallThatARoomReachesIsPutBack) {
+TEST(Combine, AWallThatARoomReachesIsFaulty) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(60, 60, 40), Block(20, 60, 10)).shape;
   const TopoDS_Shape room = Moved(Block(36, 56, 36), 20, 2, 2);
   const TopoDS_Shape hollow = Boolean(BooleanKind::Difference, notched, room).shape;
   const std::vector<TopoDS_Face> without = FaultyWalls(hollow, notched, FacesIn(notched), {}, 2);
   ASSERT_EQ(without.size(), 1u);
   EXPECT_TRUE(without[0].IsSame(FaceAt(notched, 20, 30, 5)));
-  const TopoDS_Shape rest = WithoutWalls(room, notched, without, {}, 2).shape;
-  EXPECT_NEAR(Volume(rest), 56 * (36 * 36 - 2 * 8 - M_PI), 0.01) << "round about the inner edge";
+  EXPECT_NEAR(Volume(HollowBetween(notched, {}, 0, 2).shape), Volume(notched) - 56 * (56 * 36 - 20 * 10), 0.01);
 }
 
 TEST(Combine, WallsGoRoundInnerCorners) {
   const TopoDS_Shape notched = Boolean(BooleanKind::Difference, Block(40, 40, 40), Block(20, 20, 20)).shape;
-  const TopoDS_Shape room = WithoutWalls(notched, notched, FacesIn(notched), {}, 2).shape;
-  const double notch = 18 * 18 * 18 + 3 * 18 * 18 * 2 + 3 * 18 * M_PI + M_PI * 4 / 3;
-  EXPECT_NEAR(Volume(room), 36 * 36 * 36 - notch, 0.01);
+  const TopoDS_Shape hollow = HollowBetween(notched, {}, 0, 2).shape;
+  EXPECT_NEAR(Volume(hollow), Volume(notched) - (36 * 36 * 36 - 20 * 20 * 20), 0.01);
 }
 
 TEST(Combine, WallsGoRoundTheFloorOfAHole) {
   const TopoDS_Shape drilled = Boolean(BooleanKind::Difference, Block(40, 40, 40), Cylinder({20, 20, 20}, 3, 20)).shape;
   for (const double wall : {2., 4.}) {  // thinner and thicker than the hole
-    const TopoDS_Shape room = WithoutWalls(drilled, drilled, FacesIn(drilled), {}, wall).shape;
-    const double inside = 40 - 2 * wall, quarter = M_PI * wall * wall / 4, middle = 3 + 4 * wall / (3 * M_PI);
-    const double around = M_PI * std::pow(3 + wall, 2) * (20 - wall) + M_PI * 9 * wall + 2 * M_PI * middle * quarter;
-    EXPECT_NEAR(Volume(room), std::pow(inside, 3) - around, 0.01) << wall;
+    const double room = std::pow(40 - 2 * wall, 3) - M_PI * std::pow(3 + wall, 2) * 20;
+    EXPECT_NEAR(Volume(HollowBetween(drilled, {}, 0, wall).shape), Volume(drilled) - room, 0.01) << wall;
   }
 }
 

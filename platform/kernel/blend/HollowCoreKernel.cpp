@@ -16,13 +16,23 @@
 #include "ReintersectKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 #include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
-#include "WallPiecesKernel.h"
 
 inline namespace kernel {
 
 namespace {
+
+// Whether nothing is left of a round face so far inwards.
+bool Shrinks(const TopoDS_Face& face, double inwards) {
+  try {
+    GrownSurface(BRep_Tool::Surface(face), face.Orientation() == TopAbs_REVERSED ? inwards : -inwards);
+    return false;
+  } catch (const KernelFailure&) {
+    return true;
+  }
+}
 
 // Round faces that are smaller than the wall.
 std::vector<TopoDS_Face> Tight(const TopoDS_Shape& solid, double thickness) {
@@ -193,14 +203,6 @@ KernelResult RoundedCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Fac
   return core;
 }
 
-// The same, with everything taken away that lies within the depth of a wall, one after the other. Slow, but faces and
-// whole parts of the solid may vanish; rooms get round corners where the solid has inner ones.
-KernelResult WornCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
-  constexpr size_t MOST_FACES = 120;
-  if (depth <= 0 || FacesIn(solid).size() > MOST_FACES) throw KernelFailure("The walls run into each other.", {solid});
-  return WithoutWalls(solid, solid, AllBut(openings, solid), openings, depth);
-}
-
 // All that lies deeper than the walls, also where these vanish or pass each other.
 KernelResult ParallelCore(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings, double depth) {
   if (depth < 0) return GrownBetweenParallels(solid, openings, -depth);
@@ -233,8 +235,7 @@ std::vector<CoreMaker> WaysToCore(const TopoDS_Shape& solid, const std::vector<T
   const bool isRisky = !AreCopiesOfProcessAllowed() && std::ranges::any_of(FacesIn(solid), isFree);
   return {[=](double depth, double beyond) { return Core(solid, openings, depth, beyond, isRisky); },
           [=](double depth, double beyond) { return RoundedCore(solid, openings, depth, beyond, isRisky); },
-          [=](double depth, double) { return ParallelCore(solid, openings, depth); },
-          [=](double depth, double) { return WornCore(solid, openings, depth); }};
+          [=](double depth, double) { return ParallelCore(solid, openings, depth); }};
 }
 
 }  // namespace kernel

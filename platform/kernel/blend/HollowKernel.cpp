@@ -14,7 +14,6 @@
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
 #include "SoundKernel.h"
-#include "WallPiecesKernel.h"
 #include "WallThicknessKernel.h"
 
 inline namespace kernel {
@@ -38,27 +37,13 @@ struct Attempt {
   KernelResult outside, hollow;
 };
 
-// The room of a limb thinner than two walls can lie turned round inside of it: such walls are spared one by one.
-void SpareWalls(Attempt& attempt, KernelResult& room, const TopoDS_Shape& solid,
-                const std::vector<TopoDS_Face>& openings, double thickness) {
-  constexpr size_t MOST = 24;
-  const KernelResult& outside = attempt.outside;
-  const auto now = [&](const std::vector<TopoDS_Face>& faces) { return ImagesOf(faces, *outside.history); };
-  const auto faulty =
-      FaultyWalls(attempt.hollow.shape, outside.shape, now(AllBut(openings, solid)), now(openings), thickness);
-  if (faulty.empty() || faulty.size() > MOST) return;
-  room.Then(WithoutWalls(room.shape, outside.shape, faulty, now(openings), thickness));
-  attempt.hollow = CutOut(FacesIn(solid), outside, room);
-}
-
 Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& openings,
                    double from, double to) {
   Attempt attempt;
   attempt.outside.shape = solid;
   if (from != 0) attempt.outside = core(from, 0);
-  KernelResult room = core(to, to - from);
+  const KernelResult room = core(to, to - from);
   attempt.hollow = CutOut(FacesIn(solid), attempt.outside, room);
-  SpareWalls(attempt, room, solid, openings, to - from);
   attempt.hollow.Then(WithoutLocations(attempt.hollow.shape));  // what is judged is what comes out
   attempt.hollow.Then(ToNormalForm(attempt.hollow.shape));
   return attempt;
