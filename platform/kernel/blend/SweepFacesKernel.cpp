@@ -23,6 +23,7 @@
 #include <map>
 #include <numbers>
 #include <optional>
+#include <set>
 
 #include "CombineKernel.h"
 #include "DraftKernel.h"
@@ -279,24 +280,27 @@ KernelResult SweepSkin(const TopoDS_Shape& skin, const std::vector<TopoDS_Face>&
 
 }  // namespace
 
+// Those that share an edge with others; -1 stands for a free border.
+static std::set<int> FacesAround(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  std::set<int> own, around;
+  for (const TopoDS_Face& face : faces) own.insert(graph.FindFace(face));
+  for (const int face : own)
+    for (const int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face); !own.contains(other)) around.insert(other);
+  return around;
+}
+
 // True when the way runs along all faces around the moved ones, so that these follow as they would be filled up.
 static bool NeighboursRunAlong(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   const FaceGraph graph(solid);
-  std::vector<int> moved;
-  for (const TopoDS_Face& face : faces) moved.push_back(graph.FindFace(face));
-  for (const int face : moved)
-    for (const int link : graph.LinksOf(face)) {
-      const int other = graph.Across(link, face);
-      if (other < 0) return false;
-      if (std::find(moved.begin(), moved.end(), other) != moved.end()) continue;
-      const SurfaceForm form = FormOf(graph.Face(other));
-      const gp_Vec direction = form.frame.Direction();
-      const bool along = form.kind == SurfaceKind::Plane      ? direction.IsNormal(way, 1e-9)
-                         : form.kind == SurfaceKind::Cylinder ? direction.IsParallel(way, 1e-9)
-                                                              : false;
-      if (!along) return false;
-    }
-  return true;
+  return std::ranges::all_of(FacesAround(graph, faces), [&](int other) {
+    if (other < 0) return false;
+    const SurfaceForm form = FormOf(graph.Face(other));
+    const gp_Vec direction = form.frame.Direction();
+    return form.kind == SurfaceKind::Plane      ? direction.IsNormal(way, 1e-9)
+           : form.kind == SurfaceKind::Cylinder ? direction.IsParallel(way, 1e-9)
+                                                : false;
+  });
 }
 
 // Whether faces show the whole of the way a front or a back, as the end of a rod does: the walls that run along the way
@@ -387,37 +391,40 @@ static Tool CopyOf(const Tool& tool, const gp_Trsf& place, EndGround& ground) {
   return copy;
 }
 
-// Whether other faces only end at some edges with whole borders within them.
-static bool StandApart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                       const TopTools_IndexedMapOfShape& edges) {
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
-    if (std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return face.IsSame(it.Current()); })) continue;
-    const TopoDS_Wire outline = BRepTools::OuterWire(TopoDS::Face(it.Current()));
-    for (TopoDS_Iterator wire(it.Current()); wire.More(); wire.Next()) {
-      int shared = 0, all = 0;
-      for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next(), all++) shared += edges.Contains(edge.Value());
-      if (shared > 0 && (shared < all || wire.Value().IsSame(outline))) return false;
-    }
+enum class Contact { None, WithHoles, WithOutline, WithParts };
+
+// Whether a face ends at some edges with whole borders within it, its outline, or just parts of a border. Which one is
+// the outline is asked last: it takes long where there are many.
+static Contact ContactOf(const TopoDS_Face& face, const TopTools_IndexedMapOfShape& edges) {
+  std::vector<TopoDS_Shape> whole;
+  bool hasParts = false;
+  for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
+    int shared = 0, all = 0;
+    for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next(), all++) shared += edges.Contains(edge.Value());
+    if (shared == all) whole.push_back(wire.Value());
+    hasParts = hasParts || (shared > 0 && shared < all);
   }
-  return true;
+  const TopoDS_Wire outline = whole.empty() ? TopoDS_Wire() : BRepTools::OuterWire(face);
+  if (std::ranges::any_of(whole, [&](const TopoDS_Shape& wire) { return wire.IsSame(outline); }))
+    return Contact::WithOutline;
+  return hasParts ? Contact::WithParts : whole.empty() ? Contact::None : Contact::WithHoles;
 }
 
 std::vector<TopoDS_Face> WholeFormOf(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                      const gp_Vec& way) {
   if (way.Magnitude() < LengthTolerance || !NeighboursRunAlong(solid, faces, way)) return {};
+  const FaceGraph graph(solid);
+  std::vector<TopoDS_Face> whole = faces;
   TopTools_IndexedMapOfShape edges;
   for (const TopoDS_Face& face : faces) TopExp::MapShapes(face, TopAbs_EDGE, edges);
-  std::vector<TopoDS_Face> whole = faces;
-  bool hasOthers = false;
-  for (const TopoDS_Face& face : FacesIn(solid)) {
-    if (std::ranges::any_of(faces, [&](const TopoDS_Face& own) { return own.IsSame(face); })) continue;
-    bool isWithin = true;
-    for (TopoDS_Iterator edge(BRepTools::OuterWire(face)); edge.More() && isWithin; edge.Next())
-      isWithin = edges.Contains(edge.Value());
-    isWithin ? whole.push_back(face) : void(hasOthers = true);
-  }
+  for (const int other : FacesAround(graph, faces))
+    if (ContactOf(graph.Face(other), edges) == Contact::WithOutline) whole.push_back(graph.Face(other));
+  if (int(whole.size()) == graph.NbFaces()) return {};
   for (size_t i = faces.size(); i < whole.size(); ++i) TopExp::MapShapes(whole[i], TopAbs_EDGE, edges);
-  return hasOthers && StandApart(solid, whole, edges) ? whole : std::vector<TopoDS_Face>();
+  const bool standsApart = std::ranges::all_of(FacesAround(graph, whole), [&](int other) {
+    return other < 0 || ContactOf(graph.Face(other), edges) <= Contact::WithHoles;
+  });
+  return standsApart ? whole : std::vector<TopoDS_Face>();
 }
 
 namespace {

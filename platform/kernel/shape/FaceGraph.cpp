@@ -103,7 +103,7 @@ FaceGraph::Cells::Cells(const TopoDS_Shape& shape) {
     std::vector<int>& own = around.emplace_back();
     own.reserve(NbSidesOf(face.Current()));
     VisitEdges(face.Current(), [&](const TopoDS_Edge& current) {
-      if (BRep_Tool::Degenerated(current)) return;
+      if (BRep_Tool::Degenerated(current)) return degenerate.push_back(current);
       const int link = edges.Add(current) - 1;
       if (link == static_cast<int>(links.size())) {
         Link& added = links.emplace_back();

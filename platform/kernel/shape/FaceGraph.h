@@ -19,7 +19,7 @@ inline namespace kernel {
 class FaceGraph {
  public:
   // An edge between two faces. Its vertices are numbered along its curve; both are one on a closed edge. On a free
-  // border `second` is -1, on the seam of a closed face both are the same. Degenerate edges are left out. Where more
+  // border `second` is -1, on the seam of a closed face both are the same. Degenerate edges stand apart. Where more
   // than two faces meet, `crowded` is set and the first two are named.
   struct Link {
     TopoDS_Edge edge;  // as it runs around the first face
@@ -39,6 +39,8 @@ class FaceGraph {
   int Across(int link, int face) const;          // the face on the other side, -1 on a free border
   TopoDS_Edge EdgeOn(int link, int face) const;  // as it runs around that face, with the material on its left
   std::vector<int> LinksAt(const TopoDS_Vertex& vertex) const;
+  const TopTools_IndexedMapOfShape& Vertices() const { return _Cells->vertices; }
+  const std::vector<TopoDS_Edge>& DegenerateEdges() const { return _Cells->degenerate; }
   const std::vector<gp_Pnt>& Points() const { return _Cells->points; }        // of all vertices
   const gp_Pnt& PointOf(int vertex) const { return _Cells->points[vertex]; }  // by its number
 
@@ -49,6 +51,7 @@ class FaceGraph {
     TopTools_IndexedMapOfShape faces, edges, vertices;
     std::vector<gp_Pnt> points;  // of the vertices
     std::vector<Link> links;
+    std::vector<TopoDS_Edge> degenerate;
     std::vector<std::vector<int>> around, atVertex;
   };
   std::shared_ptr<const Cells> _Cells;

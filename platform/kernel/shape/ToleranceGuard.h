@@ -1,8 +1,7 @@
 #pragma once
-#include <TopTools_IndexedMapOfShape.hxx>
 #include <vector>
 
-#include "ResultKernel.h"
+#include "FaceGraph.h"
 
 inline namespace kernel {
 
@@ -22,8 +21,10 @@ class ToleranceGuard {
   KernelResult Separated(const KernelResult& outcome) const;
 
  private:
-  TopTools_IndexedMapOfShape _Vertices, _Edges;
-  std::vector<double> _Were;  // of the vertices, then of the edges
+  std::vector<double> Now() const;
+
+  const FaceGraph _Cells;
+  const std::vector<double> _Were;  // of the vertices, then of the edges
 };
 
 }  // namespace kernel
