@@ -6,6 +6,7 @@
 #include <array>
 #include <cmath>
 #include <gp_Lin.hxx>
+#include <map>
 #include <optional>
 
 #include "BorderLoopsKernel.h"
@@ -30,36 +31,56 @@ bool IsOfGroove(const FaceGraph& graph, int wall, int step) {
   });
 }
 
-// Whether a hole ends at a step of a wider hollow around its axis: together they are one. The hollow may be open at a
-// side, or run into others of its kind. A groove belongs to none.
-bool EndsAtStep(const FaceGraph& graph, const FormFeature& hole) {
-  const auto isStep = [&](const std::vector<TopoDS_Face>& end) {
-    if (end.size() != 1 || FormOf(end[0]).kind != SurfaceKind::Plane) return false;
-    const int step = graph.FindFace(end[0]);
-    bool isAround = false;
-    for (int link : graph.LinksOf(step)) {
-      const int other = graph.Across(link, step);
-      if (other < 0) return false;
-      if (KindOfEdge(graph, link) == EdgeKind::Convex) continue;
-      const SurfaceForm form = FormOf(graph.Face(other));
-      if (form.kind != SurfaceKind::Cylinder || KindOfEdge(graph, link) != EdgeKind::Concave ||
-          IsOfGroove(graph, other, step) || !form.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle))
-        return false;
-      isAround |= OnAxis(form, hole.axis);
+// Flat faces that holes can end at, each looked at once: many holes share one.
+class Steps {
+ public:
+  explicit Steps(const FaceGraph& graph) : _Graph(graph) {}
+
+  // Whether a hole ends at a step of a wider hollow around its axis: together they are one. The hollow may be open at a
+  // side, or run into others of its kind. A groove belongs to none.
+  bool HoldEndOf(const FormFeature& hole) {
+    const auto isStep = [&](const std::vector<TopoDS_Face>& end) {
+      if (end.size() != 1) return false;
+      const std::vector<SurfaceForm>& walls = WallsOn(_Graph.FindFace(end[0]));
+      return std::ranges::any_of(walls, [&](const SurfaceForm& wall) { return OnAxis(wall, hole.axis); }) &&
+             std::ranges::all_of(walls, [&](const SurfaceForm& wall) {
+               return wall.frame.Direction().IsParallel(hole.axis.Direction(), SmoothAngle);
+             });
+    };
+    return hole.kind == FormKind::Hole && (isStep(hole.bases) || isStep(hole.exits));
+  }
+
+ private:
+  // The round walls that rise from a flat face; none where anything else does.
+  const std::vector<SurfaceForm>& WallsOn(int step) {
+    const auto [known, isNew] = _Walls.try_emplace(step);
+    if (!isNew || FormOf(_Graph.Face(step)).kind != SurfaceKind::Plane) return known->second;
+    std::vector<SurfaceForm> walls;
+    for (int link : _Graph.LinksOf(step)) {
+      const int other = _Graph.Across(link, step);
+      if (other < 0) return known->second;
+      const EdgeKind kind = KindOfEdge(_Graph, link);
+      if (kind == EdgeKind::Convex) continue;
+      walls.push_back(FormOf(_Graph.Face(other)));
+      if (kind != EdgeKind::Concave || walls.back().kind != SurfaceKind::Cylinder || IsOfGroove(_Graph, other, step))
+        return known->second;
     }
-    return isAround;
-  };
-  return hole.kind == FormKind::Hole && (isStep(hole.bases) || isStep(hole.exits));
-}
+    return known->second = walls;
+  }
+
+  const FaceGraph& _Graph;
+  std::map<int, std::vector<SurfaceForm>> _Walls;
+};
 
 class BoreFinder {
  public:
   BoreFinder(const FaceGraph& graph, const std::vector<FormFeature>& forms)
       : _Graph(graph), _Walls(graph.NbFaces()), _IsDrilled(graph.NbFaces()), _Groups(graph.NbFaces()) {
     std::vector<bool> isKnown(graph.NbFaces(), false);
+    Steps steps(graph);
     for (const FormFeature& form : forms) {
       if (form.kind != FormKind::Hole) continue;
-      std::vector<bool>& own = EndsAtStep(graph, form) ? _IsDrilled : isKnown;
+      std::vector<bool>& own = steps.HoldEndOf(form) ? _IsDrilled : isKnown;
       for (const TopoDS_Face& face : form.faces) own[graph.FindFace(face)] = true;
     }
     for (int face = 0; face < graph.NbFaces(); ++face) {

@@ -102,13 +102,16 @@ bool GoAround(const std::vector<TopoDS_Face>& walls) {
   return turns && facing.Magnitude() < 0.01 * area;
 }
 
-// The borders where it comes out again, without those between its steps.
+// The borders where it comes out again, without those between its steps: these have its own faces on both sides. What
+// is beyond may be a side of the body with many others in it.
 std::vector<TopoDS_Edge> ExitRims(const FormFeature& feature) {
-  TopTools_MapOfShape borders;
-  for (const TopoDS_Face& exit : feature.exits) TopExp::MapShapes(exit, borders);
+  TopTools_MapOfShape once, twice;
+  for (const TopoDS_Face& face : feature.faces)
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      if (!once.Add(edge.Current())) twice.Add(edge.Current());
   std::vector<TopoDS_Edge> rims;
   std::copy_if(feature.rims.begin() + static_cast<long>(feature.contour.size()), feature.rims.end(),
-               std::back_inserter(rims), [&](const TopoDS_Edge& rim) { return borders.Contains(rim); });
+               std::back_inserter(rims), [&](const TopoDS_Edge& rim) { return !twice.Contains(rim); });
   return rims;
 }
 

@@ -5,8 +5,8 @@
 
 inline namespace kernel {
 
-// Algorithms raise tolerances of what they are given where they go astray, and sometimes where they do not. A guard puts
-// them back.
+// Algorithms raise tolerances of what they are given where they go astray, and sometimes where they do not. A guard
+// puts them back.
 //
 //   const ToleranceGuard tolerances(solid);
 //   ... run the algorithm; whoever leaves here has refused ...
