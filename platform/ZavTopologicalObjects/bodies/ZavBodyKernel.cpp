@@ -63,18 +63,17 @@ ZavCell* ZavCellOf(ZavGeoFactory& factory, const TopoDS_Shape& subShape) {
 
 namespace {
 
-// What a shape from outside still lacks. Faces that have a cell already are in order, so a walk costs what is new.
+// What a shape from outside still lacks. Faces and edges that have a cell already are in order, so a walk costs what is
+// new.
 struct Flaws {
   bool location = false, closed = false, turned = false;
 
   void Search(const ZavGeoFactory::Kernel& factory, const TopoDS_Shape& shape) {
     turned |= shape.ShapeType() <= TopAbs_SOLID && shape.Orientation() == TopAbs_REVERSED;
     location |= !shape.Location().IsIdentity();
-    if (shape.ShapeType() == TopAbs_FACE) {
-      if (factory.cells.count(shape.TShape().get())) return;
-      closed = closed || HasSeam(shape);
-    }
-    if (shape.ShapeType() == TopAbs_EDGE) closed = closed || IsClosed(TopoDS::Edge(shape));
+    const bool isFace = shape.ShapeType() == TopAbs_FACE, isEdge = shape.ShapeType() == TopAbs_EDGE;
+    if ((isFace || isEdge) && factory.cells.contains(shape.TShape().get())) return;
+    closed = closed || (isFace && HasSeam(shape)) || (isEdge && IsClosed(TopoDS::Edge(shape)));
     for (TopoDS_Iterator each(shape, false, false); each.More(); each.Next()) Search(factory, each.Value());
   }
 

@@ -170,11 +170,19 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
   for (const Volume& volume : pieces->volumes) known.Append(volume.after);
   for (Volume& volume : pieces->volumes)
     if (volume.after.IsEmpty()) volume.after = FindByWalls(volume, known), known.Append(volume.after);
-  std::unordered_map<const ZavFace*, size_t> firstAt;
   std::map<std::pair<size_t, size_t>, Faces> walls;
-  for (size_t i = 0; i < pieces->volumes.size(); i++)
-    for (ZavFace* face : FacesOf(*pieces->volumes[i].before))
-      if (const auto [first, isNew] = firstAt.try_emplace(face, i); !isNew) walls[{first->second, i}].Append(face);
+  for (size_t i = 0; i < pieces->volumes.size() && all.Size() > 1; i++) {
+    ZavCell* volume = pieces->volumes[i].before;
+    if (_After.Contains(volume)) continue;  // two that stay as they are still touch
+    for (ZavFace* face : FacesOf(*volume)) {
+      ZavListPtrZavCell beside;
+      _Before.GetBoundedCells(face, beside);
+      for (ZavCell* other : beside.Difference({volume})) {
+        const size_t k = size_t(all.Locate(other)) - 1;
+        walls[{std::min(i, k), std::max(i, k)}].AppendIfAbsent(face);
+      }
+    }
+  }
   for (const auto& [pair, shared] : walls)
     pieces->contacts.push_back({&pieces->volumes[pair.first], &pieces->volumes[pair.second], shared});
   _Pieces = std::move(pieces);

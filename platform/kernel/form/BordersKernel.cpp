@@ -165,7 +165,8 @@ static bool AreApart(const Border::Piece& one, const Border::Piece& other) {
   return true;
 }
 
-bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region) {
+bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region,
+                  const RoughBoxes& boxes) {
   TopTools_MapOfShape suspects;
   for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
@@ -188,7 +189,7 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
   double widest = 0;
   for (TopoDS_Iterator it(face.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
     if (it.Value().ShapeType() != TopAbs_WIRE || !it.Value().NbChildren()) continue;
-    wires.emplace_back(TopoDS::Wire(it.Value()), RoughBox(it.Value()));
+    wires.emplace_back(TopoDS::Wire(it.Value()), boxes.Of(it.Value()));
     if (!wires.back().second.IsVoid()) widest = std::max(widest, wires.back().second.SquareExtent());
   }
   for (const auto& [wire, box] : wires) {

@@ -9,6 +9,8 @@
 #include <gp_Pnt2d.hxx>
 #include <vector>
 
+#include "CollisionKernel.h"
+
 inline namespace kernel {
 
 // One closed border. Curves are followed in steps, which is enough to tell on which side a distant point lies.
@@ -39,7 +41,8 @@ std::vector<Border> BordersOf(const TopoDS_Face& face);
 
 // Whether borders of a face cross or touch each other, or have changed sides: a hole outside, an outline turned inside
 // out. `changed` tells which edges may be at fault and `region` where; the others are right among themselves.
-bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region);
+bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region,
+                  const RoughBoxes& boxes = {});
 
 // Whether one border of a flat face runs right through another one, as where a corner gets over a notch. The kernel's
 // own check does not see it beside arcs.

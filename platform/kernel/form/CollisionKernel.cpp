@@ -70,13 +70,12 @@ void AddChange(const TopoDS_Edge& old, const TopoDS_Shape& next, Bnd_Box& region
 }
 
 // Of a flat face whose holes lie within its outline.
-Bnd_Box BoxOfOutline(const TopoDS_Face& flat) {
+Bnd_Box BoxOfOutline(const TopoDS_Face& flat, const RoughBoxes& boxes) {
   std::vector<std::pair<TopoDS_Shape, double>> borders;
   double widest = 0;
   for (TopoDS_Iterator wire(flat); wire.More(); wire.Next()) {
-    const Bnd_Box roughly = RoughBox(wire.Value());
-    borders.emplace_back(wire.Value(), roughly.SquareExtent());
-    widest = std::max(widest, roughly.SquareExtent());
+    borders.emplace_back(wire.Value(), boxes.Of(wire.Value()).SquareExtent());
+    widest = std::max(widest, borders.back().second);
   }
   Bnd_Box box;
   for (const auto& [wire, extent] : borders)
@@ -85,9 +84,9 @@ Bnd_Box BoxOfOutline(const TopoDS_Face& flat) {
 }
 
 // Exact enough for faces that do not bulge beyond their borders.
-Bnd_Box BoxOfFace(const TopoDS_Face& face) {
+Bnd_Box BoxOfFace(const TopoDS_Face& face, const RoughBoxes& boxes) {
   const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
-  if (type == GeomAbs_Plane) return BoxOfOutline(face);
+  if (type == GeomAbs_Plane) return BoxOfOutline(face, boxes);
   if (type != GeomAbs_Cylinder && type != GeomAbs_Cone) return WideBoxOf(face);
   Bnd_Box box;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
@@ -142,6 +141,12 @@ Bnd_Box RoughBox(const TopoDS_Shape& shape) {
   return Roughly(box);
 }
 
+const Bnd_Box& RoughBoxes::Of(const TopoDS_Shape& border) const {
+  const auto [known, isNew] = _Known.try_emplace(border.TShape().get());
+  if (isNew) known->second = RoughBox(border);
+  return known->second;
+}
+
 std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
                                       const std::set<int>& rebuilt) {
   std::map<int, Bnd_Box> regions;
@@ -157,7 +162,7 @@ std::map<int, Bnd_Box> ChangedRegions(const FaceGraph& before, const TopTools_Da
 }
 
 bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& next,
-                  const std::map<int, Bnd_Box>& regions) {
+                  const std::map<int, Bnd_Box>& regions, const RoughBoxes& boxes) {
   Bnd_Box everywhere;
   for (const auto& [face, region] : regions) everywhere.Add(region);
 
@@ -169,7 +174,7 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
     candidate.face = i;
     candidate.now = changed ? TopoDS::Face(next.Find(before.Face(i))) : before.Face(i);
     if (candidate.now.IsNull()) continue;
-    candidate.box = BoxOfFace(candidate.now);
+    candidate.box = BoxOfFace(candidate.now, boxes);
     if (!changed && candidate.box.IsOut(everywhere)) continue;
     for (int link : before.LinksOf(i))
       for (int corner : {before.Links()[link].start, before.Links()[link].end}) candidate.corners.push_back(corner);

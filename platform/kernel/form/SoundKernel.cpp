@@ -290,7 +290,9 @@ static bool HasKeptFace(const SolidChange& change) {
 bool IsInsideOut(const SolidChange& change) {
   if (HasKeptFace(change)) {  // else none could tell
     if (change.exchanged.gone.empty()) return false;
-    const double gain = change.GainNear(change.exchanged.gone.front()).amount;
+    // Seen from a face with few borders, those with many holes mostly stand upright: they need not be measured then.
+    const auto few = std::ranges::min_element(change.exchanged.gone, {}, &TopoDS_Face::NbChildren);
+    const double gain = change.GainNear(*few).amount;
     if (gain >= 0) return false;
     const auto isLittle = [&](const Bnd_Box& box) {
       if (box.IsVoid()) return false;

@@ -49,17 +49,16 @@ KernelResult ToleranceGuard::Separated(const KernelResult& outcome) const {
   return any ? WithExchanged(outcome, *changes) : outcome;
 }
 
-static void Restore(const TopoDS_Vertex& vertex, double tolerance) {
-  Handle(BRep_TVertex)::DownCast(vertex.TShape())->Tolerance(tolerance);
-}
-static void Restore(const TopoDS_Edge& edge, double tolerance) {
-  Handle(BRep_TEdge)::DownCast(edge.TShape())->Tolerance(tolerance);
+template <class Cell>
+static void Restore(const TopoDS_Shape& cell, double tolerance) {
+  Cell& own = static_cast<Cell&>(*cell.TShape());
+  if (own.Tolerance() != tolerance) own.Tolerance(tolerance);
 }
 
 ToleranceGuard::~ToleranceGuard() {
   auto was = _Were.begin();
   VisitCells(_Cells, [&](const auto& cell) {
-    if (BRep_Tool::Tolerance(cell) != *was) Restore(cell, *was);
+    cell.ShapeType() == TopAbs_VERTEX ? Restore<BRep_TVertex>(cell, *was) : Restore<BRep_TEdge>(cell, *was);
     ++was;
   });
 }

@@ -87,7 +87,7 @@ bool EditEffort::IsStopped() {
 
 EditEffort::Deadline::Deadline()
     : _Outer(std::exchange(Running, this)),
-      _Start(ProcessorTime()),
+      _Start(_Outer ? _Outer->_Start : ProcessorTime()),  // to ask the system takes a while
       _Watch([this] { return _HasPassed = _HasPassed || ProcessorTime() - _Start > Longest; }) {}
 
 EditEffort::Deadline::~Deadline() {

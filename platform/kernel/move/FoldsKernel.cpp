@@ -36,7 +36,7 @@ struct Fold {
 std::vector<Fold> FoldsOf(const std::vector<TopoDS_Face>& faces, const TopTools_MapOfShape& oldBorders = {},
                           double open = 1e-3) {
   TopTools_IndexedDataMapOfShapeListOfShape around;
-  for (const bool areOld : {false, true})
+  const auto add = [&](bool areOld) {
     for (const TopoDS_Face& face : faces)
       for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
         if (oldBorders.Contains(wire.Value()) != areOld) continue;
@@ -44,6 +44,11 @@ std::vector<Fold> FoldsOf(const std::vector<TopoDS_Face>& faces, const TopTools_
           if (const int place = areOld ? around.FindIndex(edge.Value()) : around.Add(edge.Value(), {}))
             around(place).Append(face);
       }
+  };
+  add(false);
+  bool hasBoth = true;
+  for (int i = 1; i <= around.Extent() && hasBoth; i++) hasBoth = around(i).Extent() > 1;
+  if (!hasBoth) add(true);
   std::vector<Fold> folds;
   for (int i = 1; i <= around.Extent(); i++) {
     const TopoDS_Edge& edge = TopoDS::Edge(around.FindKey(i));

@@ -205,6 +205,7 @@ bool Reintersection::SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& los
 
 bool Reintersection::RunsThroughItself() {
   const std::map<int, Bnd_Box> regions = ChangedRegions(changes.graph, _Work.Next(), _Work.Rebuilt());
+  const RoughBoxes boxes;
   for (int face : _Work.Rebuilt()) {
     std::vector<TopoDS_Edge> changed;
     for (int link : changes.graph.LinksOf(face))
@@ -213,10 +214,10 @@ bool Reintersection::RunsThroughItself() {
     const TopoDS_Face& next = TopoDS::Face(_Work.Next().Find(changes.graph.Face(face)));
     if (next.IsNull() || _Work.crossed.contains(face)) continue;
     const bool doubtful = _Work.IsInexact(face) && changes.SheetOf(face).Type() != GeomAbs_Plane;
-    if (BordersCross(next, changed, regions.at(face)) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
+    if (BordersCross(next, changed, regions.at(face), boxes) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
       _Work.crossed.insert(face);
   }
-  return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions);
+  return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions, boxes);
 }
 
 // A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows, and with it

@@ -720,15 +720,22 @@ TopoDS_Face Reshaping::MakeFace(int index) {
   const BRep_Builder builder;
   TopoDS_Face face;
   builder.MakeFace(face, support.surface, support.location, Precision::Confusion());
+  const auto hasChanged = [&](const TopoDS_Shape& border) {
+    for (TopoDS_Iterator edge(border); edge.More(); edge.Next())
+      if (_Next.IsBound(edge.Value())) return true;
+    return false;
+  };
   for (TopoDS_Iterator wires(old.Oriented(TopAbs_FORWARD)); wires.More(); wires.Next()) {
     if (wires.Value().ShapeType() != TopAbs_WIRE) continue;
+    if (!hasChanged(wires.Value())) {
+      builder.Add(face, wires.Value());
+      continue;
+    }
     TopoDS_Wire wire;
     builder.MakeWire(wire);
-    bool changed = false;
     for (TopoDS_Iterator it(wires.Value().Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
       const TopoDS_Shape* next = _Next.Seek(edge);
-      changed = changed || next;
       if (next && next->IsNull()) continue;
       builder.Add(wire, next ? next->Oriented(edge.Orientation()) : it.Value());
       // New edges go in where this one used to meet its successor.
@@ -736,7 +743,7 @@ TopoDS_Face Reshaping::MakeFace(int index) {
         for (const TopoDS_Edge& between : opening->BordersAfter(changes, edge, index)) builder.Add(wire, between);
     }
     wire.Closed(true);
-    builder.Add(face, changed ? wire.Oriented(wires.Value().Orientation()) : wires.Value());
+    builder.Add(face, wire.Oriented(wires.Value().Orientation()));
   }
   face.Orientation(old.Orientation());
   WidenRoughCorners(face);

@@ -7,6 +7,7 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <map>
+#include <optional>
 #include <set>
 #include <utility>
 
@@ -319,14 +320,22 @@ bool IsShifted(const Instance& one, const Instance& other) {
   return Covers(one.marks, Shift(one.centre, other.centre), MarkMap(other.marks));
 }
 
-// Four in a square may be either when none of them is turned: a ring when they stand on something round.
+// The ring or grid that a whole team forms. Four in a square may be either when none of them is turned: a ring when
+// they stand on something round.
+std::optional<Pattern> WholePattern(const Team& team, const std::vector<FormFeature>& features) {
+  const auto areShifted = [&] {
+    return std::ranges::all_of(team, [&](const Instance* one) { return IsShifted(*team[0], *one); });
+  };
+  Pattern ring, grid;
+  const bool isRing = MakeRing(team, ring);
+  if (isRing && (team.size() != 4 || !areShifted() || StandsAround(features[team[0]->feature], ring.axis))) return ring;
+  if (MakeGrid(team, grid) && areShifted()) return grid;
+  return isRing ? std::optional(ring) : std::nullopt;
+}
+
 void MakePatterns(Team team, const std::vector<FormFeature>& features, std::vector<Pattern>& patterns) {
+  if (std::optional<Pattern> whole = WholePattern(team, features)) return patterns.push_back(std::move(*whole));
   const auto isLikeFirst = [&](const Instance* one) { return IsShifted(*team[0], *one); };
-  if (Pattern ring; MakeRing(team, ring) && (team.size() != 4 || !std::ranges::all_of(team, isLikeFirst) ||
-                                             StandsAround(features[team[0]->feature], ring.axis))) {
-    patterns.push_back(std::move(ring));
-    return;
-  }
   while (team.size() > 1) {
     Team shifted, others;
     for (const Instance* one : team) (isLikeFirst(one) ? shifted : others).push_back(one);
@@ -461,11 +470,8 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
   for (const Team& team : teams) {
     const bool mayBeChance = std::ranges::any_of(team, [&](const Instance* one) { return stands[one->feature]; });
     if (team.size() < (mayBeChance ? 3 : 2)) continue;  // a hole in a plate and one in a pad
-    std::vector<Pattern> whole;
-    MakePatterns(team, features, whole);
-    if (whole.size() != 1 || whole[0].kind == PatternKind::Loose || whole[0].members.size() != team.size() ||
-        !BringsWallsAlong(whole[0], features) || !LeadTheSameWay(whole[0], team, wholes))
-      continue;
+    std::optional<Pattern> whole = WholePattern(team, features);
+    if (!whole || !BringsWallsAlong(*whole, features) || !LeadTheSameWay(*whole, team, wholes)) continue;
     const auto isMember = [&](int feature) {
       return std::ranges::any_of(team, [&](const Instance* one) { return one->feature == feature; });
     };
@@ -476,7 +482,7 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
     };
     if (std::ranges::any_of(patterns, isLarger)) continue;
     std::erase_if(patterns, touches);
-    patterns.push_back(std::move(whole[0]));
+    patterns.push_back(std::move(*whole));
   }
 }
 

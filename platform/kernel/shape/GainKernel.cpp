@@ -17,6 +17,7 @@
 
 #include "Quadrature.h"
 #include "ShapeQueriesKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -190,7 +191,7 @@ static void VisitFaces(const TopoDS_Shape& shape, const Visit& visit) {
   for (TopoDS_Iterator child(shape); child.More(); child.Next()) VisitFaces(child.Value(), visit);
 }
 
-FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+static FacesOfTwo Compared(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   // One face can stand in several places, such as both ends of a swept profile.
   using Stand = std::pair<const TopoDS_TShape*, int>;
   const auto standOf = [](const TopoDS_Shape& face) {
@@ -212,11 +213,21 @@ FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after)
   return {onlyIn(before, standsIn(after)), onlyIn(after, standsIn(before))};
 }
 
+// Whoever checks an edit asks about the same two solids. Other shapes may still be under construction.
+FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto isSolid = [](const TopoDS_Shape& shape) { return !shape.IsNull() && shape.ShapeType() == TopAbs_SOLID; };
+  if (!isSolid(before) || !isSolid(after)) return Compared(before, after);
+  const WorkTask task = WorkTask("FacesExchanged") << before << after;
+  auto exchanged = std::static_pointer_cast<FacesOfTwo>(task.Kept());
+  if (!exchanged) task.Keep(exchanged = std::make_shared<FacesOfTwo>(Compared(before, after)));
+  return *exchanged;
+}
+
 static bool IsThread(const TopoDS_Face& face) {
   constexpr int MostEdges = 4;
   if (!IsFlat(face) || face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
   constexpr double Longest = 1e6;  // of all that is modelled
-  const double area = std::abs(ShareOf(face, PlaneNear(face)).area);
+  const double area = RoughAreaOf(face);
   return area < Precision::Confusion() * Longest &&
          area < Precision::Confusion() * std::sqrt(BoxOf(face).SquareExtent());
 }
