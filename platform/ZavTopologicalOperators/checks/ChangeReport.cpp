@@ -144,12 +144,31 @@ ZavListPtrZavCell ChangeReport::FindByWalls(const Volume& volume, const ZavListP
   return found;
 }
 
+// Those that stay as they are have no part in what changed.
+ChangeReport::VolumesByFace ChangeReport::NewVolumesByFace() const {
+  ZavListPtrZavCell after;
+  _After.GetAllCells(3, after);
+  VolumesByFace volumes;
+  for (ZavCell* volume : after)
+    if (!_Before.Contains(volume))
+      for (const ZavFace* face : FacesOf(*volume)) volumes[face].AppendIfAbsent(volume);
+  return volumes;
+}
+
 const ChangeReport::Pieces& ChangeReport::GetPieces() const {
   if (_Pieces) return *_Pieces;
   auto pieces = std::make_unique<Pieces>();
   ZavListPtrZavCell all;
   _Before.GetAllCells(3, all);
   std::vector<std::map<const ZavCell*, int>> facesIn;  // how many of a volume's faces are on each that there is now
+  const auto newVolumes = all.Size() > 1 ? NewVolumesByFace() : VolumesByFace();
+  const auto volumesNow = [&](ZavFace* face) {
+    ZavListPtrZavCell volumes;
+    for (const ZavFace* image : ImagesOf(face))
+      if (const auto at = newVolumes.find(image); at != newVolumes.end() && at->second.Size() == 1)
+        volumes.AppendIfAbsent(at->second);
+    return volumes;
+  };
   for (ZavCell* volume : all) {
     facesIn.emplace_back();
     ZavListPtrZavCell& after = pieces->volumes.emplace_back(Volume{volume, {}}).after;
@@ -163,7 +182,7 @@ const ChangeReport::Pieces& ChangeReport::GetPieces() const {
     }
     for (ZavFace* face : FacesOf(*volume))
       if (!VolumesAt({face}, _Before).IsEmpty())
-        for (ZavCell* now : VolumesAt(ImagesOf(face), _After)) after.AppendIfAbsent(now), facesIn.back()[now]++;
+        for (ZavCell* now : volumesNow(face)) after.AppendIfAbsent(now), facesIn.back()[now]++;
   }
   LeaveToTheirOrigins(pieces->volumes, facesIn);
   ZavListPtrZavCell known;

@@ -63,6 +63,8 @@ class ChangeReport {
   struct Pieces;
   const Faces& GetNew() const;  // of the body after
   void FindFaces() const;
+  using VolumesByFace = std::unordered_map<const ZavFace*, ZavListPtrZavCell>;
+  VolumesByFace NewVolumesByFace() const;  // of the body after
   const Pieces& GetPieces() const;
   ZavListPtrZavCell FindByWalls(const Volume& volume, const ZavListPtrZavCell& others) const;
 

@@ -285,14 +285,17 @@ static bool HasKeptFace(const SolidChange& change) {
   return kept.More() && old.More() && old.Current().IsEqual(kept.Current());
 }
 
+// Seen from such a face, those with many holes mostly stand upright: they need not be measured.
+static const TopoDS_Face& FewestBorders(const std::vector<TopoDS_Face>& faces) {
+  return *std::ranges::min_element(faces, {}, &TopoDS_Face::NbChildren);
+}
+
 // Measuring a whole solid takes longest, and even its box takes longer than the change, so each comes only when the
 // loss may be so great.
 bool IsInsideOut(const SolidChange& change) {
   if (HasKeptFace(change)) {  // else none could tell
     if (change.exchanged.gone.empty()) return false;
-    // Seen from a face with few borders, those with many holes mostly stand upright: they need not be measured then.
-    const auto few = std::ranges::min_element(change.exchanged.gone, {}, &TopoDS_Face::NbChildren);
-    const double gain = change.GainNear(*few).amount;
+    const double gain = change.GainNear(FewestBorders(change.exchanged.gone)).amount;
     if (gain >= 0) return false;
     const auto isLittle = [&](const Bnd_Box& box) {
       if (box.IsVoid()) return false;
@@ -306,7 +309,12 @@ bool IsInsideOut(const SolidChange& change) {
     BRepBndLib::Add(change.before, whole);
     if (isLittle(whole)) return false;
   }
-  return MeasureVolume(change.after).amount < 0;
+  std::vector<TopoDS_Face> all;
+  for (TopExp_Explorer face(change.after, TopAbs_FACE); face.More(); face.Next())
+    all.push_back(TopoDS::Face(face.Current()));
+  if (all.empty()) return false;
+  const Gain volume = GainBetween({}, all, PlaneNear(FewestBorders(all)));
+  return volume.Fits(0) ? MeasureVolume(change.after).amount < 0 : volume.amount < 0;
 }
 
 }  // namespace kernel
