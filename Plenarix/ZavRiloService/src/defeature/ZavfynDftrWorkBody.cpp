@@ -107,7 +107,8 @@ void ZavfynDftrWorkBody::NoteTakingOthers(const ZavListPtrZavFace& faces, const 
 
 bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) {
   const bool removesSome = mayGo.IsEmpty() || !change.GetGone().Intersection(mayGo).IsEmpty();
-  const Expectation expected{.removes = true, .mayComeAnywhere = true};
+  constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
+  const Expectation expected{.removes = true, .mayComeAnywhere = GetBody()->GetNbCells(2) <= Many};
   if (!removesSome || !expected.FindFault(change).IsNone()) return false;
   if (!HasLostOthers(mayGo, change)) return true;
   NoteTakingOthers(mayGo, change);
