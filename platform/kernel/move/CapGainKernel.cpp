@@ -1,7 +1,6 @@
 #include "CapGainKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepAdaptor_Surface.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -22,13 +21,6 @@
 inline namespace kernel {
 
 namespace {
-
-bool IsWall(const TopoDS_Face& face, const gp_Dir& along) {
-  constexpr double Straight = 1e-9;
-  const BRepAdaptor_Surface surface(face, false);
-  if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, Straight);
-  return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(along, Straight);
-}
 
 // Whether boxes share room, not only a side. Flat ones may lie inside of others.
 bool Overlap(const Bnd_Box& a, const Bnd_Box& b) {
@@ -106,7 +98,7 @@ bool IsFreeToSlide(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& ca
     for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More() && !own.Contains(face.Current()); edge.Next())
       if (borders.Contains(edge.Current())) walls.Add(face.Current());
   for (TopTools_MapOfShape::Iterator wall(walls); wall.More(); wall.Next())
-    if (!IsWall(TopoDS::Face(wall.Value()), way) || OpensInto(swept, TopoDS::Face(wall.Value()), axes)) return false;
+    if (!IsUpright(TopoDS::Face(wall.Value()), way) || OpensInto(swept, TopoDS::Face(wall.Value()), axes)) return false;
   for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
     if (own.Contains(it.Current()) || walls.Contains(it.Current())) continue;
     const TopoDS_Shape turned = it.Current().Moved(axes);

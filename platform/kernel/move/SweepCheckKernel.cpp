@@ -63,13 +63,9 @@ bool SweepsPrism(const std::vector<TopoDS_Face>& gone, const std::vector<Sweep>&
   if (sweep.way.Form() != gp_Translation || BRepAdaptor_Surface(sweep.face, false).GetType() != GeomAbs_Plane)
     return false;
   const gp_Dir along(sweep.way.TranslationPart());
-  const auto isWall = [&](const TopoDS_Shape& face) {
-    if (std::ranges::any_of(sweeps, [&](const Sweep& other) { return other.face.IsSame(face); })) return false;
-    const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
-    if (surface.GetType() == GeomAbs_Plane)
-      return surface.Plane().Axis().Direction().IsNormal(along, NearlySameDirection);
-    return surface.GetType() == GeomAbs_Cylinder &&
-           surface.Cylinder().Axis().Direction().IsParallel(along, NearlySameDirection);
+  const auto isWall = [&](const TopoDS_Face& face) {
+    return IsUpright(face, along, NearlySameDirection) &&
+           std::ranges::none_of(sweeps, [&](const Sweep& other) { return other.face.IsSame(face); });
   };
   TopTools_MapOfShape borders;
   for (TopExp_Explorer edge(sweep.face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());

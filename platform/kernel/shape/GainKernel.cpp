@@ -97,12 +97,6 @@ FaceShare ShareOfRound(const TopoDS_Face& face, const gp_Pln& from) {
   return share;
 }
 
-// Faces whose other side is level with them all along the way up neither gain nor lose anything.
-bool IsUpright(const BRepAdaptor_Surface& surface, const gp_Dir& up) {
-  if (surface.GetType() == GeomAbs_Plane) return std::abs(surface.Plane().Axis().Direction().Dot(up)) < 1e-12;
-  return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().IsParallel({{}, up}, SameDirection);
-}
-
 }  // namespace
 
 bool IsFlat(const TopoDS_Face& face) {
@@ -111,6 +105,12 @@ bool IsFlat(const TopoDS_Face& face) {
   if (!surface->IsKind(STANDARD_TYPE(Geom_RectangularTrimmedSurface)))
     return surface->DynamicType() == STANDARD_TYPE(Geom_Plane);
   return BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane;
+}
+
+bool IsUpright(const TopoDS_Face& face, const gp_Dir& up, double angle) {
+  const BRepAdaptor_Surface surface(face, false);
+  if (surface.GetType() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(up, angle);
+  return surface.GetType() == GeomAbs_Cylinder && surface.Cylinder().Axis().Direction().IsParallel(up, angle);
 }
 
 gp_Pln PlaneNear(const TopoDS_Face& face) {
@@ -161,9 +161,8 @@ gp_Vec DirectedAreaOf(const TopoDS_Face& face) {
 }
 
 Gain GainBetween(std::vector<TopoDS_Face> gone, std::vector<TopoDS_Face> come, const gp_Pln& from) {
-  const auto isUpright = [&](const TopoDS_Face& face) {
-    return IsUpright(BRepAdaptor_Surface(face, false), from.Axis().Direction());
-  };
+  // Those whose other side is level with them all along the way up neither gain nor lose anything.
+  const auto isUpright = [&](const TopoDS_Face& face) { return IsUpright(face, from.Axis().Direction()); };
   std::erase_if(gone, isUpright), std::erase_if(come, isUpright);
   TopTools_MapOfShape borders, same;  // holes that stay need not be looked at
   for (const TopoDS_Face& face : gone)

@@ -8,6 +8,8 @@
 #include <optional>
 #include <vector>
 
+#include "TolerancesKernel.h"
+
 inline namespace kernel {
 
 // The room between a face and a plane, negative where the face looks down on it. Those of all faces of a solid add up
@@ -19,6 +21,8 @@ struct FaceShare {
 };
 gp_Pln PlaneNear(const TopoDS_Face& face);  // its normal leaves the material
 bool IsFlat(const TopoDS_Face& face);
+// Whether a flat or cylindrical face runs in a direction all over; false for others.
+bool IsUpright(const TopoDS_Face& face, const gp_Dir& up, double angle = SameDirection);
 FaceShare ShareOf(const TopoDS_Face& face, const gp_Pln& from, const TopTools_MapOfShape& without = {});
 // Told sooner than by MeasureArea where the face is flat; negative when its border runs the wrong way round.
 double AreaOf(const TopoDS_Face& face);

@@ -24,6 +24,11 @@ class EditJudge {
 
  private:
   using Faces = ZavListPtrZavFace;
+  struct FlatMove {  // of a flat face that does not turn
+    ZavMathVector normal, shift;
+    double way;  // outwards
+  };
+  std::optional<FlatMove> FlatMoveOf(const ZavFace* face) const;
   bool WasSwept(ZavCell* lost, const Faces& swept) const;
   bool IsIncomplete(const Faces& swept) const;
   bool IsRibbonMeant() const;

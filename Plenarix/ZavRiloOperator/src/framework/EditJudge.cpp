@@ -167,6 +167,11 @@ static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBo
   return normal;
 }
 
+std::optional<EditJudge::FlatMove> EditJudge::FlatMoveOf(const ZavFace* face) const {
+  const std::optional<ZavMathVector> normal = DirectionOf(face, _Before), shift = _Expected.ShiftOf(face);
+  return normal && shift ? std::optional(FlatMove{*normal, *shift, normal->Dot(*shift)}) : std::nullopt;
+}
+
 // Where a round that leaves a flat side smoothly ends at a sharp edge along it: the cosine of how far it has turned by
 // then, the least one. Nothing when it ends smoothly on its other side, too, or where an edited face cuts it off.
 static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBody& body,
@@ -502,14 +507,14 @@ bool EditJudge::HaveRoundsOutlivedAWall() const {
   Faces all;
   body.GetAllFaces(all);
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
-    const std::optional<ZavMathVector> way = DirectionOf(moved, body), shift = _Expected.ShiftOf(moved);
-    if (!way || !shift || way->Dot(*shift) >= 0 || !_Change.ImagesOf(moved).IsEmpty()) return false;
+    const std::optional<FlatMove> move = FlatMoveOf(moved);
+    if (!move || move->way >= 0 || !_Change.ImagesOf(moved).IsEmpty()) return false;
     const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});
     const auto isPassed = [&](ZavFace* face) {
       constexpr double Opposite = -0.999;
       const std::optional<ZavMathVector> normal = DirectionOf(face, body);
-      const double height = way->Dot(face->GetInnerPoint() - from);
-      return normal && way->Dot(*normal) < Opposite && height < 0 && height > way->Dot(*shift) &&
+      const double height = move->normal.Dot(face->GetInnerPoint() - from);
+      return normal && move->normal.Dot(*normal) < Opposite && height < 0 && height > move->way &&
              _Change.ImagesOf(face).IsEmpty();
     };
     Faces sides{moved}, rounds;
@@ -545,15 +550,12 @@ bool EditJudge::AreFarOff(const Faces& gone) const {
 // only have taken away, or covered, what lies between.
 bool EditJudge::IsBeyondReach(const Faces& gone) const {
   if (gone.IsEmpty() || _Meant.Size() != 1) return false;
-  const ZavFace* moved = _Meant[1];
-  const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before), shift = _Expected.ShiftOf(moved);
-  if (!normal || !shift) return false;
-  const ZavMathPoint from = moved->GetInnerPoint();
-  const double way = normal->Dot(*shift), slack = 0.05 * std::abs(way);
-  return std::any_of(gone.begin(), gone.end(), [&](const ZavFace* face) {
-    const Extent height = ExtentAlong(*normal, face, from);
-    return height.from > std::max(way, 0.) + slack || height.to < std::min(way, 0.) - slack;
-  });
+  const std::optional<FlatMove> move = FlatMoveOf(_Meant[1]);
+  return move && std::any_of(gone.begin(), gone.end(), [&](const ZavFace* face) {
+           const Extent height = ExtentAlong(move->normal, face, _Meant[1]->GetInnerPoint());
+           const double slack = 0.05 * std::abs(move->way);
+           return height.from > std::max(move->way, 0.) + slack || height.to < std::min(move->way, 0.) - slack;
+         });
 }
 
 namespace {
@@ -586,8 +588,8 @@ EditJudge::Faces EditJudge::GetSwept(const Faces& gone) const {
   for (ZavFace* moved : _Meant) {
     const std::optional<Level> before = Level::Of(moved, _Before);
     std::optional<Level> after = before;
-    if (const std::optional<ZavMathVector> shift = _Expected.ShiftOf(moved); before && shift)
-      after->height += before->normal.Dot(*shift);
+    if (const std::optional<FlatMove> move = FlatMoveOf(moved))
+      after->height += move->way;
     else if (const Faces now = _Change.ImagesOf(moved); !now.IsEmpty())
       after = Level::Of(now[1], _After);
     if (!before || !after) continue;
@@ -612,10 +614,9 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
   Faces passed;
   if (gone.IsEmpty()) return passed;
   for (ZavFace* moved : _Meant) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before), shift = _Expected.ShiftOf(moved);
-    if (!normal || !shift) continue;
-    const double way = normal->Dot(*shift);
-    const int emptied = way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
+    const std::optional<FlatMove> move = FlatMoveOf(moved);
+    if (!move) continue;
+    const int emptied = move->way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
     Faces rounds, beside, sides, sidesNow;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, &_Before, rounds);
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(rounds), &_Before, beside);
@@ -623,15 +624,15 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Change.ImagesOf(rounds), &_After, sidesNow);
     for (ZavFace* face : gone.Intersection(beside.Difference(sides)))
       if (const ZavMathPoint inside = face->GetInnerPoint();
-          _Before.Locate(inside - *normal * way) == emptied && _After.Locate(inside) == emptied)
+          _Before.Locate(inside - move->normal * move->way) == emptied && _After.Locate(inside) == emptied)
         passed.AppendIfAbsent(Faces{face});
     for (ZavFace* strip : gone.Intersection(sides)) {
       constexpr double HardlyBent = 0.9985, ALittle = 0.985;  // cosines
-      const Extent height = ExtentAlong(*normal, strip, moved->GetInnerPoint());
+      const Extent height = ExtentAlong(move->normal, strip, moved->GetInnerPoint());
       const std::optional<ZavMathVector> own = DirectionOf(strip, _Before);
       Faces around;
       ZavRiloShapeUtilities::GetAdjacentFaces({strip}, &_Before, around);
-      if (own && height.to - height.from <= std::abs(way) &&
+      if (own && height.to - height.from <= std::abs(move->way) &&
           std::any_of(around.begin(), around.end(), [&](ZavFace* next) {
             const std::optional<ZavMathVector> below = DirectionOf(next, _Before);
             const Faces now = _Change.ImagesOf(next);
@@ -648,12 +649,12 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
 // that this one has passed. Before that, some of it may have been left within the wall.
 bool EditJudge::IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const {
   return std::any_of(faults.vanished.begin(), faults.vanished.end(), [&](const ZavFace* moved) {
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before), shift = _Expected.ShiftOf(moved);
-    return normal && std::any_of(faults.swept.begin(), faults.swept.end(), [&](const ZavFace* other) {
+    const std::optional<FlatMove> move = FlatMoveOf(moved);
+    return move && std::any_of(faults.swept.begin(), faults.swept.end(), [&](const ZavFace* other) {
              constexpr double Opposite = -0.999;
              const std::optional<ZavMathVector> back = DirectionOf(other, _Before);
-             return back && normal->Dot(*back) < Opposite &&
-                    ExtentAlong(*normal, along, other->GetSurface()->EvalPoint({0, 0}) - *shift).to < 0;
+             return back && move->normal.Dot(*back) < Opposite &&
+                    ExtentAlong(move->normal, along, other->GetSurface()->EvalPoint({0, 0}) - move->shift).to < 0;
            });
   });
 }
