@@ -70,7 +70,7 @@ class QelFeatureSequenceNode {
 
   unsigned getNbExplorations() const { return _NbExplorations; }
   unsigned getParentNbExplorations() const { return _ParentSequence ? _ParentSequence->_NbExplorations : 0; }
-  unsigned getNbExplorationsFromBase() const;  // of the sequence's first candidate
+  unsigned getNbExplorationsFromBase() const { return _Base->_NbExplorations; }  // of the sequence's first candidate
   void increaseNbExplorations() { ++_NbExplorations; }
   void increaseNbExplorationsAllParents();  // all but the root
 
@@ -102,6 +102,7 @@ class QelFeatureSequenceNode {
 
   const Candidates& _Candidates;
   QelFeatureSequenceNode* _ParentSequence = nullptr;
+  const QelFeatureSequenceNode* const _Base = this;  // below the root
   ChildList _ChildSequences;
   unsigned _FeatureId = 0;
   bool _IsClosedProfileSplit = false;

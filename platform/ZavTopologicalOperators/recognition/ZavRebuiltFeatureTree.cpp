@@ -23,6 +23,7 @@
 #include <gp_Pln.hxx>
 #include <utility>
 
+#include "BordersOnPlanes.h"
 #include "CombineKernel.h"
 #include "DraftKernel.h"
 #include "FaceGraph.h"
@@ -228,6 +229,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetOperation(operation);
       boolean.SetFuzzyValue(tolerance);
       boolean.SetNonDestructive(true);
+      const BordersOnPlanes stored({body});
       BuildInTime(boolean, MostSeconds);
       const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&
                            HasPlausibleVolume(boolean.Shape(), operation, body, tools);

@@ -1,13 +1,9 @@
 #include "LayersKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
-#include <BRepTools.hxx>
-#include <Bnd_Box.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
-#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Pln.hxx>
@@ -44,17 +40,28 @@ std::vector<double> HeightsOf(const TopoDS_Shape& solid, const FaceGraph& graph,
   return apart;
 }
 
-// The flat faces in which a plane across the direction cuts the solid.
-TopoDS_Shape SectionAt(const TopoDS_Shape& solid, const Bnd_Box& box, const gp_Dir& direction, double height) {
-  const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
-  const double reach = std::sqrt(box.SquareExtent()) + plane.Location().Distance(box.CornerMin());
-  return Overlap(BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face(), solid);
-}
-
 struct Layer {
   Prism prism;
-  bool adds;
+  bool adds = true;
 };
+
+// What a plane across the direction cuts out of the solid, brought to the start of the layer around it.
+std::vector<Layer> LayersIn(const FaceGraph& graph, const gp_Dir& direction, double from, double to) {
+  const double middle = (from + to) / 2;
+  gp_Trsf down;
+  down.SetTranslation(gp_Vec(direction) * (from - middle));
+  std::vector<Layer> layers;
+  for (const TopoDS_Wire& border : BordersAcross(graph, gp_Pln(gp_Pnt(direction.XYZ() * middle), direction)))
+    if (const TopoDS_Face face = FlatFaceIn(TopoDS::Wire(BRepBuilderAPI_Transform(border, down, true).Shape()));
+        !face.IsNull())
+      layers.push_back({{face, direction, to - from}});
+  for (Layer& layer : layers) {  // in the first one is a hole, in the next one there is material again
+    const gp_Pnt place = MiddlePoint(TopoDS::Edge(TopExp_Explorer(layer.prism.profile, TopAbs_EDGE).Current()));
+    for (const Layer& other : layers)
+      if (other.prism.Region().Locate(place) < 0) layer.adds = !layer.adds;
+  }
+  return layers;
+}
 
 bool IsSameOutline(const Prism& a, const Prism& b) {
   const double area = MeasureArea(a.profile).amount;
@@ -73,33 +80,19 @@ bool IsSameOutline(const Prism& a, const Prism& b) {
 std::vector<Extrusion> LayersAlong(const TopoDS_Shape& solid, const FaceGraph& graph, const gp_Dir& direction) {
   const std::vector<double> heights = HeightsOf(solid, graph, direction);
   if (heights.size() < 3) return {};
-  const Bnd_Box box = BoxOf(solid);
   std::vector<Layer> layers;
-  for (std::size_t i = 0; i + 1 < heights.size(); ++i) {
-    const double middle = (heights[i] + heights[i + 1]) / 2;
-    const TopoDS_Shape section = OrNone([&] { return SectionAt(solid, box, direction, middle); });
-    gp_Trsf down;
-    down.SetTranslation(gp_Vec(direction) * (heights[i] - middle));
-    if (section.IsNull()) continue;
-    for (TopExp_Explorer face(section, TopAbs_FACE); face.More(); face.Next()) {
-      const TopoDS_Wire outer = BRepTools::OuterWire(TopoDS::Face(face.Current()));
-      for (TopoDS_Iterator border(face.Current()); border.More(); border.Next()) {
-        const TopoDS_Shape wire = BRepBuilderAPI_Transform(border.Value(), down, true).Shape();
-        Layer layer{{FlatFaceIn(TopoDS::Wire(wire)), direction, heights[i + 1] - heights[i]},
-                    border.Value().IsSame(outer)};
-        if (layer.prism.profile.IsNull()) continue;
-        const auto below = std::find_if(layers.begin(), layers.end(), [&](const Layer& other) {
-          return other.adds == layer.adds &&
-                 std::abs(other.prism.Start() + other.prism.depth - layer.prism.Start()) <= LengthTolerance &&
-                 IsSameOutline(layer.prism, other.prism);
-        });
-        if (below != layers.end())
-          below->prism.depth += layer.prism.depth;
-        else
-          layers.push_back(std::move(layer));
-      }
+  for (std::size_t i = 0; i + 1 < heights.size(); ++i)
+    for (Layer& layer : OrNone([&] { return LayersIn(graph, direction, heights[i], heights[i + 1]); })) {
+      const auto below = std::find_if(layers.begin(), layers.end(), [&](const Layer& other) {
+        return other.adds == layer.adds &&
+               std::abs(other.prism.Start() + other.prism.depth - layer.prism.Start()) <= LengthTolerance &&
+               IsSameOutline(layer.prism, other.prism);
+      });
+      if (below != layers.end())
+        below->prism.depth += layer.prism.depth;
+      else
+        layers.push_back(std::move(layer));
     }
-  }
   std::vector<Extrusion> found;
   for (const Layer& layer : layers) found.push_back(ExtrusionOf(layer.prism, layer.adds, graph));
   return found;

@@ -7,6 +7,7 @@
 #include <Bnd_Box.hxx>
 #include <cmath>
 
+#include "BordersOnPlanes.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -46,6 +47,7 @@ TopoDS_Shape Combine(BOPAlgo_Operation operation, const TopoDS_Shape& a, const s
   boolean.SetTools(second);
   boolean.SetOperation(operation);
   boolean.SetNonDestructive(true);
+  const BordersOnPlanes stored({a});
   BuildInTime(boolean, MostSeconds);
   if (!boolean.IsDone()) throw KernelFailure("the bodies cannot be combined", {a});
   return boolean.Shape();

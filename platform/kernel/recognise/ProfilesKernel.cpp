@@ -16,8 +16,10 @@
 #include <GCE2d_MakeCircle.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -449,14 +451,13 @@ TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   return SectionOf(extrusion.walls, extrusion.direction, start + extrusion.depth / 2, start);
 }
 
-static TopoDS_Wire CutAt(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height) {
-  const gp_Pln plane(gp_Pnt(direction.XYZ() * height), direction);
-  if (const auto plain = OrNone([&] { return WallSection(walls, plane); })) return ClosedWireOf(*plain);
+static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, const gp_Pln& plane) {
+  if (auto plain = OrNone([&] { return WallSection(walls, plane); })) return *plain;
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
   for (const TopoDS_Face& wall : walls)
     if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
-  const std::vector<TopoDS_Edge> edges = OrNone([&] {
+  return OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
     section.Approximation(true);  // else free forms give hundreds of short lines, which take the kernel very long
@@ -467,14 +468,30 @@ static TopoDS_Wire CutAt(const std::vector<TopoDS_Face>& walls, const gp_Dir& di
       found.push_back(TopoDS::Edge(edge.Current()));
     return found;
   });
-  return ClosedWireOf(edges);
+}
+
+std::vector<TopoDS_Wire> BordersAcross(const FaceGraph& solid, const gp_Pln& plane) {
+  std::vector<TopoDS_Face> cut;
+  for (int face = 0; face < solid.NbFaces(); ++face)
+    if (!WideBoxOf(solid.Face(face)).IsOut(plane)) cut.push_back(solid.Face(face));
+  Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape;
+  for (const TopoDS_Edge& edge : CutAt(cut, plane)) edges->Append(edge);
+  Handle(TopTools_HSequenceOfShape) wires;
+  ShapeAnalysis_FreeBounds::ConnectEdgesToWires(edges, LengthTolerance, false, wires);
+  std::vector<TopoDS_Wire> borders;
+  if (wires.IsNull()) return borders;
+  for (const TopoDS_Shape& wire : *wires)
+    if (BRep_Tool::IsClosed(wire)) borders.push_back(TopoDS::Wire(wire));
+  return borders;
 }
 
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height, double place) {
   constexpr std::size_t Most = 200;  // several recognisers ask for the same ones
   const WorkTask task = WorkTask("SectionOf") << walls << direction.X() << direction.Y() << direction.Z() << height;
   auto known = std::static_pointer_cast<TopoDS_Wire>(task.Kept());
-  if (!known) task.Keep(known = std::make_shared<TopoDS_Wire>(CutAt(walls, direction, height)), Most);
+  if (!known) task.Keep(known = std::make_shared<TopoDS_Wire>(
+                                ClosedWireOf(CutAt(walls, gp_Pln(gp_Pnt(direction.XYZ() * height), direction)))),
+                            Most);
   const TopoDS_Wire& border = *known;
   if (border.IsNull()) return {};
   gp_Trsf toPlace;

@@ -29,6 +29,9 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& faces, const gp_Dir& direc
 // A flat border whose sides have moved inwards, or outwards by a negative distance; null where the kernel fails.
 TopoDS_Wire MovedInwards(const TopoDS_Wire& border, double distance);
 
+// All closed borders of what a plane cuts out of a solid: outer ones and those of holes.
+std::vector<TopoDS_Wire> BordersAcross(const FaceGraph& solid, const gp_Pln& plane);
+
 // In which a cylinder meets a plane across its axis, at a height from the origin.
 TopoDS_Wire CircleAt(const SurfaceForm& cylinder, const gp_Dir& direction, double height);
 

@@ -13,9 +13,11 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <IntTools_Context.hxx>
+#include <NCollection_DataMap.hxx>
 #include <ShapeAnalysis_Surface.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS.hxx>
 #include <cmath>
 #include <optional>
@@ -170,7 +172,7 @@ gp_Dir OutwardNormal(const TopoDS_Face& face, const gp_Pnt& near) {
   return OutwardNormal(face, FootOnSurface(face, near));
 }
 
-gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
+static gp_Pnt2d FindInside(const TopoDS_Face& face) {
   if (const auto inside = InnerParameterBetweenLines(face)) return *inside;
   gp_Pnt point;
   gp_Pnt2d parameter;
@@ -179,6 +181,19 @@ gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
   for (const int steps : {16, 128})
     if (const auto found = InnerParameterOnGrid(face, steps)) return *found;
   throw KernelFailure("the face has no inside", {face});
+}
+
+static thread_local std::optional<NCollection_DataMap<TopoDS_Shape, gp_Pnt2d, TopTools_ShapeMapHasher>> KnownInsides;
+
+void RememberInsides(bool remember) {
+  KnownInsides.reset();
+  if (remember) KnownInsides.emplace();
+}
+
+gp_Pnt2d InnerParameter(const TopoDS_Face& face) {
+  if (!KnownInsides) return FindInside(face);
+  if (const gp_Pnt2d* known = KnownInsides->Seek(face)) return *known;
+  return *KnownInsides->Bound(face, FindInside(face));
 }
 
 gp_Pnt PointAt(const TopoDS_Face& face, const gp_Pnt2d& at) {

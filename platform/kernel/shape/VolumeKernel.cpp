@@ -310,10 +310,10 @@ Moments MomentsOf(const TopoDS_Face& face, const gp_Pnt& origin, const Quantity&
 }  // namespace
 
 MeasuredOnce::MeasuredOnce() : _IsFirst(!Measures) {
-  if (_IsFirst) Measures = new KnownMeasures, RememberForms(true);
+  if (_IsFirst) Measures = new KnownMeasures, RememberForms(true), RememberInsides(true);
 }
 MeasuredOnce::~MeasuredOnce() {
-  if (_IsFirst) delete std::exchange(Measures, nullptr), RememberForms(false);
+  if (_IsFirst) delete std::exchange(Measures, nullptr), RememberForms(false), RememberInsides(false);
 }
 
 GProp_GProps EnclosedBy(const TopoDS_Shape& shape) {

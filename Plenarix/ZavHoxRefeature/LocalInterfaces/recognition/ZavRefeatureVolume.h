@@ -28,12 +28,14 @@ class ZavRefeatureVolume {
     std::uint64_t On(std::uint64_t before, std::size_t word) const { return (before & stays[word]) | isIn[word]; }
   };
   Effect EffectOf(unsigned candidate) const;
-  double GetError(const Bits& made) const;
+  template <class Made>
+  double GetErrorOf(const Made& made, double most) const;  // counts no further than what is more than `most`
   // Makes the one change that brings the sequence nearest; false where none is worth it.
   bool ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const;
 
   std::vector<Eigen::Vector3d> _Points;
   Bits _Solid;
+  int _SolidPoints = 0;
   std::vector<Bits> _Inside;  // of each candidate
   std::vector<bool> _Adds;
 };

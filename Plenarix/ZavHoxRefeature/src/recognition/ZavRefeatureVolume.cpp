@@ -11,6 +11,7 @@ namespace {
 constexpr int Columns = 1200, Heights = 32;
 constexpr double Worth = 0.005;  // of the solid's volume: what a change has to bring
 constexpr int MostChanges = 60;
+constexpr double NoLimit = 1e9;
 
 // Evenly spread without lying in rows, so that no flat face runs through many points at once.
 double Spread(int i, double step) {
@@ -68,6 +69,7 @@ ZavRefeatureVolume::ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateLi
       _Points.emplace_back(lines[i].x(), lines[i].y(), z);
     }
   }
+  for (const std::uint64_t word : _Solid) _SolidPoints += std::popcount(word);
   for (const auto& candidate : candidates) {
     const QelOctree::OrientedBoundingBox box = candidate->computeBoundingBox({start, start + size}, 0);
     Bits& inside = _Inside.emplace_back(_Solid.size());
@@ -77,13 +79,12 @@ ZavRefeatureVolume::ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateLi
   }
 }
 
-double ZavRefeatureVolume::GetError(const Bits& made) const {
-  int wrong = 0, all = 0;
-  for (std::size_t i = 0; i < made.size(); ++i) {
-    wrong += std::popcount(made[i] ^ _Solid[i]);
-    all += std::popcount(_Solid[i]);
-  }
-  return all > 0 ? double(wrong) / all : 0;
+template <class Made>
+double ZavRefeatureVolume::GetErrorOf(const Made& made, double most) const {
+  const double enough = most * _SolidPoints;
+  int wrong = 0;
+  for (std::size_t i = 0; i < _Solid.size() && wrong <= enough; ++i) wrong += std::popcount(made(i) ^ _Solid[i]);
+  return _SolidPoints > 0 ? double(wrong) / _SolidPoints : 0;
 }
 
 ZavRefeatureVolume::Effect ZavRefeatureVolume::EffectOf(unsigned candidate) const {
@@ -99,7 +100,7 @@ double ZavRefeatureVolume::GetError(const Sequence& sequence) const {
     const Effect effect = EffectOf(candidate);
     for (std::size_t i = 0; i < made.size(); ++i) made[i] = effect.On(made[i], i);
   }
-  return GetError(made);
+  return GetErrorOf([&](std::size_t i) { return made[i]; }, NoLimit);
 }
 
 bool ZavRefeatureVolume::ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const {
@@ -121,10 +122,9 @@ bool ZavRefeatureVolume::ChangeOne(Sequence& sequence, double& error, const std:
   }
   double best = error - Worth;
   std::optional<Sequence> better;
-  Bits made(words);
   for (std::size_t place = 0; place < sequence.size(); ++place) {
-    for (std::size_t i = 0; i < words; ++i) made[i] = after[place + 1].On(before[place][i], i);
-    if (const double now = GetError(made); now < best) {
+    const auto made = [&](std::size_t i) { return after[place + 1].On(before[place][i], i); };
+    if (const double now = GetErrorOf(made, best); now < best) {
       best = now, better = sequence;
       better->erase(better->begin() + static_cast<std::ptrdiff_t>(place));
     }
@@ -132,8 +132,8 @@ bool ZavRefeatureVolume::ChangeOne(Sequence& sequence, double& error, const std:
   for (unsigned candidate = 0; candidate < effects.size(); ++candidate) {
     if (std::find(sequence.begin(), sequence.end(), candidate) != sequence.end()) continue;
     for (std::size_t place = 0; place <= sequence.size(); ++place) {
-      for (std::size_t i = 0; i < words; ++i) made[i] = after[place].On(effects[candidate].On(before[place][i], i), i);
-      if (const double now = GetError(made); now < best) {
+      const auto made = [&](std::size_t i) { return after[place].On(effects[candidate].On(before[place][i], i), i); };
+      if (const double now = GetErrorOf(made, best); now < best) {
         best = now, better = sequence;
         better->insert(better->begin() + static_cast<std::ptrdiff_t>(place), candidate);
       }

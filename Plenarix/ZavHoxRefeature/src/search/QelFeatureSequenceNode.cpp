@@ -50,6 +50,7 @@ QelFeatureSequenceNode::QelFeatureSequenceNode(QelFeatureSequenceNode& parent, u
                                                bool isClosedProfileSplit)
     : _Candidates(parent._Candidates),
       _ParentSequence(&parent),
+      _Base(parent._ParentSequence ? parent._Base : this),
       _FeatureId(featureId),
       _IsClosedProfileSplit(isClosedProfileSplit),
       _Depth(parent._Depth + 1),
@@ -266,10 +267,4 @@ void QelFeatureSequenceNode::setMaxReachedDepthAllParents(unsigned depth) {
 void QelFeatureSequenceNode::increaseNbExplorationsAllParents() {
   for (QelFeatureSequenceNode* node = this; node->_ParentSequence; node = node->_ParentSequence)
     node->increaseNbExplorations();
-}
-
-unsigned QelFeatureSequenceNode::getNbExplorationsFromBase() const {
-  const QelFeatureSequenceNode* node = this;
-  while (node->_Depth > 1) node = node->_ParentSequence;
-  return node->_NbExplorations;
 }
