@@ -37,6 +37,7 @@ class Patience : public Message_ProgressIndicator {
 // For combinations of bodies: sound ones are done within seconds. Others report an error after this work.
 template <class Algorithm>
 void BuildInTime(Algorithm& algorithm, const TopTools_ListOfShape& given, double work = 30) {
+  EditEffort::RefuseWhenSpent();  // to look at large bodies takes long, even if nothing is done with them
   const Handle(Patience) patience = new Patience(work, given);
   algorithm.SetRunParallel(false);
   algorithm.Build(patience->Start());

@@ -16,6 +16,7 @@
 #include <GCE2d_MakeCircle.hxx>
 #include <GCPnts_AbscissaPoint.hxx>
 #include <GeomAdaptor_Curve.hxx>
+#include <Geom_Plane.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -455,8 +456,12 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
   if (auto plain = OrNone([&] { return WallSection(walls, plane); })) return *plain;
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
+  const Handle(Geom_Plane) surface = new Geom_Plane(plane);
   for (const TopoDS_Face& wall : walls)
-    if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
+    if (!WideBoxOf(wall).IsOut(plane)) {
+      BRep_Builder().Add(all, wall);
+      EditEffort::Spend(CostOfCrossing(surface, BRep_Tool::Surface(wall)));
+    }
   return OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
@@ -489,9 +494,10 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   constexpr std::size_t Most = 200;  // several recognisers ask for the same ones
   const WorkTask task = WorkTask("SectionOf") << walls << direction.X() << direction.Y() << direction.Z() << height;
   auto known = std::static_pointer_cast<TopoDS_Wire>(task.Kept());
-  if (!known) task.Keep(known = std::make_shared<TopoDS_Wire>(
-                                ClosedWireOf(CutAt(walls, gp_Pln(gp_Pnt(direction.XYZ() * height), direction)))),
-                            Most);
+  if (!known)
+    task.Keep(known = std::make_shared<TopoDS_Wire>(
+                  ClosedWireOf(CutAt(walls, gp_Pln(gp_Pnt(direction.XYZ() * height), direction)))),
+              Most);
   const TopoDS_Wire& border = *known;
   if (border.IsNull()) return {};
   gp_Trsf toPlace;

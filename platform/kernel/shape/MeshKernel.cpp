@@ -1,15 +1,21 @@
 #include "MeshKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepMesh_IncrementalMesh.hxx>
 #include <BRepTools.hxx>
+#include <BRepTools_WireExplorer.hxx>
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Poly_Triangulation.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Compound.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <cmath>
 #include <map>
@@ -129,21 +135,51 @@ static FaceMesh TrianglesOf(const TopoDS_Face& face) {
   return mesh;
 }
 
+// A flat face between straight lines without a corner that leads inwards, as most are: the kernel's mesher takes a
+// hundred times as long for one. Nothing for any other face.
+static FaceMesh FanOf(const TopoDS_Face& face) {
+  FaceMesh mesh;
+  if (face.NbChildren() != 1 || BRepAdaptor_Surface(face, false).GetType() != GeomAbs_Plane) return {};
+  const TopoDS_Shape border = TopoDS_Iterator(face.Oriented(TopAbs_FORWARD)).Value();
+  for (BRepTools_WireExplorer edge(TopoDS::Wire(border)); edge.More(); edge.Next()) {
+    if (BRepAdaptor_Curve(edge.Current()).GetType() != GeomAbs_Line) return {};
+    mesh.points.push_back(BRep_Tool::Pnt(edge.CurrentVertex()));
+  }
+  const std::size_t corners = mesh.points.size();
+  if (corners < 3 || static_cast<int>(corners) != border.NbChildren()) return {};
+  const auto turnAt = [&](std::size_t corner) {
+    const gp_Pnt &before = mesh.points[corner], &at = mesh.points[(corner + 1) % corners];
+    return gp_Vec(before, at).Crossed(gp_Vec(at, mesh.points[(corner + 2) % corners]));
+  };
+  gp_Vec normal;
+  for (std::size_t i = 2; i < corners; ++i)
+    normal += gp_Vec(mesh.points[0], mesh.points[i - 1]).Crossed(gp_Vec(mesh.points[0], mesh.points[i]));
+  for (std::size_t i = 0; i < corners; ++i)
+    if (turnAt(i) * normal <= 1e-9 * normal.SquareMagnitude()) return {};
+  for (unsigned i = 2; i < corners; ++i) mesh.triangles.push_back({0, i - 1, i});
+  return mesh;
+}
+
 std::vector<FaceMesh> MeshOf(const TopoDS_Shape& solid, double sag, double step) {
   const TopoDS_Shape copy = BRepBuilderAPI_Copy(solid, false, false).Shape();  // the solid itself keeps no triangles
+  TopTools_IndexedMapOfShape faces;
+  TopExp::MapShapes(copy, TopAbs_FACE, faces);
+  std::vector<FaceMesh> meshes;
+  TopoDS_Compound others;
+  BRep_Builder().MakeCompound(others);
+  for (int i = 1; i <= faces.Extent(); ++i)
+    if (meshes.emplace_back(FanOf(TopoDS::Face(faces(i)))).triangles.empty()) BRep_Builder().Add(others, faces(i));
   try {
     OCC_CATCH_SIGNALS
-    BRepMesh_IncrementalMesh(copy, sag, false, MostBent);
+    if (others.NbChildren() > 0) BRepMesh_IncrementalMesh(others, sag, false, MostBent);
   } catch (const Standard_Failure& failure) {
     Heed(failure);
     throw KernelFailure("the solid cannot be meshed", {solid});
   }
-  TopTools_IndexedMapOfShape faces;
-  TopExp::MapShapes(copy, TopAbs_FACE, faces);
-  std::vector<FaceMesh> meshes;
   for (int i = 1; i <= faces.Extent(); ++i) {
     const TopoDS_Face& face = TopoDS::Face(faces(i));
-    FaceMesh& mesh = meshes.emplace_back(TrianglesOf(face));
+    FaceMesh& mesh = meshes[i - 1];
+    if (mesh.triangles.empty()) mesh = TrianglesOf(face);
     if (mesh.triangles.empty()) throw KernelFailure("a face cannot be meshed", {solid});
     if (face.Orientation() == TopAbs_REVERSED)
       for (auto& [first, second, third] : mesh.triangles) std::swap(second, third);

@@ -26,10 +26,10 @@
 namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSeconds = 3;             // for a whole run
+constexpr double MostSeconds = 2;             // for a whole run
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
-constexpr double MostSecondsToBuild = 3;      // a tree again, to compare it with the solid
-constexpr double MostSecondsToCompare = 0.5;  // to show where both differ
+constexpr double MostSecondsToBuild = 1.2;    // a tree again, to compare it with the solid
+constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
@@ -37,6 +37,7 @@ constexpr double NearEnough = 0.01;  // part of the volume by which rounded edge
 constexpr int MostDifferences = 3;    // steps towards the solid, where one has left something
 constexpr double WorthAnother = 0.3;  // of what was off before: what is left after a step that is followed by another
 
+constexpr unsigned MostSequences = 60000;  // that a search makes
 constexpr std::size_t MostSearched = 100;  // candidates among which a second search does not take too long
 
 // Parts of a face's area. What is mostly made is looked at closely: the rest may be due to its mesh.
@@ -164,7 +165,7 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
   const double area = _Body->GetArea();
   if (!_Body->IsVolumic() || !(area > 0)) return ZavHoxnull(), nullptr;
   // As many triangles for every solid. One that is thinner than they are long gets shorter ones.
-  double step = 0.008 * std::sqrt(area / std::sqrt(3));
+  double step = 0.0115 * std::sqrt(area / std::sqrt(3));
   const ZavMathOBB box = _Body->GetOrientedBox();
   const double size = 2 * box.GetHalfLengths().Norm();
   const ZavMathVector& half = box.GetHalfLengths();
@@ -192,8 +193,9 @@ ZavHoxRefeatureImpl::Outcome ZavHoxRefeatureImpl::CreateFeatureTree(bool searche
   PassCheckpoint(50);
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome;
-  outcome.inference = std::make_unique<QelFeatureTreeInference>(
-      *_Mesh, QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform"));
+  auto parameters = QelFeatureTreeInferenceParameters::getParametersFromCategory("Uniform");
+  parameters.optimization.rollOutBudget = MostSequences;
+  outcome.inference = std::make_unique<QelFeatureTreeInference>(*_Mesh, parameters);
   const double shortest = _Recognition->GetSmallestExtrudeLength();
   if (shortest > 0 && (_SmallestExtrudeLength < 0 || shortest < _SmallestExtrudeLength))
     _SmallestExtrudeLength = shortest;
