@@ -155,13 +155,14 @@ std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction
 }
 
 std::vector<Extrusion> DraftedRings(const FaceGraph& graph) {
-  constexpr std::size_t Most = 8;
+  constexpr std::size_t Most = 8, MostNormals = 200;  // of a mesh, where all differ, nothing was pulled
   std::vector<gp_Dir> normals;  // each once
   for (int face = 0; face < graph.NbFaces(); ++face) {
     if (FormOf(graph.Face(face)).kind != SurfaceKind::Plane) continue;
     const gp_Dir normal = OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0));
     if (std::ranges::none_of(normals, [&](const gp_Dir& other) { return other.IsEqual(normal, NearlySameDirection); }))
       normals.push_back(normal);
+    if (normals.size() > MostNormals) return {};
   }
   struct Pull {
     gp_Dir direction;
