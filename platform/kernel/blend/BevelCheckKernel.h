@@ -17,7 +17,7 @@ bool HasTip(const FaceGraph& graph, const ChamferRibbon& ribbon);
 bool LeavesLedge(const TopoDS_Shape& before, const KernelResult& result, const std::vector<ChamferRibbon>& ribbons);
 
 // Between round faces that meet at a small angle, or change it, the builder may take more from one side than from the
-// other.
+// other. Compares with what was asked for; whether an edit kept the widths of features is asked where these are known.
 bool KeepsWidths(const TopoDS_Shape& before, const FaceGraph& graph, const std::vector<ChamferRibbon>& ribbons,
                  const KernelResult& result);
 

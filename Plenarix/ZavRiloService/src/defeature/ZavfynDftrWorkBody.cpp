@@ -309,7 +309,8 @@ bool ZavfynDftrWorkBody::BreaksThrough(const ZavListPtrZavFace& erased, const Ch
 }
 
 // Faces that lay between the erased ones go with them, unless the caller keeps them. But what ribbons run around, as
-// the hollow behind a chamfered rim, stays when these are erased.
+// the hollow behind a chamfered rim, stays when these are erased. Erasing by hand is judged less strictly: who picks
+// faces sees what goes with them, and is warned.
 bool ZavfynDftrWorkBody::HasLostOthers(const ZavListPtrZavFace& faces, const ChangeReport& change) const {
   ZavListPtrZavFace lost = change.GetGone().Difference(faces), erased = faces;
   if (!lost.IsEmpty() && !lost.Intersection(GetDefeatureContext().GetStoppingFacesIn(_Body)).IsEmpty()) return true;
