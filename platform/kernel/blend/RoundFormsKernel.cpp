@@ -13,7 +13,7 @@
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
-#include "GuardedKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -371,7 +371,7 @@ std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const st
   if (offsets.size() > MANY) return {};
   KernelResult result;
   result.shape = solid;
-  try {
+  return OrNone([&]() -> std::optional<KernelResult> {  // the reason why they could not simply be offset counts
     for (FacesToOffset offset : WithPiecesJoined(solid, offsets)) {
       offset.faces = ImagesOf(offset.faces, *result.history);
       const auto remade = RemakeOne(result.shape, offset);
@@ -379,11 +379,7 @@ std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const st
       result.Then(*remade);
     }
     return result;
-  } catch (const KernelFailure&) {  // the reason why they could not simply be offset counts
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  });
 }
 
 }  // namespace kernel

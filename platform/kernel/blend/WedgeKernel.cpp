@@ -6,7 +6,6 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
-#include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -15,7 +14,7 @@
 #include <set>
 
 #include "CombineKernel.h"
-#include "GuardedKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -152,17 +151,12 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   if (PlacesOn(graph.Face(swapped ? link.second : link.first), *strip, first, values.length) == 0 ||
       PlacesOn(graph.Face(swapped ? link.first : link.second), *strip, second, other) == 0)
     return {};
-  try {
-    OCC_CATCH_SIGNALS
+  return OrNone([&]() -> std::optional<KernelResult> {
     const gp_Pnt onFirst = strip->from.Translated(gp_Vec(first) * values.length),
                  onSecond = strip->from.Translated(gp_Vec(second) * other);
     BRepBuilderAPI_MakePolygon triangle(strip->from, onFirst, onSecond, Standard_True);
     return UseWedge(solid, edge, *strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  } catch (const KernelFailure&) {
-  }
-  return {};
+  });
 }
 
 namespace {
@@ -247,8 +241,7 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
   const std::optional<Seat> seat = SeatOf(graph, at, radius);
   if (!seat) return {};
   const auto& [strip, width, around] = *seat;
-  try {
-    OCC_CATCH_SIGNALS
+  return OrNone([&]() -> std::optional<KernelResult> {
     const double half = strip.first.Angle(strip.second) / 2;
     const gp_Vec middle = (gp_Vec(strip.first) + gp_Vec(strip.second)).Normalized();
     const gp_Pnt onFirst = strip.from.Translated(gp_Vec(strip.first) * width),
@@ -260,11 +253,7 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
     // What fills an inner corner continues the faces at its ends.
     const auto rounded = UseWedge(solid, edge, strip, section.Wire(), nearest, !strip.isOuter);
     return rounded && OnlyChangesAround(solid, around, *rounded->history) ? rounded : std::nullopt;
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  } catch (const KernelFailure&) {
-  }
-  return {};
+  });
 }
 
 }  // namespace kernel

@@ -16,7 +16,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 
-#include "GuardedKernel.h"
+#include "OrNoneKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
@@ -253,13 +253,7 @@ std::vector<TopoDS_Face> FindMissingFaces(const FaceGraph& graph, const TopoDS_W
 }  // namespace
 
 std::vector<TopoDS_Face> MissingFaces(const FaceGraph& graph, const TopoDS_Wire& border) {
-  try {
-    return FindMissingFaces(graph, border);
-  } catch (const KernelFailure&) {
-  } catch (const Standard_Failure& failure) {
-    Heed(failure);
-  }
-  return {};
+  return OrNone([&]() -> std::vector<TopoDS_Face> { return FindMissingFaces(graph, border); });
 }
 
 }  // namespace kernel
