@@ -589,25 +589,6 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
   }
 }
 
-// Where a plane has cut flat faces in two, through what is to go. Nothing when none can be joined.
-std::optional<KernelResult> WithFlatSeamsJoined(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  const FaceGraph graph(solid);
-  std::set<int> corners;
-  for (const TopoDS_Face& face : faces) {
-    if (graph.FindFace(face) < 0) return {};  // of another solid
-    for (const int link : graph.LinksOf(graph.FindFace(face)))
-      corners.insert({graph.Links()[link].start, graph.Links()[link].end});
-  }
-  std::vector<TopoDS_Edge> seams = FlatSeamsOf(solid);
-  std::erase_if(seams, [&](const TopoDS_Edge& seam) {
-    const FaceGraph::Link& link = graph.Links()[graph.FindLink(seam)];
-    return !corners.contains(link.start) && !corners.contains(link.end);
-  });
-  if (seams.empty()) return {};
-  const KernelResult joined = WithoutSeams(solid, seams);
-  return FacesIn(joined.shape).size() < FacesIn(solid).size() ? std::optional(joined) : std::nullopt;
-}
-
 double ThinOn(const TopoDS_Shape& skin) {
   return std::sqrt(BoxOf(skin).SquareExtent()) / 200;
 }
@@ -656,10 +637,6 @@ KernelResult RemoveFrom(const TopoDS_Shape& body, const std::vector<TopoDS_Face>
       std::vector<TopoDS_Face> rest = faces;
       RemoveRestByCells(body, closed, rest, comeBack);
       if (rest.empty()) return closed;
-      if (auto joined = WithFlatSeamsJoined(body, faces)) {
-        joined->Then(RemoveFrom(joined->shape, ImagesOf(faces, *joined->history), nullptr, false, comeBack));
-        return *joined;
-      }
       throw;
     }
   }
