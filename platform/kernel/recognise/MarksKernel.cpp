@@ -77,13 +77,6 @@ MarkedEdge::MarkedEdge(const TopoDS_Edge& edge) : edge(edge) {
   axis = form.frame.Direction();
 }
 
-Marks MarksOf(const std::vector<TopoDS_Edge>& edges) {
-  const std::vector<MarkedEdge> marked(edges.begin(), edges.end());
-  std::vector<const MarkedEdge*> all;
-  for (const MarkedEdge& each : marked) all.push_back(&each);
-  return MarksOf(all);
-}
-
 Marks MarksOf(const std::vector<const MarkedEdge*>& edges) {
   std::vector<TopoDS_Edge> others;
   for (const MarkedEdge* each : edges)

@@ -57,8 +57,6 @@ class MarkMap {
   std::unordered_map<size_t, std::vector<int>> _Cells;
 };
 
-Marks MarksOf(const std::vector<TopoDS_Edge>& edges);
-
 // What an edge adds to the marks of all lists that it is in.
 struct MarkedEdge {
   explicit MarkedEdge(const TopoDS_Edge& edge);
