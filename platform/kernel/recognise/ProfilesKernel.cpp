@@ -456,12 +456,8 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
   if (auto plain = OrNone([&] { return WallSection(walls, plane); })) return *plain;
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
-  const Handle(Geom_Plane) surface = new Geom_Plane(plane);
   for (const TopoDS_Face& wall : walls)
-    if (!WideBoxOf(wall).IsOut(plane)) {
-      BRep_Builder().Add(all, wall);
-      EditEffort::Spend(CostOfCrossing(surface, BRep_Tool::Surface(wall)));
-    }
+    if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
   return OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
@@ -476,9 +472,14 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
 }
 
 std::vector<TopoDS_Wire> BordersAcross(const FaceGraph& solid, const gp_Pln& plane) {
+  const Handle(Geom_Plane) across = new Geom_Plane(plane);
   std::vector<TopoDS_Face> cut;
-  for (int face = 0; face < solid.NbFaces(); ++face)
-    if (!WideBoxOf(solid.Face(face)).IsOut(plane)) cut.push_back(solid.Face(face));
+  for (int face = 0; face < solid.NbFaces(); ++face) {
+    if (WideBoxOf(solid.Face(face)).IsOut(plane)) continue;
+    cut.push_back(solid.Face(face));
+    if (FormOf(cut.back()).kind != SurfaceKind::Plane)
+      EditEffort::Spend(CostOfCrossing(across, BRep_Tool::Surface(cut.back())));
+  }
   Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape;
   for (const TopoDS_Edge& edge : CutAt(cut, plane)) edges->Append(edge);
   Handle(TopTools_HSequenceOfShape) wires;
