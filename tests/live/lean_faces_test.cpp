@@ -72,6 +72,18 @@ TEST_F(Drafts, GetPastTheFloorOfACounterbore) {
   }
 }
 
+// The one at the edge of the block is open at its back, too.
+TEST_F(Drafts, CutIntoARowOfHoles) {
+  const auto withRow = [&](ZavBody* body) {
+    ZavBody* boss = scene.Block({58, 15, 40}, {84, 36, 60});
+    boss = scene.Filleted(boss, {EdgeAt{58, 15, 50}, {84, 15, 50}, {58, 36, 50}, {84, 36, 50}}, 1.3);
+    return scene.Drilled(scene.Joined(body, boss), {{96.6, 29.6, 2}, {96.6, 44.4, 2}, {96.6, 59.2, 2}});
+  };
+  const double wanted = Volume(withRow(Lean(block, {FaceAt(block, {100, 30, 20})}, 3)));
+  ZavBody* body = withRow(block);
+  EXPECT_NEAR(Volume(Lean(body, {FaceAt(body, {100, 30, 20})}, 3)), wanted, 0.01);
+}
+
 // What one volume loses, the other one gains, also from a neutral face that only one of them has.
 TEST_F(Drafts, OfAWallBetweenVolumesKeepThemTogether) {
   ZavBody* two = scene.Glued({scene.Block({0, 0, 0}, {40, 60, 40}), scene.Block({40, 0, 0}, {100, 60, 40})});

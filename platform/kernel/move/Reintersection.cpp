@@ -440,7 +440,7 @@ std::optional<KernelResult> Reintersection::WithCells() {
   }
   if (swept.IsNull()) return {};
   NoteWhereTheyWent(result, _Work.Next());
-  if (!space.gained.IsNull() && !space.lost.IsNull()) RefuseWhenGone(result);  // else a gap closes or opens
+  if (!space.gained.IsNull() && !space.lost.IsNull()) RefuseWhenGone(result);  // else it has closed a gap, or opened one
   return Judged(result, swept);
 }
 
@@ -499,15 +499,27 @@ bool Reintersection::TearCorners(const std::vector<TopoDS_Vertex>& lost) {
 }
 
 KernelResult Reintersection::Rearranged() {
-  EditEffort::RefuseWhenSpent();
-  if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty())
-    throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
-  RunsThroughItself();
-  KernelResult result = _Work.Result();
-  Rearrange(result);
-  if (SideOf(changes) > 0) result.Then(WithMouthsOpen(result.shape, _Solid, changes));
-  if (auto nearby = WithoutFarSpace(result, {})) return *nearby;
-  throw KernelFailure("The faces would run into others.");
+  while (true) {
+    EditEffort::RefuseWhenSpent();
+    try {
+      if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty())
+        throw KernelFailure("The faces no longer meet in one point.", {lost.begin(), lost.end()});
+      RunsThroughItself();
+      KernelResult result = _Work.Result();
+      Rearrange(result);
+      if (SideOf(changes) > 0) result.Then(WithMouthsOpen(result.shape, _Solid, changes));
+      if (auto nearby = WithoutFarSpace(result, {})) return *nearby;
+      throw KernelFailure("The faces would run into others.");
+    } catch (const TurnedFaces&) {
+      throw;
+    } catch (const EndlessCrossing&) {
+      throw;
+    } catch (const KernelFailure& failure) {
+      if (_Work.openings.empty()) throw;
+    }
+    _Work.openings.clear();
+    _Gone = _Work.Reshape();
+  }
 }
 
 // Whether a flat face moves over the whole of one that stays in its place: nothing is left of that.
@@ -650,6 +662,23 @@ void Reintersection::Rearrange(KernelResult& result) {
   }
 }
 
+// Faces that shift inwards add nothing, and outwards take nothing away. Those that they meet on their way may do so
+// when they are sorted out: the leaning side of a foot sticks out of its block, and a pin is cut. That is undone,
+// unless it is as small as a changed face, which would go with it. Tells whether it did something.
+bool Reintersection::KeepToItsSide(KernelResult& result) const {
+  const int side = SideOf(changes);
+  if (side == 0 || KeepsToSide(side, SolidChange(_Solid, result.shape))) return false;
+  const bool grows = side > 0;
+  const TopoDS_Shape stray = grows ? LostSpace(_Solid, result.shape) : LostSpace(result.shape, _Solid);
+  const KernelResult kept = Boolean(grows ? BooleanKind::Union : BooleanKind::Difference, result.shape, stray);
+  for (const auto& each : changes.All()) {
+    const auto now = ImagesOf(std::vector{changes.graph.Face(each.first)}, *result.history);
+    if (!now.empty() && ImagesOf(now, *kept.history).empty()) return false;
+  }
+  result.Then(kept);
+  return true;
+}
+
 namespace {
 
 // All ways of an edit sort out much the same faces. Once that was in vain, the next time gets half of what is left:
@@ -688,6 +717,7 @@ void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace
     result.Then(Untangle(all, crossed, _Solid, allGiveWay));
     result.Then(ToNormalForm(result.shape));
     RefuseWhenWrong(result);
+    if (KeepToItsSide(result)) RefuseWhenWrong(result);  // last, as it takes whole solids
   } catch (const KernelFailure&) {
     if (EditEffort::IsSpent()) throw EndlessCrossing(ZavRefusal::CrossingHasNoEnd);
     throw;
@@ -700,10 +730,7 @@ void Reintersection::RefuseWhenWrong(const KernelResult& result) const {
   RefuseWhenGone(result);
   // What the faces swept over was tried before. Here a new piece is one whose link to the rest got lost.
   if (FallsApart(result)) throw KernelFailure(ZavRefusal::FallsIntoPieces);
-  // Those that faces meet on their way may stick out where nothing was, or take something away.
-  const int side = SideOf(changes);
-  if (!IsPlausible(result) || (side != 0 && !KeepsToSide(side, SolidChange(_Solid, result.shape))))
-    throw KernelFailure(ZavRefusal::OnTheWrongSide);
+  if (!IsPlausible(result)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
 }
 
 }  // namespace kernel

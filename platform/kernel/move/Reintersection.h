@@ -43,7 +43,7 @@ class Reintersection {
   // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
   // are to be shaped anew, too. False: others change than flat faces that move.
   bool ShapeBends();
-  // After Orderly has found none: with what lies between the old and the new faces, as long as these hang together.
+  // After Orderly has found none: with what the faces swept over, as long as they go to one side.
   std::optional<KernelResult> Swept();
   // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
   std::optional<KernelResult> SweptInPrisms();
@@ -85,6 +85,7 @@ class Reintersection {
   std::optional<KernelResult> WithCells();
   void Rearrange(KernelResult& result);
   void SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const;
+  bool KeepToItsSide(KernelResult& result) const;
   void RefuseWhenWrong(const KernelResult& result) const;
   void RefuseWhenGone(const KernelResult& result) const;
   bool FallsApart(const KernelResult& result) const;

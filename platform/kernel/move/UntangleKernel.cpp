@@ -330,7 +330,7 @@ std::vector<TopoDS_Edge> Cells::SeamsWithin(const std::vector<Sheetlike>& sheets
 TopTools_ListOfShape Cells::Boundary(bool allGiveWay) {
   std::vector<bool> material = Enclosed();
   TurnOver(material);
-  if (!allGiveWay && StaysInsideOut(material)) throw KernelFailure(ZavRefusal::OnTheWrongSide);
+  if (!allGiveWay && StaysInsideOut(material)) throw TurnedFaces(ZavRefusal::OnTheWrongSide);
   return BoundaryOf(material);
 }
 
