@@ -23,7 +23,7 @@ struct ZavFormRecognition::Kernel {
   }
   const std::vector<DrilledHole>& Holes() {
     if (!_Holes) {
-      _Holes = DrilledHoles(shape, graph, Forms());
+      _Holes = DrilledHoles(graph, Forms());
       for (const DrilledHole& hole : *_Holes)
         for (const TopoDS_Face& face : hole.form.faces) _Drilled.Add(face);
     }

@@ -1,7 +1,10 @@
 #include "DrilledHolesKernel.h"
 
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
+#include <Bnd_Box.hxx>
 #include <TopTools_MapOfShape.hxx>
+#include <TopoDS_Compound.hxx>
 #include <algorithm>
 #include <cmath>
 #include <gp_Lin.hxx>
@@ -41,13 +44,14 @@ struct Hole {
   End ends[2];   // against the axis, and along it
   bool isWhole;  // none of its walls is open at a side
   std::vector<LostWall> lost = {};
+  std::vector<TopoDS_Face> crossed = {};  // it goes on beyond them
 
   double HeightOf(const gp_Pnt& point) const { return gp_Vec(axis.Location(), point) * gp_Vec(axis.Direction()); }
 };
 
 class Drill {
  public:
-  Drill(const TopoDS_Shape& solid, const FaceGraph& graph) : _Solid(solid), _Graph(graph), _Forms(FormsOf(graph)) {}
+  explicit Drill(const FaceGraph& graph) : _Graph(graph), _Forms(FormsOf(graph)) {}
 
   std::vector<DrilledHole> Run(const std::vector<FormFeature>& forms) {
     if (std::ranges::any_of(_Graph.Links(), [](const FaceGraph::Link& link) { return link.second < 0; })) return {};
@@ -105,10 +109,13 @@ class Drill {
     };
     std::copy_if(form.rims.begin() + contour, form.rims.end(), std::back_inserter(exit),
                  [&](const TopoDS_Edge& rim) { return bounds(rim, form.exits) && bounds(rim, form.faces); });
-    if (form.exits.empty() && std::ranges::all_of(form.faces, [&](const TopoDS_Face& face) {
-          return _Forms[_Graph.FindFace(face)].kind == SurfaceKind::Cylinder;
-        }))
-      FindExit(form, exit);
+    if (exit.empty()) {
+      form.exits.clear();
+      const auto isWall = [&](const TopoDS_Face& face) {
+        return _Forms[_Graph.FindFace(face)].kind == SurfaceKind::Cylinder;
+      };
+      if (std::ranges::all_of(form.faces, isWall)) FindExit(form, exit);
+    }
     const int way = form.axis.Direction().Dot(axis.Direction()) > 0 ? 1 : -1;
     End low = EndOf(form, axis, way, form.contour, form.bases), high = EndOf(form, axis, -way, exit, form.exits);
     if (way > 0) std::swap(low, high);
@@ -170,20 +177,41 @@ class Drill {
     return end;
   }
 
-  // Whether nothing stands in the way where a wall would go on.
-  bool IsFree(const gp_Ax1& axis, const LostWall& wall) {
+  // Whether nothing stands in the way where a wall would go on, beside faces that are known to make room.
+  bool IsFree(const gp_Ax1& axis, const LostWall& wall, std::initializer_list<const std::vector<TopoDS_Face>*> known) {
     if (std::abs(wall.to.Y() - wall.from.Y()) <= 4 * LengthTolerance) return true;
-    if (!_Rays) _Rays = RaysThrough(_Solid);
+    if (_Boxes.empty())
+      for (int face = 0; face < _Graph.NbFaces(); ++face) _Boxes.push_back(WideBoxOf(_Graph.Face(face)));
+    const auto placeOn = [&](double height) { return axis.Location().Translated(gp_Vec(axis.Direction()) * height); };
+    Bnd_Box room;
+    room.Add(placeOn(wall.from.Y())), room.Add(placeOn(wall.to.Y()));
+    const double radius = std::max(wall.from.X(), wall.to.X());
+    room.Enlarge(radius);
+    TopoDS_Compound near;
+    BRep_Builder().MakeCompound(near);
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      Bnd_Box box = _Boxes[face];
+      box.Enlarge(radius);
+      const auto isKnown = [&](const std::vector<TopoDS_Face>* faces) {
+        return std::ranges::any_of(*faces, [&](const TopoDS_Face& one) {
+          return one.IsSame(_Graph.Face(face)) || SameSurface(_Forms[_Graph.FindFace(one)], _Forms[face]);
+        });
+      };
+      if (!_Boxes[face].IsOut(room) && !box.IsOut(gp_Lin(axis)) && std::ranges::none_of(known, isKnown))
+        BRep_Builder().Add(near, _Graph.Face(face));
+    }
+    if (near.NbChildren() == 0) return true;
+    Rays rays(near);
     constexpr int Around = 8;
     const gp_Ax3 frame(axis.Location(), axis.Direction());
     for (const double part : {0.0, 0.4, 0.75, 0.99})
       for (int i = 0; i < (part > 0 ? Around : 1); ++i) {
-        const gp_Dir outwards = frame.XDirection().Rotated(axis, 2 * ZavMathPI * i / Around);
+        const gp_Vec outwards(frame.XDirection().Rotated(axis, 2 * ZavMathPI * i / Around));
         const auto place = [&](const gp_Pnt2d& end) {
-          return axis.Location().Translated(gp_Vec(outwards) * (part * end.X()) + gp_Vec(axis.Direction()) * end.Y());
+          return placeOn(end.Y()).Translated(outwards * (part * end.X()));
         };
         const gp_Vec way(place(wall.from), place(wall.to));
-        if (!_Rays->Cross(gp_Lin(place(wall.from), way), LengthTolerance, way.Magnitude() - LengthTolerance).empty())
+        if (!rays.Cross(gp_Lin(place(wall.from), way), LengthTolerance, way.Magnitude() - LengthTolerance).empty())
           return false;
       }
     return true;
@@ -199,7 +227,7 @@ class Drill {
         continue;
       }
       const std::optional<LostWall> between = joined.empty() ? std::nullopt : Between(joined.back(), next);
-      if (between && IsFree(next.axis, *between)) {
+      if (between && MeetFreely(joined.back(), next, *between)) {
         joined.back().lost.push_back(*between);
         Append(joined.back(), std::move(next));
       } else {
@@ -207,6 +235,11 @@ class Drill {
       }
     }
     return joined;
+  }
+  bool MeetFreely(const Hole& hole, const Hole& next, const LostWall& between) {
+    return IsFree(hole.axis, between,
+                  {&hole.form.faces, &next.form.faces, &hole.ends[0].beyond, &hole.ends[1].beyond, &next.ends[0].beyond,
+                   &next.ends[1].beyond});
   }
   static bool Touch(const Hole& hole, const Hole& next) {
     const End &end = hole.ends[1], &start = next.ends[0];
@@ -224,6 +257,8 @@ class Drill {
     std::ranges::sort(form.radii);
     const auto isSame = [](double a, double b) { return b - a <= LengthTolerance; };
     form.radii.erase(std::unique(form.radii.begin(), form.radii.end(), isSame), form.radii.end());
+    for (const End* end : {&hole.ends[1], &next.ends[0]})
+      hole.crossed.insert(hole.crossed.end(), end->beyond.begin(), end->beyond.end());
     hole.ends[1] = std::move(next.ends[1]);
     hole.isWhole = hole.isWhole || next.isWhole;
   }
@@ -292,7 +327,10 @@ class Drill {
         reach = end.way > 0 ? std::max(reach, *height) : std::min(reach, *height);
       }
     }
-    return IsFree(hole.axis, {wallAt(end.inside), wallAt(reach)}) ? reach : end.outside;
+    const LostWall lost{wallAt(end.inside), wallAt(reach)};
+    return IsFree(hole.axis, lost, {&hole.form.faces, &hole.crossed, &hole.ends[0].beyond, &hole.ends[1].beyond})
+               ? reach
+               : end.outside;
   }
   // Walls and floor that holes which cross it have left in pieces.
   void AddScraps(const Hole& hole, double from, double to, std::vector<TopoDS_Face>& faces) const {
@@ -360,10 +398,9 @@ class Drill {
     return drawn;
   }
 
-  const TopoDS_Shape& _Solid;
   const FaceGraph& _Graph;
   const std::vector<SurfaceForm> _Forms;
-  std::shared_ptr<Rays> _Rays;
+  std::vector<Bnd_Box> _Boxes;  // of the faces
 };
 
 }  // namespace
@@ -378,9 +415,8 @@ Extrusion ExtrusionOfHole(const FormFeature& hole) {
   return extrusion;
 }
 
-std::vector<DrilledHole> DrilledHoles(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                      const std::vector<FormFeature>& forms) {
-  return Drill(solid, graph).Run(forms);
+std::vector<DrilledHole> DrilledHoles(const FaceGraph& graph, const std::vector<FormFeature>& forms) {
+  return Drill(graph).Run(forms);
 }
 
 Revolution WithoutHoles(const Revolution& shaft, const std::vector<DrilledHole>& holes) {

@@ -14,8 +14,7 @@ struct DrilledHole {
   Extrusion extrusion;  // its profile is a circle; of one with steps the half-section, which turns about the axis
   gp_Ax1 axis;          // from the middle of its mouth inwards
 };
-std::vector<DrilledHole> DrilledHoles(const TopoDS_Shape& solid, const FaceGraph& graph,
-                                      const std::vector<FormFeature>& forms);
+std::vector<DrilledHole> DrilledHoles(const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
 // A shaft as it was before holes were drilled along its axis.
 Revolution WithoutHoles(const Revolution& shaft, const std::vector<DrilledHole>& holes);
