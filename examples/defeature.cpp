@@ -8,6 +8,7 @@
 #include "ZavDefeatureOpe.h"
 #include "ZavHoxOutput.h"
 #include "ZavMathBox.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavTopData.h"
 
 int main(int count, char** words) try {
@@ -23,6 +24,9 @@ int main(int count, char** words) try {
   options->SetFilletRadiusInterval(0, small), options->SetHoleRadiusInterval(0, small);
   const auto defeature = ZavCreateDefeatureOpe(&factory, &data, body, options.get());
   if (defeature->Run() != 0) return std::fprintf(stderr, "%s\n", defeature->GetLastErrorText().c_str()), 1;
+
+  if (const auto warning = defeature->GetWarning())
+    std::fprintf(stderr, "warning: %s\n", ZavMessageText(*warning).c_str());
 
   const ZavBody* const plain = defeature->GetResult();
   std::printf("%d of %d faces are left\n", plain->GetNbCells(2), body->GetNbCells(2));

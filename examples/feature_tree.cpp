@@ -6,6 +6,7 @@
 
 #include "SolidFiles.h"
 #include "ZavHoxOutput.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavRefeatureOpe.h"
 #include "ZavTopData.h"
 
@@ -20,6 +21,8 @@ int main(int count, char** words) try {
   ZavHoxOutput tree;
   search->DumpOutput(tree);  // a line for each feature; `GetFeatureTree` has them with all that there is to know
   std::fputs(tree.GetText().c_str(), stdout);
+  for (const ZavHoxDiagnosis* warning : search->RequireExtensible()->GetWarnings())  // it has bodies that show where
+    std::fprintf(stderr, "warning: %s\n", ZavMessageText(ZavError(warning->GetKey())).c_str());
 } catch (const std::exception& error) {
   return std::fprintf(stderr, "%s\n", error.what()), 1;
 }
