@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -348,10 +349,17 @@ TEST_F(Reconstruction, BuildsFeaturesThatCross) {
   const TopoDS_Shape bored = BRepAlgoAPI_Cut(BRepPrimAPI_MakeCone(25, 22, 14),
                                              BRepPrimAPI_MakeCylinder(gp_Ax2({-50, 0, 5}, gp::DX()), 5, 100));
   ZavBody* sunk = scene.Joined(scene.Cylinder(44, 30, 2, 30, 14), scene.Cone(44, 30, 2, 6, 4, 36));
+  const auto pipe = [](double radius, double length, const gp_Ax2& along) {
+    return BRepPrimAPI_MakeCylinder(along, radius, length).Shape();
+  };
+  const gp_Ax2 up({0, 0, -50}, gp::DZ()), aside(gp::Origin(), gp::DX());
+  const TopoDS_Shape tee = BRepAlgoAPI_Fuse(pipe(20, 100, up), pipe(15, 50, aside));
+  const TopoDS_Shape boredTee = BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(tee, pipe(16, 100, up)), pipe(11, 50, aside));
   const struct {
     const char* name;
     ZavBody* solid;
   } cases[] = {
+      {"bored pipe tee", ZavBodyOf(scene.factory, TopExp_Explorer(boredTee, TopAbs_SOLID).Current())},
       {"wedge at a slot", scene.Joined(Without(Block(), {-1, 20, 37}, {101, 39, 41}), wedge)},
       {"countersunk hole beside another one", scene.Drilled(scene.Cut(Block(), sunk), {{49, 31, 4}})},
       {"hole that touches a step", scene.Cut(Shaft({{29, 16}, {20, 12}, {28, 6}}), across(4, 20))},

@@ -406,11 +406,14 @@ ZavBody* ZavRebuiltFeatureTree::CreateBody(ZavGeoFactory& factory) const {
 }
 
 double ZavRebuiltFeatureTree::GetSame(const ZavBody& solid) {
-  const std::vector<TopoDS_Face> faces = FacesIn(ZavShapeOf(solid));
-  const auto isFree = [](const TopoDS_Face& face) {
-    return BRepAdaptor_Surface(face, false).GetType() > GeomAbs_Torus;
-  };
-  return std::ranges::any_of(faces, isFree) ? 1e-5 : 1e-7;
+  const TopoDS_Shape& shape = ZavShapeOf(solid);
+  bool isFree = false;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More() && !isFree; face.Next())
+    isFree = BRepAdaptor_Surface(TopoDS::Face(face.Current()), false).GetType() > GeomAbs_Torus;
+  // Where round faces cross, the kernel draws their border anew each time, only nearly the same.
+  for (TopExp_Explorer edge(shape, TopAbs_EDGE); edge.More() && !isFree; edge.Next())
+    isFree = BRepAdaptor_Curve(TopoDS::Edge(edge.Current())).GetType() > GeomAbs_Parabola;
+  return isFree ? 1e-5 : 1e-7;
 }
 
 bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {

@@ -29,7 +29,8 @@ class ZavRebuiltFeatureTree {
   // How far volume, centre and inertia are from those of a solid, as parts of them: the largest of these differences.
   // Solids that differ in shape but in none of these are not told apart.
   double GetDifference(const ZavBody& solid) const;
-  static double GetSame(const ZavBody& solid);  // up to which it is one with another; free forms measure less exactly
+  // Up to which a solid is one with another; free faces and free borders measure less exactly.
+  static double GetSame(const ZavBody& solid);
   bool IsSameAs(const ZavBody& solid) const;
   // What the solid has more and what the tree makes more, as bodies; the whole tree's where the kernel cannot tell.
   ZavListPtrZavBody CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const;
