@@ -121,8 +121,11 @@ bool GainsWhatCapSweeps(const SolidChange& change, const std::vector<TopoDS_Face
   }
   constexpr double Exact = 1e-3;
   const double expected = area.Dot(way);
+  double room = Exact * scale;  // and sides may be off by what nobody tells apart
+  for (const TopoDS_Face& face : change.exchanged.come)
+    if (IsUpright(face, way)) room += LengthTolerance * RoughAreaOf(face);
   const Gain& gain = change.GainNear(faces.front());
-  return std::abs(gain.amount - expected) <= gain.uncertain + Exact * scale ||
+  return std::abs(gain.amount - expected) <= gain.uncertain + room ||
          !IsFreeToSlide(change.before, faces, way, std::abs(expected) <= Exact * scale);
 }
 

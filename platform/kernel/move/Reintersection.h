@@ -43,7 +43,7 @@ class Reintersection {
   // Where shallow rounds beside flat faces have no room to slide, or fillets lead from them to a face that stays: these
   // are to be shaped anew, too. False: others change than flat faces that move.
   bool ShapeBends();
-  // After Orderly has found none: with what the faces swept over, as long as they go to one side.
+  // After Orderly has found none: with what lies between the old and the new faces, as long as these hang together.
   std::optional<KernelResult> Swept();
   // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
   std::optional<KernelResult> SweptInPrisms();
