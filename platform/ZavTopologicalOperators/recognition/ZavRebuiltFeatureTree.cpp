@@ -265,6 +265,26 @@ TopoDS_Shape SplitBy(const TopoDS_Shape& body, const ZavIPJexDigitizationSplit& 
   return left;
 }
 
+// Where many tools run through each other, the kernel looks for all the borders between them: those that lie apart go
+// together then, one lot after the other.
+std::vector<TopTools_ListOfShape> LotsOf(const TopTools_ListOfShape& tools) {
+  constexpr int Many = 30;
+  if (tools.Extent() < Many) return {tools};
+  std::vector<std::pair<TopTools_ListOfShape, std::vector<Bnd_Box>>> lots;
+  for (const TopoDS_Shape& tool : tools) {
+    const Bnd_Box box = WideBoxOf(tool);
+    const auto isApart = [&](const auto& lot) {
+      return std::ranges::all_of(lot.second, [&](const Bnd_Box& other) { return other.IsOut(box); });
+    };
+    auto lot = std::ranges::find_if(lots, isApart);
+    if (lot == lots.end()) lot = lots.emplace(lot);
+    lot->first.Append(tool), lot->second.push_back(box);
+  }
+  std::vector<TopTools_ListOfShape> all;
+  for (auto& [lot, boxes] : lots) all.push_back(lot);
+  return all;
+}
+
 double Difference(const GProp_GProps& one, const GProp_GProps& other) {
   const double volume = one.Mass();
   const gp_Mat inertia = one.MatrixOfInertia(), change = inertia - other.MatrixOfInertia();
@@ -375,7 +395,10 @@ struct ZavRebuiltFeatureTree::Kernel {
       });
   }
   TopoDS_Shape Combined(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) const {
-    return ::Combined(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, body, tools, _IsCareful);
+    TopoDS_Shape made = body;
+    for (const TopTools_ListOfShape& lot : _Removes ? LotsOf(tools) : std::vector{tools})
+      if (!made.IsNull()) made = ::Combined(_Removes ? BOPAlgo_CUT : BOPAlgo_FUSE, made, lot, _IsCareful);
+    return made;
   }
 
   std::vector<std::pair<TopoDS_Shape, int>> _Tools;  // to combine with the shape, with their places
