@@ -285,6 +285,8 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
        scene.Cut(scene.Cut(block, along(x, 3, -50, 50)),
                  scene.Joined(scene.Cylinder(0, 0, 7, 30, 25), scene.Cone(0, 0, 0, 7, 6, 19))),
        "6x80 14x21"},
+      {"its tip in the far wall of another",
+       scene.Cut(bored, scene.Joined(scene.Cylinder(0, 0, 4, 40, 13), scene.Cone(0, 0, 0, 4, 3, 10))), "16x80 8x30"},
       {"two that end in each other", scene.Cut(scene.Cut(block, along(x, 5, -50, 7)), scene.Cylinder(0, 0, 5, 30, 13)),
        "10x47 10x27"},
       {"across a shaft", scene.Cut(shaft, scene.Cylinder(0, 0, 4, 80, -20)), "8x40"},

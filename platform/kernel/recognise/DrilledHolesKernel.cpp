@@ -226,9 +226,10 @@ class Drill {
         Append(joined.back(), std::move(next));
         continue;
       }
-      const std::optional<LostWall> between = joined.empty() ? std::nullopt : Between(joined.back(), next);
-      if (between && MeetFreely(joined.back(), next, *between)) {
-        joined.back().lost.push_back(*between);
+      const std::vector<LostWall> between = joined.empty() ? std::vector<LostWall>() : Between(joined.back(), next);
+      const auto isFree = [&](const LostWall& wall) { return MeetFreely(joined.back(), next, wall); };
+      if (!between.empty() && std::ranges::all_of(between, isFree)) {
+        joined.back().lost.insert(joined.back().lost.end(), between.begin(), between.end());
         Append(joined.back(), std::move(next));
       } else {
         joined.push_back(std::move(next));
@@ -263,7 +264,8 @@ class Drill {
     hole.isWhole = hole.isWhole || next.isWhole;
   }
   // The wall that they have lost in between; of a piece that is open at a side, beside it, too.
-  std::optional<LostWall> Between(const Hole& hole, const Hole& next) const {
+  std::vector<LostWall> Between(const Hole& hole, const Hole& next) const {
+    if (hole.form.radii.empty() != next.form.radii.empty()) return DownToTip(hole, next);
     const End &end = hole.ends[1], &start = next.ends[0];
     const std::optional<SurfaceForm>& wall = hole.isWhole ? end.wall : start.wall;
     if (!(hole.isWhole || next.isWhole) || !wall || wall->kind != SurfaceKind::Cylinder) return {};
@@ -275,7 +277,21 @@ class Drill {
                    });
     };
     if (!goesOn(hole, end) || !goesOn(next, start)) return {};
-    return LostWall{{wall->radius, hole.ends[hole.isWhole].inside}, {wall->radius, next.ends[!next.isWhole].inside}};
+    return {{{wall->radius, hole.ends[hole.isWhole].inside}, {wall->radius, next.ends[!next.isWhole].inside}}};
+  }
+  // Where only the tip of the drill has reached the far wall of what it runs through.
+  static std::vector<LostWall> DownToTip(const Hole& hole, const Hole& next) {
+    const bool isAhead = next.form.radii.empty();
+    const End &end = isAhead ? hole.ends[1] : next.ends[0], &tip = isAhead ? next.ends[0] : hole.ends[1];
+    if (!end.wall || end.wall->kind != SurfaceKind::Cylinder || !tip.wall || tip.wall->kind != SurfaceKind::Cone)
+      return {};
+    const double radius = end.wall->radius;
+    const gp_Pnt2d rim = tip.WallAt(hole.axis, tip.inside);
+    const double narrows = rim.X() - tip.WallAt(hole.axis, tip.inside + end.way).X();
+    if (narrows <= SmoothAngle || rim.X() > radius) return {};
+    const double corner = rim.Y() - end.way * (radius - rim.X()) / narrows;
+    if ((corner - end.inside) * end.way < 0) return {};
+    return {{{radius, end.inside}, {radius, corner}}, {{radius, corner}, rim}};
   }
 
   bool IsHollow(const TopoDS_Face& face) const {
