@@ -421,6 +421,24 @@ std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, 
   return {extent.low - more, extent.high + more};
 }
 
+double BeginOf(const std::vector<TopoDS_Edge>& contour, const std::vector<TopoDS_Face>& supports,
+               const gp_Dir& direction) {
+  const double begin = HeightsAround(contour, direction).first;
+  double first = 1e100;
+  for (const TopoDS_Face& face : supports) {
+    const SurfaceForm form = FormOf(face);
+    const bool isAcross = form.frame.Direction().IsNormal(direction, SmoothAngle);
+    const double height = gp_Vec(form.frame.Location().XYZ()) * gp_Vec(direction);
+    if (IsAcross(form, direction))
+      first = std::min(first, height);
+    else if (form.kind == SurfaceKind::Cylinder && isAcross)
+      first = std::min(first, height - form.radius);
+    else if (form.kind != SurfaceKind::Plane || !isAcross)
+      return begin;
+  }
+  return first < 1e100 ? std::max(begin, first) : begin;
+}
+
 // The circle in which a round wall meets a plane across it; null for any other walls.
 static TopoDS_Wire CircleOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height) {
   const SurfaceForm form = walls.empty() ? SurfaceForm() : FormOf(walls[0]);
@@ -446,7 +464,7 @@ TopoDS_Wire CircleAt(const SurfaceForm& form, const gp_Dir& direction, double he
 TopoDS_Wire ProfileOf(const Extrusion& extrusion) {
   if (!extrusion.profile.IsNull()) return extrusion.profile;
   if (HasFlatContour(extrusion) && WallsMeetContour(extrusion)) return ClosedWireOf(extrusion.contour);
-  const double start = HeightsAround(extrusion.contour, extrusion.direction).first;
+  const double start = BeginOf(extrusion.contour, extrusion.supports, extrusion.direction);
   const TopoDS_Wire circle = OrNone([&] { return CircleOf(extrusion.walls, extrusion.direction, start); });
   if (!circle.IsNull()) return circle;
   return SectionOf(extrusion.walls, extrusion.direction, start + extrusion.depth / 2, start);

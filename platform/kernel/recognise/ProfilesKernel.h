@@ -15,6 +15,10 @@ bool HasFlatContour(const Extrusion& extrusion);
 std::pair<double, double> HeightsAround(const std::vector<TopoDS_Edge>& border, const gp_Dir& direction,
                                         double beyond = 0.015);
 
+// Where a feature with such a contour begins along its direction: never beyond the faces on which it stands.
+double BeginOf(const std::vector<TopoDS_Edge>& contour, const std::vector<TopoDS_Face>& supports,
+               const gp_Dir& direction);
+
 // The half-section of a turned feature in the plane through its axis where it begins: what its faces are made of,
 // closed along the axis where they leave it open. Null when they do not make one chain.
 TopoDS_Wire ProfileOf(const Revolution& revolution);

@@ -218,7 +218,7 @@ std::optional<Extrusion> ExtrusionOf(const FormFeature& feature) {
   extrusion.depth = std::max(high, -low);
   // A bent contour belongs to the feature as a whole, and so does a bent border where it comes out again.
   const std::vector<TopoDS_Edge> exits = ExitRims(feature);
-  const double begin = HeightsAround(feature.contour, extrusion.direction).first;
+  const double begin = BeginOf(feature.contour, feature.bases, extrusion.direction);
   const double origin = gp_Vec(start.XYZ()) * gp_Vec(extrusion.direction);
   extrusion.depth += origin - begin;
   // Unless a floor tells where it ends.
