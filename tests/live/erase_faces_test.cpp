@@ -416,7 +416,7 @@ TEST_F(EraseFaces, ASmallStepGoesWhenItsTreadsAreNearlyLevel) {
     double volume;
     int faces;
   } cases[] = {{"a step on the outside", stair, {70, 30, 39.97}, 240000, 6},
-               {"a step in a bore", bore, {50, 40.02, 30}, 240000 - 4000 * Pi, 8}};
+               {"a step in a bore", bore, {50, 40.02, 30}, 240000 - 4000 * Pi, 10}};  // round faces go on as neighbours
   for (const auto& each : cases) {
     SCOPED_TRACE(each.what);
     const auto op = Erase(each.body, {each.face});

@@ -769,6 +769,17 @@ TEST_F(MovedFaces, GetPastRoundWallsAcrossTheirWay) {
   }
 }
 
+// Exactly: one of them, and the plate beside it, are then in the same place.
+TEST_F(MovedFaces, ARibGrowsToTheFarSideOfTheNext) {
+  ZavBody* ribs = scene.Joined(scene.Block(100, 40, 5), scene.Block({10, 0, 5}, {16, 40, 25}));
+  ribs = scene.Joined(ribs, scene.Block({50, 0, 5}, {56, 40, 25}));
+  ribs = scene.Filleted(ribs, {{10, 20, 5}, {16, 20, 5}, {50, 20, 5}, {56, 20, 5}}, 2);
+  const auto op = Move(ribs, {{16, 20, 15}}, By(40, 0));
+  ASSERT_EQ(op->Run(), 0);
+  const double footRounds = 2 * 40 * (4 - std::numbers::pi);
+  EXPECT_NEAR(Volume(op->GetResult()), 100 * 40 * 5 + 46 * 40 * 20 + footRounds, 0.01);
+}
+
 // Beside a hole in the border of a board, one side comes out alone: as wide as it is, and the hole stays open.
 TEST_F(MovedFaces, AStripBesideAHalfHoleKeepsItsWidth) {
   ZavBody* board = scene.Cut(scene.Block(40, 30, 8), scene.Cylinder(0, 15, 5, 8));

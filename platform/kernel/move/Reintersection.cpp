@@ -446,7 +446,8 @@ std::optional<KernelResult> Reintersection::WithCells() {
 
 std::optional<KernelResult> Reintersection::Swept() {
   const auto isLost = [&](int link) { return _Work.Next().Find(changes.Link(link).edge).IsNull(); };
-  if (!_Work.openings.empty() || !_Work.LostCorners().empty() || std::any_of(_Gone.begin(), _Gone.end(), isLost))
+  if (!_Work.openings.empty() || !_Work.crossed.empty() || !_Work.LostCorners().empty() ||
+      std::any_of(_Gone.begin(), _Gone.end(), isLost))
     return {};
   try {
     return WithCells();
