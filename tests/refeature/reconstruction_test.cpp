@@ -301,10 +301,8 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
     SCOPED_TRACE(one.name);
     const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, one.solid));
     ASSERT_EQ(op->Run(), 0);
-    std::vector<ZavIPJexFeature*> features;
-    op->GetFeatureTree()->GetFeatures(features);
     std::ostringstream holes;
-    for (ZavIPJexFeature* feature : features)
+    for (ZavIPJexFeature* feature : FeaturesOf(*op))
       if (auto* hole = feature->GetAsDigitizationHole()) {
         double diameter = 0, depth = 0;
         hole->GetHoleNavigator()->GetDiameterAndDepth(diameter, depth);
@@ -439,8 +437,7 @@ TEST_F(Reconstruction, BeginsWithTheBodyAsADesignerWouldDrawIt) {
     SCOPED_TRACE(one.name);
     const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, one.solid));
     ASSERT_EQ(op->Run(), 0);
-    std::vector<ZavIPJexFeature*> features;
-    op->GetFeatureTree()->GetFeatures(features);
+    const std::vector<ZavIPJexFeature*> features = FeaturesOf(*op);
     ASSERT_FALSE(features.empty());
     const ZavIPJexDigitizationExtrude* body = features[0]->GetAsDigitizationExtrude();
     ASSERT_TRUE(body);

@@ -110,10 +110,15 @@ int FacesIn(const ZavRefeatureOpe& op, const std::string& warning) {
 
 }  // namespace
 
-TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op) {
-  TreeMatch match;
+std::vector<ZavIPJexFeature*> FeaturesOf(const ZavRefeatureOpe& op) {
   std::vector<ZavIPJexFeature*> features;
   if (op.GetFeatureTree()) op.GetFeatureTree()->GetFeatures(features);
+  return features;
+}
+
+TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op) {
+  TreeMatch match;
+  const std::vector<ZavIPJexFeature*> features = FeaturesOf(op);
   match.count = static_cast<int>(features.size());
   for (ZavIPJexFeature* feature : features) match.features += (match.features.empty() ? "" : " ") + NameOf(*feature);
   TopoDS_Shape rebuilt;

@@ -3,6 +3,7 @@
 
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "Solids.h"
 #include "ZavRefeatureOpe.h"
@@ -18,4 +19,6 @@ struct TreeMatch {
 
 // Runs the operator on the solid. A feature that cannot be rebuilt fails the test.
 TreeMatch MatchTree(Scene& scene, ZavBody* solid);
-TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op);  // after a run
+// After a run:
+TreeMatch Compare(const ZavBody* solid, const ZavRefeatureOpe& op);
+std::vector<ZavIPJexFeature*> FeaturesOf(const ZavRefeatureOpe& op);  // none without a tree
