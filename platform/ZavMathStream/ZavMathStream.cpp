@@ -5,6 +5,7 @@
 #include <cmath>
 #include <cstring>
 #include <limits>
+#include <string_view>
 
 #include "ZavExtHoxReplay.h"
 #include "ZavMathLine.h"
@@ -169,6 +170,11 @@ bool ZavMathStream::FindHead(char kind, const char* key, const char* alsoTaken) 
   }
   if (!std::strchr(alsoTaken, found)) Refuse("field of another kind");
   return true;
+}
+
+bool ZavMathStream::IsNext(const char* key) const {
+  const std::string_view rest(_Bytes.data() + _Position, IsAtEnd() ? 0 : GetEnd() - _Position);
+  return rest.size() > 1 && rest.substr(2, static_cast<unsigned char>(rest[1])) == key;
 }
 
 template <class T>

@@ -49,6 +49,7 @@ class ZavMathStream {
   int OpenReadStreamHeader(int version, const char* label);
   void CloseReadStreamHeader();
   bool IsAtEnd() const { return _Position >= GetEnd(); }  // of the header, or of the record outside every header
+  bool IsNext(const char* key) const;                     // whether the next field has that name; nothing is read
 
   void WriteShort(short value, const char* key = "") { WriteInteger('s', value, key); }
   void WriteLong(std::int32_t value, const char* key = "") { WriteInteger('l', value, key); }

@@ -104,6 +104,19 @@ class ZavOperatorRecord {
     values.assign(list.begin(), list.end());
   }
 
+  // An option that has no place among the operator's own fields. It stands behind all of these, under a name of its own,
+  // and only when it differs from its default, so that a record without it is as it always was.
+  template <class Value>
+  void Option(Value& value, const char* key, const Value& byDefault = Value()) {
+    if (IsReading() ? _Stream.IsNext(key) : !(value == byDefault)) Any(value, key);
+  }
+  // The same for several fields that belong together; `differs` is asked while writing.
+  template <class Fields>
+  void OptionalSection(bool differs, const char* key, const Fields& fields) {
+    if (IsReading() ? !_Stream.IsNext(key) : !differs) return;
+    Section(1, fields, key);
+  }
+
   template <class T>
   void Object(T*& object, const char* key = "") {  // null for one that is gone or of another kind
     if (IsReading())

@@ -2,8 +2,10 @@
 
 #include <map>
 
+#include "ZavGeoFactory.h"
 #include "ZavMathStream.h"
 #include "ZavMathTransformation.h"
+#include "ZavOperatorRecord.h"
 #include "ZavSoftwareConfiguration.h"
 
 namespace {
@@ -61,6 +63,42 @@ TEST(MathStream, GivesFieldsBackInOrder) {
   EXPECT_EQ(name, "side");
   EXPECT_THAT(ranks, testing::ElementsAre(3, -4));
   EXPECT_EQ(last, -7);
+}
+
+// Options that records had no place for leave those alone that were made without them.
+TEST(OperatorRecord, HoldsAnOptionOnlyWhenItDiffersFromItsDefault) {
+  struct Options {
+    int count = 3;
+    bool keepsSides = true, closes = false;
+    double gap = 0.5;
+    void Exchange(ZavOperatorRecord& record) {
+      record.Long(count, "Count");
+      record.Option(keepsSides, "KeepsSides", true);
+      record.Option(closes, "Closes");
+      record.Option(gap, "Gap", 0.5);
+    }
+  };
+  const ZavGeoFactory factory;
+  const auto written = [](Options options) {
+    ZavMathStream out;
+    ZavOperatorRecord record(out);
+    options.Exchange(record);
+    out.WriteBoolean(true, "Behind");
+    return out.GetBytes();
+  };
+  for (const Options& given : {Options{}, Options{4, false}, Options{4, true, true}, Options{4, true, false, 2}}) {
+    ZavMathStream in(written(given));
+    ZavOperatorRecord record(in, factory);
+    Options found;
+    found.Exchange(record);
+    EXPECT_EQ(std::tie(found.count, found.keepsSides, found.closes, found.gap),
+              std::tie(given.count, given.keepsSides, given.closes, given.gap));
+    EXPECT_TRUE(in.IsNext("Behind"));
+  }
+  ZavMathStream plain;
+  plain.WriteLong(3, "Count");
+  plain.WriteBoolean(true, "Behind");
+  EXPECT_EQ(written({}), plain.GetBytes());
 }
 
 TEST(MathStream, MissingFieldsKeepTheirPreset) {
