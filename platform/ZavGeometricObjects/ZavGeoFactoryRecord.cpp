@@ -62,28 +62,32 @@ bool HasTriangles(const std::string& shapes) {
 }
 
 // The kernel's reader makes room for as many poles as it is told to expect. No number in a record can be larger than
-// the record, and before the shapes begin, no rows times columns either.
+// the record. A surface has two degrees, then rows and columns, and so many poles; a curve has one, then poles and
+// knots.
 class HonestNumbers : public std::stringbuf {
  public:
   explicit HonestNumbers(const std::string& bytes)
-      : std::stringbuf(bytes, std::ios::in),
-        _Size(static_cast<std::int64_t>(bytes.size())),
-        _Shapes(bytes.find("TShapes")) {}
+      : std::stringbuf(bytes, std::ios::in), _Size(static_cast<std::int64_t>(bytes.size())) {}
 
  protected:
   std::streamsize xsgetn(char* to, std::streamsize size) override {
     const std::streamsize got = std::stringbuf::xsgetn(to, size);
+    if (got == sizeof(std::int16_t)) _Degrees = _Counts ? 1 : _Degrees + 1, _Counts = 0;
     std::int32_t number = 0;
-    if (got == sizeof(number)) std::memcpy(&number, to, sizeof(number));
-    const bool isBeforeShapes = static_cast<size_t>(gptr() - eback()) < _Shapes;
-    if (number > _Size || (isBeforeShapes && std::int64_t(number) * _Last > _Size)) Refuse("a number beyond its size");
+    if (got == sizeof(number))
+      std::memcpy(&number, to, sizeof(number)), ++_Counts;
+    else if (got != sizeof(std::int16_t))
+      _Degrees = _Counts = 0;
+    constexpr std::int64_t Pole = 3 * sizeof(double);
+    const bool areColumns = _Degrees == 2 && _Counts == 2;
+    if (number > _Size || (areColumns && number * _Last > _Size / Pole)) Refuse("a number beyond its size");
     _Last = number;
     return got;
   }
 
  private:
   const std::int64_t _Size;
-  const size_t _Shapes;
+  int _Degrees = 0, _Counts = 0;  // that follow each other
   std::int64_t _Last = 0;
 };
 

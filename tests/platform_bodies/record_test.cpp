@@ -1,7 +1,9 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <cstdint>
 #include <cstring>
 #include <sstream>
@@ -109,25 +111,52 @@ TEST_F(Record, RefusesDamageAndStaysEmpty) {
   EXPECT_THROW(scene.factory.Read(stream), ZavError);  // it holds something
 }
 
+// A sound curve has far more poles times knots than its record has bytes.
+TEST_F(Record, KeepsCurvesWithManyPoles) {
+  constexpr int Poles = 200, Degree = 3, Knots = Poles - Degree + 1;
+  TColgp_Array1OfPnt poles(1, Poles);
+  TColStd_Array1OfReal knots(1, Knots);
+  TColStd_Array1OfInteger repeats(1, Knots);
+  for (int i = 1; i <= Poles; ++i) poles(i) = gp_Pnt(i, i % 7, 0);
+  for (int i = 1; i <= Knots; ++i) knots(i) = i, repeats(i) = i == 1 || i == Knots ? Degree + 1 : 1;
+  const Handle(Geom_BSplineCurve) curve = new Geom_BSplineCurve(poles, knots, repeats, Degree);
+  const ZavBody* wire = ZavBodyOf(scene.factory, BRepBuilderAPI_MakeEdge(curve).Edge());
+  const std::string bytes = Write();
+  ASSERT_LT(bytes.size(), size_t(Poles * Knots));
+
+  ZavGeoFactory copy;
+  std::istringstream stream(bytes);
+  copy.Read(stream);
+  EXPECT_EQ(copy.FindByTag<ZavBody>(wire->GetTag())->GetNbCells(1), wire->GetNbCells(1));
+}
+
 // The kernel's reader makes room for them before it looks whether they are there.
 TEST_F(Record, RefusesMorePolesThanItCanHold) {
   ZavBodyOf(scene.factory, BRepBuilderAPI_NurbsConvert(ZavShapeOf(*scene.Block(100, 60, 40)), true).Shape());
-  std::string bytes = Write();
-  const size_t poles =
-      bytes.find(std::string("\2\0\0\0\2\0\0\0", 8), bytes.find("Curves "));  // of a line, and its knots
-  ASSERT_NE(poles, std::string::npos);
-  bytes[poles + 3] = 0x70;
-  bytes.replace(bytes.find("PLXR") + 5, 8, 8,
-                '\0');  // its checksum is not to be looked at, and the one at the end right
-  std::uint64_t sum = 0xcbf29ce484222325u;
-  for (size_t i = 0; i < bytes.size() - 8; ++i) sum = (sum ^ static_cast<unsigned char>(bytes[i])) * 0x100000001b3u;
-  std::memcpy(&bytes[bytes.size() - 8], &sum, 8);
-  ZavGeoFactory factory;
-  std::istringstream stream(bytes);
-  try {
-    factory.Read(stream);
-    ADD_FAILURE() << "it was read";
-  } catch (const ZavError& error) {
-    EXPECT_THAT(error.GetParameters(), testing::ElementsAre("a number beyond its size"));
+  const std::string sound = Write();
+  struct Case {
+    const char* section;
+    std::string counts, damaged;
+  };
+  // Of a line its poles and knots; of a plane rows and columns of poles.
+  for (const Case& each : {Case{"Curves ", std::string("\2\0\0\0\2\0\0\0", 8), std::string("\2\0\0\x70\2\0\0\0", 8)},
+                           Case{"Surfaces ", std::string("\2\0\0\0\2\0\0\0", 8), std::string("\0\4\0\0\0\4\0\0", 8)}}) {
+    std::string bytes = sound;
+    const size_t counts = bytes.find(each.counts, bytes.find(each.section));
+    ASSERT_NE(counts, std::string::npos) << each.section;
+    bytes.replace(counts, each.counts.size(), each.damaged);
+    bytes.replace(bytes.find("PLXR") + 5, 8, 8,
+                  '\0');  // its checksum is not to be looked at, and the one at the end right
+    std::uint64_t sum = 0xcbf29ce484222325u;
+    for (size_t i = 0; i < bytes.size() - 8; ++i) sum = (sum ^ static_cast<unsigned char>(bytes[i])) * 0x100000001b3u;
+    std::memcpy(&bytes[bytes.size() - 8], &sum, 8);
+    ZavGeoFactory factory;
+    std::istringstream stream(bytes);
+    try {
+      factory.Read(stream);
+      ADD_FAILURE() << "it was read: " << each.section;
+    } catch (const ZavError& error) {
+      EXPECT_THAT(error.GetParameters(), testing::ElementsAre("a number beyond its size"));
+    }
   }
 }
