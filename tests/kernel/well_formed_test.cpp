@@ -2,7 +2,9 @@
 
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRep_Builder.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_Line.hxx>
+#include <Geom_TrimmedCurve.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <limits>
@@ -34,6 +36,11 @@ TEST(WellFormed, TellsShapesThatAFileMadeUp) {
   builder.UpdateEdge(edge, new Geom_Line(gp::OX()), 1e-7);
   builder.Range(edge, 1 + 1e-9, 1);
   EXPECT_FALSE(IsWellFormed(within(edge))) << "an edge that ends before it begins";
+  // Once around is no part of 1e18 any more, so that the ends come in the wrong order.
+  const Handle(Geom_Curve) circle = new Geom_Circle(gp_Ax2(), 5);
+  builder.UpdateEdge(edge, new Geom_TrimmedCurve(circle, 1e8, 1e18 + 1e8), 1e-7);
+  builder.Range(edge, 0, 1);
+  EXPECT_FALSE(IsWellFormed(within(edge))) << "a part of a curve that the kernel cannot copy";
   TopoDS_Vertex vertex;
   builder.MakeVertex(vertex, {0, std::numeric_limits<double>::quiet_NaN(), 0}, 1e-7);
   EXPECT_FALSE(IsWellFormed(within(vertex))) << "a corner nowhere";

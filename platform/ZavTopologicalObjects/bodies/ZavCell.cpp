@@ -14,6 +14,7 @@
 #include <cmath>
 
 #include "FaceAxes.h"
+#include "OwnErrors.h"
 #include "ShapeQueriesKernel.h"
 #include "ZavBody.h"
 #include "ZavBodyKernel.h"
@@ -285,7 +286,7 @@ ZavMathAxis ZavFace::GetAxes() const {
 template <class Measure>
 static double AmountOf(const ZavCell& cell, const Measure& measure) {
   auto& amount = const_cast<ZavCell&>(cell).GetKernel().amount;
-  if (!amount) amount = measure(cell.GetKernel().shape).amount;
+  if (!amount) amount = WithOwnErrors([&] { return measure(cell.GetKernel().shape).amount; });
   return *amount;
 }
 

@@ -68,7 +68,8 @@ bool IsSomewhere(const Handle(Curve) & curve, double first, double last) {
   const bool isBounded = !Precision::IsInfinite(first) && !Precision::IsInfinite(last);
   if (isBounded && curve->IsPeriodic() && last - first > curve->Period() + 1e-6) return false;  // round and round
   if (const auto trimmed = Handle(Trimmed)::DownCast(curve); !trimmed.IsNull())
-    return IsSomewhere<Spline, Trimmed, Curve>(trimmed->BasisCurve(), first, last);
+    return trimmed->FirstParameter() < trimmed->LastParameter() &&
+           IsSomewhere<Spline, Trimmed, Curve>(trimmed->BasisCurve(), first, last);
   if (const auto spline = Handle(Spline)::DownCast(curve); !spline.IsNull())
     return std::ranges::all_of(spline->Poles(), [](const auto& pole) { return IsSomewhere(pole); });
   if (Precision::IsInfinite(first)) first = std::max(curve->FirstParameter(), 0.);
