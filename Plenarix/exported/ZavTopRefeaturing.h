@@ -26,7 +26,7 @@ enum ZavRftStatusType : int { ZavRftStatusType_Available = 1, ZavRftStatusType_K
 // "Refeat_Enabled" to be "Yes"; elsewhere it throws "TopOpIntNotImplemented" before it begins.
 //
 //   std::unique_ptr<ZavTopRefeaturing> op(ZavCreateRefeaturingOperator(&factory, &topData, solid));
-//   op->SetShell(shell);  // solid->GetShell(any of its faces)
+//   op->SetShell(shell);  // solid->GetShell(any of its faces); needed to recognise everything at once
 //   op->SetFeatureType(ZavRftFeatType_FilletCst), op->SetMode(ZavRftModeType_Lenient);
 //   op->InitInteractiveRefeaturing();
 //   ZavRftStatusType status;
@@ -43,7 +43,7 @@ class ZavTopRefeaturing : public ZavTopOperator {
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
-  void SetShell(ZavDomain* shell);           // the one to treat; once, and needed
+  void SetShell(ZavDomain* shell);           // the one to treat; once. Seeds and passes do without
   void SetFeatureType(ZavRftFeatType type);  // what to look for; at least one is needed
   void SetMode(ZavRftModeType mode);         // default: strict
   // A run lets seeds of the factory put the fillets back, instead of doing it itself. See ZavRefeatureSeed.h.
@@ -79,4 +79,4 @@ ZavHoxVirtualMetaClass& ZavTopRefeaturing_MetaClass();
 // Null without factory, data or body. A body of triangles throws "TopOpIntNotImplemented".
 ZavTopRefeaturing* ZavCreateRefeaturingOperator(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body);
 // An operator as another one has recorded it; a damaged record throws.
-std::unique_ptr<ZavTopRefeaturing> ZavLoadRefeaturing(ZavMathStream& stream, double scale = 1);
+extern "C" ZavTopRefeaturing* ZavLoadRefeaturing(ZavMathStream& stream);

@@ -9,6 +9,7 @@
 #include "ZavDomain.h"
 #include "ZavHoxFeatSpecFilletCst.h"
 #include "ZavHoxFeatSpecHoleBasic.h"
+#include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavRefeatureSeed.h"
 #include "ZavRefeaturingInputs.h"
@@ -327,6 +328,9 @@ TEST_F(Refeaturing, RefusesWrongValuesAndOrders) {
   const Operator withoutShell(ZavCreateRefeaturingOperator(&factory, &topData, body));
   withoutShell->SetFeatureType(ZavRftFeatType_FilletCst);
   ExpectInvalidInput([&] { withoutShell->InitInteractiveRefeaturing(); });
+  withoutShell->InitInteractiveRefeaturing_Inc();  // passes do without
+  EXPECT_EQ(withoutShell->RecognizeInc() + withoutShell->BuildGraphInc(), 0);
+  EXPECT_EQ(withoutShell->GetNbRekFeatures(), 1);
 }
 
 // --- Holes ------------------------------------------------------------------------------------------------------
@@ -456,7 +460,11 @@ TEST_F(Refeaturing, RecordsKeepWhatWasAskedFor) {
   op->SetMode(ZavRftModeType_Lenient);
   ZavMathStream record;
   op->WriteInput(record);
-  EXPECT_NEAR(VolumeOfReplay(record, ZavLoadRefeaturing), 240000, 0.01);
+  const auto load = [](ZavMathStream& in, double) { return Operator(ZavLoadRefeaturing(in)); };
+  const ZavHoxOutputCapture written;
+  EXPECT_NEAR(VolumeOfReplay(record, load), 240000, 0.01);
+  const std::string told = written.GetText();
+  EXPECT_NE(told.find("\nConcatJournal apres Tass\n", told.find("\nConcatJournal avant Tass\n")), std::string::npos);
 }
 
 // Records of the first version have no mode. Numbers that cannot be are refused before anything is made of them.

@@ -41,10 +41,10 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
 
  private:
   enum Status { New = 0, UnderWay = 1, Done = 80 };
-  void Start();
+  void Start(bool inPasses);
   static bool IsDebugMode();
   static void Trace(const char* what, const ZavPersistentBody* body);
-  void DumpJournal(ZavPersistentBody* before, ZavPersistentBody* again) const;
+  void DumpJournal(ZavPersistentBody* before, ZavPersistentBody* without, ZavPersistentBody* again) const;
   // Runs a step and measures it. False when it refused; its error ends there.
   static bool Guard(ZavTopHealPerf& time, const std::function<void()>& step);
 
@@ -69,7 +69,7 @@ class ZavTopRefeaturingImp : public ZavExtTopOperator {
   ZavRftModeType _Mode = ZavRftModeType_Strict;
   ZavRawCollint _FeatureTypes;
   ZavRefeatureSeedFactory* _SeedFactory = nullptr;
-  bool _OnSeed = false;
+  bool _OnSeed = false, _IsRun = false;  // not step by step
   Status _Status = New;
 
   std::unique_ptr<ZavPersistentCellInfra> _Infra;

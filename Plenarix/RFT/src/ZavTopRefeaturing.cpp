@@ -80,9 +80,9 @@ ZavTopRefeaturing* ZavCreateRefeaturingOperator(ZavGeoFactory* factory, const Za
   return new Front(factory, *data, std::make_unique<ZavTopRefeaturingImp>(factory, *data, body));
 }
 
-std::unique_ptr<Front> ZavLoadRefeaturing(ZavMathStream& stream, double scale) {
+Front* ZavLoadRefeaturing(ZavMathStream& stream) {
   using Inputs = ZavRefeaturingInputs;
-  return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) -> std::unique_ptr<Front> {
+  const auto create = [](auto& recorded, Inputs& inputs) -> std::unique_ptr<Front> {
     const ZavListPtrZavGeometry& objects = recorded.inputs;  // the body, the shell
     std::unique_ptr<Front> front(ZavCreateRefeaturingOperator(recorded.factory, &recorded.data, recorded.GetBody()));
     if (!front) return nullptr;
@@ -90,6 +90,7 @@ std::unique_ptr<Front> ZavLoadRefeaturing(ZavMathStream& stream, double scale) {
     front->SetMode(static_cast<ZavRftModeType>(inputs.mode));
     for (const int type : inputs.types) front->SetFeatureType(static_cast<ZavRftFeatType>(type));
     return front;
-  });
+  };
+  return ZavLoadOperator<Front, Inputs>(stream, 1, create).release();
 }
 ZAV_REPLAY_LOADER(Refeaturing)

@@ -73,8 +73,8 @@ void Imp::SetMode(ZavRftModeType mode) {
 // --- Start and run ----------------------------------------------------------------------------------------------
 
 // An operator serves once. What is missing is refused before anything begins.
-void Imp::Start() {
-  if (_Status != New || !_Shell || _FeatureTypes.Size() == 0) THROW(InvalidInput);
+void Imp::Start(bool inPasses) {
+  if (_Status != New || (!_Shell && !inPasses) || _FeatureTypes.Size() == 0) THROW(InvalidInput);
   _Status = UnderWay;
   _RunTime.Start();
   _Infra = std::make_unique<ZavPersistentCellInfra>(GetFactory(), GetSoftwareConfiguration());
@@ -93,8 +93,9 @@ bool Imp::Guard(ZavTopHealPerf& time, const std::function<void()>& step) {
 // Everything comes off. In passes, what one pass lays bare is found by the next.
 int Imp::RunOperator() {
   if (!_OnSeed && !ZavMathDebug::IsEnv("Refeat_Enabled", "Yes")) THROW(NotImplemented);
-  Start();
   const bool inPasses = _OnSeed || ZavMathDebug::IsEnv("Refeat_IncrRecog", "Yes");
+  Start(inPasses);
+  _IsRun = true;
   int before;
   do {
     before = _Container->GetNbPersistentSpecs();

@@ -13,14 +13,14 @@
 using Imp = ZavTopRefeaturingImp;
 
 int Imp::InitInteractiveRefeaturing() {
-  Start();
+  Start(false);
   if (!Guard(_RecognitionTime, [&] { Recognize(_Root); })) THROW(BadTopology);
   if (!Guard(_GraphTime, [&] { BuildGraph(false); })) THROW(BadTopology);
   return 0;
 }
 
 void Imp::InitInteractiveRefeaturing_Inc() {
-  Start();
+  Start(true);
 }
 
 int Imp::RecognizeInc() {
@@ -46,12 +46,16 @@ void Imp::Trace(const char* what, const ZavPersistentBody* body) {
 }
 
 // What became of the body's cells while a feature went and came back.
-void Imp::DumpJournal(ZavPersistentBody* before, ZavPersistentBody* again) const {
-  if (!IsDebugMode()) return;
+void Imp::DumpJournal(ZavPersistentBody* before, ZavPersistentBody* without, ZavPersistentBody* again) const {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
-  _Infra->FillHoxJournal(again, &journal, {before});
-  ZavHoxOutput::GetOut() << "\nConcatJournal apres Tass\n";
-  journal.Dump(ZavHoxOutput::GetOut());
+  _Infra->FillHoxJournal(without, &journal, {before});
+  _Infra->FillHoxJournal(again, &journal, {without});
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  out << "\nConcatJournal avant Tass\n";
+  journal.Dump(out);
+  journal.Tass();
+  out << "\nConcatJournal apres Tass\n";
+  journal.Dump(out);
 }
 
 // Null when it cannot come off.
@@ -108,7 +112,7 @@ ZavPersistentBody* Imp::TakeOff(ZavPstFeatSpec& spec, ZavPersistentBody* body) {
   Guard(_RefeatureTime, [&] { again = spec.GetResult(without); });
   if (!again) return nullptr;
   Trace("Refeature : ResBody", again);
-  DumpJournal(body, again);
+  if (_IsRun) DumpJournal(body, without, again);
   const ZavTopRftChecker checker(*_Container, body, without, again);
   bool isAsBefore = false;
   Guard(_CheckTime, [&] { isAsBefore = checker.Check(); });
