@@ -241,8 +241,8 @@ bool RoundsRim(const TopoDS_Edge& edge, const TopoDS_Face& beyond) {
   });
 }
 
-// The closed borders of the faces. Nothing where a border runs along the axis, as beside a groove, or smoothly into
-// what is beyond, as where a pipe bends.
+// The closed borders of the faces. They may step down where a groove runs across the mouth. Nothing where a border runs
+// along the axis in an inner corner, or smoothly into what is beyond, as where a pipe bends.
 std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::vector<int>& faces,
                                                                      const gp_Ax1& axis) {
   std::vector<int> links;
@@ -250,9 +250,10 @@ std::optional<std::vector<BoreFinder::Border>> BoreFinder::BordersOf(const std::
     for (int link : _Graph.LinksOf(face)) {
       const int other = _Graph.Across(link, face);
       if (other >= 0 && _Groups.Find(other) == _Name) continue;
-      if (other < 0 || RunsAlong(link, axis)) return {};
-      if (KindOfEdge(_Graph, link) == EdgeKind::Smooth && !RoundsRim(_Graph.EdgeOn(link, other), _Graph.Face(other)))
-        return {};
+      if (other < 0) return {};
+      const EdgeKind kind = KindOfEdge(_Graph, link);
+      if (RunsAlong(link, axis) && kind != EdgeKind::Convex) return {};
+      if (kind == EdgeKind::Smooth && !RoundsRim(_Graph.EdgeOn(link, other), _Graph.Face(other))) return {};
       links.push_back(link);
     }
   std::vector<Border> borders;
