@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <string>
 
 #include "ZavDefeatureOptions.h"
 #include "ZavDefeatureRunCounts.h"
@@ -19,6 +20,9 @@ class ZavMathStream;
 //   options->SetSelectAllFilletFaces(true);  // these three lines: all fillets up to 2
 //   filter->SetRadiusInterval(0, 2), op->AppendSelectionFilter(filter.get());
 //   if (op->Run() == 0) result = op->GetResult();
+//
+// The bore of a tube is no hole: from two thirds of the tube's radius on it stays, however long the tube is. Who wants
+// it to go picks its faces.
 //
 // A skin inside the solid, as that of a void, stays as it is and is told in a warning. Very large bodies are worked on
 // as a whole: in pieces it would take longer. Every run starts from the present options. Options and filters stay the
@@ -47,6 +51,7 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   // Each replaces the list; faces of the input.
   void GetPropagatedFaceList(ZavListPtrZavFace& faces) const;   // all that should go
   void GetUnremovableFaceList(ZavListPtrZavFace& faces) const;  // those that are still there
+  std::string GetReason(const ZavFace* face) const;             // why one of these is, in a sentence
   void GetDefeatureRunCounts(ZavDefeatureRunCounts& counts) const;
   int GetChosenIndustry() const;  // as what kind of part it was read, see ZavDeclarativeContextIndustry; 0 before
   // Counts of an earlier run, which DumpOutput and ValidateOutput compare with.
@@ -70,6 +75,8 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
 // Null when something is missing.
 std::unique_ptr<ZavDefeatureOpe> ZavCreateDefeatureOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                                        ZavPJexDefeatureRunOptions* options);
+std::unique_ptr<ZavDefeatureOpe> ZavCreateDefeatureOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                                       ZavPJexDefeatureRunOptions& options);
 
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavDefeatureOpe> ZavLoadZavDefeatureOpe(ZavMathStream& stream, double scale = 1);

@@ -2,6 +2,7 @@
 
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -225,6 +226,15 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*op, 119900, 8);
   filter->SetChordLengthInterval(1.3, 1.5);
   ExpectResult(*op, 119910, 7);
+
+  // With a rounded border, too.
+  ZavBody* block = Block(100, 60, 20);
+  ZavBody* rounded = Filleted(Chamfered(block, {EdgeAt{0, 0, 10}}, 6), {EdgeAt{6, 0, 10}}, 1);
+  const auto wide = Create(rounded);
+  wide->AppendSelectionFilter(filter.get());
+  ExpectResult(*wide, Volume(rounded), FaceCount(rounded));
+  filter->SetChordLengthInterval(0, 10);
+  ExpectResult(*wide, 120000, 6);
 }
 
 TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
@@ -323,10 +333,54 @@ TEST_F(Defeature, AllCylindersOfASteppedHoleCount) {
 
 TEST_F(Defeature, TheBoreOfATubeIsNoHole) {
   AskForAllHoles();
-  const auto op = Create(Cut(Cylinder(0, 0, 20, 40), Cylinder(0, 0, 16, 40)));
-  ExpectResult(*op, 18095.5737, 6);
-  EXPECT_EQ(CountsOf(*op).NbHoles, 0);
-  ExpectResult(*Create(Cut(Cylinder(0, 0, 15, 80), Cylinder(0, 0, 7, 80))), 56548.6678, 4);  // a drilled shaft
+  for (const double length : {3., 40., 400.}) {
+    const auto op = Create(Cut(Cylinder(0, 0, 20, length), Cylinder(0, 0, 13.5, length)));
+    ExpectResult(*op, M_PI * (400 - 13.5 * 13.5) * length, 6);
+    EXPECT_EQ(CountsOf(*op).NbHoles, 0);
+    ExpectResult(*Create(Cut(Cylinder(0, 0, 20, length), Cylinder(0, 0, 13, length))), M_PI * 400 * length, 4);
+  }
+}
+
+// It is wider than the groove across its mouth.
+TEST_F(Defeature, AHoleGoesFromUnderAGroove) {
+  AskForAllHoles();
+  ZavBody* grooved = Cut(Block(60, 40, 20), Block({-1, 16, 15}, {61, 24, 21}));
+  ExpectResult(*Create(Drilled(grooved, {{30, 20, 6}})), Volume(grooved), FaceCount(grooved));
+}
+
+// The narrow part alone could go, and would leave a wide hole right through the part.
+TEST_F(Defeature, AHoleGoesWholeOrStays) {
+  AskForAllHoles();
+  const auto ring = [](double radius, double z) {
+    return BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(gp_Circ({{15, 15, z}, gp::DZ()}, radius))).Wire();
+  };
+  BRepOffsetAPI_ThruSections mouth(true, false);
+  for (const auto& [radius, z] : {std::pair(5., 17.), {5.3, 18.}, {6.5, 19.}, {8., 21.}})
+    mouth.AddWire(ring(radius, z));
+  ZavBody* drilled = Cut(Drilled(Block(30, 30, 20), {{15, 15, 2}}), Cylinder(15, 15, 5, 10, 12));
+  ZavBody* bevelled = Cut(drilled, ZavBodyOf(factory, mouth.Shape()));
+  const auto op = Create(bevelled);
+  ASSERT_EQ(op->Run(), 0);
+  const double left = Volume(op->GetResult());
+  EXPECT_TRUE(std::abs(left - 18000) < 0.01 || (std::abs(left - Volume(bevelled)) < 0.01 && op->GetWarning())) << left;
+}
+
+// Its sides lean by 3 degrees each and would meet 50 farther on.
+TEST_F(Defeature, TheRoundEndOfASlotStays) {
+  AskForAllFillets();
+  ZavBody* plate = Block({-30, 0, 0}, {30, 60, 10});
+  const double lean = 3 * ZavDegreeToRadian, high = 3 * std::cos(lean), low = high + 20 * std::tan(lean);
+  BRepBuilderAPI_MakePolygon sides;
+  for (const auto& [x, y] : {std::pair(-low, 0.), {low, 0.}, {high, 20.}, {-high, 20.}}) sides.Add({x, y, -1});
+  sides.Close();
+  ZavBody* slot = ZavBodyOf(factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(sides), gp_Vec(0, 0, 12)).Shape());
+  ZavBody* slotted = Cut(Cut(plate, slot), Cylinder(0, 20 - 3 * std::sin(lean), 3, 12, -1));
+  const auto op = Create(Filleted(slotted, {EdgeAt{-30, 60, 5}}, 2));
+  ExpectResult(*op, Volume(slotted), FaceCount(slotted));
+  ZavListPtrZavFace left;
+  op->GetUnremovableFaceList(left);
+  ASSERT_FALSE(left.IsEmpty());
+  EXPECT_EQ(op->GetReason(left[1]), "It is a round end: the sides beside it would meet far away.");
 }
 
 TEST_F(Defeature, HolesOverAnEdgeAndThoseThatCrossGo) {
@@ -744,6 +798,8 @@ TEST_F(Defeature, WhatCannotGoStaysAndIsTold) {
   ASSERT_EQ(warning->GetParameters().size(), 1u);
   const std::string& stay = warning->GetParameters()[0];
   EXPECT_TRUE(stay.starts_with("Face at (100, ") && stay.ends_with(": The faces around cannot close the gap.")) << stay;
+  EXPECT_EQ(op->GetReason(left[1]), "The faces around cannot close the gap.");
+  EXPECT_EQ(op->GetReason(FaceAt(block, {0, 30, 10})), "");
   ASSERT_EQ(warning->GetDiagnoses().size(), 1u);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9102");
 }
@@ -802,9 +858,15 @@ TEST_F(Defeature, RoundsThatAreNotRecognisedAreTold) {
   ASSERT_EQ(warning->GetParameters().size(), 1u);
   EXPECT_TRUE(warning->GetParameters()[0].starts_with("Fillet at (4")) << warning->GetParameters()[0];
 
-  options->SetFilletRadiusInterval(0, 2);  // that one is wider
+  options->SetFilletMaxRadius(2);  // that one is wider
   ASSERT_EQ(op->Run(), 0);
   EXPECT_FALSE(op->GetWarning());
+  options = ZavCreateDefeatureRunOptions();
+  AskForAllFillets();
+  options->SetFilletRadiusInterval(0, 2);
+  const auto within = Create(op->GetPersistentOperatorImpl()->GetInputBody());
+  ASSERT_EQ(within->Run(), 0);
+  EXPECT_FALSE(within->GetWarning());
 }
 
 TEST_F(Defeature, TellsHowToRunItAgainAndWhatCameOfIt) {

@@ -34,6 +34,7 @@ class ZavDefeatureImpl : public ZavPersistentExtTopOperator {
   ZavfynDefeatureContext& GetDefeatureContext() const;
   std::optional<ZavDefeatureRunCounts> expectedCounts;  // of an earlier run, to compare with
   ZavDefeatureOutputs GetOutputs() const;
+  std::string GetReason(const ZavFace* face) const;
 
   // --- Dumps ----------------------------------------------------------------------------------------------------
   void Dump(ZavHoxOutput& output) override;

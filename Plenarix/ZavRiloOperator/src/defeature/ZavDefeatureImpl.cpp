@@ -235,12 +235,13 @@ bool ZavDefeatureImpl::TakeResult() {
     return body->GetStatus() == ZavfynDftrWorkBody::Defeatured;
   });
   if (found == bodies.end()) ZAV_THROW(InvalidInternalData);
-  ZavfynDftrWorkBody* defeatured = *found;
+  ZavfynDftrWorkBody *defeatured = *found, *const withoutBubbles = defeatured;
   const std::vector<FaceToRemove*> faces = context.GetAll<FaceToRemove>();
   const bool isChanged = std::any_of(
       faces.begin(), faces.end(), [](const FaceToRemove* face) { return face->GetStatus() == FaceToRemove::Removed; });
   if (isChanged && !ZavfynDftrHealingUtil::RestoreBubbles(defeatured, *bodies.front())) return false;
   ZavPersistentBody* result = isChanged ? defeatured->GetPersistentBody() : GetInputPersistentBody();
+  if (defeatured != withoutBubbles) context.PutName(withoutBubbles->GetPersistentBody(), "DFTR::RESULT.OLD");
   context.PutName(result, "DFTR::RESULT");
   auto journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
   if (result != GetInputPersistentBody())
@@ -258,7 +259,7 @@ static std::string TellStay(const char* what, const ZavListPtrZavFace& faces, co
     const ZavMathPoint place = faces[1]->GetInnerPoint();
     text << " at (" << place.GetX() << ", " << place.GetY() << ", " << place.GetZ() << ")";
   }
-  text << ": " << (reason.empty() ? "Other faces would be lost, or run through each other." : reason);
+  text << ": " << reason;
   return text.str();
 }
 
@@ -285,6 +286,15 @@ static ZavListPtrZavFace FindUnknownRounds(const ZavfynDefeatureContext& context
   const ZavDefeatureRunOptions& options = context.GetRunOptions();
   const bool isWanted = options.RecognizeFillets && options.SelectAllFilletFaces && !context.IsRecognizeOnly();
   return isWanted && last != bodies.end() ? ZavfynDftrUnknownRounds::Find(**last) : ZavListPtrZavFace();
+}
+
+std::string ZavDefeatureImpl::GetReason(const ZavFace* face) const {
+  for (const FaceToRemove* each : GetDefeatureContext().GetAll<FaceToRemove>()) {
+    ZavListPtrZavFace own;
+    if (each->GetStatus() != FaceToRemove::Removed) each->GetFaces(GetInputPersistentBody(), own);
+    if (own.Contains(face)) return each->GetReason();
+  }
+  return "";
 }
 
 // A warning that shows the faces that should have gone, tells why they stayed, and shows the voids that a run leaves

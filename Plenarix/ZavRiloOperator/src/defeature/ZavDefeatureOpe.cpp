@@ -69,6 +69,10 @@ void Front::GetUnremovableFaceList(ZavListPtrZavFace& faces) const {
   if (const ZavDefeatureImpl* implementation = GetImpl())
     faces = implementation->GetDefeatureContext().GetUnremovableFaces();
 }
+std::string Front::GetReason(const ZavFace* face) const {
+  const ZavDefeatureImpl* implementation = GetImpl();
+  return implementation ? implementation->GetReason(face) : "";
+}
 int Front::GetChosenIndustry() const {
   const ZavDefeatureImpl* implementation = GetImpl();
   return implementation ? implementation->GetDefeatureContext().GetBehaviourManager().GetChosenIndustry() : 0;
@@ -97,6 +101,11 @@ std::unique_ptr<Front> ZavCreateDefeatureOpe(ZavGeoFactory* factory, const ZavTo
   if (!factory || !data || !body || !own) return ZavHoxnull(), nullptr;
   return std::make_unique<Front>(
       factory, *data, std::make_unique<ZavDefeatureImpl>(factory, body, data->GetSoftwareConfiguration(), *own));
+}
+
+std::unique_ptr<Front> ZavCreateDefeatureOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                             ZavPJexDefeatureRunOptions& options) {
+  return ZavCreateDefeatureOpe(&factory, &data, &body, &options);
 }
 
 // --- Records ----------------------------------------------------------------------------------------------------

@@ -55,6 +55,7 @@ class ZavfynDefeatureContext : public ZavfynPersistentContext {
   // Names for whoever watches a run; nothing unless debug bodies are asked for.
   bool HasDebugNames() const;
   void PutName(const ZavPersistentBody* body, const char* name) const;
+  void PutName(ZavBody* body, const char* name) const;
 
  private:
   friend class ZavfynDftrFaceToRemove;

@@ -15,6 +15,8 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
 
  private:
   using Features = std::vector<ZavfynDftrRecognizedFeature*>;
+  template <class Stage>
+  void Name(const char* name, const Stage& stage);
   void Recognize();
   void Heal();
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there

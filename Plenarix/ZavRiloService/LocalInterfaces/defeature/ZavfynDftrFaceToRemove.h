@@ -21,7 +21,8 @@ class ZavfynDftrFaceToRemove : public ZavfynDftrElement {
   // Why the last attempt to take these off has failed, in a sentence.
   static void SetReason(const ZavfynDefeatureContext& context, ZavPersistentBody* body, const ZavListPtrZavFace& faces,
                         const std::string& reason);
-  const std::string& GetReason() const { return _Reason; }
+  void SetReason(const std::string& reason) { _Reason = reason; }
+  std::string GetReason() const;  // or that of its feature
 
   // How far a run has got, in percent, when it has dealt with so many more of them.
   static double GetProgressAfter(const ZavfynDefeatureContext& context, int count);

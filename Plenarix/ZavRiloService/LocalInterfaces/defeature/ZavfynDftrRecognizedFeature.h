@@ -27,7 +27,9 @@ class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
   void UpdateStatus();           // removed once all its faces are; never back
   void SetFacesRemoved() const;  // for what went although its faces are still there
 
-  std::string GetReason() const;  // why it stayed
+  void Keep(const std::string& reason);  // nobody shall try to take it off
+  bool IsKept() const { return _IsKept; }
+  std::string GetReason() const { return _Faces[1]->GetReason(); }  // why it stayed
 
   void ColorFaces(ZavPersistentBody* body) const;  // each kind in its colour
 
@@ -43,5 +45,6 @@ class ZavfynDftrRecognizedFeature : public ZavfynDftrElement {
   ZavfynDftrFeatureKind _Kind;
   ZavListPtrZavfynDftrFaceToRemove _Faces;
   Status _Status = Pending;
+  bool _IsKept = false;
   Draft _Draft;
 };

@@ -13,9 +13,11 @@ class ZavfynDftrRibbonRecognizer : public ZavfynDftrFeatureRecognizer {
   virtual bool IsSelectAll() const = 0;
   virtual bool IsOwnKind(ZavDeclarativeManifold& ribbon) const = 0;  // without corners
   virtual bool IsRejected(ZavDeclarativeManifold& ribbon) const = 0;
+  virtual bool IsRoundEnd(const ZavDeclarativeManifold& ribbon) const { return false; }
 
  private:
   ZavListPtrZavDeclarativeManifold GetAcceptedRibbons();
+  Faces TakeRoundEnds(Faces& ribbons) const;
   Faces GetCornersBetween(const Faces& ribbons) const;
   Faces Propagate(const Faces& faces, const Faces& accepted) const;
   Faces SimulateRemoval(const Faces& faces) const;
@@ -30,6 +32,7 @@ class ZavfynDftrFilletRecognizer : public ZavfynDftrRibbonRecognizer {
   bool IsSelectAll() const override;
   bool IsOwnKind(ZavDeclarativeManifold& ribbon) const override;
   bool IsRejected(ZavDeclarativeManifold& ribbon) const override;
+  bool IsRoundEnd(const ZavDeclarativeManifold& ribbon) const override;
   bool MayPair(ZavDeclarativeManifold& a, ZavDeclarativeManifold& b, ZavFacePairing pairing) const override;
 };
 

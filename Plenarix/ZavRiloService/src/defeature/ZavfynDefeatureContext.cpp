@@ -54,7 +54,9 @@ void ZavfynDefeatureContext::CheckInterruption(int checkpoint) {
 SharedPtr<ZavHoxDiagnosis> ZavfynDefeatureContext::Diagnose(const char* key, const ZavListPtrZavCell& faces) const {
   if (faces.IsEmpty()) return {};
   auto diagnosis = SharedPtr<ZavHoxDiagnosis>::Take(new ZavHoxDiagnosis(key));
-  diagnosis->SetLocation({ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces)});
+  ZavBody* shown = ZavPersistentUtilities(GetFactory()).CreateBodyFromCellPack(faces);
+  PutName(shown, "DFTR::DIAG");
+  diagnosis->SetLocation({shown});
   diagnosis->SetRequest(ZavMessageText(ZavError("TopOpInDefeature_ERR_9100")));
   return diagnosis;
 }
@@ -63,6 +65,10 @@ bool ZavfynDefeatureContext::HasDebugNames() const {
   return _Settings[ZavfynDefeatureSettings::CreateDebugBodies] && ZavGetEnvInteger("ZavHox_SHL_PCSMode") == 0;
 }
 
+void ZavfynDefeatureContext::PutName(ZavBody* body, const char* name) const {
+  if (HasDebugNames()) ZavfynUtilDebug::PutNameOnBody(body, name);
+}
+
 void ZavfynDefeatureContext::PutName(const ZavPersistentBody* body, const char* name) const {
-  if (body && HasDebugNames()) ZavfynUtilDebug::PutNameOnBody(body->GetBody(), name);
+  if (body) PutName(body->GetBody(), name);
 }

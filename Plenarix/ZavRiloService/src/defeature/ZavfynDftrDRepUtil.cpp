@@ -4,6 +4,7 @@
 #include <limits>
 #include <memory>
 
+#include "TraceNumbers.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavDRepNavigatorInterface.h"
 #include "ZavDefeatureRunOptions.h"
@@ -15,6 +16,7 @@
 #include "ZavRecognizers.h"
 #include "ZavfynDefeatureContext.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
 
 using Context = ZavfynDefeatureContext;
 using Settings = ZavfynDefeatureSettings;
@@ -109,6 +111,18 @@ static int CountFitting(const ZavDRepNavigatorInterface& features,
   return fitting;
 }
 
+static std::string NameOf(int industry) {
+  const char* name = ZavDeclarativeContext::GetContextIndustryName(industry);
+  return name ? name : "";
+}
+
+static void TraceDetection(int best, int previous) {
+  const std::string found = best == ZavIndustry_None ? "FAILED\n" : "SUCCESS\nBestIndustry[1] = " + NameOf(best) + "\n";
+  FYNTraceLevelN(TraceNumbers::Defeature, 4,
+                 "ZavfynDftrDRepUtil::AutoDetectIndustrialContext(), Auto-detection : " + found +
+                     "PreviousIndustry = " + NameOf(previous));
+}
+
 // What the environment forces, or what fits the features best, or what the operator's behaviour says.
 int ZavfynDftrDRepUtil::ChooseIndustry(ZavfynDefeatureContext& context, const ZavBody& live) {
   const ZavDeclarativeContext* declared = context.GetBehaviourManager().GetEditingBehaviour()->GetDeclarativeContext();
@@ -122,11 +136,13 @@ int ZavfynDftrDRepUtil::ChooseIndustry(ZavfynDefeatureContext& context, const Za
       !context.GetSettings()[Settings::AutoDetectIndustrialContext])
     return industry;
   const auto features = ZavPJexCreateDRepNavigatorInterface(context.GetSoftwareConfiguration(), &live);
-  int most = -1;
+  int most = -1, best = ZavIndustry_None;
   for (const int candidate : context.GetBehaviourManager().GetCandidateIndustries()) {
     const int fitting = CountFitting(*features, context.GetBehaviourManager().GetLimitsOf(candidate));
-    if (fitting > most) most = fitting, industry = candidate;
+    if (fitting > most) most = fitting, best = candidate;
   }
+  TraceDetection(best, industry);
+  if (best != ZavIndustry_None) industry = best;
   const bool isPlastic = industry == ZavIndustry_Plastic && context.GetSettings()[Settings::PlasticContext];
   return isPlastic ? ZavIndustry_Casted : industry;
 }

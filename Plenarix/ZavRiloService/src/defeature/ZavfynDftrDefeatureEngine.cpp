@@ -42,20 +42,30 @@ void ZavfynDftrDefeatureEngine::Run() {
   if (!GetDefeatureContext().IsRecognizeOnly()) {
     Features features = GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>(), drafts;
     std::copy_if(features.begin(), features.end(), std::back_inserter(drafts), IsDraft);
-    std::erase_if(features, IsDraft);
-    Heal();
+    std::erase_if(features, [](const auto* feature) { return IsDraft(feature) || feature->IsKept(); });
+    Name("DFTR::PreparedBody", [&] { Heal(); });
     if (GetDefeatureContext().GetSettings()[Settings::RemoveLogosSeparately]) {
       const auto others = std::stable_partition(features.begin(), features.end(), IsLogo);
-      RemoveFeatures({features.begin(), others});
+      Name("DFTR::AfterRemoveManifolds", [&] { RemoveFeatures({features.begin(), others}); });
       features.erase(features.begin(), others);
     }
-    if (GetDefeatureContext().GetSettings()[Settings::NRF]) RemoveFeatures(features);
-    RemoveSingleFaces();
-    RemoveDrafts(drafts);
-    MergeSplitEdges(*input);
+    if (GetDefeatureContext().GetSettings()[Settings::NRF])
+      Name("DFTR::AfterRemoveManifolds", [&] { RemoveFeatures(features); });
+    Name("DFTR::AfterRemoveAllPropagatedFaces", [&] { RemoveSingleFaces(); });
+    Name("DFTR::AfterRemoveManifolds", [&] { RemoveDrafts(drafts); });
+    Name("DFTR::AfterSimplification", [&] { MergeSplitEdges(*input); });
+    if (_Current != input) GetDefeatureContext().PutName(_Current->GetPersistentBody(), "DFTR::DefeaturedBody");
   }
   _Current->SetStatus(ZavfynDftrWorkBody::Defeatured);
   CreateDebugBodies();
+}
+
+// Runs a stage, and names the body that it made.
+template <class Stage>
+void ZavfynDftrDefeatureEngine::Name(const char* name, const Stage& stage) {
+  const ZavfynDftrWorkBody* before = _Current;
+  stage();
+  if (_Current != before) GetDefeatureContext().PutName(_Current->GetPersistentBody(), name);
 }
 
 void ZavfynDftrDefeatureEngine::Recognize() {
@@ -93,11 +103,13 @@ void ZavfynDftrDefeatureEngine::Heal() {
     for (const ZavFace* face : around) features.Append(_Current->GetLiveBody()->GetDeclarativeManifold(face));
     features.RemoveNulls();
     features.RemoveDuplicates();
-    Take(ZavfynDftrHealingUtil::RunCanonicDetectionAndReplacement(*_Current, features));
+    Name("DFTR::RunCanonicDetectionAndReplacement",
+         [&] { Take(ZavfynDftrHealingUtil::RunCanonicDetectionAndReplacement(*_Current, features)); });
   }
-  if (settings[Settings::Healing])
-    Take(ZavfynDftrHealingUtil::HealWorkBody(*_Current,
-                                             ZavfynDftrHealingUtil::AnalyseBorderGaps(*_Current->GetBody(), faces)));
+  if (settings[Settings::Healing]) {
+    const auto gaps = ZavfynDftrHealingUtil::AnalyseBorderGaps(*_Current->GetBody(), faces);
+    Name("DFTR::AfterHealingTopo", [&] { Take(ZavfynDftrHealingUtil::HealWorkBody(*_Current, gaps)); });
+  }
 }
 
 ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) const {
@@ -339,7 +351,10 @@ void ZavfynDftrDefeatureEngine::RemoveFeaturesInSplitBody(const Features& featur
     ZavfynDftrWorkBody* erased = nullptr;
     if (!here.IsEmpty() && context.RunCreateManifolds(piece, nullptr, {_Current->GetPersistentBody()}) == S_OK)
       erased = (new ZavfynDftrWorkBody(context, piece))->CloseOver(here);  // the chain owns it
-    if (erased) removed.Append(here);
+    if (erased) {
+      context.PutName(erased->GetPersistentBody(), "DFTR::DefeaturedSplitBody");
+      removed.Append(here);
+    }
     defeatured.Append(erased ? erased->GetPersistentBody() : piece);
   }
   if (removed.IsEmpty()) return Util::RemoveBodies(context, pieces);

@@ -53,24 +53,28 @@ bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& g
   return !passes || (mayBeBore && IsBoreOfTube(*hole));
 }
 
-// Whether a thin wall of one thickness runs around all of it: then the hole is what the part is for. A wall as thick as
-// half the bore is wide is that of a drilled shaft.
+// Whether a wall of one thickness runs around all of it, at most half as thick as the bore's radius: then the hole is
+// what the part is for. A thicker one is that of a drilled shaft.
 bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const ZavHoleNavigator& hole) const {
   Faces faces;
   for (const ZavCellManifold* wall : hole.GetForm().walls) wall->GetFaces(faces);
   const ZavTolerance tolerance(Context::LengthTolerance);
   constexpr double None = std::numeric_limits<double>::infinity();
-  double around = None;
+  double around = None, inside = 0, outside = 0;
+  Faces outer;
   ZavWallAnalyzer& walls = GetWorkBody().GetWalls();
   for (const ZavFace* face : faces) {
     double thinnest = None;  // a thread on the other side makes it thicker in places
     for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face))
-      if (wall.pairing == ZavFacePairing::Offset) thinnest = std::min(thinnest, wall.thickness);
+      if (wall.pairing == ZavFacePairing::Offset)
+        thinnest = std::min(thinnest, wall.thickness), outer.Append(wall.face);
     if (thinnest == None || (around != None && !tolerance.IsEqual(thinnest, around))) return false;
     around = thinnest;
   }
-  return around != None && around < hole.GetDiameter() / 2 && hole.GetDepth() >= 2 * around && walls.IsThinWalled() &&
-         !tolerance.IsGreater(around, walls.GetGlobalThickness());
+  outer.RemoveDuplicates();
+  for (const ZavFace* face : faces) inside += face->GetArea();
+  for (const ZavFace* face : outer) outside += face->GetArea();
+  return around != None && outside > inside && !tolerance.IsGreater(around, hole.GetDiameter() / 4);
 }
 
 // --- Slots ------------------------------------------------------------------------------------------------------

@@ -40,6 +40,14 @@ void ZavfynDftrFaceToRemove::SetReason(const ZavfynDefeatureContext& context, Za
   }
 }
 
+std::string ZavfynDftrFaceToRemove::GetReason() const {
+  if (!_Reason.empty()) return _Reason;
+  for (const ZavfynDftrRecognizedFeature* feature : _Features)
+    for (const ZavfynDftrFaceToRemove* face : feature->GetFacesToRemove())
+      if (!face->_Reason.empty()) return face->_Reason;
+  return "Other faces would be lost, or run through each other.";
+}
+
 double ZavfynDftrFaceToRemove::GetProgressAfter(const ZavfynDefeatureContext& context, int count) {
   constexpr double ForAll = 85, Most = 95;
   const int all = context.GetAdmin(InChain)->GetNbElts();

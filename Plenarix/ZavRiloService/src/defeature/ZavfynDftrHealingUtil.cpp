@@ -6,6 +6,7 @@
 #include "TopologicalBasic.h"
 #include "ZavEdgeCurveQuality.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavPersistentUtilities.h"
@@ -210,6 +211,8 @@ WorkBody* Util::RunCanonicDetectionAndReplacement(WorkBody& body, const ZavListP
       continue;
     ZavSurface* surface = body.GetDefeatureContext().GetFactory()->CreateCone(
         ZavMathAxis(cones[0].apex, cones[0].axis.GetThirdDirection()), cones[0].halfAngle);
+    ZavHoxOutput::GetOut() << "ZavfynDftrHealingUtil::RunCanonicDetectionAndReplacementOnDM(), New cone : "
+                           << surface->GetTag() << "\n";
     for (ZavFace* face : faces) changes.push_back({face, surface});
   }
   return body.ReplaceSurfaces(changes);

@@ -38,9 +38,9 @@ void ZavfynDftrRecognizedFeature::SetFacesRemoved() const {
   for (ZavfynDftrFaceToRemove* face : _Faces) face->SetStatus(ZavfynDftrFaceToRemove::Removed);
 }
 
-std::string ZavfynDftrRecognizedFeature::GetReason() const {
-  const auto left = std::ranges::find_if(_Faces, [](const auto* face) { return !face->GetReason().empty(); });
-  return left == _Faces.end() ? "" : (*left)->GetReason();
+void ZavfynDftrRecognizedFeature::Keep(const std::string& reason) {
+  _IsKept = true;
+  for (ZavfynDftrFaceToRemove* face : _Faces) face->SetReason(reason);
 }
 
 void ZavfynDftrRecognizedFeature::SetDraft(const Draft& draft) {

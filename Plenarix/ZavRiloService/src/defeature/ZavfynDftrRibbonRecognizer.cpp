@@ -28,9 +28,29 @@ void ZavfynDftrRibbonRecognizer::Recognize() {
   // What the filters refuse stays, though it meets the others in a corner.
   Faces ribbons = Propagate(start, accepted).Intersection(accepted);
   ribbons.Append(GetCornersBetween(ribbons));
+  const Faces ends = TakeRoundEnds(ribbons);
   std::vector<Faces> groups;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ribbons, groups);
   for (const Faces& group : groups) Record(group);
+  groups.clear();
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(ends, groups);
+  for (const Faces& group : groups)
+    if (ZavfynDftrRecognizedFeature* end = Record(group))
+      end->Keep("It is a round end: the sides beside it would meet far away.");
+}
+
+// They are asked for and stay, unless somebody picked them.
+ZavfynDftrRibbonRecognizer::Faces ZavfynDftrRibbonRecognizer::TakeRoundEnds(Faces& ribbons) const {
+  ZavListPtrZavDeclarativeManifold features;
+  ZavRiloShapeUtilities::GetDeclManifolds(ribbons, GetWorkBody().GetLiveBody(), features);
+  Faces ends;
+  for (const ZavDeclarativeManifold* feature : features) {
+    Faces own;
+    feature->GetFaces(own);
+    if (!IsPicked(own) && IsRoundEnd(*feature)) ends.Append(own);
+  }
+  ribbons.Remove(ends);
+  return ends;
 }
 
 // Corners belong to their ribbons. What has a frozen face stays whole.
@@ -160,6 +180,15 @@ bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) cons
            (hasAngle ? filter.angle.Holds(size.leastAngle, size.greatestAngle, Context::AngleTolerance)
                      : !filter.angle.IsOn());
   });
+}
+
+// Sides that lean by less than 15 degrees each meet four radii behind the round, or farther.
+bool ZavfynDftrFilletRecognizer::IsRoundEnd(const ZavDeclarativeManifold& ribbon) const {
+  constexpr double Least = 150 * ZavDegreeToRadian;
+  const ZavBoneFillet* fillet = const_cast<ZavDeclarativeManifold&>(ribbon).GetAsBoneFillet();
+  ZavRiloAdvancedFilletUtilities::Dimensions size;
+  return fillet && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*fillet, size)) &&
+         size.leastAngle > Least;
 }
 
 // The two rounds of a bent wall: one bulges, the other fills a corner. The other may be too large for a fillet.

@@ -48,6 +48,8 @@ SmoothBorder GetSmoothBorder(const ZavFace& face, const ZavfynDftrWorkBody& on) 
 
 bool IsWanted(const ZavfynDefeatureContext& context, double radius) {
   constexpr double Roughly = 0.1;  // of the radius, which may change on the way
+  const ZavDefeatureRunOptions& options = context.GetRunOptions();
+  if (options.HasMaxRadius && radius > (1 + Roughly) * options.FilletMaxRadius) return false;
   const ZavListPtrZavPJexDefeatureSelectionFilter filters =
       context.GetRequest().GetFilters(ZavDefeatureFilterForms::Fillet);
   return filters.IsEmpty() || std::ranges::any_of(filters, [&](ZavPJexDefeatureSelectionFilter* filter) {

@@ -20,7 +20,7 @@
 #include "ZavTopHealOperator.h"
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 #include "ZavTopSimplify.h"
-#include "ZavfynDftrFaceToRemove.h"
+#include "ZavfynDftrRecognizedFeature.h"
 
 ZavWallAnalyzer& ZavfynDftrWorkBody::GetWalls() {
   if (!_Walls) _Walls = std::make_unique<ZavWallAnalyzer>(*GetBody());
@@ -105,11 +105,37 @@ void ZavfynDftrWorkBody::NoteTakingOthers(const ZavListPtrZavFace& faces, const 
     if (!group.Intersection(around).IsEmpty()) _TakingOthers.AppendIfAbsent(group), _Harmless.Remove(group);
 }
 
+// Holes and slots of which only a part would go: the rest would be another feature, as a hole that gets wider. Their
+// rounds and chamfers may go before them, where these are asked for, too.
+ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesOfHalves(const ChangeReport& change) const {
+  const std::vector<ZavfynDftrRecognizedFeature*> features =
+      GetDefeatureContext().GetAll<ZavfynDftrRecognizedFeature>();
+  const auto isRibbon = [](const ZavfynDftrRecognizedFeature* feature) {
+    return feature->GetKind() == ZavfynDftrFeatureKind::Fillet || feature->GetKind() == ZavfynDftrFeatureKind::Chamfer;
+  };
+  ZavListPtrZavFace ribbons, halves;
+  for (const ZavfynDftrRecognizedFeature* feature : features)
+    if (isRibbon(feature)) ribbons.Append(feature->GetFaces(_Body, false));
+  const ZavListPtrZavFace gone = change.GetGone().Difference(ribbons);
+  for (const ZavfynDftrRecognizedFeature* feature : features) {
+    if (feature->GetKind() != ZavfynDftrFeatureKind::Hole && feature->GetKind() != ZavfynDftrFeatureKind::Slot)
+      continue;
+    const ZavListPtrZavFace own = feature->GetFaces(_Body, false);
+    if (!own.Intersection(gone).IsEmpty() && !own.Difference(change.GetGone()).IsEmpty()) halves.AppendIfAbsent(own);
+  }
+  return halves;
+}
+
 bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change) {
   const bool removesSome = mayGo.IsEmpty() || !change.GetGone().Intersection(mayGo).IsEmpty();
   constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
   const Expectation expected{.removes = true, .mayComeAnywhere = GetBody()->GetNbCells(2) <= Many};
   if (!removesSome || !expected.FindFault(change).IsNone()) return false;
+  if (const ZavListPtrZavFace halves = GetFacesOfHalves(change); !halves.IsEmpty()) {
+    _TakingOthers.AppendIfAbsent(halves);
+    _Harmless = mayGo.Intersection(change.GetGone()).Difference(halves);
+    return false;
+  }
   if (!HasLostOthers(mayGo, change)) return true;
   NoteTakingOthers(mayGo, change);
   return false;
