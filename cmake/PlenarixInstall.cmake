@@ -39,8 +39,8 @@ endfunction()
 
 # The second line: services of the platform that no operator names.
 plenarix_reached_headers(PUBLIC_HEADERS
-  ZavBodyKernel.h ZavDRepNavigator.h ZavFillDictionary.h ZavHostProcess.h ZavHoxReplay.h ZavMessageCatalogue.h
-  ZavRecognizers.h ZavfynContext.h)
+  ZavBodyKernel.h ZavDRepNavigator.h ZavDRepNavigatorInterface.h ZavFillDictionary.h ZavHostProcess.h ZavHoxReplay.h
+  ZavMessageCatalogue.h ZavRecognizers.h ZavSessionReplay.h ZavWholeShape.h ZavfynContext.h)
 
 # A program that calls only the one library finds the other, wherever both are installed.
 set_target_properties(Plenarix PlenarixPlatform ZavRefeatureTestFrame PROPERTIES INSTALL_RPATH "$ORIGIN"
@@ -52,6 +52,7 @@ install(TARGETS ZavRefeatureTestFrame LIBRARY DESTINATION ${CMAKE_INSTALL_LIBDIR
 install(EXPORT PlenarixTargets NAMESPACE Plenarix:: DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Plenarix)
 install(FILES ${PUBLIC_HEADERS} ${PROJECT_SOURCE_DIR}/Plenarix/exported/README.md
   DESTINATION ${CMAKE_INSTALL_INCLUDEDIR}/Plenarix)
+install(DIRECTORY ${PROJECT_SOURCE_DIR}/examples DESTINATION ${CMAKE_INSTALL_DATADIR}/Plenarix)
 configure_package_config_file(${CMAKE_CURRENT_LIST_DIR}/PlenarixConfig.cmake.in PlenarixConfig.cmake
   INSTALL_DESTINATION ${CMAKE_INSTALL_LIBDIR}/cmake/Plenarix)
 write_basic_package_version_file(PlenarixConfigVersion.cmake COMPATIBILITY SameMinorVersion)

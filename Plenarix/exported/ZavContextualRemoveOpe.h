@@ -35,8 +35,8 @@ class ZavContextualRemoveOpe : public ZavBodyOperator {
   ZavBody* GetBodyWithoutContextuals() const { return _Result; }
   // The last feature that came off first. They stay the operator's.
   void GetContextualFeatureFollowers(Followers& followers) const;
-  // Faces of the body as it was recognised, which shares those of the input. Corners that went with their fillets count
-  // as fillets. Drafts always stay.
+  // Each replaces the list by faces of the body as it was recognised, which shares those of the input. Corners that
+  // went with their fillets count as fillets. Drafts always stay.
   void GetRemovedFilletFaces(ZavListPtrZavFace& faces) const { faces = _Removed[0]; }
   void GetRemovedChamferFaces(ZavListPtrZavFace& faces) const { faces = _Removed[1]; }
   void GetRemovedDraftFaces(ZavListPtrZavFace& faces) const { faces.RemoveAll(); }

@@ -7,7 +7,7 @@ class ZavHoxFeatSpecFilletCst : public ZavHoxFeatSpec {
  public:
   explicit ZavHoxFeatSpecFilletCst(ZavBody* body) : ZavHoxFeatSpec(ZavRftFeatType_FilletCst, body) {}
 
-  void GetSuperEdge(ZavListPtrZavEdge& edges) const { edges = _SuperEdges; }
+  void GetSuperEdge(ZavListPtrZavEdge& edges) const { edges = _SuperEdges; }  // replaces the list
   void SetSuperEdge(const ZavListPtrZavEdge& edges);  // adds to those before; none throws "TopOpIntInvalidInput"
   double GetRadius() const { return _Radius; }
   void SetRadius(double radius) { _Radius = radius; }

@@ -25,6 +25,7 @@ class ZavHoxFeatSpecHoleBasic : public ZavHoxFeatSpec {
   ClogType GetClogType() const { return _ClogType; }  // how it is closed
   void SetClogType(ClogType type) { _ClogType = type; }
 
+  // Each replaces the list.
   void GetExtrusionFaces(ZavListPtrZavFace& faces) const { Read(_Walls, faces); }
   void SetExtrusionFaces(const ZavListPtrZavFace& faces) { Set(_Walls, faces, true); }
   void GetExtrusionSupps(ZavListPtrZavFace& faces) const { Read(_Supports, faces); }  // in which it begins

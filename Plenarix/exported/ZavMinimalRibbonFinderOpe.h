@@ -26,6 +26,7 @@ class ZavMinimalRibbonFinderOpe : public ZavRecognizerOperator<ZavMinimalRibbons
   void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described
 
+  // Replaces the list.
   void GetListOfMinimalRibbonDM(ZavListPtrZavDeclarativeManifold& ribbons) const { ribbons = _Found; }
 
  protected:

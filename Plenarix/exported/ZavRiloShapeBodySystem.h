@@ -42,7 +42,7 @@ class ZavRiloShapeBodySystem : public ZavHoxVirtual {
   void GetBodiesByDimension(ZavBody*& points, ZavBody*& wires, ZavBody*& skins, ZavBody*& volumes) const;
   ZavBody* GetLastBody() const;                        // of the highest dimension; null when all slots are empty
   void AppendBodies(ZavListPtrZavBody& bodies) const;  // those that the list lacks
-  void GetBodyList(ZavListPtrZavBody& bodies) const;   // all slots, null for empty ones
+  void GetBodyList(ZavListPtrZavBody& bodies) const;   // replaces it: all slots, null for empty ones
   bool HoldsExactlyOneOf(const ZavListPtrZavBody& bodies) const;
 
   // --- Changes. A frozen system refuses them; every one marks the system as modified ----------------------------

@@ -12,8 +12,7 @@ class ZavRiloInfra;
 // built, or its values lie outside of what the kind of part allows, Run answers non-zero or throws, there is no result,
 // the last error tells why, and the input is as it was.
 //
-//   auto op = ZavCreateRiloShapeChamferOpe(&factory, &topData, body, {edge}, {}, ZavDynChamfer_TwoLengths, 5, 5);
-//   op->SetDRepBehavior(&behavior);
+//   auto op = ZavCreateRiloShapeChamferOpe(&factory, &data, body, {edge}, {}, ZavDynChamfer_TwoLengths, 5, 5);
 //   if (op->Run() == 0) result = op->GetResult();
 //   op->GetBoneToRibbonMatching(chamfers, ribbons);
 class ZavRiloShapeChamferOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeChamferOpe> {

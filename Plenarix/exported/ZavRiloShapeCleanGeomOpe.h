@@ -23,7 +23,7 @@ class ZavRiloShapeCleanGeomOpe : public ZavRiloShapeOperator {
 
   void SetCleanGeomType(ZavCleanGeomType type);              // what is cleaned. Default: planes
   void SetDetectionOnly(bool only);                          // the result is the input itself. Default: off
-  void GetDetectedCellList(ZavListPtrZavCell& cells) const;  // after a run: the faces, planes first
+  void GetDetectedCellList(ZavListPtrZavCell& cells) const;  // after a run, in place of the list: planes first
   void DumpDetection();                                      // a table of kinds, on the platform's output
 };
 

@@ -10,8 +10,7 @@ class ZavMathStream;
 // For callers that edit a body by their own means: takes the features off that stand in the way of some faces, and puts
 // them back on what the caller has made of the bared body.
 //
-//   auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&factory, &topData, body, {top});
-//   op->SetDRepBehavior(&behavior);
+//   auto op = ZavCreateRiloShapeDRepDependencyUpdaterOpe(&factory, &data, body, {top});
 //   if (op->Run() == 0) mine = EditMyself(op->GetResult(), &journal);
 //   op->AppendIntermediateBody(mine, &journal);
 //   if (op->Run() == 0) result = op->GetResult();

@@ -8,18 +8,17 @@
 
 class ZavRiloInfra;
 
-// Leans walls of a body, flat or bent, so that it leaves its mould: each turns about its line in a neutral element, which
-// stays where it is: the faces or edges on which it stands, or a plane. Angles are radians, from the pulling direction; a
-// positive one takes material away on the side that the direction points to. A face that leans already gets the new
-// angle, and 0 puts it upright.
+// Leans walls of a body, flat or bent, so that it leaves its mould: each turns about its line in a neutral element,
+// which stays where it is: the faces or edges on which it stands, or a plane. Angles are radians, from the pulling
+// direction; a positive one takes material away on the side that the direction points to. A face that leans already
+// gets the new angle, and 0 puts it upright.
 //
 // Fillets and chamfers beside the faces come back; instances of a pattern lean together. A face that touches nothing
 // neutral is refused: Run answers non-zero, there is no result, and the input is as it was.
 //
-//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
-//   auto op = ZavCreateRiloShapeDraftFaceOpe(&factory, &topData, body, {side}, 3 * ZavDegreeToRadian);
+//   const ZavTopData data;
+//   auto op = ZavCreateRiloShapeDraftFaceOpe(&factory, &data, body, {side}, 3 * ZavDegreeToRadian);
 //   op->SetNeutral({ground});
-//   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeDraftFaceOpe> {
  public:

@@ -15,9 +15,8 @@ class ZavRiloInfra;
 // An erase that would leave a gap is refused unless an option says what else to do: Run answers non-zero, there is no
 // result, and the input is as it was. Who picks one half of a hole picks all of it.
 //
-//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
-//   auto op = ZavCreateRiloShapeEraseFaceOpe(&factory, &topData, body, {face});
-//   op->SetDRepBehavior(&behavior);
+//   const ZavTopData data;
+//   auto op = ZavCreateRiloShapeEraseFaceOpe(&factory, &data, body, {face});
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeEraseFaceOpe> {
  public:
@@ -36,7 +35,7 @@ class ZavRiloShapeEraseFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShape
   void SetClosureMode(short mode);
   // A volume may become a skin, and volumes may become one where the walls between them go. Default: no.
   void SetAllowDimensionChange(bool allow);
-  void SetAllowPartialErase(bool allow);     // faces that cannot go stay, and are told below; default: no
+  void SetAllowPartialErase(bool allow);  // faces that cannot go stay, and are told below; default: no
   void SetKeepBoundaries(bool keep);  // wires around erased areas of skins; only while a skin may result. Default: no
 
   // --- Fillets and chamfers -------------------------------------------------------------------------------------

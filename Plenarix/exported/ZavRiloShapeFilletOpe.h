@@ -16,9 +16,8 @@ class ZavRiloInfra;
 // refused: vertex orders with stop faces.
 //
 //   ZavDynFilletRadius five(5);
-//   auto op = ZavCreateRiloShapeFilletOpe(&factory, &topData, body);
+//   auto op = ZavCreateRiloShapeFilletOpe(&factory, &data, body);
 //   op->AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&five}));
-//   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeFilletOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeFilletOpe> {
  public:

@@ -13,10 +13,9 @@ class ZavRiloInfra;
 // beyond their other end. On an open skin, free borders stand where they were, seen along a wall on them. A skin that
 // does not reach across the body is refused: Run answers non-zero, there is no result, and the input is as it was.
 //
-//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
-//   auto op = ZavCreateRiloShapeReplaceFaceOpe(&factory, &topData, body, {top});
+//   const ZavTopData data;
+//   auto op = ZavCreateRiloShapeReplaceFaceOpe(&factory, &data, body, {top});
 //   op->SetSubstituteSkin(skin);
-//   op->SetDRepBehavior(&behavior);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeReplaceFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeReplaceFaceOpe> {
  public:

@@ -13,9 +13,8 @@
 // A blade has to go right through: one that ends inside a solid is refused, unless it may grow. Run answers non-zero
 // then or throws, there is no result, and the input is as it was. A blade that misses the body leaves a warning.
 //
-//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
-//   auto op = ZavCreateRiloShapeSplitOpe(&factory, &topData, body, blade, ZavDynSplit_BothSides);
-//   op->SetDRepBehavior(&behavior);
+//   const ZavTopData data;
+//   auto op = ZavCreateRiloShapeSplitOpe(&factory, &data, body, blade, ZavDynSplit_BothSides);
 //   if (op->Run() == 0) op->GetPositiveDomainList(above);
 class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSplitOpe> {
  public:

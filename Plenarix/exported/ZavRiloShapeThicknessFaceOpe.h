@@ -15,9 +15,8 @@ class ZavMathStream;
 // that are picked with it change the same volume alike. An offset that leaves no sound body is refused: Run answers
 // non-zero, there is no result, and the input is as it was.
 //
-//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
-//   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &topData, body, {top}, 5);
-//   op->SetDRepBehavior(&behavior);
+//   const ZavTopData data;
+//   auto op = ZavCreateRiloShapeThicknessFaceOpe(&factory, &data, body, {top}, 5);
 //   if (op->Run() == 0) result = op->GetResult();
 class ZavRiloShapeThicknessFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeThicknessFaceOpe> {
  public:

@@ -15,12 +15,11 @@ class ZavRiloInfra;
 // refused: Run answers non-zero, there is no result, and the input is as it was. Every body stays in the caller's
 // factory.
 //
-//   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
+//   const ZavTopData data;
 //   const ZavMathTransformation move(ZavMathVector(10, 0, 0));
-//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &topData, body, {face}, move);
-//   op->SetDRepBehavior(&behavior);
+//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, body, {face}, move);
 //   if (op->Run() == 0) result = op->GetResult();
-//   topData.GetJournal()->FindLasts(face, images);
+//   data.GetJournal()->FindLasts(face, images);
 class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeTransformFaceOpe> {
  public:
   static constexpr const char* Name = "ZavRiloShapeTransformFaceOpe";

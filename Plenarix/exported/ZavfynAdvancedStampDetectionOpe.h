@@ -30,7 +30,7 @@ class ZavfynAdvancedStampDetectionOpe : public ZavRecognizerOperator<ZavAdvanced
   void Dump(ZavHoxOutput& output) override;
 
   void SetInputCellManifoldList(const ZavListPtrZavCellManifold& manifolds, bool append);
-  void GetInputCellManifoldList(ZavListPtrZavCellManifold& manifolds) const { manifolds = _Manifolds; }
+  void GetInputCellManifoldList(ZavListPtrZavCellManifold& manifolds) const { manifolds = _Manifolds; }  // replaces it
 
   // Of the last run.
   bool IsOnTopAdvancedStamp() const { return _Found.top.has_value(); }

@@ -105,8 +105,23 @@ ZavCell* ZavGeoFactory::Kernel::CellOf(const TopoDS_Shape& shape) {
   if (shape.IsNull()) return nullptr;
   const auto known = cells.find(shape.TShape().get());
   if (known != cells.end() && shape.Location().IsIdentity()) return known->second;
-  if (const TopoDS_Shape* here = settled.Seek(shape)) return CellOf(*here);
+  if (const TopTools_ListOfShape* here = settled.Seek(shape)) {
+    const std::vector<ZavCell*> found = FindCells(shape);
+    return found.empty() ? CellOf(here->First()) : found.front();
+  }
   return known != cells.end() ? known->second : MakeCell(shape, 0);
+}
+
+std::vector<ZavCell*> ZavGeoFactory::Kernel::FindCells(const TopoDS_Shape& part) const {
+  const auto known = cells.find(part.TShape().get());
+  if (known != cells.end() && part.Location().IsIdentity()) return {known->second};
+  std::vector<ZavCell*> found;
+  if (const TopTools_ListOfShape* here = settled.Seek(part))
+    for (const TopoDS_Shape& image : *here)
+      if (const auto cell = cells.find(image.TShape().get()); cell != cells.end()) found.push_back(cell->second);
+  // The kernel lists them in the order of addresses.
+  std::ranges::sort(found, {}, [](const ZavCell* cell) { return cell->GetTag(); });
+  return found;
 }
 
 ZavCell* ZavGeoFactory::Kernel::MakeCell(const TopoDS_Shape& shape, unsigned long tag) {

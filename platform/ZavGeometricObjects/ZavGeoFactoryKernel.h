@@ -1,6 +1,7 @@
 #pragma once
 #include <Geom_Curve.hxx>
 #include <Geom_Surface.hxx>
+#include <TopTools_DataMapOfShapeListOfShape.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <array>
 #include <map>
@@ -43,6 +44,8 @@ struct ZavGeoFactory::Kernel {
   }
 
   ZavCell* CellOf(const TopoDS_Shape& shape);  // null for degenerate edges and for what is no cell
+  // All that stand for a part of a caller's shape: two for a whole round face. None for one that never came in.
+  std::vector<ZavCell*> FindCells(const TopoDS_Shape& part) const;
   ZavCell* MakeCell(const TopoDS_Shape& shape, unsigned long tag);
   // What faces and edges lie on. Simple surfaces with exactly the same values are one, since the kernel copies them
   // when it cuts a face.
@@ -75,8 +78,8 @@ struct ZavGeoFactory::Kernel {
   std::vector<Entry> registry;  // by tag; the object is null once it is out
   std::vector<std::unique_ptr<ZavGeometry>> owned;
   std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;
-  TopTools_DataMapOfShapeShape settled;  // what stands for the parts of callers' shapes that were brought into order
-  TopTools_DataMapOfShapeShape given;    // and back: the flat faces that callers know
+  TopTools_DataMapOfShapeListOfShape settled;  // what stands for parts of callers' shapes that were brought into order
+  TopTools_DataMapOfShapeShape given;          // and back: the flat faces that callers know
   std::map<SurfaceKey, ZavSurface*> surfaces;
   std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
   HopelessGaps hopelessGaps;  // in its solids

@@ -51,6 +51,7 @@ ZavBody* EditMyself(ZavBody* body, ZavHoxJournalList* journal);
 extern ZavFace *face, *otherFace, *top, *bottom, *side, *ground, *left, *right;
 extern ZavEdge *edge, *borderEdge, *otherBorderEdge;
 extern ZavVertex* corner;
+extern const TopoDS_Face red;  // of a shape that a body came from
 extern ZavDomain* shell;
 extern ZavListPtrZavBody bodies;
 extern ZavListPtrZavFace faces;
@@ -92,6 +93,7 @@ extern ZavMathStream stream;
 extern ZavMathPoint point, a, b;
 extern ZavMathLine axisLine;
 extern const ZavMathTransformation outwards, step;
+extern const std::function<void(ZavGeometry&, ZavListPtr<ZavGeometry>&)> findImages;  // of a session
 
 // Trees of features.
 extern Eigen::Vector2d from, to;

@@ -5,7 +5,7 @@ set -euo pipefail
 folder=$2/installed  # always the same, so that the compiler's cache finds it again
 rm -rf "$folder"
 mkdir -p "$folder"/{readme,uses}
-block() { sed -n "/^\`\`\`$1\$/,/^\`\`\`\$/p" "$2/README.md" | sed '1d;$d'; }
+block() { sed -n "/^\`\`\`$1\$/,/^\`\`\`\$/{//!p;/^\`\`\`\$/q}" "$2/README.md"; }  # the first one
 build() {
   cmake -G Ninja -S "$1" -B "$2" -DCMAKE_PREFIX_PATH="$folder/copy" -DCMAKE_CXX_COMPILER_LAUNCHER="$launcher"
   cmake --build "$2"

@@ -235,7 +235,7 @@ TEST(NormalForm, HalvesBecomeWholeAgain) {
   for (const TopoDS_Shape& given : cases) {
     const TopoDS_Shape solid = ToSolid(given).shape;
     const std::string before = written(solid);
-    const TopoDS_Shape whole = WholeFaces(solid);
+    const TopoDS_Shape whole = WholeFaces(solid).shape;
     EXPECT_TRUE(written(solid) == before) << "what was written into it would lead the kernel astray the next time";
     EXPECT_TRUE(BRepCheck_Analyzer(whole).IsValid());
     EXPECT_NEAR(Volume(whole), Volume(given), 1e-6);

@@ -14,6 +14,7 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopoDS.hxx>
 #include <chrono>
 #include <functional>
 #include <gp_Pln.hxx>
@@ -43,6 +44,7 @@
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavWholeShape.h"
 #include "ZavfynAutoPartitioningOpe.h"
 
 namespace {
@@ -344,6 +346,38 @@ TEST_F(HostProgram, FindsTheFlatFacesOfItsOwnShapeInResults) {
     EXPECT_TRUE(keeps(higher->GetResult(), floor));
     EXPECT_TRUE(keeps(higher->GetResult(), top));
   }
+}
+
+// Names and colours that a program read with a solid go on to the one that it writes.
+TEST_F(HostProgram, FollowsTheFacesOfItsOwnShapeToTheOneThatLeaves) {
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2({50, 30, -1}, gp::DZ()), 5, 50),
+                     own = BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(100, 60, 40).Shape(), pin);
+  ZavBody* body = ZavSolidBodyOf(scene.factory, own);
+  const auto wider = Move(body, {100, 30, 20}, By(10, 0));
+  ASSERT_EQ(wider->Run(), 0);
+  const ZavListPtrZavFace hole{FaceAt(wider->GetResult(), {55, 30, 20})};
+  const auto larger = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &data, wider->GetResult(), hole, -1);
+  ASSERT_EQ(larger->Run(), 0);
+  const ZavWholeShape whole(*larger->GetResult());
+  TopTools_IndexedMapOfShape there, found;
+  TopExp::MapShapes(whole.GetShape(), TopAbs_FACE, there);
+  EXPECT_EQ(there.Extent(), 7);
+  for (TopExp_Explorer face(own, TopAbs_FACE); face.More(); face.Next()) {
+    const std::vector<TopoDS_Face> now = whole.Modified(TopoDS::Face(face.Current()), data.GetJournal());
+    ASSERT_EQ(now.size(), 1U);
+    EXPECT_TRUE(there.Contains(now.front()));
+    found.Add(now.front());
+  }
+  EXPECT_EQ(found.Extent(), 7);
+
+  const auto filled = ZavCreateRiloShapeEraseFaceOpe(&scene.factory, &data, larger->GetResult(),
+                                                     {FaceAt(larger->GetResult(), {56, 30, 20})});
+  ASSERT_EQ(filled->Run(), 0);
+  int left = 0;
+  const ZavWholeShape block(*filled->GetResult());
+  for (TopExp_Explorer face(own, TopAbs_FACE); face.More(); face.Next())
+    left += block.Modified(TopoDS::Face(face.Current()), data.GetJournal()).size();
+  EXPECT_EQ(left, 6);
 }
 
 TEST_F(HostProgram, GetsFacesWhoseNormalsLeaveTheMaterial) {

@@ -315,6 +315,9 @@ TEST(PartitioningOf, WhatCannotBeSweptWarnsAndShowsIt) {
   const double share = 100 * Volume(warning.GetLocation()[1]) / Volume(body);
   EXPECT_GT(share, 1);
   EXPECT_EQ(warning.GetRequest(), std::to_string(static_cast<int>(std::ceil(share))) + " %");
+  EXPECT_EQ(op->GetLastWarningText(), "A part of the body still cannot be swept.");
+  ASSERT_FALSE(op->GetLastWarningCells().IsEmpty());
+  for (const ZavCell* cell : op->GetLastWarningCells()) EXPECT_TRUE(body->Contains(cell));
 }
 
 // Most of them, and the warning tells the same share as who asks for each volume.

@@ -17,20 +17,16 @@
 #include "PlacementKernel.h"
 #include "SimpleFormsKernel.h"
 #include "WellFormedKernel.h"
-#include "WholeFacesKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
 #include "ZavGeoFactoryKernel.h"
+#include "ZavWholeShape.h"
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body) {
   return body.GetKernel().shape;
 }
 TopoDS_Shape ZavWholeShapeOf(const ZavBody& body) {
-  const TopTools_DataMapOfShapeShape& known = body.GetFactory()->GetKernel().given;
-  std::vector<GivenFace> given;
-  for (const TopoDS_Face& face : FacesIn(ZavShapeOf(body)))
-    if (IsFlat(face)) given.push_back({face, known.IsBound(face) ? TopoDS::Face(known.Find(face)) : face});
-  return WithOwnErrors([&] { return WholeFaces(ZavShapeOf(body), given); });
+  return ZavWholeShape(body).GetShape();
 }
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell) {
   return cell.GetKernel().shape;
@@ -108,7 +104,7 @@ void RememberGiven(ZavGeoFactory::Kernel& factory, const TopoDS_Shape& given, BR
   for (int i = 1; i <= parts.Extent(); ++i) {
     if (!BRepTools_History::IsSupportedType(parts(i))) continue;
     const TopTools_ListOfShape& images = history.Modified(parts(i));
-    for (const TopoDS_Shape& image : images) factory.settled.Bind(parts(i), image);
+    if (!images.IsEmpty()) factory.settled.Bind(parts(i), images);
     if (images.Extent() == 1 && parts(i).ShapeType() == TopAbs_FACE && IsFlat(TopoDS::Face(parts(i))))
       factory.given.Bind(images.First(), parts(i));
   }

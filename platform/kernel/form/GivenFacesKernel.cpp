@@ -22,6 +22,7 @@
 #include <utility>
 
 #include "FaceGraph.h"
+#include "OutcomeKernel.h"
 
 inline namespace kernel {
 
@@ -166,7 +167,7 @@ class Exchange {
       return;
     }
   }
-  TopoDS_Shape Result() { return _Exchanged.Apply(_Solid); }
+  KernelResult Result() { return StepOf(_Solid, _Exchanged); }
 
  private:
   static TopoDS_Shape Forward(const TopoDS_Shape& cell) { return cell.Oriented(TopAbs_FORWARD); }
@@ -195,7 +196,7 @@ class Exchange {
 
 }  // namespace
 
-TopoDS_Shape WithGivenFaces(const TopoDS_Shape& solid, const std::vector<GivenFace>& given) {
+KernelResult WithGivenFaces(const TopoDS_Shape& solid, const std::vector<GivenFace>& given) {
   Exchange exchange(solid);
   for (const bool isOther : {true, false})  // what the solid has itself gives way
     for (const GivenFace& face : given)

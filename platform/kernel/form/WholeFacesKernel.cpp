@@ -19,6 +19,7 @@
 #include "GuardedKernel.h"
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
@@ -64,10 +65,13 @@ bool FindsItsWayBack(const TopoDS_Shape& solid) {
 
 }  // namespace
 
-TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFace>& given) {
-  if (original.IsNull()) return original;
+KernelResult WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFace>& given) {
+  KernelResult same;
+  same.shape = original;
+  if (original.IsNull()) return same;
   // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
-  const TopoDS_Shape solid = BRepBuilderAPI_Copy(original, false).Shape();
+  BRepBuilderAPI_Copy copy(original, false);
+  const TopoDS_Shape solid = copy.Shape();
   const FaceGraph graph(solid);
   TopTools_MapOfShape open;
   for (int link : SeamsOf(graph)) {
@@ -85,7 +89,7 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFac
         if (graph.LinksAt(end).size() == 2) open.Add(end);
   }
   const auto isOther = [](const GivenFace& face) { return !face.given.IsSame(face.own); };
-  if (open.IsEmpty() && std::ranges::none_of(given, isOther)) return original;
+  if (open.IsEmpty() && std::ranges::none_of(given, isOther)) return same;
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer it(solid, type); it.More(); it.Next())
@@ -95,8 +99,10 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFac
     SurfaceMerger unify(solid);
     unify.KeepShapes(kept);
     unify.Build();
-    const TopoDS_Shape whole = unify.Shape();
-    for (TopExp_Explorer it(whole, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
+    KernelResult whole = StepOf({original}, solid, ImagesOf(copy)), merged;
+    merged.shape = unify.Shape(), merged.history = unify.History();
+    whole.Then(merged);
+    for (TopExp_Explorer it(whole.shape, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
       if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
         BRep_Builder().UpdateFace(face, Precision::Confusion());
     const double volume = MeasureVolume(solid).amount;
@@ -104,13 +110,14 @@ TopoDS_Shape WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFac
       return BRepCheck_Analyzer(leaving).IsValid() &&
              std::abs(MeasureVolume(leaving).amount - volume) < 1e-6 * std::abs(volume) && FindsItsWayBack(leaving);
     };
-    if (const TopoDS_Shape leaving = WithGivenFaces(whole, given); isSound(leaving)) return leaving;
-    if (isSound(whole)) return whole;
+    if (const KernelResult leaving = WithGivenFaces(whole.shape, given); isSound(leaving.shape))
+      return whole.Then(leaving), whole;
+    if (isSound(whole.shape)) return whole;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
     Heed(failure);
   }
-  return original;
+  return same;
 }
 
 }  // namespace kernel

@@ -306,7 +306,12 @@ void ZavfynAutoPartitioningImpl::WarnOfUnswept(const Tree& tree) {
     warning->SetRequest(ZavUnicodeString::FromNumber(std::ceil(100 * left)).ToStdString() + " %");
     AppendWarning(warning.get());
   };
-  warn(left < 0.5 ? "TopOpInAutoPartitioningPartlyUnsweepable" : "TopOpInAutoPartitioningMostlyUnsweepable");
+  const char* const key =
+      left < 0.5 ? "TopOpInAutoPartitioningPartlyUnsweepable" : "TopOpInAutoPartitioningMostlyUnsweepable";
+  warn(key);
+  ZavListPtrZavCell sides;
+  for (const ZavCell* volume : unswept) volume->GetCells(2, sides);
+  GetPersistentCellInfra()->SetLastWarning(key, sides);
   if (tree.IsTooComplex()) warn("TopOpInAutoPartitioningTooComplex");
 }
 
