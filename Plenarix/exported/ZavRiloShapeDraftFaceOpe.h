@@ -25,6 +25,7 @@ class ZavRiloShapeDraftFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShape
   static constexpr const char* Name = "ZavRiloShapeDraftFaceOpe";
   using ZavRiloShapeModifyFaceFront::ZavRiloShapeModifyFaceFront;
   static const ZavString& GetDefaultOperatorId();
+  int RunOperator() override;  // of several faces, a refusal names those that cannot lean even alone
   bool CreateOrUpdate(ZavMathStream& stream) override;
 
   // --- The faces given at creation; the last values count -------------------------------------------------------

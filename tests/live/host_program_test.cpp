@@ -5,8 +5,8 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
-#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepGProp_Face.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -246,6 +246,38 @@ TEST_F(HostProgram, IsWarnedOnlyOfWhatIsLost) {
   const auto open = Move(shell, {20, 2, 50}, By(0, -10));
   ASSERT_EQ(open->Run(), 0) << open->GetLastErrorText();
   EXPECT_EQ(open->GetLastWarningText(), "Some faces have no room any more and are gone.");  // the wall itself
+}
+
+// Holes, pockets and tops that an edit leaves no room are named; what it is meant to close is not.
+TEST_F(HostProgram, IsWarnedOfFeaturesWithoutRoom) {
+  ZavBody *drilled = scene.Drilled(scene.Block(100, 60, 40), {{80, 30, 5}}),
+          *boss = scene.Joined(scene.Block(100, 60, 20), scene.Block({20, 20, 20}, {60, 40, 30})),
+          *plate = scene.Drilled(scene.Block(100, 40, 1), {{50, 35, 2}});
+  const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &data, plate, {FaceAt(plate, {10, 10, 1})}, 0.035);
+  lean->SetNeutral({FaceAt(plate, {10, 0, 0.5})});
+  const auto pass = Move(drilled, {100, 30, 20}, By(-40, 0)), cut = Move(drilled, {100, 30, 20}, By(-20, 0)),
+             flush = Move(boss, {40, 30, 30}, Up(-10));
+  const std::pair<ZavRiloShapeOperator*, ZavListPtrZavCell> cases[] = {
+      {pass.get(), {FaceAt(drilled, {85, 30, 20}), FaceAt(drilled, {75, 30, 20})}},
+      {cut.get(), {}},
+      {flush.get(), {}},
+      {lean.get(), {FaceAt(plate, {50, 40, 0.5}), FaceAt(plate, {52, 35, 0.5}), FaceAt(plate, {48, 35, 0.5})}},
+  };
+  for (const auto& [op, lost] : cases) {
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetLastWarningCells().Size(), lost.Size()) << &op - &cases[0].first;
+    EXPECT_TRUE(lost.Difference(op->GetLastWarningCells()).IsEmpty());
+  }
+}
+
+// A pin half sunk in one side: that one would no longer meet it.
+TEST_F(HostProgram, IsToldWhichWallsCannotLean) {
+  ZavBody* body = scene.Joined(scene.Block({-50, -30, 0}, {50, 30, 40}), scene.Cylinder(60, 0, 12, 40));
+  const ZavListPtrZavFace walls{FaceAt(body, {-50, 20, 5}), FaceAt(body, {50, 25, 20}), FaceAt(body, {0, -30, 20})};
+  const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &data, body, walls, 0.2);
+  lean->SetNeutral({FaceAt(body, {0, 0, 0})});
+  ASSERT_NE(lean->Run(), 0);
+  EXPECT_EQ(lean->GetLastErrorCells(), ZavListPtrZavCell{walls[2]});
 }
 
 TEST_F(HostProgram, GivesFeaturesOfPlainSolidsNewValues) {

@@ -189,7 +189,7 @@ TEST_F(LiveEdits, AFeatureWithoutRoomIsLostWithAWarning) {
   ASSERT_NE(warning, nullptr);
   EXPECT_EQ(warning->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
   ASSERT_EQ(InfraOf(*op).GetLastWarningCells().Size(), 1);
-  EXPECT_EQ(InfraOf(*op).GetLastWarningCells()[1], EdgeNear(op->GetResult(), {50, 0, 25}));
+  EXPECT_EQ(op->GetLastWarningCells()[1], FaceAt(round, {50, 8.8, 31.2})) << "of the body that was given";
 }
 
 // What ends on a face cannot follow it beyond its own other end.

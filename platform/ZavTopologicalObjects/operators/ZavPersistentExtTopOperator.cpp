@@ -4,6 +4,7 @@
 
 #include "EditEffort.h"
 #include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavGivenValues.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
@@ -35,6 +36,86 @@ ZavPersistentExtTopOperator::~ZavPersistentExtTopOperator() {
   if (OwnsInfra()) _Infra->RemoveIntermediateBodies({}, _HandedOut);
 }
 
+namespace {
+
+// Callers see only the bodies that they gave. Whatever a message names on one that was made on the way is told as what
+// it came from, or grew out of; else as the sides around it.
+class CellsOfInputs {
+ public:
+  explicit CellsOfInputs(ZavPersistentCellInfra& infra) : _Infra(infra) { infra.GetFactory()->GetBodies(_Bodies); }
+
+  ZavListPtrZavCell From(const ZavListPtrZavCell& cells) const {
+    ZavListPtrZavCell origins;
+    for (ZavCell* cell : cells) {
+      ZavPersistentBody* const holder = FindHolder(*cell);
+      if (holder)
+        AppendOrigins(*cell, *holder, origins);
+      else
+        origins.AppendIfAbsent(cell);  // of a body that this edit has not made
+    }
+    return origins;
+  }
+
+ private:
+  bool IsOfInput(const ZavCell& cell) const {
+    const auto& inputs = _Infra.GetInputPersistentBodies();
+    return std::any_of(inputs.begin(), inputs.end(), [&](const auto* input) { return input->Contains(&cell); });
+  }
+
+  ZavPersistentBody* FindHolder(const ZavCell& cell) const {
+    if (IsOfInput(cell)) return nullptr;
+    for (int i = _Bodies.Size(); i > 0; --i)
+      if (_Bodies[i]->Contains(&cell))
+        if (ZavPersistentBody* holder = _Infra.GetPersistentBodyFromBody(_Bodies[i])) return holder;
+    return nullptr;
+  }
+
+  void AppendOrigins(ZavCell& cell, ZavPersistentBody& holder, ZavListPtrZavCell& origins) const {
+    ZavListPtrZavCell found, around;
+    for (ZavPersistentBody* input : _Infra.GetInputPersistentBodies())
+      _Infra.GetCellImages(&cell, &holder, input, found);
+    if (found.IsEmpty()) {
+      ZavListPtrZavPersistentCell itself, parents;
+      std::vector<int> infos;
+      _Infra.GetListOfPersistentCellsInContainer({&cell}, &holder, itself);
+      for (const ZavPersistentCell* each : itself)
+        _Infra.GetParentPersistentCellsInContainers(each, _Infra.GetInputPersistentBodies(), parents, infos);
+      for (ZavPersistentBody* input : _Infra.GetInputPersistentBodies())
+        _Infra.GetListOfPersistentCellsRepresentation(parents, input, found);
+    }
+    if (found.IsEmpty() && cell.GetDimension() < 2) holder.GetBody()->GetBoundedCells(&cell, around);
+    for (ZavCell* side : around)
+      if (IsOfInput(*side))
+        found.AppendIfAbsent(side);
+      else
+        AppendOrigins(*side, holder, found);
+    origins.AppendIfAbsent(found);
+  }
+
+  ZavPersistentCellInfra& _Infra;
+  ZavListPtrZavBody _Bodies;
+};
+
+void NameCellsOfInputs(ZavPersistentCellInfra& infra) {
+  if (!infra.GetLastError() && !infra.GetLastWarning()) return;
+  const CellsOfInputs given(infra);
+  const auto about = [](const ZavError& message, const ZavListPtrZavCell& cells) {
+    std::unique_ptr<ZavError> copy = message.Clone();
+    if (auto* known = dynamic_cast<ZavTopOpInError*>(copy.get())) known->SetCells(cells);
+    return copy;
+  };
+  if (const ZavError* error = infra.GetLastError()) {
+    const ZavListPtrZavCell cells = given.From(infra.GetLastErrorCells());
+    infra.SetLastError(about(*error, cells), cells);
+  }
+  if (const ZavError* warning = infra.GetLastWarning()) {
+    const ZavListPtrZavCell cells = given.From(infra.GetLastWarningCells());
+    infra.SetLastWarning(about(*warning, cells), cells);
+  }
+}
+
+}  // namespace
+
 int ZavPersistentExtTopOperator::RunOperator() {
   ++_NumberOfRun;
   if (_NumberOfRun > 1) {
@@ -59,6 +140,10 @@ int ZavPersistentExtTopOperator::RunOperator() {
     if (JustBeforeRunPersistentOperator()) status = RunPersistentOperator();
   } catch (const ZavError& error) {
     if (!error.IsInterruption() && !deadline.HasPassed()) {
+      if (OwnsInfra()) {
+        if (!_Infra->GetLastError()) _Infra->SetLastError(error.Clone());
+        NameCellsOfInputs(*_Infra);
+      }
       CleanResultForMultiRun();
       DropIntermediateBodies();
       throw;
@@ -71,6 +156,7 @@ int ZavPersistentExtTopOperator::RunOperator() {
   }
   const int interrupted = JustAfterRunSpecialInterruptCheck();
   if (interrupted == 0) JustAfterRunPersistentOperator();
+  if (OwnsInfra()) NameCellsOfInputs(*_Infra);
   CleanMemoryAfterRunPersistentOperator();
   // The journal that callers read is the one of the top data. What was reported there on the way is told as a whole.
   if (_LastJournal && journal && journal != _LastJournal.get()) {

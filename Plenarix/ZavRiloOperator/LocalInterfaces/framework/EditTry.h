@@ -24,7 +24,7 @@ struct EditFaults {
   ZavListPtrZavFace reshaped;      // those of them that were round and have become free forms
   ZavListPtrZavFace gone;          // faces without an image that nobody meant to lose
   ZavListPtrZavFace swept;         // those of them that an edited face has swept over
-  ZavListPtrZavFace vanished;      // moved faces that have left the solid: no fault, but worth a word
+  ZavListPtrZavFace vanished;      // moved faces and whole features without room: no fault, but worth a word
 
   bool isIncomplete = false;  // features did not all return, as a warning says
 

@@ -24,6 +24,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   Request request;
   void AppendInputDomain(const Draft& draft) override;
   void SetSingleInputDomain(const ZavMathDirection& direction, double angle);
+  std::vector<Draft> GetDrafts() const { return _Drafts.GetInitialInputs(); }
   ZavRiloShapeDraftOptions options;
 
   void CheckGivenValues() override;

@@ -277,6 +277,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.swept = GetSwept(faults.gone);  // ribbons, too
   faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
+  faults.vanished.Append(GetFeaturesWithoutRoom(faults.gone));
   Faces edited = _Meant;
   edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
   faults.altered = FindAltered(changed, edited);
@@ -669,6 +670,46 @@ void EditJudge::AppendRibbonsWithoutSide(EditFaults& faults) const {
     for (const Faces& side : RibbonChange(*ribbon, _Change).sides)
       if (!side.IsEmpty() && side.Difference(left).IsEmpty()) faults.swept.AppendIfAbsent(face);
   }
+}
+
+bool EditJudge::HasTurned(const ZavFace* face) const {
+  constexpr double Same = 1 - 1e-9;
+  const std::optional<ZavMathVector> before = DirectionOf(face, _Before);
+  const Faces now = _Change.ImagesOf(Faces{const_cast<ZavFace*>(face)});
+  const std::optional<ZavMathVector> after = before && !now.IsEmpty() ? DirectionOf(now[1], _After) : std::nullopt;
+  return after && before->Dot(*after) < Same;
+}
+
+// A hole, a pocket, a boss, or the top of one: it only sinks into what lies around it, or only stands out and has a top.
+bool EditJudge::IsWholeFeature(const Faces& form) const {
+  bool sinks = false, stands = false, hasTop = false;
+  ZavListPtrZavEdge edges;
+  ZavRiloShapeUtilities::GetEdgesFromFaces(form, edges);
+  for (const ZavEdge* edge : edges) {
+    Faces sides;
+    _Before.GetBnddFaces(edge, sides);
+    const short convexity = TopologicalBasic::GetGlobalSharpness(edge, &_Before).GetConvexity();
+    if (sides.Difference(form).IsEmpty())
+      hasTop |= convexity > 0;
+    else
+      sinks |= convexity > 0, stands |= convexity < 0;
+  }
+  return stands ? hasTop && !sinks : sinks;
+}
+
+// Features that went because the edit leaves them no room, such as a hole that a side has passed. The sides of a boss
+// whose top gets flush are meant to go, but not the top of one whose sides lean until they meet.
+EditJudge::Faces EditJudge::GetFeaturesWithoutRoom(const Faces& gone) const {
+  Faces lost;
+  if (_Expected.removes || _Meant.IsEmpty() || gone.IsEmpty()) return lost;
+  Faces left = gone;
+  for (const ZavFace* face : _Meant)
+    if (!HasTurned(face)) left.Remove(GetSidesAround(face, _Before));
+  std::vector<Faces> forms;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(left, forms);
+  for (const Faces& form : forms)
+    if (IsWholeFeature(form)) lost.Append(form);
+  return lost;
 }
 
 // --- What was not there before ----------------------------------------------------------------------------------

@@ -1,6 +1,9 @@
 #include "ZavRiloShapeDraftFaceOpe.h"
 
+#include "EditEffort.h"
 #include "TraceNumbers.h"
+#include "ZavError.h"
+#include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloShapeDraftFaceImpl.h"
@@ -79,6 +82,38 @@ void Front::SetInitialFacePropag(unsigned char propagate) {
 void Front::AddLimiting(ZavBody* body, short side, unsigned char grows) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (implementation && body) implementation->options.limits.push_back({body, side, grows != 0});
+}
+
+// --- Refusals ---------------------------------------------------------------------------------------------------
+
+// Tries each face by itself, as long as that takes a short while. None when it does not tell.
+static ZavListPtrZavCell FindThoseThatCannotLean(const Front& front, const Impl& refused) {
+  const EditEffort aWhile(1);
+  const ZavTopData data(front.GetSoftwareConfiguration());
+  ZavListPtrZavCell cannot;
+  for (Impl::Draft draft : refused.GetDrafts())
+    for (ZavFace* face : ZavListPtrZavFace(draft.faces)) {
+      const auto alone = ZavCreateRiloShapeDraftFaceOpe(front.GetFactory(), &data, refused.GetInputBody());
+      alone->SetDRepBehavior(front.GetDRepBehavior());
+      draft.faces = {face};
+      Append(*alone, draft);
+      const bool leans = alone->ZavRiloShapeModifyFaceOperator::RunOperator() == 0;
+      if (EditEffort::IsSpent()) return {};
+      if (!leans) cannot.Append(face);
+      front.GetFactory()->Remove(alone->GetResult());
+    }
+  return cannot;
+}
+
+int Front::RunOperator() {
+  const int status = ZavRiloShapeModifyFaceOperator::RunOperator();
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (status == 0 || !implementation || !implementation->OwnsInfra() || GetLastErrorCells().Size() < 2 ||
+      GetLastError()->IsInterruption())
+    return status;
+  if (const ZavListPtrZavCell cells = FindThoseThatCannotLean(*this, *implementation); !cells.IsEmpty())
+    implementation->GetPersistentCellInfra()->SetLastError(GetLastError()->Clone(), cells);
+  return status;
 }
 
 // --- Creation ---------------------------------------------------------------------------------------------------
