@@ -16,6 +16,12 @@ class QelCADFeatureTree;
 //   std::vector<ZavIPJexFeature*> features;
 //   if (op->Run() == 0) op->GetFeatureTree()->GetFeatures(features);
 //   for (ZavIPJexFeature* feature : features) ...
+//   for (const auto& each : op->GetQelFeatureTree()->getFeatures())  // other heights; see QelCADFeatureTree.h
+//     if (auto* pad = dynamic_cast<QelCADExtrude*>(each.get()); pad && !pad->getRemoveVolume())  // see QelCADExtrude.h
+//       pad->setExtrudeLengths(50, 0);
+//   if (GetZavBodyFromFeatureTree(op->GetFeatureTree(), &factory, body) == S_OK) ...  // the solid with these values
+//
+// Features whose values are changed keep their planes: a hole gets longer with its pad only when it is told.
 class ZavRefeatureOpe : public ZavTopOperator {
  public:
   ZavRefeatureOpe(ZavGeoFactory* factory, const ZavTopData& data, std::unique_ptr<ZavExtTopOperator> implementation);

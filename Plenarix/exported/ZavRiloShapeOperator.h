@@ -13,12 +13,12 @@ class ZavRiloShapeRunOptions;
 class ZavWumBaseServices;
 
 // Front of every live operator: what a caller creates, configures, runs, reads and deletes. Options and services that
-// are set here stay the caller's and must outlive the runs. The same operator may be run again with other values.
+// are set here stay the caller's and must outlive the runs. The same operator may be run again with other values: each
+// run, previews included, leaves a body in the factory, which is the caller's to remove. An edit may do a fixed amount
+// of work: "The edit takes too long." says that this is spent. No setting allows more; edit fewer faces at once.
 //
-//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &topData, body, faces, outwards);
-//   op->SetDRepBehavior(&behavior);  // application 3: fillets and chamfers around the faces are kept
-//   if (op->Run() == 0) result = op->GetResult();
-//   topData.GetJournal()->FindLasts(face, images);
+//   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, body, faces, outwards);
+//   if (op->Run() == 0) result = op->GetResult();  // data.GetJournal() tells what became of the faces
 //
 // Who shows how far a run is, or lets a user stop it, sets callbacks before it:
 //
@@ -53,8 +53,8 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
 
   // --- Options of an interactive edit ---------------------------------------------------------------------------
   void SetRunOptions(ZavRiloShapeRunOptions* options);  // default: none
-  void SetPreviewMode(bool preview);                    // default: off
-  void SetDirectEditingMode();                          // default: off, unless the behaviour asks for it
+  void SetPreviewMode(bool preview);  // of use for edits of several bodies: see ZavRiloShapeRunnerOpe.h. Default: off
+  void SetDirectEditingMode();        // default: off, unless the behaviour asks for it
   // Bodies that are open beside the edited one: those with its like beyond a plane of symmetry are edited, too.
   void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // default: none
   void SetWumBaseServices(ZavWumBaseServices* services);     // planes of symmetry; default: none

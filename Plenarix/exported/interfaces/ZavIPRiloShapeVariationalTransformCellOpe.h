@@ -12,8 +12,8 @@ class ZavMathTransformation;
   METHOD(void, SetMathTransformation, (const ZavMathTransformation& transformation), transformation)                \
   METHOD(void, AppendOtherTransformation,                                                                           \
          (const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,                              \
-          const ZavfynRevolPrismData& data),                                                                        \
-         faces, transformation, data)                                                                               \
+          ZavRiloShapeRevolPrismMode mode, double angle),                                                           \
+         faces, transformation, ZavfynRevolPrismData{mode, angle})                                                  \
   METHOD(void, AppendOtherTransformation,                                                                           \
          (const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation), edges, transformation)      \
   METHOD(void, SetUpToBody, (const ZavMathTransformation& transformation, ZavBody* body), transformation, body)     \

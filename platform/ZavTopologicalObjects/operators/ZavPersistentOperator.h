@@ -21,8 +21,8 @@ class ZavPersistentOperator : public ZavTopOperator {
   // --- Why a run did not give what was asked for ----------------------------------------------------------------
   const ZavError* GetLastError() const;                // null after a success
   std::string GetLastErrorText() const;                // for users; empty after a success
-  const ZavListPtrZavCell& GetLastErrorCells() const;  // at fault, of the input
-  // What a successful run could not keep; null, empty and none when all is well.
+  const ZavListPtrZavCell& GetLastErrorCells() const;  // at fault: of the bodies that were given
+  // What a successful run could not keep, and its cells, of the bodies that were given; none when all is well.
   const ZavError* GetLastWarning() const;
   std::string GetLastWarningText() const;
   const ZavListPtrZavCell& GetLastWarningCells() const;
