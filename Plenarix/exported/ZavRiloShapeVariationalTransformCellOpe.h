@@ -27,6 +27,8 @@ class ZavRiloShapeVariationalTransformCellOpe
   // Cells that were given before take the new move.
   void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
                                  const ZavfynRevolPrismData& data = {}, ZavPersistentBody* upToBody = nullptr);
+  void AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+                                 ZavRiloShapeRevolPrismMode mode, double angle);
   void AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation);
 
   // --- Filling the gap behind faces, while the ones around them stay; refused for edges and vertices -----------

@@ -13,7 +13,7 @@ class ZavMathTransformation;
   METHOD(void, AppendOtherTransformation,                                                                           \
          (const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,                              \
           ZavRiloShapeRevolPrismMode mode, double angle),                                                           \
-         faces, transformation, ZavfynRevolPrismData{mode, angle})                                                  \
+         faces, transformation, mode, angle)                                                                        \
   METHOD(void, AppendOtherTransformation,                                                                           \
          (const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation), edges, transformation)      \
   METHOD(void, SetUpToBody, (const ZavMathTransformation& transformation, ZavBody* body), transformation, body)     \

@@ -28,6 +28,12 @@ void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavM
   if (Impl* implementation = ZavImplementationOf<Impl>(*this))
     implementation->AppendOtherTransformation({ZavListPtrZavCell(faces), transformation, data, upToBody});
 }
+void Front::AppendOtherTransformation(const ZavListPtrZavFace& faces, const ZavMathTransformation& transformation,
+                                      ZavRiloShapeRevolPrismMode mode, double angle) {
+  ZavfynRevolPrismData data;
+  data.mode = mode, data.angle = angle;
+  AppendOtherTransformation(faces, transformation, data);
+}
 void Front::AppendOtherTransformation(const ZavListPtrZavEdge& edges, const ZavMathTransformation& transformation) {
   if (Impl* implementation = ZavImplementationOf<Impl>(*this))
     implementation->AppendOtherTransformation({ZavListPtrZavCell(edges), transformation, {}, nullptr});
