@@ -12,8 +12,7 @@ class ZavRiloInfra;
 // second one adds nothing; fillets that meet get a corner between them. Narrower ones that meet at the end of an edge
 // run around its fillet afterwards. When one of them cannot be built, or its radius lies outside of what the kind of
 // part allows, Run answers non-zero, there is no result, the last error tells why, and the input is as it was. A radius
-// of zero leaves the edge sharp. Sections may be arcs of conics, but not at corners where three of them meet. So far
-// refused: vertex orders with stop faces.
+// of zero leaves the edge sharp. Sections may be arcs of conics, but not at corners where three of them meet.
 //
 //   ZavDynFilletRadius five(5);
 //   auto op = ZavCreateRiloShapeFilletOpe(&factory, &data, body);
@@ -34,7 +33,9 @@ class ZavRiloShapeFilletOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeFil
   HRESULT UpdateRibbon(ZavDynFilletRibbon* ribbon);
   // Fillets that cannot be built in one go are built one by one. Default: on.
   HRESULT SetMultiRibbonSafeMode(bool safe);
-  // Which fillets come last where several meet. Keeps copies. Default: all are built in one go.
+  // Which fillets come last where several meet, and faces across their way at which they end: beyond these, and where
+  // their surfaces go on, the edge stays sharp. Keeps copies. Default: all are built in one go, and end with their
+  // edges.
   void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders);
   // For fillets that replace those an edit took off: nothing else changes for them. Default: off.
   void SetRedoFeatureMode(bool redo);

@@ -8,9 +8,10 @@
 #include <array>
 #include <cmath>
 
+#include "DraftKernel.h"
 #include "ExtendKernel.h"
 #include "FaceGraph.h"
-#include "LimitedDraftKernel.h"
+#include "LimitedChangeKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SlopeKernel.h"
@@ -154,9 +155,9 @@ ZavBody* ZavIPJexDynAdvancedDraft::Compute() {
       return DraftWithBevels(solid, drafts, ZavBevelsToKeep(*_Body));
     }
     for (FaceDraft& draft : drafts) draft.alone = !_Propagates;
-    std::vector<DraftLimit> limits;
+    std::vector<ChangeLimit> limits;
     for (const auto& [body, side, grows] : _Limits)
       limits.push_back({SkinOf(*body, grows, solid), side < 0 ? KeptSide::Second : KeptSide::First});
-    return DraftUpTo(solid, drafts, limits);
+    return ChangeUpTo(solid, Draft(solid, drafts), limits);
   });
 }

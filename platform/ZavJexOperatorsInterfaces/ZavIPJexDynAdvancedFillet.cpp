@@ -5,6 +5,7 @@
 #include "BlendKernel.h"
 #include "ChordKernel.h"
 #include "ConicKernel.h"
+#include "LimitedChangeKernel.h"
 #include "OperatorKernel.h"
 #include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
@@ -59,12 +60,18 @@ std::vector<size_t> GetSteps(const std::vector<ZavDynEdgeFilletRibbon>& ribbons,
   return steps;
 }
 
+// At which a ribbon ends.
+std::vector<TopoDS_Face> GetStops(const ZavBody& body, const ZavDynEdgeFilletRibbon& ribbon,
+                                  const ZavListPtrZavDynFilletVertexRibbonOrder& orders) {
+  ZavListPtrZavFace stops;
+  for (const ZavVertexRibbonOrder* order : orders)
+    if (ribbon.GetSupport().Contains(order->GetEdgeForStopFaces())) stops.AppendIfAbsent(order->GetListOfStopFaces());
+  return ZavFacesOf(body, stops);
+}
+
 }  // namespace
 
 ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
-  for (const ZavVertexRibbonOrder* order : _Orders)
-    if (!order->GetListOfStopFaces().IsEmpty())
-      throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   std::vector<FilletRibbon> ribbons;
   for (const ZavDynEdgeFilletRibbon& ribbon : _Ribbons) ribbons.push_back(KernelRibbon(ribbon));
   const std::vector<size_t> steps = GetSteps(_Ribbons, _Orders);
@@ -72,16 +79,24 @@ ZavBody* ZavIPJexDynAdvancedFillet::Compute() {
   ZavBody* result = ZavRunAlgorithm(*this, {_Body}, "Fillet", "TopOpIntBadTopology", [&] {
     for (const ZavDynEdgeFilletRibbon& ribbon : _Ribbons) ZavCheckCells(*_Body, ribbon.GetSupport());
     std::vector<std::vector<FilletRibbon>> groups(ribbons.size());
+    std::vector<std::pair<FilletRibbon, std::vector<TopoDS_Face>>> stopped;
     for (size_t i = 0; i < ribbons.size(); ++i) {
       const bool isChord = _Ribbons[i].GetRadiusType() == ZavFilletRadiusType_Chord;
       if (isChord) ribbons[i] = WithRadiiOfChords(FaceGraph(ZavShapeOf(*_Body)), ribbons[i]);
-      groups[steps[i]].push_back(ribbons[i]);
+      const std::vector<TopoDS_Face> stops = GetStops(*_Body, _Ribbons[i], _Orders);
+      stops.empty() ? groups[steps[i]].push_back(ribbons[i]) : stopped.push_back({ribbons[i], stops});
     }
     std::vector<ConicRibbon> conics;
     for (size_t i = 0; i < ribbons.size(); ++i)
       if (_Ribbons[i].GetFilletSectionType() != ZavFilletSectionType_Circle)
         conics.push_back({ribbons[i].edges, _Ribbons[i].GetConicParameter()});
-    return made = WithConicSections(FilletInOrder(ZavShapeOf(*_Body), groups, _Safe), conics);
+    KernelResult rounded = FilletInOrder(ZavShapeOf(*_Body), groups, _Safe);
+    for (auto& [ribbon, stops] : stopped) {
+      ribbon.edges = ImagesOf(ribbon.edges, *rounded.history);
+      if (!ribbon.edges.empty())
+        rounded.Then(FilletUpTo(rounded.shape, ribbon, ImagesOf(stops, *rounded.history), _Safe));
+    }
+    return made = WithConicSections(rounded, conics);
   });
   if (result) ZavTellTracker(_Tracker, *this, *result, made, ribbons);
   return result;

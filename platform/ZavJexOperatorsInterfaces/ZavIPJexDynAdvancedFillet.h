@@ -25,7 +25,7 @@ class ZavIPJexDynAdvancedFillet : public ZavBodyOperator {
   void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Orders = orders; }
 
  protected:
-  ZavBody* Compute() override;  // refused: sections that are no circles, chords beside curved faces, stop faces
+  ZavBody* Compute() override;  // refused: chords beside curved faces
 
  private:
   ZavBody* _Body;

@@ -224,6 +224,17 @@ TEST_F(Ribbons, TheCallerSaysWhichFilletComesLast) {
   EXPECT_TRUE(IsSolid(op->GetResult(), 239276.532, 10));
 }
 
+// The riser of a step stands above the edge; where its plane crosses it, the fillet ends.
+TEST_F(Ribbons, FilletsEndAtFacesAcrossTheirWay) {
+  ZavBody* step = scene.Cut(block, scene.Block({70, -1, 20}, {101, 61, 41}));
+  ZavVertexRibbonOrder order(EdgeNear(step, {50, 0, 0}), {FaceAt(step, {70, 30, 30})});
+  auto op = Fillet(step, {{{50, 0, 0}, 5}});
+  op->SetVertexRibbonOrderList({&order});
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_NEAR(Volume(op->GetResult()), 204000 - 70 * 25 * 0.2146018, 0.01);
+  EXPECT_TRUE(IsValid(op->GetResult()));
+}
+
 TEST_F(Ribbons, RibbonsThatReplaceFeaturesAreTakenAsTheyAre) {
   for (const bool redo : {false, true}) {
     auto op = Fillet(block, {});
