@@ -7,8 +7,8 @@
 // Extends skins beyond their borders and wires beyond their ends, or makes them shorter. The surfaces and curves go on
 // as they are, and corners stay sharp.
 //
-// Refused are bodies with volumes, edges that are no border, surfaces that end before the length is reached, and skins
-// that would run into themselves: Run answers non-zero then, and there is no result.
+// Refused are bodies with volumes, edges that are no border, and surfaces that end before the length is reached: Run
+// answers non-zero then, and there is no result.
 //
 //   auto op = ZavCreateRiloShapeExtrapolOpe(&factory, &topData, skin);
 //   op->AppendCell(borderEdge, 10);
@@ -33,16 +33,23 @@ class ZavRiloShapeExtrapolOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeE
   void SetPropagationMode(short mode);
   // 2 (default): free-form surfaces and curves go on with the same curvature. 1: tangent.
   void SetContinuityMode(short mode);
-  // On (default): previews are checked for skins that run into themselves, too.
+  // On (default): a skin that runs through itself gets an edge there, which its faces share. Off: previews
+  // leave it as it is.
   void SolveAutoIntersections(bool solve);
   // 0 (default): what is gained ends along the border edges beside it. Others: square to the old border.
   void SetNormalExtrapolation(short mode);
-  // 0 (default) is the only one that runs up to a target can do so far; others are refused there.
+  // What becomes of skins that others are extended up to. 0 (default): they stay as they are. 1: the skin goes on along
+  // the part of them that its normals point to, and both are one. 2: along the other part. Solids are refused then.
   void SetTargetBodiesTrimmingMode(short mode);
 };
 
 std::unique_ptr<ZavRiloShapeExtrapolOpe> ZavCreateRiloShapeExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                        ZavBody* body);
+
+// The same by references.
+inline auto ZavCreateRiloShapeExtrapolOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body) {
+  return ZavCreateRiloShapeExtrapolOpe(&factory, &data, &body);
+}
 
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeExtrapolOpe> ZavLoadRiloShapeExtrapol(ZavMathStream& stream, double scale = 1);

@@ -307,6 +307,49 @@ TEST_F(SkinEdits, WhatIsGainedEndsBesideItsNeighboursOrSquare) {
   }
 }
 
+// A sheet grows up to an upright one, which loses what lies above or below.
+TEST_F(SkinEdits, TargetsAreTrimmedWithTheSkinThatReachesThem) {
+  ZavBody* sheet = Sheet();
+  ZavBody* wall = Skin(scene.Block({130, 0, 0}, {200, 60, 100}), {{130, 30, 50}});
+  const struct {
+    short mode;
+    double area;
+  } cases[] = {{0, 7800}, {1, 7800 + 3600}, {2, 7800 + 2400}};
+  for (const auto& [mode, area] : cases) {
+    SCOPED_TRACE(mode);
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+    op->AppendEdge(EdgeNear(sheet, {100, 30, 40}), wall);
+    op->SetTargetBodiesTrimmingMode(mode);
+    const ZavBody* result = ResultOf(*op);
+    ASSERT_TRUE(result) << op->GetLastErrorText();
+    EXPECT_NEAR(Area(result), area, 0.001);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_TRUE(IsValid(result));
+  }
+  const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, sheet);
+  op->AppendEdge(EdgeNear(sheet, {100, 30, 40}), scene.Block({130, 0, 0}, {200, 60, 100}));
+  op->SetTargetBodiesTrimmingMode(1);
+  EXPECT_FALSE(ResultOf(*op)) << "a solid";
+}
+
+// A lip that grows through the opposite wall of its channel.
+TEST_F(SkinEdits, SkinsThatRunThroughThemselvesShareAnEdgeThere) {
+  const ZavBody* solid = scene.Joined(scene.Block({-20, 0, 0}, {0, 60, 60}), scene.Block({0, 0, 0}, {100, 60, 20}));
+  solid =
+      scene.Joined(scene.Joined(solid, scene.Block({0, 0, 50}, {20, 60, 60})), scene.Block({60, 0, 20}, {100, 60, 80}));
+  ZavBody* channel = Skin(solid, {{10, 30, 50}, {0, 30, 35}, {30, 30, 20}, {60, 30, 50}});
+  for (const bool solves : {true, false}) {
+    const auto op = ZavCreateRiloShapeExtrapolOpe(factory, data, channel);
+    op->AppendCell(EdgeNear(channel, {20, 30, 50}), 50);
+    op->SolveAutoIntersections(solves);
+    const ZavBody* result = ResultOf(*op);
+    ASSERT_TRUE(result) << op->GetLastErrorText();
+    EXPECT_NEAR(Area(result), 10200 + 3000, 0.001);
+    EXPECT_EQ(result->GetNbDomains(), 1);
+    EXPECT_EQ(FaceCount(result), solves ? 6 : 4) << "previews need not care";
+  }
+}
+
 // The edge between two faces ends where the shorter one does; the other has the rest of it as its border.
 TEST_F(SkinEdits, EachFaceOfAFoldHasItsOwnLength) {
   ZavBody* fold = Skin(scene.Block(100, 60, 40), {{50, 30, 40}, {50, 0, 20}});

@@ -34,8 +34,10 @@ class ZavRiloShapeSingleExtrapolImpl : public ZavRiloShapeSingleSkinImpl, public
  private:
   using Input = ZavfynLiveCellsInputData;
   std::vector<const Input*> GetInputs(bool vertices) const;
-  std::unique_ptr<ZavTopOperator> CreateSkinExtension(const ZavTopData& data, ZavBody* skin) const;
+  std::unique_ptr<ZavTopOperator> CreateSkinExtension(const ZavTopData& data, ZavBody* skin, bool beyondTargets) const;
   std::unique_ptr<ZavTopOperator> CreateWireExtension(const ZavTopData& data, ZavBody* wire) const;
+  ZavPersistentBody* TrimTargets(ZavPersistentBody* extended);
+  ZavPersistentBody* CutAtCrossings(ZavPersistentBody* extended);
 
   Context _Extension;
 };

@@ -6,11 +6,12 @@
 #include "ZavBodyChecker.h"
 #include "ZavError.h"
 #include "ZavFuzzyExtrapolOpe.h"
+#include "ZavGivenValues.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopExtrapolWireOpe.h"
-#include "ZavTopOpIntError.h"
+#include "ZavfynModifyFaceUtil.h"
 
 using Impl = ZavRiloShapeSingleExtrapolImpl;
 
@@ -50,18 +51,15 @@ void Impl::ThrowIfBelongsToOffsetGroup() {
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
-std::unique_ptr<ZavTopOperator> Impl::CreateSkinExtension(const ZavTopData& data, ZavBody* skin) const {
+std::unique_ptr<ZavTopOperator> Impl::CreateSkinExtension(const ZavTopData& data, ZavBody* skin,
+                                                          bool beyondTargets) const {
   const Context::Options& options = _Extension.options;
-  const auto hasTarget = [](const Input* input) { return input->data.target != nullptr; };
-  const std::vector<const Input*> inputs = GetInputs(false);
-  if (options.targetBodiesTrimmingMode != 0 && std::any_of(inputs.begin(), inputs.end(), hasTarget))
-    throw ZavTopOpIntError(ZavTopOpIntError::NotImplemented, __FILE__, __LINE__);
   auto op = ZavCreateFuzzyExtrapolOpe(GetFactory(), &data, skin);
-  op->SetTrimAtTargets(true);
+  op->SetTrimAtTargets(!beyondTargets);
   op->SetExtremitiesMode(options.normalExtrapolation != 0 ? 1 : 0);
   op->SetPropagationMode(options.propagationMode != 0);
   op->SetContinuityMode(options.continuityMode);
-  for (const Input* input : inputs) {
+  for (const Input* input : GetInputs(false)) {
     ZavListPtrZavEdge edges;
     ZavRiloShapeUtilities::GetEdges(input->data.cells, edges);
     if (input->data.target)
@@ -84,6 +82,49 @@ std::unique_ptr<ZavTopOperator> Impl::CreateWireExtension(const ZavTopData& data
   return op;
 }
 
+// The skin takes the place of what it cuts off its targets: both are one afterwards.
+ZavPersistentBody* Impl::TrimTargets(ZavPersistentBody* extended) {
+  ZavListPtrZavBody targets;
+  for (const Input* input : GetInputs(false))
+    if (input->data.target) targets.AppendIfAbsent(input->data.target);
+  if (targets.IsEmpty()) return extended;
+  // What ends at a target cuts nothing off it.
+  ZavPersistentBody* cutter = RunStep(GetInputPersistentBody(), {}, [&](const ZavTopData& data, ZavBody* body) {
+    return CreateSkinExtension(data, body, true);
+  });
+  if (!cutter) return nullptr;
+  for (ZavBody* target : targets) {
+    if (target->IsVolumic()) ZavRefuseInput("Only skins can be trimmed where an extended one meets them.", {});
+    ZavPersistentBody* kept = ZavfynModifyFaceUtil::CallSplitShell(
+        GetPersistentCellInfra()->AppendInputBody(target), cutter,
+        _Extension.options.targetBodiesTrimmingMode == 1 ? ZavHybSelectionMode::FirstSide
+                                                         : ZavHybSelectionMode::SecondSide,
+        GetPersistentContext());
+    extended = kept ? ZavfynModifyFaceUtil::CallAssembleShell({extended, kept}, GetPersistentContext()) : nullptr;
+    if (!extended) return nullptr;
+  }
+  return extended;
+}
+
+// Where the skin has run through itself its faces get a common edge.
+ZavPersistentBody* Impl::CutAtCrossings(ZavPersistentBody* extended) {
+  ZavListPtrZavFace faces, grown;
+  extended->GetBody()->GetAllFaces(faces);
+  for (ZavFace* face : faces)
+    if (!GetInputBody()->Contains(face)) grown.Append(face);
+  const auto extract = [&](const ZavListPtrZavFace& some) {
+    return some.IsEmpty() ? nullptr
+                          : GetPersistentCellInfra()->CreateExtractPersistentBody(extended, ZavListPtrZavCell(some));
+  };
+  ZavPersistentBody* solved = extract(faces.Difference(grown));
+  for (ZavFace* face : grown) {
+    ZavPersistentBody* piece = extract({face});
+    solved = solved ? ZavfynModifyFaceUtil::CallCompatible(GetPersistentContext(), solved, piece) : piece;
+    if (!solved) return nullptr;
+  }
+  return solved;
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* input = GetInputPersistentBody();
   const bool isWire = input->GetBody()->GetHighestDimension() == 1;
@@ -91,14 +132,18 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   for (const Input* each : GetInputs(isWire)) border.Append(each->data.cells);
   if (border.IsEmpty()) return 1;
   ZavPersistentBody* result = RunStep(input, border, [&](const ZavTopData& data, ZavBody* body) {
-    return isWire ? CreateWireExtension(data, body) : CreateSkinExtension(data, body);
+    return isWire ? CreateWireExtension(data, body) : CreateSkinExtension(data, body, false);
   });
   if (!result) return 1;
-  if ((IsLastRun() || _Extension.options.manageAutoIntersections) &&
-      !ZavBodyChecker::IsValid(result->GetBody(), input->GetBody())) {
+  const auto isValid = [&] { return result && ZavBodyChecker::IsValid(result->GetBody(), input->GetBody()); };
+  const bool isChecked = IsLastRun() || _Extension.options.manageAutoIntersections;
+  if (isChecked && !isValid()) result = CutAtCrossings(result);
+  if (isChecked && !isValid()) {
     GetLiveInfra().SetLastError("TopOpInAutoIntersectionErrorLiveOpe_ERR_8419", border);
     return 1;
   }
+  if (!isWire && _Extension.options.targetBodiesTrimmingMode != 0) result = TrimTargets(result);
+  if (!result) return 1;
   SetResultBeforeRedoFeature(result);
   return 0;
 }
@@ -110,7 +155,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   for (const Input* input : GetInputs(false))
     if (input->data.target) AddInputBody(input->data.target);
   ZavRiloShapeSingleSkinImpl::RequireDefinitionOfInputAndOutputObjects();
@@ -129,5 +174,10 @@ void Impl::WriteInput(ZavMathStream& stream) {
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleSkinImpl::Dump(output);
   ZavDumpBanner(output, 29, "#     SingleExtrapol           ");
+  const Context::Options& options = _Extension.options;
+  output << " - PropagationMode : " << options.propagationMode
+         << "\n - NormalExtrapolation : " << options.normalExtrapolation
+         << "\n - TargetBodiesTrimmingMode : " << options.targetBodiesTrimmingMode
+         << "\n - ManageAutoIntersections : " << (options.manageAutoIntersections ? 1 : 0) << "\n\n";
   _Extension.Dump(output);
 }
