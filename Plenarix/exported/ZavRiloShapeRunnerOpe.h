@@ -39,9 +39,11 @@ std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory
                                                                    const ZavListPtrZavRiloShapeBodySystem& systems,
                                                                    bool absorption, bool preview);
 
-// The same with interface objects of live operators, as programs have them that know no classes. The runner holds them
-// until it is gone, so the caller may let go at once. A run with one that is null or stands for something else is
-// refused.
+// The same with interface objects, as programs have them that know no classes. The runner holds them until it is gone,
+// so the caller may let go at once. A program's own operators may be among them: all that a runner needs is
+// ZavIPJexRunnerOperator, and several results, told by ZavIPJexTopMultiResult, become one body. They work on bodies
+// that no operator before them has changed, and a runner with one of them is never recorded. A run with an object that
+// is null or no runner is refused.
 std::unique_ptr<ZavRiloShapeRunnerOpe> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                    const ZavListPtr<ZavHoxVirtualItf>& operators,
                                                                    const ZavListPtrZavRiloShapeBodySystem& systems,

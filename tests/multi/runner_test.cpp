@@ -8,6 +8,8 @@
 #include "IsSolid.h"
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavIPJexRunnerOperator.h"
+#include "ZavIPJexTopMultiResult.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeFilletOpe.h"
 #include "ZavRiloShapeParallelOpe.h"
@@ -61,6 +63,63 @@ TEST_F(Runner, OperatorsGoOnFromWhatEarlierOnesMade) {
   EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(result, {110, 30, 20})}) << "one journal for both";
   runner.reset(), move.reset(), round.reset();
   EXPECT_EQ(Bodies(), (ZavListPtrZavBody{block, result})) << "those in between are gone";
+}
+
+// An operator that a program has written itself, and that this library knows by its interface alone.
+struct OwnOperator : ZavIPJexRunnerOperator {
+  struct Results : ZavIPJexTopMultiResult {
+    explicit Results(OwnOperator& op) : op(op) {}
+    HRESULT QueryInterface(const GUID& identifier, void** object) override {
+      return op.QueryInterface(identifier, object);
+    }
+    unsigned long AddRef() override { return op.AddRef(); }
+    unsigned long Release() override { return op.Release(); }
+    const ZavHoxItfMetaClass& GetItfMetaClass() const override { return ZavIPJexVirtual::ItfMetaClass; }
+    ZavHoxItfInternalData& GetInternalData() override { return op.data; }
+    int GetNumberOfResults() override { return op.made.Size(); }
+    void BeginningResult() override { at = 1; }
+    bool NextResult() override { return ++at <= op.made.Size(); }
+    ZavBody* GetLiveResult(ZavHoxJournalList*) override { return op.made[at]; }
+    OwnOperator& op;
+    int at = 1;
+  };
+  HRESULT QueryInterface(const GUID& identifier, void** object) override {
+    *object = identifier == IID_ZavIPJexRunnerOperator                      ? static_cast<void*>(this)
+              : identifier == IID_ZavIPJexTopMultiResult && made.Size() > 1 ? &results
+                                                                            : nullptr;
+    return *object ? (AddRef(), S_OK) : E_NOINTERFACE;
+  }
+  unsigned long AddRef() override { return ++holders; }
+  unsigned long Release() override { return --holders; }
+  const ZavHoxItfMetaClass& GetItfMetaClass() const override { return ZavIPJexRunnerOperator::ItfMetaClass; }
+  ZavHoxItfInternalData& GetInternalData() override { return data; }
+  int Run() override { return made.IsEmpty() ? E_FAIL : 0; }
+  ZavBody* GetResult() override { return made[1]; }
+  ZavHoxJournalList* GetCMJournal() override { return nullptr; }
+  void GetInputBodies(ZavListPtrZavBody& replaced, ZavListPtrZavBody&) override { replaced.Append(input); }
+
+  ZavBody* input = nullptr;
+  ZavListPtrZavBody made;
+  unsigned long holders = 1;
+  ZavHoxItfInternalData data;
+  Results results{*this};
+};
+
+TEST_F(Runner, ProgramsBringOperatorsOfTheirOwn) {
+  OwnOperator own;
+  own.input = block;
+  const ZavListPtrZavBody halves{scene.Block({0, 0, 0}, {40, 60, 40}), scene.Block({60, 0, 0}, {100, 60, 40})};
+  for (const ZavListPtrZavBody& made : {ZavListPtrZavBody{halves[1]}, halves, ZavListPtrZavBody()}) {
+    own.made = made;
+    ZavRiloShapeBodySystem system(nullptr, nullptr, nullptr, block);
+    auto runner = ZavCreateRiloShapeRunnerOpe(&scene.factory, &scene.topData, ZavListPtr<ZavHoxVirtualItf>{&own},
+                                              {&system}, true, false);
+    EXPECT_EQ(runner->Run() == 0, !made.IsEmpty()) << runner->GetLastErrorText();
+    EXPECT_EQ(system.GetBody(4) == block, made.IsEmpty());
+    EXPECT_NEAR(Volume(system.GetBody(4)), made.IsEmpty() ? 240000 : made.Size() * 96000, 0.01);
+    runner.reset();
+    EXPECT_EQ(own.holders, 1u);
+  }
 }
 
 TEST_F(Runner, AFailureLeavesEverythingAsItWas) {

@@ -31,6 +31,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   void SetVariationalMode() { _VariationalMode = true; }
   // Of a record: they go with this operator.
   void Own(std::vector<std::unique_ptr<ZavHoxReplay>> operators, const OwnedBodySystems& systems);
+  void Own(std::unique_ptr<ZavRiloShapeOperator> op) { _OfProgram.push_back(std::move(op)); }
   void Hold(ZavHoxVirtualItf* op) { _Held.emplace_back(op); }  // as long as this operator
   const Operators& GetOperators() const { return _Operators; }
   static SharedPtr<ZavExtHoxReplay> CreateSession(ZavGeoFactory& factory, ZavSoftwareConfiguration* configuration);
@@ -67,6 +68,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   void ForgetIntermediateResults();
 
   std::vector<SharedPtr<ZavHoxVirtualItf>> _Held;  // goes last
+  std::vector<std::unique_ptr<ZavRiloShapeOperator>> _OfProgram;
   Operators _Operators;
   Systems _Systems, _Session;
   OwnedBodySystems _InputSystems;

@@ -1,20 +1,14 @@
 #include "LinkedRunnerImpl.h"
 
+#include "AskFor.h"
 #include "ZavBaseUnknown.h"
 #include "ZavError.h"
 #include "ZavRiloInfra.h"
 
-template <class Interface>
-static SharedPtr<Interface> Ask(ZavBaseUnknown& object, const GUID& identifier) {
-  void* found = nullptr;
-  return object.QueryInterface(identifier, &found) == S_OK ? SharedPtr<Interface>::Take(static_cast<Interface*>(found))
-                                                           : SharedPtr<Interface>();
-}
-
 LinkedRunner LinkedRunner::Of(ZavBaseUnknown* object) {
   if (!object) return {};
-  return {Ask<ZavIPRiloRunnerOperator>(*object, IID_ZavIPRiloRunnerOperator),
-          Ask<ZavIPJexRunnerOperator>(*object, IID_ZavIPJexRunnerOperator)};
+  return {AskFor<ZavIPRiloRunnerOperator>(*object, IID_ZavIPRiloRunnerOperator),
+          AskFor<ZavIPJexRunnerOperator>(*object, IID_ZavIPJexRunnerOperator)};
 }
 
 int LinkedRunnerImpl::RunAllPassZavRiloShapeOperator() {

@@ -381,7 +381,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
   const auto session = CreateSession(*GetFactory(), GetSoftwareConfiguration());
   for (int i = 1; i <= _Operators.Size(); ++i) {
     records[i - 1].SetReplay(session.get());
-    if (!_Operators[i] || !ZavSaveHoxReplay(*_Operators[i], records[i - 1])) ZAV_THROW(InvalidInputData);
+    if (_Operators[i]) ZavSaveHoxReplay(*_Operators[i], records[i - 1]);  // some are never recorded
   }
   ZavWriteInputs(stream, Inputs{_Absorption, _CheckIfTouchedPattern, _VariationalMode, std::move(records),
                                 _InputSystems, ZavRiloShapeInputs(*this)});

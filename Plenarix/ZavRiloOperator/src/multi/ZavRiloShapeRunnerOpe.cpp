@@ -1,6 +1,8 @@
 #include "ZavRiloShapeRunnerOpe.h"
 
+#include "AskFor.h"
 #include "OperatorIdentifiers.h"
+#include "ProgramRunnerOpe.h"
 #include "ZavError.h"
 #include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
@@ -33,11 +35,13 @@ void Front::SetVariationalMode() {
   if (Impl* implementation = ImplOf(*this)) implementation->SetVariationalMode();
 }
 
-// Previews are not worth a record, but for those of erasing.
+// Previews are not worth a record, but for those of erasing. All operators must be in it.
 ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
   const Impl* implementation = ImplOf(*this);
   if (!implementation) return nullptr;
   const auto& operators = implementation->GetOperators();
+  for (ZavRiloShapeOperator* op : operators)
+    if (!op || !SharedPtr<ZavExtHoxReplay>::Take(op->IsRecordable(first, second))) return nullptr;
   const bool onlyErases = operators.Size() == 1 && operators[1] && operators[1]->GetKindIdentifier() &&
                           *operators[1]->GetKindIdentifier() == OperatorIdentifiers::RiloShapeEraseFace;
   return implementation->IsLastRun() || onlyErases ? ZavRiloShapeVectorialOperator::IsRecordable(first, second)
@@ -58,11 +62,19 @@ std::unique_ptr<Front> ZavCreateRiloShapeRunnerOpe(ZavGeoFactory* factory, const
                                                    const ZavListPtr<ZavHoxVirtualItf>& operators,
                                                    const ZavListPtrZavRiloShapeBodySystem& systems, bool absorption,
                                                    bool preview) {
+  if (!factory || !data) return ZavHoxnull(), nullptr;
   ZavListPtr<ZavRiloShapeOperator> behind;
-  for (ZavHoxVirtualItf* op : operators)
+  std::vector<std::unique_ptr<ZavRiloShapeOperator>> ofProgram;
+  for (ZavHoxVirtualItf* op : operators) {
     behind.Append(op ? dynamic_cast<ZavRiloShapeOperator*>(op->GetInternalData().GetObject()) : nullptr);
+    if (!op || behind[behind.Size()]) continue;
+    const auto runner = AskFor<ZavIPJexRunnerOperator>(*op, IID_ZavIPJexRunnerOperator);
+    if (!runner) continue;
+    ofProgram.push_back(CreateProgramRunnerOpe(*factory, *data, runner));
+    behind[behind.Size()] = ofProgram.back().get();
+  }
   auto front = ZavCreateRiloShapeRunnerOpe(factory, data, behind, systems, absorption, preview);
-  if (!front) return nullptr;
+  for (auto& op : ofProgram) ImplOf(*front)->Own(std::move(op));
   for (ZavHoxVirtualItf* op : operators)
     if (op) ImplOf(*front)->Hold(op);
   return front;
