@@ -30,10 +30,15 @@ class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSpli
   HRESULT AppendSplitInputData(ZavPersistentBody* blade, ZavDynSplitType type,
                                ZavDynSelectionMode selection = ZavDynSelection_KeptSide,
                                ZavDynExtrapolationMode extrapolation = ZavDynExtrapolation_None);
+  // The same for some faces only: a domain without any of them stays whole.
+  HRESULT AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, ZavDynSplitType type,
+                               ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation);
+  HRESULT AppendSplitInputData(const ZavListPtrZavFace& faces, ZavPersistentBody* blade, ZavDynSplitType type,
+                               ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation);
   // Of all blades.
   void SetSplitInputData(ZavDynSplitType type, ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation);
 
-  // --- After a run that kept both sides; in place of the list ---------------------------------------------------
+  // --- After a run that kept both sides; appended to the list ---------------------------------------------------
   void GetPositiveDomainList(ZavListPtrZavDomain& domains) const;
   void GetNegativeDomainList(ZavListPtrZavDomain& domains) const;
 
@@ -43,14 +48,21 @@ class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSpli
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
   // Keeps the recorded result, which the comparison of sides needs: as many domains on either side, at the same places.
   int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
+  int ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) { return ValidateOutput(recorded, output); }
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+  // Keeps the recorded sides; a comparison with a stream that is at its end takes them. Answers true.
+  bool ReadReferenceOutput(ZavMathStream& recorded);
 
  private:
+  std::shared_ptr<const ZavMathStream> _RecordedSides;
   ZavBody* _Recorded = nullptr;
 };
 
 std::unique_ptr<ZavRiloShapeSplitOpe> ZavCreateRiloShapeSplitOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                  ZavBody* body);
+inline auto ZavCreateRiloShapeSplitOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body) {
+  return ZavCreateRiloShapeSplitOpe(&factory, &data, &body);
+}
 std::unique_ptr<ZavRiloShapeSplitOpe> ZavCreateRiloShapeSplitOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, ZavBody* blade, ZavDynSplitType type,
     ZavDynSelectionMode selection = ZavDynSelection_KeptSide,

@@ -123,6 +123,30 @@ TEST_F(Combined, ABladeWithoutEffectIsNamed) {
   EXPECT_EQ(inside->GetLastError()->GetKey(), "TopOpInDirectEditSplitOpe_ERR_8426");
 }
 
+TEST_F(Combined, OnlyDomainsWithPickedFacesAreCut) {
+  ZavBody* blocks = ZavfynBodyUtil::CreateBodyWithDomains(
+      {scene.Block(100, 60, 40)->GetDomain(1), scene.Block({0, 100, 0}, {100, 160, 40})->GetDomain(1)}, &scene.factory);
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-10, -10, -10}, {110, 170, 50})));
+  ZavBody* blade = ZavBodyOf(scene.factory, PlaneThrough({{30, 0, 0}, {1, 0, 0}}, around));
+  for (const bool picks : {false, true}) {
+    const auto op = ZavCreateRiloShapeSplitOpe(scene.factory, scene.topData, *blocks);
+    op->AppendSplitInputData(picks ? ZavListPtrZavFace{FaceAt(blocks, {50, 130, 40})} : ZavListPtrZavFace(), blade,
+                             ZavDynSplit_BothSides, ZavDynSelection_KeptSide, ZavDynExtrapolation_None);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_EQ(op->GetResult()->GetNbDomains(), picks ? 3 : 4);
+
+    // What was recorded of the sides can be read first and compared later.
+    ZavMathStream sides;
+    op->WriteOutput(sides);
+    ZavTopCheckJournal recorded(op->GetResult());
+    ZavHoxOutput text;
+    ZavMathStream stream(sides.GetBytes());
+    EXPECT_TRUE(op->ReadReferenceOutput(stream));
+    EXPECT_EQ(op->ValidateTopOutput(&recorded, text), 0);
+    EXPECT_TRUE(op->ValidateOutput(stream, text)) << text.GetText();
+  }
+}
+
 // A blade that was made from the section, and one that lies on a face.
 TEST_F(Combined, BladesMayEndOnTheBody) {
   const ZavBody* half = scene.Block({30, 0, 0}, {100, 60, 40});

@@ -31,6 +31,7 @@ class ZavfynSplitInputData : public ZavfynAlgoElt {
   ZavPersistentBody* const blade;
   Modes modes;
   ZavListPtrZavFace faces;
+  ZavListPtrZavFace picked;                                     // only domains with some of these are cut; none: all
   bool isProcessed = false;                                     // in this run
   bool isInternal = false;                                      // repeats another one elsewhere; never recorded
   ZavListPtrZavPersistentCell firstSideCells, secondSideCells;  // of the last cut
@@ -52,7 +53,7 @@ class ZavfynSplitContext : public ZavfynLiveContext {
 
   // False for a blade that was given in this run already, and for an internal one that cuts nothing.
   bool AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit, const Input::Modes& modes,
-                            bool internal);
+                            bool internal, const ZavListPtrZavFace& picked = {});
   // These change all inputs but internal ones.
   void SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes);
   void UpdateInputFacesFromBlades(ZavPersistentBody* bodyToSplit);

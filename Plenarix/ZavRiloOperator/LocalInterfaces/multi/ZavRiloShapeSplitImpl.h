@@ -10,7 +10,8 @@ class ZavRiloShapeSplitImpl : public ZavRiloShapeInputsImpl, public ZavfynSplitC
   ZavRiloShapeSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
                         ZavSoftwareConfiguration* configuration);
 
-  bool AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes);
+  // With faces, only domains that have some of them are cut.
+  bool AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes, const ZavListPtrZavFace& faces = {});
   void AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Modes& modes) override;
   void SetModes(const Modes& modes) { _Blades.SetModes(GetInputPersistentBody(), modes); }
   void GetSideDomains(bool first, ZavListPtrZavDomain& domains) const;

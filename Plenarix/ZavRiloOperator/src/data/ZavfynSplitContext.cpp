@@ -49,10 +49,24 @@ ZavPersistentBody* Input::GetExtrapolatedBlade(ZavPersistentBody* bodyToSplit) {
   return _Extrapolated;
 }
 
+static ZavListPtrZavFace FacesOfDomainsWith(const ZavListPtrZavFace& some, const ZavBody& body) {
+  ZavListPtrZavFace found;
+  ZavListPtrZavDomain domains;
+  body.GetDomains(2, 3, domains);
+  for (const ZavDomain* domain : domains) {
+    ZavListPtrZavCell cells;
+    domain->GetCells(cells, 2);
+    ZavListPtrZavFace faces;
+    ZavRiloShapeUtilities::GetFaces(cells, faces);
+    if (!faces.Intersection(some).IsEmpty()) found.Append(faces);
+  }
+  return found;
+}
+
 void Input::UpdateFaces(ZavPersistentBody* bodyToSplit) {
   ZavListPtrZavFace cut;
   ZavRiloSplitUtilities::ComputeFacesCutByBlade(GetExtrapolatedBlade(bodyToSplit), bodyToSplit, _Context, cut);
-  faces = cut;
+  faces = picked.IsEmpty() ? cut : cut.Intersection(FacesOfDomainsWith(picked, *bodyToSplit->GetBody()));
 }
 
 void Input::AppendFacesCutIn(ZavPersistentBody* furtherBody) {
@@ -104,13 +118,14 @@ Context::~ZavfynSplitContext() {
 }
 
 bool Context::AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit, const Input::Modes& modes,
-                                   bool internal) {
+                                   bool internal, const ZavListPtrZavFace& picked) {
   if (Input* input = GetInputs().Find([&](const Input& each) { return each.blade == blade; })) {
     if (input->isProcessed) return false;
     input->SetModes(modes, bodyToSplit);
     return true;
   }
   auto input = std::make_unique<Input>(blade, modes, this, GetAdmin(0));
+  input->picked = picked;
   input->UpdateFaces(bodyToSplit);
   input->isProcessed = true, input->isInternal = internal;
   if (internal && input->faces.IsEmpty()) return false;

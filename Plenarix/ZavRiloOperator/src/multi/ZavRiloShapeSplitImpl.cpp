@@ -21,15 +21,15 @@ Impl::ZavRiloShapeSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bod
 
 // --- Blades -----------------------------------------------------------------------------------------------------
 
-bool Impl::AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes) {
+bool Impl::AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes, const ZavListPtrZavFace& faces) {
   if (!blade) ZAV_THROW(InvalidInternalData);
   _Blades.ResetProcessedFlags();  // so that the last modes count
   SetFullyDefinedForInputAndOutputObjects(false);
-  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes, false);
+  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes, false, faces);
 }
 
-void Impl::AppendSplitInputData(const ZavListPtrZavFace&, ZavBody* blade, const Modes& modes) {
-  AppendSplitInputData(blade ? GetPersistentCellInfra()->AppendInputBody(blade) : nullptr, modes);
+void Impl::AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Modes& modes) {
+  AppendSplitInputData(blade ? GetPersistentCellInfra()->AppendInputBody(blade) : nullptr, modes, faces);
 }
 
 void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
@@ -159,7 +159,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavListPtrZavBody blades;
   _Blades.GetAllBladeBodies(blades);
   for (ZavBody* blade : blades) AddInputBody(blade);

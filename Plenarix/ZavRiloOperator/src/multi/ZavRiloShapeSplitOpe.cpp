@@ -18,18 +18,27 @@ const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::RiloShapeSplit;
 }
 
+HRESULT Front::AppendSplitInputData(const ZavListPtrZavFace& faces, ZavPersistentBody* blade, ZavDynSplitType type,
+                                    ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation) {
+  Impl* implementation = ZavImplementationOf<Impl>(*this);
+  const bool isTaken =
+      implementation && implementation->AppendSplitInputData(blade, {type, selection, extrapolation}, faces);
+  return isTaken ? S_OK : E_FAIL;
+}
+HRESULT Front::AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, ZavDynSplitType type,
+                                    ZavDynSelectionMode selection, ZavDynExtrapolationMode extrapolation) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (!implementation || !blade) return E_FAIL;
+  return AppendSplitInputData(faces, implementation->GetPersistentCellInfra()->AppendInputBody(blade), type, selection,
+                              extrapolation);
+}
 HRESULT Front::AppendSplitInputData(ZavPersistentBody* blade, ZavDynSplitType type, ZavDynSelectionMode selection,
                                     ZavDynExtrapolationMode extrapolation) {
-  Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation && implementation->AppendSplitInputData(blade, {type, selection, extrapolation}) ? S_OK
-                                                                                                         : E_FAIL;
+  return AppendSplitInputData({}, blade, type, selection, extrapolation);
 }
 HRESULT Front::AppendSplitInputData(ZavBody* blade, ZavDynSplitType type, ZavDynSelectionMode selection,
                                     ZavDynExtrapolationMode extrapolation) {
-  const Impl* implementation = ZavImplementationOf<Impl>(*this);
-  if (!implementation || !blade) return E_FAIL;
-  return AppendSplitInputData(implementation->GetPersistentCellInfra()->AppendInputBody(blade), type, selection,
-                              extrapolation);
+  return AppendSplitInputData({}, blade, type, selection, extrapolation);
 }
 void Front::SetSplitInputData(ZavDynSplitType type, ZavDynSelectionMode selection,
                               ZavDynExtrapolationMode extrapolation) {
@@ -38,7 +47,6 @@ void Front::SetSplitInputData(ZavDynSplitType type, ZavDynSelectionMode selectio
 }
 
 static void GetSide(const Front& front, bool first, ZavListPtrZavDomain& domains) {
-  domains.RemoveAll();
   if (const Impl* implementation = ZavImplementationOf<Impl>(front)) implementation->GetSideDomains(first, domains);
 }
 void Front::GetPositiveDomainList(ZavListPtrZavDomain& domains) const {
@@ -72,6 +80,13 @@ int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   return ZavRiloShapeModifyFaceFront::ValidateOutput(recorded, output);
 }
 
+bool Front::ReadReferenceOutput(ZavMathStream& recorded) {
+  _RecordedSides = std::make_shared<const ZavMathStream>(recorded);
+  recorded.OpenReadStreamHeader(1, "");
+  recorded.CloseReadStreamHeader();
+  return true;
+}
+
 static bool AreWhereTheyWere(const ZavListPtrZavDomain& before, const ZavListPtrZavDomain& now,
                              ZavBodiesMapping& mapping) {
   ZavListPtrZavCell faces;
@@ -92,7 +107,8 @@ bool Front::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
   const Impl* implementation = ZavImplementationOf<Impl>(*this);
   Impl::Outputs before;
   const auto mapping = implementation && _Recorded ? ZavCreateBodiesMapping(_Recorded, GetResult()) : nullptr;
-  if (!mapping || ZavReadOutputs(recorded, *_Recorded->GetFactory(), before) < 0) return false;
+  ZavMathStream sides = _RecordedSides && recorded.IsAtEnd() ? *_RecordedSides : recorded;
+  if (!mapping || ZavReadOutputs(sides, *_Recorded->GetFactory(), before) < 0) return false;
   const Impl::Outputs now = implementation->GetOutputs();
   const bool isSame = AreWhereTheyWere(before.positive, now.positive, *mapping) &&
                       AreWhereTheyWere(before.negative, now.negative, *mapping);

@@ -153,7 +153,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavListPtrZavBody blades;
   _Blades.GetAllBladeBodies(blades);
   for (ZavBody* blade : blades) AddInputBody(blade);
