@@ -27,6 +27,7 @@ class ZavRiloShapeChamferOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeCh
   HRESULT AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner = nullptr);
   // Those that it does not take are appended to the second list.
   void AppendRibbons(const ZavListPtrZavDynChamferRibbon& ribbons, ZavListPtrZavDynChamferRibbon& refused);
+  void AppendRibbons(const ZavListPtrZavDynChamferRibbon& ribbons);
   void GetRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const;  // appends them
   // Allows chamfers that only come near the asked values. Default: off.
   void SetApproxChamferMode();

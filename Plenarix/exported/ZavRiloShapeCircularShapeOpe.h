@@ -30,6 +30,7 @@ class ZavRiloShapeCircularShapeOpe : public ZavRiloShapeModifyFaceFront<ZavRiloS
   void SetHeightValue(double height);
   double GetRadiusValue() const;
   double GetHeightValue() const;
+  void SetButtonEditionMode(unsigned char) {}  // without effect: caps are known as such and get the new value
 };
 
 std::unique_ptr<ZavRiloShapeCircularShapeOpe> ZavCreateRiloShapeCircularShapeOpe(ZavGeoFactory& factory,

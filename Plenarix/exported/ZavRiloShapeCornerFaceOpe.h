@@ -29,5 +29,10 @@ class ZavRiloShapeCornerFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShap
 std::unique_ptr<ZavRiloShapeCornerFaceOpe> ZavCreateRiloShapeCornerFaceOpe(ZavGeoFactory* factory,
                                                                            const ZavTopData* data, ZavBody* body);
 
+// The same by references.
+inline auto ZavCreateRiloShapeCornerFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body) {
+  return ZavCreateRiloShapeCornerFaceOpe(&factory, &data, &body);
+}
+
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeCornerFaceOpe> ZavLoadRiloShapeCornerFace(ZavMathStream& stream, double scale = 1);

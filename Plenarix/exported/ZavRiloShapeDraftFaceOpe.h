@@ -71,5 +71,14 @@ std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoF
 std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                                          ZavPersistentBody* body, ZavRiloInfra& infra);
 
+// The same by references.
+inline auto ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body) {
+  return ZavCreateRiloShapeDraftFaceOpe(&factory, &data, &body);
+}
+inline auto ZavCreateRiloShapeDraftFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                           const ZavListPtrZavFace& faces, const double& angle) {
+  return ZavCreateRiloShapeDraftFaceOpe(&factory, &data, &body, faces, angle);
+}
+
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeDraftFaceOpe> ZavLoadRiloShapeDraftFace(ZavMathStream& stream, double scale = 1);

@@ -73,5 +73,15 @@ std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavCreateRiloShapeEraseFaceOpe(ZavGeoF
                                                                          const ZavListPtrZavManifold& manifolds,
                                                                          ZavRiloInfra& infra);
 
+// The same by references.
+inline auto ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                           const ZavListPtrZavFace& faces) {
+  return ZavCreateRiloShapeEraseFaceOpe(&factory, &data, &body, faces);
+}
+inline auto ZavCreateRiloShapeEraseFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                           const ZavListPtrZavManifold& manifolds) {
+  return ZavCreateRiloShapeEraseFaceOpe(&factory, &data, &body, manifolds);
+}
+
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeEraseFaceOpe> ZavLoadRiloShapeEraseFace(ZavMathStream& stream, double scale = 1);

@@ -8,8 +8,8 @@
 class ZavRiloInfra;
 
 // Unites two bodies of the same kind, takes the second one away from the first, or keeps what they have in common.
-// Patterns live on where their instances do. Refused are bodies of different kinds, bodies with an offset, and two
-// bodies that both have patterns: Run answers non-zero or throws, there is no result, and the inputs are as they were.
+// Patterns live on where their instances do. Refused are bodies of different kinds and two bodies that
+// both have patterns: Run answers non-zero or throws, there is no result, and the inputs are as they were.
 //
 //   auto op = ZavCreateRiloShapeSingleBooleanOpe(&factory, &topData, part, tool, ZavClashSolver_Difference);
 //   if (op->Run() == 0) result = op->GetResult();
@@ -23,6 +23,10 @@ class ZavRiloShapeSingleBooleanOpe : public ZavRiloShapeOperator {
 
   // An intersection leaves those domains of the first body alone that the second one does not reach. Default: no.
   void SetKeepUntouchedDomains(bool keep);
+  // Faces that the edit is about. Without effect on the result: both bodies say all there is to do.
+  void SetFacesToModify(const ZavListPtrZavFace& faces);
+  // The first body is the reference of a pattern: the journal names faces that became one as new ones. Default: no.
+  void SetFromReferenceEdition(bool fromReference);
 };
 
 // Union, difference or intersection.

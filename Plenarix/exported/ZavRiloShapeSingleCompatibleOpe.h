@@ -19,6 +19,11 @@ class ZavRiloShapeSingleCompatibleOpe : public ZavRiloShapeOperator {
   ZavHoxVirtualMetaClass& GetMetaClass() const override { return StaticMetaClass(); }
   static const ZavString& GetDefaultOperatorId();
   ZavRiloShapeSingleCompatibleOpe* CastToSingleCompatibleOpe() override { return this; }
+
+  // Faces that the edit is about. Without effect on the result: the bodies say all there is to do.
+  void SetFacesToModify(const ZavListPtrZavFace& faces);
+  // One body is the reference of a pattern: the journal names faces that became one as new ones. Default: no.
+  void SetFromReferenceEdition(bool fromReference);
 };
 
 std::unique_ptr<ZavRiloShapeSingleCompatibleOpe> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* factory,

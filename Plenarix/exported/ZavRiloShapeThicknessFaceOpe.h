@@ -58,5 +58,15 @@ std::unique_ptr<ZavRiloShapeThicknessFaceOpe> ZavCreateRiloShapeThicknessFaceOpe
                                                                                  const ZavListPtrZavFace& faces,
                                                                                  const double& value);
 
+// The same by references.
+inline auto ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                               const ZavListPtrZavFace& faces) {
+  return ZavCreateRiloShapeThicknessFaceOpe(&factory, &data, &body, faces);
+}
+inline auto ZavCreateRiloShapeThicknessFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                               const ZavListPtrZavFace& faces, const double& value) {
+  return ZavCreateRiloShapeThicknessFaceOpe(&factory, &data, &body, faces, value);
+}
+
 // From a record; null when it cannot be read. The stream's replay object keeps the recorded bodies.
 std::unique_ptr<ZavRiloShapeThicknessFaceOpe> ZavLoadRiloShapeThicknessFace(ZavMathStream& stream, double scale = 1);

@@ -65,6 +65,12 @@ class ZavRiloShapeTransformFaceOpe : public ZavRiloShapeModifyFaceFront<ZavRiloS
 std::unique_ptr<ZavRiloShapeTransformFaceOpe> ZavCreateRiloShapeTransformFaceOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavListPtrZavFace& faces,
     const ZavMathTransformation& transformation, ZavRiloShapeRevolPrismMode mode = ZavRiloShapeRevolPrismMode_None);
+inline auto ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                               const ZavListPtrZavFace& faces,
+                                               const ZavMathTransformation& transformation,
+                                               ZavRiloShapeRevolPrismMode mode) {
+  return ZavCreateRiloShapeTransformFaceOpe(&factory, &data, &body, faces, transformation, mode);
+}
 std::unique_ptr<ZavRiloShapeTransformFaceOpe> ZavCreateRiloShapeTransformFaceOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const ZavListPtrZavFace& faces,
     const ZavMathTransformation& transformation, ZavRiloInfra& infra,

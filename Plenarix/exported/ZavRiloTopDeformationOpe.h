@@ -33,6 +33,8 @@ class ZavDeformationFront : public Base {
   // around them. The journal, when given, learns what became of their faces.
   ZavListPtrZavBody GetNotKeptRigidZones(ZavHoxJournalList* journal = nullptr) const;
   ZavListPtrZavBody GetRigidZonesWithSmoothCommonEdges(ZavHoxJournalList* journal = nullptr) const;
+
+  void* GetImplForTests() const { return this->GetLiveImplementation(); }
 };
 
 // Deforms whole bodies: every point goes where a map says, and every face and edge stays the same one. In direct
@@ -59,6 +61,10 @@ std::unique_ptr<ZavRiloTopDeformationOpe> ZavCreateRiloTopDeformationOpe(ZavGeoF
                                                                          const ZavSpaceDeformationTopoMap* map);
 std::unique_ptr<ZavRiloTopDeformationOpe> ZavCreateRiloTopDeformationOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavSpaceDeformationMapDefine* definition);
+template <class Map>  // either of them
+auto ZavCreateRiloTopDeformationOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body, const Map* map) {
+  return ZavCreateRiloTopDeformationOpe(&factory, &data, &body, map);
+}
 std::unique_ptr<ZavRiloTopDeformationOpe> ZavLoadRiloShapeTopDeformation(ZavMathStream& stream, double scale = 1);
 
 // The same for one domain; callers with whole bodies use the operator above.
@@ -72,6 +78,15 @@ class ZavRiloSingleTopDeformationOpe : public ZavDeformationFront<ZavRiloShapeOp
 
 std::unique_ptr<ZavRiloSingleTopDeformationOpe> ZavCreateRiloSingleTopDeformationOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, const ZavSpaceDeformationTopoMap* map);
+inline auto ZavCreateRiloSingleTopDeformationOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
+                                                 const ZavSpaceDeformationMapDefine* definition) {
+  return ZavCreateRiloSingleTopDeformationOpe(factory, data, body, definition ? definition->GetTopoMap() : nullptr);
+}
+template <class Map>  // either of them
+auto ZavCreateRiloSingleTopDeformationOpe(ZavGeoFactory& factory, const ZavTopData& data, ZavBody& body,
+                                          const Map* map) {
+  return ZavCreateRiloSingleTopDeformationOpe(&factory, &data, &body, map);
+}
 std::unique_ptr<ZavRiloSingleTopDeformationOpe> ZavCreateRiloSingleTopDeformationOpe(
     ZavGeoFactory* factory, const ZavTopData* data, ZavPersistentBody* body, const ZavSpaceDeformationTopoMap* map,
     ZavRiloInfra* infra);

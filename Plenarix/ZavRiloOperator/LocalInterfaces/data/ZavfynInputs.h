@@ -69,6 +69,8 @@ void ZavDumpTags(ZavHoxOutput& output, const ZavListPtr<T>& objects, const char*
   for (int i = 1; i <= objects.Size(); ++i)
     if (objects[i]) output << label << i << sign << objects[i]->GetTag() << "\n";
 }
+// The faces that a caller selected, as all operators on faces list them.
+void ZavDumpSelectedFaces(ZavHoxOutput& output, const ZavListPtrZavFace& faces);
 // A title between two rules.
 void ZavDumpBanner(ZavHoxOutput& output, int ruleLength, const char* title);
 // What a context writes: its banner, the inputs, an empty line.

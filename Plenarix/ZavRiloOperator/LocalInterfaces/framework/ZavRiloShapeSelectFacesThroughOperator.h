@@ -9,3 +9,7 @@ class ZavSoftwareConfiguration;
 // E_FAIL, with nothing selected, without configuration or for a body that does not know its features.
 HRESULT ZavRiloShapeSelectFacesThroughOperator(ZavSoftwareConfiguration* configuration, const ZavBody* body,
                                                const ZavListPtrZavFace& faces, ZavListPtrZavFace& selected);
+// What a direct edit of some faces selects with them: the rest of their forms when the environment asks for whole ones
+// (see LibrarySwitches), else nothing.
+ZavListPtrZavFace ZavFurtherFacesOfForms(ZavSoftwareConfiguration* configuration, const ZavBody* body,
+                                         const ZavListPtrZavFace& faces);

@@ -39,6 +39,8 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   void WriteInput(ZavMathStream& stream) override;
 
  protected:
+  const char* GetDumpedName() const override { return "RiloExtrude"; }
+  ZavListPtrZavFace GetGivenFaces() const override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   void ReportFurtherBodies(ZavHoxJournalList& bodies) const override;

@@ -40,6 +40,8 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void DumpOutput(ZavHoxOutput& output) override;
 
  protected:
+  virtual const char* GetDumpedName() const { return "ZavRiloShapeTransformFaceOpe"; }
+  virtual ZavListPtrZavFace GetGivenFaces() const { return GetInputFacesToModify(); }  // to dump
   bool OnlyReads(const ZavBody* input) const override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
   void JustAfterRunPersistentOperator() override;

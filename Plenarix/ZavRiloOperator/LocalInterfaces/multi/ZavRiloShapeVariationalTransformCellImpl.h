@@ -64,6 +64,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void Start();
   void AddSession(int industry);
   LinkedRunner FindRunner(const ZavListPtrZavCell& cells) const;
+  void RefuseMixedChanges();
   void MoveComputation();
   void RepeatMoves(std::vector<Move>& moves);
   ZavListPtrZavCell FollowCells(const ZavListPtrZavCell& cells) const;

@@ -18,10 +18,10 @@ class ZavRiloShapeSingleBooleanImpl : public ZavRiloShapeSingleCombineImpl {
   struct Inputs {
     static constexpr short Newest = 2;
     int option = ZavClashSolver_Unknown;
-    bool keepUntouchedDomains = false;
+    bool isFromReference = false, keepUntouchedDomains = false;
     void Exchange(ZavOperatorRecord& record) {
       record.Long(option, "ClashSolverOption");
-      ExchangeReferenceEdition(record);
+      record.Flag(isFromReference, "FromReferenceEdition");
       if (record.Since(2)) record.Flag(keepUntouchedDomains, "KeepUntouchedDomains");
     }
   };

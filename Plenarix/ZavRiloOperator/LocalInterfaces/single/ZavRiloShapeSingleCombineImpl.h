@@ -5,6 +5,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavOperatorRecord.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavfynJournalUtil.h"
 #include "ZavfynUtilDebug.h"
 
 // What booleans and cuts have in common: they change what is there in one step, with its features on. Features that are
@@ -22,6 +23,16 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
     SetAllowRemoveRedoFeature(false);
   }
   bool NeverDealWithPatternReference() const override { return true; }
+  int RunPersistentOperator() override {
+    const int status = ZavRiloShapeSingleModifyFaceImpl::RunPersistentOperator();
+    if (status != 0 || !isFromReference) return status;
+    auto renamed = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+    ZavfynJournalUtil::ChangeJournalType1ToType2(GetJournalForLastResult(), ZavJournal_Merge, ZavJournal_Creation,
+                                                 renamed.get());
+    SetJournalForLastResult(renamed.release(), false);
+    return 0;
+  }
+  bool isFromReference = false;  // edits the reference of a pattern: there, what became one counts as new
 
  protected:
   int RunFirstPassSpecificPart() override { return 0; }
@@ -37,15 +48,8 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
     const double whole = part.GetVolume(), slack = 1e-4 * whole;
     return {whole - tool.GetVolume() - slack, whole + slack};
   }
-  // Records keep the field; patterns are never edited on their reference.
-  static void ExchangeReferenceEdition(ZavOperatorRecord& record) {
-    bool isFromReference = false;
-    record.Flag(isFromReference, "FromReferenceEdition");
-  }
-  void DumpInputBodies(ZavHoxOutput& output) const {
-    output << " ---------- Input Bodies -----------";
-    for (const ZavPersistentBody* input : GetInputPersistentBodies()) output << " " << input->GetBody()->GetTag();
-    output << "\n#--------------------------------------------------#\n";
+  void DumpReferenceEdition(ZavHoxOutput& output) const {
+    output << "  _FromReferenceEdition = " << (isFromReference ? "TRUE" : "FALSE") << "\n";
   }
   ZavListPtrZavBody GetAllInputBodies() const {
     ZavListPtrZavBody bodies;
@@ -54,8 +58,9 @@ class ZavRiloShapeSingleCombineImpl : public ZavRiloShapeSingleModifyFaceImpl {
   }
   // `kind` names the operation.
   void DumpResultAndInputs(ZavHoxOutput& output, const std::string& kind) {
-    output << "  _FromReferenceEdition = FALSE\n----------------------------------------------------\n <----+----- "
-           << kind << " Output Body List ----+----->\n";
+    DumpReferenceEdition(output);
+    output << "----------------------------------------------------\n <----+----- " << kind
+           << " Output Body List ----+----->\n";
     ZavfynUtilDebug::DumpList(GetResult() ? ZavListPtrZavBody{GetResult()} : ZavListPtrZavBody(),
                               kind + "OutputBodyList", output);
     output << " <-----+----- " << kind << " Input Body List -----+----->\n";

@@ -10,7 +10,8 @@ class ZavRiloShapeSingleCompatibleImpl : public ZavRiloShapeSingleCombineImpl {
 
   struct Inputs {
     static constexpr short Newest = 1;
-    void Exchange(ZavOperatorRecord& record) { ExchangeReferenceEdition(record); }
+    bool isFromReference = false;
+    void Exchange(ZavOperatorRecord& record) { record.Flag(isFromReference, "FromReferenceEdition"); }
   };
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;

@@ -8,11 +8,9 @@ void EdgePathTraces::Grow(const ZavfynEdgePath& path, unsigned parent) {
   path.GetEdgesAsCells(edges);
   const auto [trace, isNew] = _Traces.try_emplace(path.GetId());
   std::string& text = trace->second.text;
-  if (isNew) text = parent ? "{ Son of ID#" + std::to_string(parent) + " } " : "{ Initial } ";
-  for (int i = isNew ? 1 : edges.Size(); i <= edges.Size(); ++i) {
-    if (i > 1) text += " --> ";
-    text += "E_" + std::to_string(edges[i]->GetTag());
-  }
+  if (isNew) text = parent ? "{ Son of ID#" + std::to_string(parent) + " } " : "{ Inital } ";
+  for (int i = isNew ? 1 : edges.Size(); i <= edges.Size(); ++i)
+    text += "E_" + std::to_string(edges[i]->GetTag()) + " --> ";
 }
 
 void EdgePathTraces::GiveUp(const ZavfynEdgePath& path, End end) {

@@ -16,6 +16,7 @@
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynFaceUtil.h"
+#include "ZavfynInputs.h"
 
 using Impl = ZavManifoldEditorImpl;
 using Base = ZavRiloShapeModifyFaceImpl;
@@ -274,10 +275,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "Manifold Editor");
-  const ZavListPtrZavFace faces = ZavfynFaceUtil::FacesOf(_Given);
-  output << "  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
-  for (int i = 1; i <= faces.Size(); ++i)
-    output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";
+  ZavDumpSelectedFaces(output, ZavfynFaceUtil::FacesOf(_Given));
   output << "\n";
   ZavListPtrZavManifoldParameter parameters;
   GetManifoldParameters(parameters);

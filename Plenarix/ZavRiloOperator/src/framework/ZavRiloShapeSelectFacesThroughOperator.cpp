@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSelectFacesThroughOperator.h"
 
+#include "LibrarySwitches.h"
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloShapeSelectFaces.h"
@@ -39,4 +40,12 @@ HRESULT ZavRiloShapeSelectFacesThroughOperator(ZavSoftwareConfiguration* configu
     selected.AppendIfAbsent(form);
   }
   return S_OK;
+}
+
+ZavListPtrZavFace ZavFurtherFacesOfForms(ZavSoftwareConfiguration* configuration, const ZavBody* body,
+                                         const ZavListPtrZavFace& faces) {
+  ZavListPtrZavFace forms;
+  if (LibrarySwitches::WQX_AdvancedStamp == 3)
+    ZavRiloShapeSelectFacesThroughOperator(configuration, body, faces, forms);
+  return forms.Difference(faces);
 }

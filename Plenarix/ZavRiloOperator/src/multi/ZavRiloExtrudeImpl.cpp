@@ -133,6 +133,12 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   RequireDefinitionOfOtherInputBodies();
 }
 
+ZavListPtrZavFace Impl::GetGivenFaces() const {
+  ZavListPtrZavFace faces = _Extrudes.empty() ? GetInputFacesToModify() : ZavListPtrZavFace();
+  for (const Extrude& extrude : _Extrudes) faces.AppendIfAbsent(extrude.faces);
+  return faces;
+}
+
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   if (record.IsFirst()) {
     record.Objects(faces);

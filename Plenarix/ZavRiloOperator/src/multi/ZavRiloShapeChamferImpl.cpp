@@ -93,9 +93,9 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge);
-  for (ZavFace* face : _Supports) AddInputObject(face);
+  AddInputBody(GetInputBody(), 33);
+  for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge, 33);
+  for (ZavFace* face : _Supports) AddInputObject(face, 33);
   ZavRiloShapeRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -25,6 +25,11 @@ void Front::AppendRibbons(const ZavListPtrZavDynChamferRibbon& ribbons, ZavListP
     if (ribbon && AppendRibbon(ribbon) != S_OK) refused.Append(ribbon);
 }
 
+void Front::AppendRibbons(const ZavListPtrZavDynChamferRibbon& ribbons) {
+  ZavListPtrZavDynChamferRibbon refused;
+  AppendRibbons(ribbons, refused);
+}
+
 void Front::GetRibbons(ZavListPtrZavDynChamferRibbon& ribbons) const {
   const Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (implementation && implementation->GetRibbonContext())

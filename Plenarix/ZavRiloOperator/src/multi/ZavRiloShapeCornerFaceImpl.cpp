@@ -6,6 +6,7 @@
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynUtilDebug.h"
 
 using Impl = ZavRiloShapeCornerFaceImpl;
 
@@ -72,6 +73,12 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "");
+  int rank = 0;
+  for (const Context::Recorded& corner : _Corners.GetInputsToRecord<Context::Recorded>()) {
+    output << "------------------------\nInitialInput #" << ++rank << "\n";
+    ZavfynUtilDebug::DumpList(corner.cells, "InputVertices", output);
+    output << " - RadiusValue : " << corner.value << "\n\n";
+  }
   _Corners.Dump(output);
   ZavRiloShapeInputsImpl::Dump(output);
 }

@@ -183,7 +183,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavListPtrZavFace neutral = request.draft.neutralFaces;
   _Drafts.GetInitialNeutralFaces(neutral);
   neutral.RemoveDuplicates();

@@ -11,6 +11,7 @@
 #include "ZavRiloShapeSingleJoinVolumesOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynBodyUtil.h"
+#include "ZavfynInputs.h"
 #include "ZavfynUtilDebug.h"
 
 ZavRiloShapeEraseFaceImpl::ZavRiloShapeEraseFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavBody& bodies,
@@ -180,7 +181,7 @@ const ZavString* ZavRiloShapeEraseFaceImpl::GetOperatorId() const {
 }
 
 void ZavRiloShapeEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
@@ -203,8 +204,10 @@ void ZavRiloShapeEraseFaceImpl::WriteInput(ZavMathStream& stream) {
 
 void ZavRiloShapeEraseFaceImpl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "EraseFace");
-  options.Dump(output);
-  ZavfynUtilDebug::DumpList(GetInputFacesToModify(), "_InputFacesToModify", output);
+  options.Dump(output, true);
+  output << "\n";
+  ZavDumpSelectedFaces(output, GetInputFacesToModify());
+  output << "\n";
   ZavfynUtilDebug::DumpList(GetInputEdgesToModify(), "EdgeToEraseList", output);
   ZavfynUtilDebug::DumpList(GetInputVerticesToModify(), "VertexToEraseList", output);
   ZavfynUtilDebug::DumpList(options.manifolds, "_InputManifoldList", output);

@@ -150,7 +150,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   Ribbons ribbons;
   if (GetRibbonContext()) GetRibbonContext()->GetUserFilletRibbons(ribbons);
   for (const ZavDynFilletRibbon* ribbon : ribbons)

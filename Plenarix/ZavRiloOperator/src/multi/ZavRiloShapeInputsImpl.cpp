@@ -50,10 +50,11 @@ void ZavRiloShapeInputsImpl::AppendBodyOfInput(ZavBody* body) {
 }
 
 void ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects() {
-  ZavListPtrZavBody bodies;
+  ZavListPtrZavBody bodies, tools;
   GetBodyInputs(bodies);
-  GetToolBodies(bodies);
-  for (ZavBody* body : bodies) AddInputBody(body);
+  GetToolBodies(tools);
+  for (ZavBody* body : bodies) AddInputBody(body, 33);
+  for (ZavBody* tool : tools) AddInputBody(tool, 32);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }

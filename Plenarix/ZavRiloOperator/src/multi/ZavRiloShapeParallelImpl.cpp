@@ -80,6 +80,13 @@ const ZavString* Impl::GetOperatorId() const {
   return &OperatorIdentifiers::RiloShapeParallel;
 }
 
+// What is only read is no input to edit. The first declaration of a body counts.
+void Impl::RequireDefinitionOfInputAndOutputObjects() {
+  for (const Input& input : _Inputs) AddInputBody(input.GetData().body, 32);
+  for (const Input& input : _Inputs) AddInputBody(input.GetData().support, 34);
+  ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
 void Impl::Recorded::Exchange(ZavOperatorRecord& record) {
   data.Exchange(record);
   record.Objects(support, "SupportCells");

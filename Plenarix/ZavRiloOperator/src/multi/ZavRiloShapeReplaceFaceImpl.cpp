@@ -120,8 +120,9 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  for (int i = 1; i <= GetNbInput(); ++i) AddInputBody(_Skins.GetSubstituteBody(i)->GetBody());
+  AddInputBody(GetInputBody(), 33);
+  for (int i = 1; i <= GetNbInput(); ++i)
+    AddInputBody(_Skins.GetSubstituteBody(i)->GetBody(), _Skins.GetInputJournal(i) ? 34 : 33);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
@@ -152,9 +153,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "ReplaceFace");
-  output << "\n  _InputFacesToModify.Size = " << GetInputFacesToModify().Size()
-         << "\n# -----------------------------\n";
-  ZavDumpTags(output, GetInputFacesToModify(), "  _InputFacesToModify[");
+  output << "\n";
+  ZavDumpSelectedFaces(output, GetInputFacesToModify());
   output << "\n";
   _Skins.Dump(output);
   ZavRiloShapeInputsImpl::Dump(output);

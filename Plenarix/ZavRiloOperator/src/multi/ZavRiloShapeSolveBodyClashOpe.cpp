@@ -167,7 +167,11 @@ void SolveBodyClashImpl::TakeOut(const ZavListPtrZavDomain& untouched, const std
   for (const ZavListPtrZavDomain& group : groups)
     if (ZavPersistentBody* body = Extract(group, "Clash_Modified")) forNewSystems.Append(body->GetBody());
   if (!untouched.IsEmpty()) return SetSolution(Extract(untouched, "Clash_NotModified"));
-  // All of it went out; the journal says so, too.
+  // All of it went out: what is left is a body without anything in it, and the journal says so, too.
+  ZavBody* const nothing = GetFactory()->CreateBody("Clash_Empty");
+  nothing->Completed();
+  SetPersistentBodyResultAndLastJournalResult(GetPersistentCellInfra()->CreatePersistentBodyWithNoInfo(nothing),
+                                              new ZavHoxJournalList(GetSoftwareConfiguration()));
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   journal.Report(ZavJournal_Absorption, {_Status.GetBodyToTest()}, {});
   SetVectorialBodyJournal(&journal);

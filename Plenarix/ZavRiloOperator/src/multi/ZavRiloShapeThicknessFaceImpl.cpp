@@ -9,9 +9,11 @@
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
+#include "ZavfynInputs.h"
 
 using Impl = ZavRiloShapeThicknessFaceImpl;
 
@@ -59,6 +61,21 @@ void Impl::FillSpecificInputDataWithCellManifoldData() {
     FillInInputFaceListWithCellManifoldData(faces);
     _Offsets.SetInputFaces(i, faces);
   }
+}
+
+// Forms that are edited as a whole get one value.
+bool Impl::JustBeforeRunPersistentOperator() {
+  if (!ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator()) return false;
+  for (int i = 1, given = options.ChangesWholeDomain() ? 0 : _Offsets.GetNbInputs(); i <= given; ++i) {
+    ZavListPtrZavFace faces;
+    _Offsets.GetInputFaces(i, faces);
+    ZavListPtrZavFace further = ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), faces);
+    further.Remove(GetInputFacesToModify());
+    if (further.IsEmpty()) continue;
+    _Offsets.AppendThicknessFaceInputData(further, _Offsets.GetInputValue(i), true);
+    _FacesToModify.AppendIfAbsent(further);
+  }
+  return true;
 }
 
 // What changes the whole domain has one input for each of its faces.
@@ -166,8 +183,8 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  if (options.upToSurface) AddInputBody(options.upToSurface);
+  AddInputBody(GetInputBody(), 33);
+  if (options.upToSurface) AddInputBody(options.upToSurface, 33);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
@@ -195,6 +212,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "ThicknessFace");
   options.Dump(output);
+  ZavDumpSelectedFaces(output, GetInputFacesToModify());
   _Offsets.Dump(output);
+  output << "\n";
   ZavRiloShapeInputsImpl::Dump(output);
 }

@@ -2,7 +2,7 @@
 
 #include <algorithm>
 
-#include "LibrarySwitches.h"
+#include "MoveTraces.h"
 #include "TraceNumbers.h"
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavError.h"
@@ -41,7 +41,9 @@ void ZavRiloShapeTransformFaceImpl::Start(const ZavListPtrZavFace& faces, const 
   _Context = GetInputBody() ? std::make_unique<ZavfynTransformFaceContext>(*GetInputBody(), this)
                             : std::make_unique<ZavfynTransformFaceContext>(*this);
   _Context->options.faceTransformation = transformation;
+  MoveTraces::Move(transformation);
   _RevolPrism.mode = mode;
+  FYNTraceLevelN(TraceNumbers::TransformFace, 3, "RevolPrismMode");
   SetInputFacesToModify(faces);
 }
 
@@ -55,6 +57,7 @@ void ZavRiloShapeTransformFaceImpl::SetUpToBody(const ZavMathTransformation& tra
   if (_Context->HasSkinFor(GetInputFacesToModify()))  // the newest change counts
     _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
   _Context->options.faceTransformation = transformation;
+  MoveTraces::Move(transformation);
   SetUpToPersistentBody(body ? AppendInputBodyInPersistentCellInfra(body) : nullptr);
   if (body && !GetUpToPersistentBody()) ZAV_THROW(InvalidInternalData);
   SetFullyDefinedForInputAndOutputObjects(false);
@@ -85,7 +88,7 @@ ZavBody* ZavRiloShapeTransformFaceImpl::GetFixedBody() const {
 
 void ZavRiloShapeTransformFaceImpl::SetCloningMode(bool cloning) {
   _Context->options.cloningMode = cloning;
-  FYNTraceLevelN(TraceNumbers::TransformFace, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
+  MoveTraces::Cloning(cloning);
 }
 
 bool ZavRiloShapeTransformFaceImpl::OnlyReads(const ZavBody* input) const {
@@ -132,11 +135,7 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
   if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return true;
   FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
-  if (LibrarySwitches::WQX_AdvancedStamp == 3) {
-    ZavListPtrZavFace forms;
-    ZavRiloShapeSelectFacesThroughOperator(GetSoftwareConfiguration(), GetInputBodyWithCheck(), main.given, forms);
-    main.faces.AppendIfAbsent(forms);
-  }
+  main.faces.AppendIfAbsent(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), main.given));
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
   main.upToBody = GetUpToPersistentBody();

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeTransformFaceOpe.h"
 
+#include "MoveTraces.h"
 #include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -34,6 +35,7 @@ void Front::SetNbDuplicatedInstances(int count, bool drepPattern) {
   if (!implementation) return;
   auto& options = implementation->GetTransformContext().options;
   options.duplicateMode = true, options.nbInstances = count, options.drepPattern = drepPattern;
+  MoveTraces::Copies(count);
 }
 
 void Front::SetUpToBody(const ZavMathTransformation& transformation, ZavBody* body) {
@@ -85,7 +87,7 @@ void Front::SetTryToCloseForPasteMode(bool close) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   if (!implementation) return;
   implementation->GetTransformContext().options.tryToCloseForPasteMode = close;
-  FYNTraceLevelN(TraceNumber, 3, std::string("Paste Mode TryToClose : ") + (close ? "TRUE" : "FALSE"));
+  MoveTraces::TryToClose(close);
 }
 void Front::ComputeTransformedDomainList(ZavListPtrZavDomain& domains) const {
   if (const Impl* implementation = ZavImplementationOf<Impl>(*this))
@@ -122,6 +124,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeTransformFaceOpe(ZavGeoFactory* factory
   Impl& implementation = *ZavImplementationOf<Impl>(*front);
   implementation.SetFixedBodyForPasteMode(fixedBody);
   implementation.GetTransformContext().options.pasteType = pasteType;
+  MoveTraces::PasteType(pasteType);
   return front;
 }
 

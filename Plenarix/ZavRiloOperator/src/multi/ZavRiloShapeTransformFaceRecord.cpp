@@ -22,9 +22,9 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  AddInputBody(GetFixedBody());
-  AddInputBody(GetUpToBody());
+  AddInputBody(GetInputBody(), _Context->options.cloningMode ? 32 : 33);
+  AddInputBody(GetFixedBody(), 33);
+  AddInputBody(GetUpToBody(), 34);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
@@ -140,7 +140,7 @@ static const char* YesNo(bool value) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   const auto& options = _Context->options;
-  DumpOperatorName(output, "ZavRiloShapeTransformFaceOpe");
+  DumpOperatorName(output, GetDumpedName());
   if (const ZavBody* upTo = GetUpToBody()) output << "_pUpToBody = tag" << upTo->GetTag() << "\n\n";
   if (options.duplicateMode)
     output << "  _DuplicateMode  = TRUE\n  _NbInstances    = " << options.nbInstances
@@ -158,7 +158,7 @@ void Impl::Dump(ZavHoxOutput& output) {
   _RevolPrism.Dump(output);
   output << "  _Transformation = ";
   options.faceTransformation.Dump(output);
-  const ZavListPtrZavFace& faces = GetInputFacesToModify();
+  const ZavListPtrZavFace faces = GetGivenFaces();
   output << "\n\n  _InputFacesToModify.Size = " << faces.Size() << "\n# -----------------------------\n";
   for (int i = 1; i <= faces.Size() && faces.Size() < 100; ++i)
     output << "  _InputFacesToModify[" << i << "] = " << faces[i]->GetTag() << "\n";

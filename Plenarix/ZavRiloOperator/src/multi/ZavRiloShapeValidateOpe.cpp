@@ -13,6 +13,7 @@
 #include "ZavRiloShapeSingleCompatibleOpe.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynUtilDebug.h"
 
 namespace {
 
@@ -156,7 +157,9 @@ void ValidateImpl::Dump(ZavHoxOutput& output) {
   output << line << "#     LiveShapeValidate        \n" << line;
   if (_DrawBody) output << "  Special POSTDRAW Mode : [InputDrawBody=tag" << _DrawBody->GetBody()->GetTag() << "]\n";
   output << "  _DrawClosureON = " << (_DrawClosure ? "TRUE" : "FALSE") << "\n\n";
-  DumpInputBodies(output);
+  output << " ---------- LiveValidate Input Body List -----------\n";
+  ZavfynUtilDebug::DumpList(GetAllInputBodies(), "ValidateInputBodyList", output);
+  output << "#--------------------------------------------------#\n";
 }
 
 void ValidateImpl::DumpOutput(ZavHoxOutput& output) {

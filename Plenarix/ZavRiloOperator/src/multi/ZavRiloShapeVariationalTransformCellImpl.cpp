@@ -11,7 +11,9 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavRiloShapeMultiFrame.h"
+#include "ZavRiloShapeSelectFacesThroughOperator.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavVariationalManager.h"
 #include "ZavfynVariationalTransformCellContext.h"
 
@@ -184,7 +186,12 @@ bool Impl::JustBeforeRunPersistentOperator() {
     _CallingMode = Inputs::ChangeOfDRepIndustry;
     AddSession(industry);
   }
-  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+  if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
+  ZavListPtrZavFace moved;
+  ZavRiloShapeUtilities::GetFaces(_CellsToTransform, moved);
+  _CellsToTransform.Append(
+      ZavListPtrZavCell(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), moved)));
+  return true;
 }
 
 // Cells of earlier bodies stand for what has become of them in the one that is edited.
@@ -240,6 +247,18 @@ void Impl::RepeatMoves(std::vector<Move>& moves) {
     for (const ZavMathPlane* mirror : GetWumBaseServices()->GetMirrorPlanes()) repeat({GetMirrorUtil(), *mirror}, true);
 }
 
+// Values that are given to features and taken back from them in one edit contradict each other.
+void Impl::RefuseMixedChanges() {
+  const auto hasValue = [](const auto& request) { return request->GetAsManifoldModification() != nullptr; };
+  if (std::none_of(_Publish.begin(), _Publish.end(), hasValue) ||
+      std::none_of(_Remove.begin(), _Remove.end(), hasValue))
+    return;
+  ZavHoxInputError error("TopOpIntInvalidInput");
+  error.AddParameter("one edit is to publish values of features and to remove others");
+  GetPersistentCellInfra()->SetLastError(error.Clone());
+  ZAV_THROW(InternalOperator);
+}
+
 void Impl::MoveComputation() {
   Context& context = GetCellContext();
   context.DeleteMoves();
@@ -275,6 +294,7 @@ void Impl::MoveComputation() {
 // --- One son for each domain ------------------------------------------------------------------------------------
 
 void Impl::CreateSingleOperators() {
+  RefuseMixedChanges();
   MoveComputation();
   impactDetected = false;
   Changes left = GetChanges();

@@ -159,8 +159,8 @@ int Implementation::RunPersistentOperator() {
 // --- Records ----------------------------------------------------------------------------------------------------
 
 void Implementation::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  for (ZavFace* face : On(GetInputPersistentBodyWithCheck(), _Faces)) AddInputObject(face);
+  AddInputBody(GetInputBody(), 33);
+  for (ZavFace* face : On(GetInputPersistentBodyWithCheck(), _Faces)) AddInputObject(face, 33);
   if (bodyForThickDirection) AddInputBody(bodyForThickDirection);
   ZavRiloRemoveRedoOperator::RequireDefinitionOfInputAndOutputObjects();
 }

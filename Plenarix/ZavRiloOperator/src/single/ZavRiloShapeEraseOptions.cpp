@@ -6,16 +6,18 @@
 ZavRiloShapeEraseOptions::ZavRiloShapeEraseOptions(const ZavGeoFactory& factory)
     : maxDeviationAllowed(100 * factory.GetResolution()) {}
 
-void ZavRiloShapeEraseOptions::Dump(ZavHoxOutput& output) const {
+void ZavRiloShapeEraseOptions::Dump(ZavHoxOutput& output, bool ofWholeBodies) const {
   static constexpr const char* Modes[] = {"0 : No closure", "1 : Try closure, if failed suppress the faces from shell",
                                           "2 : Only closure"};
   const auto flag = [](bool on) { return on ? "TRUE\n" : "FALSE\n"; };
   const bool isKnown = closureMode >= NoClosure && closureMode <= OnlyClosure;
   output << "  _ClosureMode = " << (isKnown ? Modes[closureMode] : "") << "\n";
   output << "  _AllowDimensionChange = " << flag(allowDimensionChange);
-  output << "  _AllowPartialErase        = " << flag(allowPartialErase);
+  output << (ofWholeBodies ? "  _AllowPartialErase              = " : "  _AllowPartialErase        = ")
+         << flag(allowPartialErase);
   if (straightRemoval) output << "  _StraightRemoval    = TRUE\n";
-  if (keepBoundaries) output << "  _KeepBoundaries              = TRUE\n";
+  if (keepBoundaries)
+    output << (ofWholeBodies ? "  _KeepBoundaries                = TRUE\n" : "  _KeepBoundaries              = TRUE\n");
   output << "  _AllowLocalRegularization  = " << allowLocalRegularization
          << (allowLocalRegularization ? " : with Regularization\n" : " : no Regularization\n");
   output << "  _MaxDeviationAllowed        = " << maxDeviationAllowed << " mm\n";

@@ -155,13 +155,13 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody());
+  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleCombineImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Option, keepUntouchedDomains});
+  ZavWriteInputs(stream, Inputs{_Option, isFromReference, keepUntouchedDomains});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
@@ -174,10 +174,10 @@ void Impl::Dump(ZavHoxOutput& output) {
   };
   output << "  _ClashSolverOption            = "
          << (_Option >= -1 && _Option < 5 ? Options[_Option + 1] : "Not defined")
-         << "\n  _KeepUntouchedDomains = " << (keepUntouchedDomains ? "TRUE" : "FALSE")
-         << "\n  _FromReferenceEdition = FALSE\n ---------- Boolean Input Bodies -----------\n  _PartBody = "
-         << tag(GetInputPersistentBody()) << "\n  _ToolBody = " << tag(GetTool())
-         << "\n#--------------------------------------------------#\n";
+         << "\n  _KeepUntouchedDomains = " << (keepUntouchedDomains ? "TRUE" : "FALSE") << "\n";
+  DumpReferenceEdition(output);
+  output << " ---------- Boolean Input Bodies -----------\n  _PartBody = " << tag(GetInputPersistentBody())
+         << "\n  _ToolBody = " << tag(GetTool()) << "\n#--------------------------------------------------#\n";
 }
 
 void Impl::DumpOutput(ZavHoxOutput& output) {

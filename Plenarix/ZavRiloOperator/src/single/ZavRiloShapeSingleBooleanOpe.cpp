@@ -21,6 +21,12 @@ const ZavString& Front::GetDefaultOperatorId() {
 void Front::SetKeepUntouchedDomains(bool keep) {
   if (auto* implementation = static_cast<Impl*>(RequireExtensible())) implementation->keepUntouchedDomains = keep;
 }
+void Front::SetFacesToModify(const ZavListPtrZavFace& faces) {
+  if (auto* implementation = static_cast<Impl*>(RequireExtensible())) implementation->SetInputFacesToModify(faces);
+}
+void Front::SetFromReferenceEdition(bool fromReference) {
+  if (auto* implementation = static_cast<Impl*>(RequireExtensible())) implementation->isFromReference = fromReference;
+}
 
 std::unique_ptr<Front> ZavCreateRiloShapeSingleBooleanOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* part,
                                                           ZavBody* tool, int option) {
@@ -43,7 +49,9 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleBoolean(ZavMathStream& stream, doub
   return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleBooleanOpe(recorded.factory, &recorded.data, recorded.GetBody(1),
                                                     recorded.GetBody(2), inputs.option);
-    if (front) front->SetKeepUntouchedDomains(inputs.keepUntouchedDomains);
+    if (!front) return front;
+    front->SetFromReferenceEdition(inputs.isFromReference);
+    front->SetKeepUntouchedDomains(inputs.keepUntouchedDomains);
     return front;
   });
 }

@@ -104,7 +104,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   for (ZavEdge* edge : GetInputEdgesToModify()) AddInputObject(edge);
   ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }

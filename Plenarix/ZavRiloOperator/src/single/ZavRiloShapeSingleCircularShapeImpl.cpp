@@ -87,8 +87,7 @@ ZavPersistentBody* Impl::BuildCap(const ZavBulge& bulge, ZavPersistentBody* body
   ZavRiloInfra& infra = GetLiveInfra();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
-  const auto cap =
-      ZavCreateSphericalCap(GetFactory(), &data, body->GetBody(), bulge.faces, bulge.circle, bulge.height);
+  const auto cap = ZavCreateSphericalCap(GetFactory(), &data, body->GetBody(), bulge.faces, bulge.circle, bulge.height);
   ZavPersistentBody* skin = infra.RunTopOperator(cap.get(), {body}, GetPersistentContext());
   if (!skin) infra.SetLastError(infra.GetLastError()->Clone(), ZavListPtrZavCell(bulge.faces));
   return skin;
@@ -126,7 +125,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

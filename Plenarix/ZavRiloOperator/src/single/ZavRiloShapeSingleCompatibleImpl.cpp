@@ -64,19 +64,20 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody());
+  for (const ZavPersistentBody* input : GetInputPersistentBodies()) AddInputBody(input->GetBody(), 33);
   ZavRiloShapeSingleCombineImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleCombineImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs());
+  ZavWriteInputs(stream, Inputs{isFromReference});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleCombineImpl::Dump(output);
   ZavDumpBanner(output, 29, "#     SingleCompatible          ");
-  output << "  _FromReferenceEdition = FALSE\n ---------- Compatible Input Body List -----------\n";
+  DumpReferenceEdition(output);
+  output << " ---------- Compatible Input Body List -----------\n";
   ZavfynUtilDebug::DumpList(GetAllInputBodies(), "CompatibleInputBodyList", output);
   output << "#--------------------------------------------------#\n";
 }

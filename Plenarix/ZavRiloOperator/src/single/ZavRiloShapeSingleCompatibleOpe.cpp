@@ -18,6 +18,13 @@ const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::RiloShapeSingleCompatible;
 }
 
+void Front::SetFacesToModify(const ZavListPtrZavFace& faces) {
+  if (auto* implementation = static_cast<Impl*>(RequireExtensible())) implementation->SetInputFacesToModify(faces);
+}
+void Front::SetFromReferenceEdition(bool fromReference) {
+  if (auto* implementation = static_cast<Impl*>(RequireExtensible())) implementation->isFromReference = fromReference;
+}
+
 std::unique_ptr<Front> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* factory, const ZavTopData* data,
                                                              const ZavListPtrZavBody& bodies) {
   if (!factory || !data || bodies.IsEmpty() || bodies.Contains(nullptr)) return ZavHoxnull(), nullptr;
@@ -34,11 +41,13 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* fact
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleCompatible(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto&) {
+  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     ZavListPtrZavBody bodies;
     for (ZavGeometry* object : recorded.inputs)
       if (ZavBody* body = ZavCast<ZavBody>(object)) bodies.Append(body);
-    return ZavCreateRiloShapeSingleCompatibleOpe(recorded.factory, &recorded.data, bodies);
+    auto front = ZavCreateRiloShapeSingleCompatibleOpe(recorded.factory, &recorded.data, bodies);
+    if (front) front->SetFromReferenceEdition(inputs.isFromReference);
+    return front;
   });
 }
 ZAV_REPLAY_LOADER(RiloShapeSingleCompatible)

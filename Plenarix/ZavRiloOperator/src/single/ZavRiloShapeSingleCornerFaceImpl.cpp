@@ -56,7 +56,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavRiloShapeSingleSkinImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 

@@ -203,7 +203,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavListPtrZavFace neutral;
   _Drafts.GetInitialNeutralFaces(neutral);
   for (ZavFace* face : neutral) AddInputObject(face);

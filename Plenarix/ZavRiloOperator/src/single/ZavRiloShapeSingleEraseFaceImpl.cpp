@@ -38,7 +38,7 @@ const ZavString* ZavRiloShapeSingleEraseFaceImpl::GetOperatorId() const {
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -64,7 +64,7 @@ void ZavRiloShapeSingleEraseFaceImpl::WriteInput(ZavMathStream& stream) {
 void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeSingleModifyFaceImpl::Dump(output);
   output << "# -----------------------------\n#     SingleEraseFace          \n# -----------------------------\n\n";
-  options.Dump(output);
+  options.Dump(output, false);
   output << "  _FromNonManifoldLump  = " << (fromNonManifoldLump ? "TRUE\n" : "FALSE\n");
   if (!GetInputFacesToModify().IsEmpty())
     ZavfynUtilDebug::DumpList(GetInputFacesToModify(), "_InputFacesToModify", output);

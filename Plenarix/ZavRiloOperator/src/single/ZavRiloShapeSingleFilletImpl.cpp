@@ -191,7 +191,7 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputBody(GetInputBody(), 33);
   ZavRiloShapeSingleRibbonsImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -263,7 +263,7 @@ void Impl::Inputs::Dump(ZavHoxOutput& output, const ZavBody* body, const ZavList
   output << "  _InputEdgesToModify.Size = " << givenEdges.Size() << "\n# -----------------------------\n";
   for (int i = 1; i <= givenEdges.Size(); ++i)
     if (givenEdges[i]) output << "  _InputEdgesToModify[" << i << "] = " << givenEdges[i]->GetTag() << "\n";
-  output << "  MultiRibbon Safe Mode = " << safeMode << "\n";
+  output << "  MultiRibbon Safe Mode = " << (safeMode ? 1 : 0) << "\n";
   for (int i = 1; i <= givenRibbons.Size(); ++i) {
     output << "Ribbon #" << i << "\n";
     givenRibbons[i]->Dump(output);

@@ -19,6 +19,7 @@
 #include "ZavShellOperator.h"
 #include "ZavThick.h"
 #include "ZavThickSurface.h"
+#include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynManifoldEditorUtilities.h"
 #include "ZavfynProjectPilot.h"
@@ -272,8 +273,8 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  if (_Options.upToSurface) AddInputBody(_Options.upToSurface);
+  AddInputBody(GetInputBody(), 33);
+  if (_Options.upToSurface) AddInputBody(_Options.upToSurface, 33);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -301,6 +302,7 @@ void Impl::Dump(ZavHoxOutput& output) {
   ZavDumpBanner(output, 29, "#     ThicknessFace            ");
   output << "\n";
   _Options.Dump(output);
+  ZavDumpSelectedFaces(output, GetInputFacesToModify());
   _Offsets.Dump(output);
   output << "\n";
 }

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "MoveTraces.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -55,6 +56,7 @@ void ZavRiloShapeSingleTransformFaceImpl::Start(const ZavListPtrZavFace& faces,
 void ZavRiloShapeSingleTransformFaceImpl::SetMathTransformation(const ZavMathTransformation& transformation,
                                                                 const ZavfynRevolPrismData& data) {
   _Context->options.faceTransformation = transformation;
+  MoveTraces::Move(transformation);
   if (GetInputFacesToModify().IsEmpty()) return;
   // The list of the main move is the first one, whatever was added to it since.
   FaceList* first = _Context->GetFaceLists().At(1);

@@ -1,5 +1,6 @@
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
 
+#include "MoveTraces.h"
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
 #include "ZavError.h"
@@ -126,11 +127,11 @@ int Front::AppendAdditionalData(const ZavListPtrZavCell& cells, const std::vecto
 void Front::SetNbDuplicatedInstances(int count, bool drepPattern) {
   auto& options = OptionsOf(*this);
   options.duplicateMode = true, options.nbInstances = count, options.drepPattern = drepPattern;
-  if (count) FYNTraceLevelN(TraceNumber, 3, "Duplicate Mode : " + std::to_string(count) + " Instances");
+  MoveTraces::Copies(count);
 }
 void Front::SetCloningMode(bool cloning) {
   OptionsOf(*this).cloningMode = cloning;
-  FYNTraceLevelN(TraceNumber, 3, std::string("Cloning Mode : ") + (cloning ? "TRUE" : "FALSE"));
+  MoveTraces::Cloning(cloning);
 }
 
 void Front::SetFixedBodyForPasteMode(ZavBody* body) {
@@ -148,13 +149,12 @@ void Front::SetFixedPersistentBodyForPasteMode(ZavPersistentBody* body) {
   FYNTraceLevelN(TraceNumber, 3, "Paste Mode : Fixed Body " + name);
 }
 void Front::SetExplicitPasteType(int type) {
-  static const char* const names[] = {"Unknown", "Depression", "Protrusion", "FullDomain"};
   OptionsOf(*this).pasteType = type;
-  FYNTraceLevelN(TraceNumber, 3, std::string("Paste Mode ExpliciteType : ") + names[type >= 1 && type <= 3 ? type : 0]);
+  MoveTraces::PasteType(type);
 }
 void Front::SetTryToCloseForPasteMode(bool close) {
   OptionsOf(*this).tryToCloseForPasteMode = close;
-  FYNTraceLevelN(TraceNumber, 3, std::string("Paste Mode TryToClose : ") + (close ? "TRUE" : "FALSE"));
+  MoveTraces::TryToClose(close);
 }
 void Front::SetInputForInstances(const std::vector<ZavMathTransformation>& transformations,
                                  const std::vector<int>& numbers) {
@@ -270,6 +270,8 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* f
                                                                 const std::vector<int>& numbers, int pasteType) {
   auto front =
       ZavCreateRiloShapeSingleTransformFaceOpe(factory, data, body, fixedBody, ZavMathTransformation(), pasteType);
-  if (front) front->SetInputForInstances(instances, numbers);
+  if (!front) return nullptr;
+  front->SetInputForInstances(instances, numbers);
+  front->SetNbDuplicatedInstances(static_cast<int>(numbers.size()), false);
   return front;
 }

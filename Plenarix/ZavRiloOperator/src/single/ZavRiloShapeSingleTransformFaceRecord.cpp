@@ -24,9 +24,9 @@ const ZavString* Impl::GetOperatorId() const {
 }
 
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
-  AddInputBody(GetFixedBodyForRebuildLimitation());
-  for (const FaceList& list : _Context->GetFaceLists()) AddInputBody(list.skin);
+  AddInputBody(GetInputBody(), _Context->options.cloningMode ? 32 : 33);
+  AddInputBody(GetFixedBodyForRebuildLimitation(), 33);
+  for (const FaceList& list : _Context->GetFaceLists()) AddInputBody(list.skin, 33);
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
