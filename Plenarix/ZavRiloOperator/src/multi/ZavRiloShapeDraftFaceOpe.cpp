@@ -86,7 +86,7 @@ void Front::AddLimiting(ZavBody* body, short side, unsigned char grows) {
 
 // --- Refusals ---------------------------------------------------------------------------------------------------
 
-// Tries each face by itself, as long as that takes a short while. None when it does not tell.
+// Tries each face by itself, as long as that takes a short while: those of many that are found until then.
 static ZavListPtrZavCell FindThoseThatCannotLean(const Front& front, const Impl& refused) {
   const EditEffort aWhile(1);
   const ZavTopData data(front.GetSoftwareConfiguration());
@@ -98,7 +98,7 @@ static ZavListPtrZavCell FindThoseThatCannotLean(const Front& front, const Impl&
       draft.faces = {face};
       Append(*alone, draft);
       const bool leans = alone->ZavRiloShapeModifyFaceOperator::RunOperator() == 0;
-      if (EditEffort::IsSpent()) return {};
+      if (EditEffort::IsSpent()) return cannot;
       if (!leans) cannot.Append(face);
       front.GetFactory()->Remove(alone->GetResult());
     }
