@@ -20,7 +20,7 @@ class ZavCrvLimits {
 class ZavCurve : public ZavGeometry {
  public:
   static constexpr int TypeId = ZavTypeId_Curve;
-  struct Kernel;  // see ZavSurfaceKernel.h
+  struct Kernel;
 
   ZavCurve(ZavGeoFactory* factory, unsigned long tag, std::unique_ptr<Kernel> kernel);
   ~ZavCurve() override;

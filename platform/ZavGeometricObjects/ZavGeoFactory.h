@@ -64,7 +64,7 @@ class ZavGeoFactory {
   T* FindByTag(unsigned long tag) const {
     return ZavCast<T>(FindByTag(tag));
   }
-  void GetBodies(ZavListPtr<ZavBody>& bodies) const;  // in order of creation
+  void GetBodies(ZavListPtr<ZavBody>& bodies) const;  // appended in order of creation
 
   const ZavTolerance* GetTolerance() const;
   double GetResolution(int = 0) const;  // lengths below it count as zero
@@ -76,7 +76,7 @@ class ZavGeoFactory {
   void Write(std::ostream& stream) const;
   void Read(std::istream& stream, double scale = 1);
 
-  struct Kernel;  // interning of the kernel's sub-shapes; see ZavGeoFactoryKernel.h
+  struct Kernel;  // interning of the kernel's sub-shapes
   Kernel& GetKernel() const { return *_Kernel; }
 
  private:

@@ -94,8 +94,8 @@ class ZavHoxJournalList {
   bool IsEmpty() const { return GetNbItems() == 0; }
   void SearchReportsAbout(const ZavGeometry* object, ZavListPtr<ZavHoxJournalItem>& items) const;
 
-  // What an object came from, and what it became; empty when the journal does not name it or it is gone. Chains are
-  // followed to their end; `type` restricts the answer to items of one type.
+  // What an object came from, and what it became, appended to the list: nothing when the journal does not name it or it
+  // is gone. Chains are followed to their end; `type` restricts the answer to items of one type.
   void FindFirsts(ZavGeometry* object, ZavListPtrZavGeometry& firsts) const;
   void FindLasts(ZavGeometry* object, ZavListPtrZavGeometry& lasts, int type = 0) const;
   void FindAllLastGeometry(ZavListPtrZavGeometry& lasts) const;

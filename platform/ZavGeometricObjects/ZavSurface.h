@@ -42,7 +42,7 @@ class ZavSurLimits {
 class ZavSurface : public ZavGeometry {
  public:
   static constexpr int TypeId = ZavTypeId_Surface;
-  struct Kernel;  // the kernel's surface; see ZavSurfaceKernel.h
+  struct Kernel;  // the kernel's surface
 
   ZavSurface(ZavGeoFactory* factory, unsigned long tag, std::unique_ptr<Kernel> kernel);
   ~ZavSurface() override;

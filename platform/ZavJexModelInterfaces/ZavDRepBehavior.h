@@ -7,8 +7,8 @@ class ZavHoxVirtual;
 class ZavMathStream;
 class ZavSoftwareConfiguration;
 
-// How the features of a body are recognised and kept. Programs that edit plain solids set application 3; without it a
-// filleted block is edited as if it had no fillets.
+// How the features of a body are recognised and kept. A plain `ZavTopData` brings application 3, for edits of plain
+// solids. One that was given a configuration has none: a filleted block is edited as if it had no fillets, unless
 //
 //   ZavDRepBehavior behavior(nullptr, ZavDRepBehavior::DirectEditing);
 //   op->SetDRepBehavior(&behavior);  // stays yours, must outlive the run

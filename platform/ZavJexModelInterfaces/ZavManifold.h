@@ -153,7 +153,7 @@ class ZavBoneFillet : public ZavContextualManifold {
   bool IsConstant() const { return _Definition.localRadii.empty(); }
   void SetLocalRadii(std::vector<LocalRadius> radii) { _Definition.localRadii = std::move(radii); }
   int GetKind() const { return _Definition.kind; }
-  void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {
+  void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {  // replaces both
     first = _Definition.firstSupports, second = _Definition.secondSupports;
   }
   // Corner patches at its ends.
@@ -175,10 +175,10 @@ class ZavJointFillet : public ZavContextualManifold {
   std::unique_ptr<ZavDeclarativeManifold> CreateImage(ZavGeoFactory*,
                                                       const std::vector<ZavListPtrZavCellManifold>&) const override;
 
-  void GetAdjacentBones(ZavListPtrZavCellManifold& bones, std::vector<int>& types) const {
+  void GetAdjacentBones(ZavListPtrZavCellManifold& bones, std::vector<int>& types) const {  // replaces both
     bones = _Bones, types = _Types;
   }
-  void GetAdjacentOthers(ZavListPtrZavCellManifold& others) const { others = _Others; }
+  void GetAdjacentOthers(ZavListPtrZavCellManifold& others) const { others = _Others; }  // replaces it
 
  private:
   ZavListPtrZavCellManifold _Bones, _Others;
@@ -205,7 +205,7 @@ class ZavBoneChamfer : public ZavContextualManifold {
   void Transform(const ZavMathTransformation& transformation) override;
 
   const Definition& GetDefinition() const { return _Definition; }
-  void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {
+  void GetSupports(ZavListPtrZavCellManifold& first, ZavListPtrZavCellManifold& second) const {  // replaces both
     first = _Definition.firstSupports, second = _Definition.secondSupports;
   }
   void SwapSides();  // of two lengths; another chamfer stays as it is

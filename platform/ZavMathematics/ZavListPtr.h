@@ -6,7 +6,7 @@
 #include "ZavRawColl.h"
 
 // Pointers in order, numbered from 1; null is allowed, a wrong number is an internal error. Never owns what it names.
-// Every operation keeps the order of what remains, because the order is part of many results.
+// All keep the order: it is part of many results. Getters append to the list that they get, unless they say otherwise.
 //
 //   ZavListPtrZavFace faces{top, side};
 //   faces.AppendIfAbsent(bottom);

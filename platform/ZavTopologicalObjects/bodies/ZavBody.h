@@ -27,7 +27,7 @@ class ZavBody : public ZavGeometry {
   const std::string& GetName() const { return _Name; }
   void SetName(const std::string& name) { _Name = name; }
 
-  // Content, each cell once, in a stable order. Dimension -1 gives all cells.
+  // Content, each cell once, in a stable order, appended to the list. Dimension -1 gives all cells.
   void GetAllCells(int dimension, ZavListPtrZavCell& cells) const;
   void GetAllFaces(ZavListPtrZavFace& faces) const;
   void GetAllEdges(ZavListPtrZavEdge& edges) const;
@@ -46,7 +46,7 @@ class ZavBody : public ZavGeometry {
   bool IsMixedDimension() const { return GetHighestDimension() != GetLowestDimension(); }
   bool IsNonManifold() const;
 
-  // Neighbourhood, answered from one table of the body.
+  // Neighbourhood, answered from one table of the body and appended to the list.
   void GetBoundedCells(const ZavCell* cell, ZavListPtrZavCell& cells) const;  // next dimension
   void GetBnddFaces(const ZavEdge* edge, ZavListPtrZavFace& faces) const;
   void GetEdgesAround(const ZavVertex* vertex, ZavListPtrZavEdge& edges) const;

@@ -28,7 +28,7 @@ struct ZavBody::Kernel {
 
 const TopoDS_Shape& ZavShapeOf(const ZavBody& body);  // to go on with: it shares its cells with the body
 // The same solid to write or hand on: the halves in which bodies hold round faces are whole again. Flat faces that no
-// edit has touched are those of the shape that the body came from, with whatever a program knows of them.
+// edit has touched are those of the shape that the body came from. `ZavWholeShape` knows what became of all others.
 TopoDS_Shape ZavWholeShapeOf(const ZavBody& body);
 const TopoDS_Shape& ZavShapeOf(const ZavCell& cell);  // as the kernel holds it, forward
 TopoDS_Shape ZavShapeOf(const ZavDomain& domain);     // made of its cells

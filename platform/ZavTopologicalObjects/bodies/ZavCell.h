@@ -21,12 +21,12 @@ using ZavListPtrZavVertex = ZavListPtr<ZavVertex>;
 class ZavCell : public ZavGeometry {
  public:
   static constexpr int TypeId = ZavTypeId_Cell;
-  struct Kernel;  // the kernel's shape; see ZavCellKernel.h
+  struct Kernel;  // the kernel's shape
 
   ~ZavCell() override;
 
   virtual int GetDimension() const = 0;  // 0 vertex, 1 edge, 2 face, 3 volume
-  // Cells of a lower dimension that bound it, each once; the edges of a face in loop order, outer loop first.
+  // Appends the cells of a lower dimension that bound it, each once; the edges of a face in loop order, outer first.
   void GetCells(int dimension, ZavListPtrZavCell& cells) const;
   // Cells of the next dimension around it in a body: an edge of a closed solid bounds two faces, a free edge one.
   int GetBoundedCells(const ZavBody* body, ZavListPtrZavCell& cells) const;
@@ -108,7 +108,7 @@ class ZavFace : public ZavCell {
   ZavMathAxis GetAxes() const;
 
   int GetNbLoops() const;
-  // Loop 1 is the outer one; edges in running order.
+  // Loop 1 is the outer one; edges in running order, appended to the list.
   void GetLoopEdges(int loop, ZavListPtrZavEdge& edges) const;
   int GetLoopOf(const ZavEdge* edge) const;  // 0 when the edge does not bound the face
   // -1 inside, 1 outside, 0 on the border.
