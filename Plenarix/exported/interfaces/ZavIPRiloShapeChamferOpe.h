@@ -7,8 +7,7 @@ class ZavRiloShapeExtTopOperator;
 // clang-format off
 #define ZavIPRiloShapeChamferOpeMethods(METHOD)                                                                    \
   METHOD(HRESULT, AppendRibbon, (ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperator* owner), ribbon, owner)   \
-  METHOD(void, AppendRibbons,                                                                                      \
-         (const ZavListPtrZavDynChamferRibbon& ribbons, ZavListPtrZavDynChamferRibbon& refused), ribbons, refused) \
+  METHOD(void, AppendRibbons, (const ZavListPtrZavDynChamferRibbon& ribbons), ribbons)                             \
   METHOD(void, GetRibbons, (ZavListPtrZavDynChamferRibbon& ribbons), ribbons)
 // clang-format on
 ZAV_INTERFACE(ZavIPRiloShapeChamferOpe, ZavIPRiloShapeModifyFaceOperator);
