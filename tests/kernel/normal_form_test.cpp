@@ -22,6 +22,7 @@
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
@@ -378,6 +379,43 @@ TEST(NormalForm, PolesWhereTheFaceHasNoneGo) {
     builder.Add(wire, pole.Oriented(isTop ? TopAbs_REVERSED : TopAbs_FORWARD));
   }
   EXPECT_TRUE(kernel_test::IsSolid(ToSolid(pin).shape, 20 * std::numbers::pi, 4));
+}
+
+// A rough corner may cover a short edge as a whole: the ridge of a hipped roof is there on its two sides alone.
+TEST(NormalForm, BordersThatACornerCoversStay) {
+  constexpr double Half = 0.03, Height = 8;
+  const TopoDS_Shape roof = BRepPrimAPI_MakeWedge(10, Height, 10, 5 - Half, 5, 5 + Half, 5).Solid();
+  const TopoDS_Edge ridge = kernel_test::EdgeAt(roof, 5, Height, 5);
+  const BRep_Builder builder;
+  TopoDS_Vertex corner;
+  builder.MakeVertex(corner, {5, Height, 5}, 1.001 * Half);
+  BRepTools_ReShape sides, corners;
+  for (const double z : {2., 8.}) {
+    const TopoDS_Face side = kernel_test::FaceAt(roof, 5, Height * 0.4, z);
+    TopoDS_Shape next = side.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator wire(side.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) {
+      TopoDS_Shape border = wire.Value().EmptyCopied().Oriented(TopAbs_FORWARD);
+      for (TopoDS_Iterator edge(wire.Value().Oriented(TopAbs_FORWARD)); edge.More(); edge.Next()) {
+        TopoDS_Edge pole;
+        double from = 0, to = 0;
+        const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(ridge, side, from, to);
+        builder.MakeEdge(pole);
+        builder.UpdateEdge(pole, image, side, 1e-7);
+        builder.Range(pole, from, to);
+        builder.Degenerated(pole, true);
+        for (const TopAbs_Orientation end : {TopAbs_FORWARD, TopAbs_REVERSED}) builder.Add(pole, corner.Oriented(end));
+        builder.Add(border, edge.Value().IsSame(ridge) ? pole.Oriented(edge.Value().Orientation()) : edge.Value());
+      }
+      builder.Add(next, border.Oriented(wire.Value().Orientation()));
+    }
+    sides.Replace(side, next.Oriented(side.Orientation()));
+  }
+  for (TopoDS_Iterator end(ridge); end.More(); end.Next())
+    corners.Replace(end.Value().Oriented(TopAbs_FORWARD), corner);
+  const TopoDS_Shape given = corners.Apply(sides.Apply(roof));
+  ASSERT_TRUE(BRepCheck_Analyzer(given).IsValid());
+
+  EXPECT_TRUE(kernel_test::IsSolid(ToSolid(given).shape, Volume(roof), 5));
 }
 
 // Many systems write all faces as free forms.

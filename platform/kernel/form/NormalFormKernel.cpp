@@ -192,7 +192,8 @@ void Merge(KernelResult& result, const std::vector<TopoDS_Edge>& seams) {
 }
 
 // Edges that stand for a pole of their face where there is none: too short to be one, or all around the face, as the
-// kernel bridges borders that it has read a turn apart.
+// kernel bridges borders that it has read a turn apart. A border that a rough corner covers as a whole stays: without
+// it the face would not be closed.
 std::vector<TopoDS_Edge> FalsePolesOf(const TopoDS_Shape& shape) {
   constexpr double NO_WAY = 1e-8;  // in the parameters of the face
   std::vector<TopoDS_Edge> poles;
@@ -202,8 +203,12 @@ std::vector<TopoDS_Edge> FalsePolesOf(const TopoDS_Shape& shape) {
       if (!BRep_Tool::Degenerated(edge)) continue;
       const BRepAdaptor_Curve image(edge, TopoDS::Face(face.Current()));
       const double first = image.FirstParameter(), last = image.LastParameter();
-      const gp_Pnt start = image.Value(first), middle = image.Value((first + last) / 2);
-      if (last - first < NO_WAY || start.Distance(middle) > LengthTolerance) poles.push_back(edge);
+      const TopoDS_Vertex corner = TopExp::FirstVertex(edge);
+      const auto isCovered = [&](double at) {
+        return image.Value(at).Distance(BRep_Tool::Pnt(corner)) <
+               std::max(LengthTolerance, 1.01 * BRep_Tool::Tolerance(corner));
+      };
+      if (last - first < NO_WAY || !isCovered(first) || !isCovered((first + last) / 2)) poles.push_back(edge);
     }
   return poles;
 }
