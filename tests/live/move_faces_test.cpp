@@ -984,6 +984,19 @@ TEST_F(MovedFaces, ABevelledBossKeepsItsBevelBelowTheFaceThatPassesIt) {
   EXPECT_NEAR(op->GetResult()->GetVolume() - hub->GetVolume(), M_PI * (400 - 25) * 3, 1e-3);
 }
 
+// Callers work out how far faces go, and miss the last digits.
+TEST_F(MovedFaces, LandOnAFaceThatTheyNearlyReach) {
+  ZavBody* plate = scene.Cut(scene.Block(40, 30, 20), scene.Cylinder(20, 15, 5, 5, 16));
+  const std::tuple<ZavMathPoint, double, double> cases[] = {{{20, 15, 16}, 4, 24000}, {{2, 2, 20}, -4, 19200}};
+  for (const auto& [at, way, volume] : cases)
+    for (const double missing : {2e-8, -2e-8, 1e-4, -9e-4}) {
+      SCOPED_TRACE(testing::Message() << way << " but for " << missing);
+      const auto move = Move(plate, {at}, Up(way - missing));
+      ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+      EXPECT_TRUE(IsSolid(move->GetResult(), volume, 6, 1e-3));
+    }
+}
+
 // One tooth of a comb would cut all of it in two. A plate would have no thickness.
 TEST_F(MovedFaces, WhatPassesTheWholeSolidIsKnownAtOnce) {
   ZavBody* comb = scene.Joined(scene.Block(60, 20, 10), scene.Block({10, 20, 0}, {20, 30, 10}));

@@ -115,6 +115,32 @@ bool LeavesNothing(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fa
   return isOnTheWay(whole.CornerMin().Z()) && isOnTheWay(whole.CornerMax().Z());
 }
 
+// How much farther flat faces on one plane go than they were told. Within the resolution of a parallel face beside the
+// same wall they land on it: else a sliver of that wall would be left between them.
+gp_Vec ToLanding(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  if (!AreOnOnePlane(faces)) return {};
+  const gp_Pln plane = PlaneNear(faces.front());
+  const gp_Vec across(plane.Axis().Direction());
+  if (std::abs(across * way) < 2 * LengthTolerance) return {};
+  const FaceGraph graph(solid);
+  double left = LengthTolerance;
+  const auto look = [&](int wall) {
+    for (int link : graph.LinksOf(wall)) {
+      const int next = graph.Across(link, wall);
+      if (next < 0 || !IsFlat(graph.Face(next))) continue;
+      const gp_Pln there = PlaneNear(graph.Face(next));
+      const double further = across * (gp_Vec(plane.Location(), there.Location()) - way);
+      if (there.Axis().IsParallel(plane.Axis(), SameDirection) && std::abs(further) < std::abs(left)) left = further;
+    }
+  };
+  std::set<int> walls;
+  for (const TopoDS_Face& face : faces)
+    if (const int index = graph.FindFace(face); index >= 0)
+      for (int link : graph.LinksOf(index))
+        if (const int wall = graph.Across(link, index); wall >= 0 && walls.insert(wall).second) look(wall);
+  return std::abs(left) < LengthTolerance ? across * left : gp_Vec();
+}
+
 // The way of a flat face without what only slides it along itself.
 gp_Trsf AcrossPlane(const TopoDS_Face& face, const gp_Trsf& motion) {
   const gp_Vec normal(OutwardNormal(face, InnerParameter(face)));
@@ -276,13 +302,23 @@ std::vector<BevelToKeep> ImagesOf(std::vector<BevelToKeep> bevels, const BRepToo
 
 KernelResult MoveFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                        bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
-  return (WorkTask("MoveFaces") << solid << faces << motion << onlyOrderly << bevels).Answer([&] {
-    return Move(solid, faces, motion, onlyOrderly, bevels);
+  gp_Trsf landing = motion;
+  if (motion.Form() == gp_Translation)
+    landing.SetTranslationPart(motion.TranslationPart() + ToLanding(solid, faces, motion.TranslationPart()).XYZ());
+  return (WorkTask("MoveFaces") << solid << faces << landing << onlyOrderly << bevels).Answer([&] {
+    return Move(solid, faces, landing, onlyOrderly, bevels);
   });
 }
 
-KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets, bool mayFallApart,
+KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& given, bool mayFallApart,
                          bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
+  std::vector<FacesToOffset> offsets = given;
+  if (given.size() == 1 && AreOnOnePlane(given[0].faces)) {
+    const FaceGraph graph(solid);  // the given face may be turned
+    const int face = graph.FindFace(given[0].faces[0]);
+    const gp_Vec outwards(PlaneNear(face < 0 ? given[0].faces[0] : graph.Face(face)).Axis().Direction());
+    offsets[0].distance += outwards * ToLanding(solid, given[0].faces, outwards * given[0].distance);
+  }
   FaceGroups groups;
   for (const FacesToOffset& offset : offsets) groups.push_back(offset.faces);
   const Stage stage = [&](Reintersection& work, const FaceGroups& growing, double from, double to) {
