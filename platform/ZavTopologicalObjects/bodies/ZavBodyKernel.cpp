@@ -16,6 +16,7 @@
 #include "OwnErrors.h"
 #include "PlacementKernel.h"
 #include "SimpleFormsKernel.h"
+#include "WaysTaken.h"
 #include "WellFormedKernel.h"
 #include "ZavCellKernel.h"
 #include "ZavEdgeChain.h"
@@ -272,6 +273,7 @@ class Reporter {
 
 ZavBody* ZavReportResult(ZavGeoFactory& factory, const KernelResult& result, const ZavListPtrZavBody& inputs,
                          ZavHoxJournalList* journal, const std::string& name) {
+  for (const ZavBody* input : inputs) CarryWays(ZavShapeOf(*input), result.shape);
   KernelResult complete;
   complete.shape = result.shape;
   complete.history->Merge(result.history);

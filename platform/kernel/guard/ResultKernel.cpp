@@ -2,9 +2,12 @@
 
 #include <TopTools_MapOfShape.hxx>
 
+#include "WaysTaken.h"
+
 inline namespace kernel {
 
 void KernelResult::Then(const KernelResult& next) {
+  CarryWays(shape, next.shape);
   shape = next.shape;
   history->Merge(next.history);
 }

@@ -14,6 +14,7 @@
 #include "SurfaceReachKernel.h"
 #include "ToleranceGuard.h"
 #include "UntangleKernel.h"
+#include "WaysTaken.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -53,7 +54,7 @@ struct RunsIntoOthers : KernelFailure {
 constexpr double DIVIDED = 0.4831;
 
 // A second try, with something more done to the free-form neighbours of the faces that change.
-std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersection&)>& prepare,
+std::optional<KernelResult> WithNeighbours(const char* way, const std::function<bool(Reintersection&)>& prepare,
                                            const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage,
                                            double from, double to) {
   Reintersection work(solid);
@@ -62,8 +63,9 @@ std::optional<KernelResult> WithNeighbours(const std::function<bool(Reintersecti
   if (!prepare(work)) return {};
   return OrNone([&]() -> std::optional<KernelResult> {
     work.PlaceNeighbours();
-    if (auto result = work.Orderly()) return result;
-    return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
+    if (auto result = work.Orderly()) return By(way, *result);
+    auto result = work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
+    return result ? std::optional(By(way, *result)) : std::nullopt;
   });
 }
 
@@ -100,12 +102,12 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
       other.changes.triesToSkip = found;
       return !(other.changes.rollsRounds = false);
     };
-    if (auto result = WithNeighbours(fit, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
   }
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
-  if (auto result = WithNeighbours(stretch, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithNeighbours("skirts stretched", stretch, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   bool mayGetPast = !refusal;
@@ -113,27 +115,27 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
       const double middle = from + DIVIDED * (to - from);
       KernelResult result = InStages(solid, faces, stage, from, middle, true);
       result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, true));
-      return result;
+      return By("two stages", result);
     } catch (const RunsIntoOthers&) {
       mayGetPast = false;
     } catch (const KernelFailure&) {  // perhaps it works in one go
     }
   if (onlyOrderly) {
     if (mayGetPast)
-      if (auto result = RearrangedOrderly(work, solid, faces)) return *result;
+      if (auto result = RearrangedOrderly(work, solid, faces)) return By("cells, all faces there", *result);
     const auto bend = [&](Reintersection& other) { return from == 0 && to == 1 && other.ShapeBends(); };
-    const auto result = WithNeighbours(bend, solid, faces, stage, from, to);
+    const auto result = WithNeighbours("bends shaped", bend, solid, faces, stage, from, to);
     if (result && ChangeIsSound(solid, result->shape)) return *result;
     if (refusal) throw *refusal;
     throw RunsIntoOthers(faces);
   }
   if (!refusal)
-    if (auto result = work.Swept()) return *result;
-  if (auto result = work.SweptInPrisms()) return *result;
+    if (auto result = work.Swept()) return By("cells", *result);
+  if (auto result = work.SweptInPrisms()) return By("prisms", *result);
   if (refusal) throw *refusal;
   // To sort out all faces takes as long for a small part of the way, and has never led on.
   if (to - from < SHORTEST_STAGE) throw Refusal("The faces would run into others.", faces);
-  return work.Rearranged();
+  return By("all sorted out", work.Rearranged());
 }
 
 // Those that neither grow nor shrink.
@@ -154,7 +156,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     Reintersection again(normal.shape);
     if (!again.IsInNormalForm()) throw KernelFailure("The solid has faces that close on themselves.");
     normal.Then(InStages(normal.shape, ImagesOf(faces, *normal.history), stage, from, to, onlyOrderly));
-    return normal;
+    return By("normal form", normal);
   }
   if (work.IsOpen() && !IsSkin(solid)) throw KernelFailure("The solid is not closed.", {solid});
   work.bevels = faces.bevels;
@@ -162,7 +164,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   if (from == 0)
     if (auto turned = WithPolesAside(work.changes, solid)) {
       turned->Then(InStages(turned->shape, ImagesOf(faces, *turned->history), stage, from, to, onlyOrderly));
-      return *turned;
+      return By("poles aside", *turned);
     }
   // Before all else: they would stay behind on a short way and come along on a long one.
   if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty()) {
@@ -170,19 +172,19 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
       for (int link : patches) other.changes.TakeAsSmooth(link);
       return true;
     };
-    if (auto result = WithNeighbours(hold, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to)) return *result;
   }
   if (const Companions companions = CompanionsOf(work.changes, BevelsThatStay(work)); !companions.faces.empty()) {
     const auto take = [&](Reintersection& other) {
       TakeAlong(other.changes, companions);
       return true;
     };
-    if (auto result = WithNeighbours(take, solid, faces, stage, from, to)) return *result;
+    if (auto result = WithNeighbours("companions", take, solid, faces, stage, from, to)) return *result;
   }
   std::optional<KernelFailure> refusal;
   try {
     work.PlaceNeighbours();
-    if (auto result = work.Orderly()) return *result;
+    if (auto result = work.Orderly()) return By("in order", *result);
   } catch (const KernelFailure& failure) {
     refusal = failure;
   } catch (const Standard_Failure& failure) {
@@ -197,7 +199,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 std::optional<KernelResult> ChangeWithoutRounds(const TopoDS_Shape& solid, const FacesToChange& faces,
                                                 const Stage& stage) {
   const auto letStay = [](Reintersection& work) { return !work.IsOpen() && work.LetRoundsStay(); };
-  return WithNeighbours(letStay, solid, faces, stage, 0, 1);
+  return WithNeighbours("rounds stay", letStay, solid, faces, stage, 0, 1);
 }
 
 KernelResult ChangeInStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double length,

@@ -17,6 +17,7 @@
 #include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WaysTaken.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 
@@ -271,21 +272,23 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   const bool areApart = AreApart(solid, planes);
   constexpr int Many = 100;  // to sort them all out at once would take seconds
   if (!onlyOrderly && (areApart || (planes.size() > 1 && FaceGraph(solid).NbFaces() > Many))) try {
-      return MoveFaces(solid, faces, motion, true, bevels);
+      return By("orderly before sorting out", MoveFaces(solid, faces, motion, true, bevels));
     } catch (const KernelFailure&) {
     }
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
     const auto moveEased = [&](const auto& ease) { return MoveEased(solid, faces, motion, onlyOrderly, bevels, ease); };
-    if (auto result = moveEased([&] { return WithoutSeams(solid, SeamsOfRoundsBeside(solid, faces)); })) return *result;
-    if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return *result;
+    if (auto result = moveEased([&] { return WithoutSeams(solid, SeamsOfRoundsBeside(solid, faces)); }))
+      return By("rounds in one piece", *result);
+    if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return By("plane by plane", *result);
     if (areApart) throw;  // each was tried in all ways that follow here
-    if (auto result = MoveInPart(solid, faces, motion, bevels)) return *result;
+    if (auto result = MoveInPart(solid, faces, motion, bevels)) return By("in a part", *result);
     constexpr int Far = 3;  // rings of neighbours that may have to follow or to get longer
-    if (auto result = moveEased([&] { return WithSimpleForms(solid, faces, Far); })) return *result;
+    if (auto result = moveEased([&] { return WithSimpleForms(solid, faces, Far); })) return By("simple forms", *result);
     // What the face touches in a corner, as the flat of a flange does the lens above it, stays where it is.
-    if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, faces); })) return *result;
+    if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, faces); }))
+      return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     throw;
   }

@@ -10,6 +10,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavTopOpInError.h"
+#include "ZavWaysTaken.h"
 
 // A result that cannot be right is none: better another way, or a refusal.
 void EditChoice::Judge(EditTry& now, bool hasOthers) const {
@@ -66,10 +67,20 @@ static bool IsBetter(const EditTry& one, const EditTry& other) {
   return other.status != 0 || one.faults.AreLessThan(other.faults);
 }
 
+static const char* NameOf(EditWay way) {
+  if (way == &EditWays::FollowInPlace) return "features follow in place";
+  if (way == &EditWays::StayInPlace) return "features stay in place";
+  if (way == &EditWays::TakeFeaturesOff) return "features come off";
+  if (way == &EditWays::TakeNearSideOff) return "features of the near side come off";
+  if (way == &EditWays::TakeNeighboursOff) return "features come off with their neighbours";
+  return "features in a zone come off";
+}
+
 // Each way leaves some effort for the next one.
 void EditChoice::Run(EditWay way, bool isLast) const {
   const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
   _Ways.Run(way);
+  if (const ZavPersistentBody* result = _Ways.Now().result) ZavNoteWay(NameOf(way), *result->GetBody());
 }
 
 int EditChoice::Run() {

@@ -11,6 +11,7 @@
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
 #include "ZavTopOpInError.h"
+#include "ZavWaysTaken.h"
 
 ZavHoxVirtualMetaClass& ZavRiloShapeOperator::StaticMetaClass() {
   static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeOperator", &ZavPersistentOperator::StaticMetaClass());
@@ -46,6 +47,7 @@ int ZavRiloShapeOperator::RunOperator() {
   const WorkOnce once;
   const MeasuredOnce faces;
   const int status = RunOrRefuse();
+  if (const ZavBody* result = status == 0 ? GetResult() : nullptr) ZavTellWays(*result);
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (status == 0 || !implementation || !implementation->OwnsInfra()) return status;
   if (auto* live = implementation->CastToZavRiloShapeExtTopOperator()) ShowSelection(*live);

@@ -1,0 +1,14 @@
+#include "ZavWaysTaken.h"
+
+#include <iostream>
+
+#include "WaysTaken.h"
+#include "ZavBodyKernel.h"
+
+void ZavNoteWay(const char* way, const ZavBody& body) {
+  NoteWay(way, ZavShapeOf(body));
+}
+
+void ZavTellWays(const ZavBody& body) {
+  for (const std::string& way : WaysTo(ZavShapeOf(body))) std::cerr << "way: " << way << "\n";
+}

@@ -1,0 +1,6 @@
+#pragma once
+class ZavBody;
+
+// For developers: which ways led to a body, see `WaysTaken.h`. Nothing happens unless the environment asks for it.
+void ZavNoteWay(const char* way, const ZavBody& body);
+void ZavTellWays(const ZavBody& body);  // on standard error
