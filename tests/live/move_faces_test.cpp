@@ -1,10 +1,15 @@
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -982,6 +987,39 @@ TEST_F(MovedFaces, ABevelledBossKeepsItsBevelBelowTheFaceThatPassesIt) {
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   EXPECT_EQ(op->GetLastWarning(), nullptr);
   EXPECT_NEAR(op->GetResult()->GetVolume() - hub->GetVolume(), M_PI * (400 - 25) * 3, 1e-3);
+}
+
+// A rounded case that runs on into a round neck, which touches its sides in their middle only: the neck stays, and a
+// step is left on it, as wide as the side with its rounds.
+TEST_F(MovedFaces, ASideLeavesTheRoundNeckBelowIt) {
+  constexpr double Radius = 3, Neck = 8;
+  const auto wire = [](const std::vector<gp_Pnt>& corners, double radius, const gp_Pnt& centre) {
+    BRepBuilderAPI_MakeWire wire;
+    for (size_t i = 0; i < corners.size(); i++) {
+      const gp_Pnt &from = corners[i], &to = corners[(i + 1) % corners.size()];
+      gp_Pnt middle = from.Translated(gp_Vec(from, to) / 2);
+      const bool isStraight = radius == 0 && i % 2 == 0;
+      const gp_Pnt around = radius > 0 ? centre : gp_Pnt(std::copysign(9, middle.X()), std::copysign(5, middle.Y()), 0);
+      middle = around.Translated(gp_Vec(around, middle).Normalized() * (radius > 0 ? radius : Radius));
+      wire.Add(isStraight ? BRepBuilderAPI_MakeEdge(from, to).Edge()
+                          : BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, middle, to).Value()).Edge());
+    }
+    return wire.Wire();
+  };
+  const std::vector<gp_Pnt> top{{-9, -8, 0}, {9, -8, 0}, {12, -5, 0}, {12, 5, 0},
+                                {9, 8, 0},   {-9, 8, 0}, {-12, 5, 0}, {-12, -5, 0}};
+  std::vector<gp_Pnt> bottom;
+  for (const double angle : {-120, -60, -20, 20, 60, 120, 160, 200})
+    bottom.emplace_back(Neck * std::cos(angle * M_PI / 180), Neck * std::sin(angle * M_PI / 180), -12);
+  BRepOffsetAPI_ThruSections neck(true, true);
+  neck.AddWire(wire(top, 0, {})), neck.AddWire(wire(bottom, Neck, {0, 0, -12}));
+  const TopoDS_Shape above = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire(top, 0, {})).Face(), gp_Vec(0, 0, 20));
+  ZavBody* body = ZavBodyOf(scene.factory, BRepAlgoAPI_Fuse(above, neck.Shape()).Shape());
+  for (const double way : {0.5, -0.5}) {
+    const auto move = Move(body, {{0, -8, 10}}, By(0, -way));
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), Volume(body) + 24 * 20 * way, FaceCount(body) + 1, 1e-3));
+  }
 }
 
 // Callers work out how far faces go, and miss the last digits.

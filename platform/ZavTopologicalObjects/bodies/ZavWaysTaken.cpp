@@ -5,6 +5,10 @@
 #include "WaysTaken.h"
 #include "ZavBodyKernel.h"
 
+bool ZavAreWaysWanted() {
+  return AreWaysWanted();
+}
+
 void ZavNoteWay(const char* way, const ZavBody& body) {
   NoteWay(way, ZavShapeOf(body));
 }

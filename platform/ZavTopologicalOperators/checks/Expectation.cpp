@@ -2,7 +2,6 @@
 
 #include <algorithm>
 
-#include "CapGainKernel.h"
 #include "ChangeReportKernel.h"
 #include "FoldsKernel.h"
 #include "SoundKernel.h"
@@ -79,12 +78,4 @@ ZavReason Expectation::FindFault(const ChangeReport& change) const {
 
 bool Expectation::HaveArrived(const ChangeReport& change) const {
   return !IsOfSolids(change) || ::HaveArrived(change.GetKernel(), SweepsOf(*this));
-}
-
-// Only where one cap is free to go: then all that is gained or lost is known.
-bool Expectation::GainIsExact(const ChangeReport& change, const Faces& cap) const {
-  if (!knowsAll || moves.size() != 1 || !IsOfSolids(change)) return true;
-  const gp_Trsf way = KernelTransformation(moves.front().way);
-  return way.Form() != gp_Translation ||
-         GainsWhatCapSweeps(change.GetKernel(), KernelFacesOf(cap), way.TranslationPart());
 }

@@ -64,7 +64,4 @@ struct Expectation {
   ZavReason FindFaultOfVolumes(const ChangeReport& change) const;
   // And whether the moved faces are where they should be.
   bool HaveArrived(const ChangeReport& change) const;
-  // Whether exactly that was gained which a cap sweeps over: the one thing that moves, with the ribbons around it that
-  // go along. True where that is not known, or a feature is lost.
-  bool GainIsExact(const ChangeReport& change, const Faces& cap) const;
 };

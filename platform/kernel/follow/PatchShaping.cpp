@@ -2,6 +2,7 @@
 
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <Eigen/Sparse>
 #include <algorithm>
 #include <cmath>
 #include <tuple>
@@ -9,7 +10,6 @@
 
 #include "ContactKernel.h"
 #include "EditEffort.h"
-#include "NormalEquations.h"
 #include "PatchNet.h"
 #include "WorkTask.h"
 
@@ -95,7 +95,6 @@ class Shaping {
   std::map<int, CurvePiece> _Guides;
   std::vector<Eigen::Triplet<double>> _Terms;
   std::vector<double> _Wanted;
-  NormalEquations _Equations;
   Eigen::VectorXd _Moves;
   int _Count = 0;
   double _Stiffness = 1;
@@ -298,7 +297,11 @@ void Shaping::ResistBending(const PatchNet& patch) {
 }
 
 void Shaping::Solve() {
-  _Moves = _Equations.Solve(_Terms, _Wanted, 3 * _Count);
+  Eigen::SparseMatrix<double> rows(int(_Wanted.size()), 3 * _Count);
+  rows.setFromTriplets(_Terms.begin(), _Terms.end());
+  const Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> squares(rows.transpose() * rows);
+  if (squares.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
+  _Moves = squares.solve(rows.transpose() * Eigen::Map<const Eigen::VectorXd>(_Wanted.data(), int(_Wanted.size())));
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
 

@@ -8,11 +8,6 @@ inline namespace kernel {
 
 namespace {
 
-bool AreWanted() {
-  static const char* const wanted = std::getenv("ZavShowWays");
-  return wanted && std::string_view(wanted) == "1";
-}
-
 // The shapes stay in memory, so that no other one gets their place.
 using Ways = NCollection_DataMap<TopoDS_Shape, std::set<std::string>, TopTools_ShapeMapHasher>;
 thread_local Ways Known;
@@ -24,8 +19,13 @@ std::set<std::string>& WaysOf(const TopoDS_Shape& shape) {
 
 }  // namespace
 
+bool AreWaysWanted() {
+  static const char* const wanted = std::getenv("ZavShowWays");
+  return wanted && std::string_view(wanted) == "1";
+}
+
 void NoteWay(const char* way, const TopoDS_Shape& shape) {
-  if (AreWanted() && !shape.IsNull()) WaysOf(shape).insert(way);
+  if (AreWaysWanted() && !shape.IsNull()) WaysOf(shape).insert(way);
 }
 
 KernelResult By(const char* way, const KernelResult& result) {
@@ -34,7 +34,7 @@ KernelResult By(const char* way, const KernelResult& result) {
 }
 
 void CarryWays(const TopoDS_Shape& from, const TopoDS_Shape& to) {
-  if (!AreWanted() || from.IsNull() || to.IsNull() || from.IsSame(to) || !Known.IsBound(from)) return;
+  if (!AreWaysWanted() || from.IsNull() || to.IsNull() || from.IsSame(to) || !Known.IsBound(from)) return;
   const std::set<std::string> ways = Known.Find(from);
   WaysOf(to).insert(ways.begin(), ways.end());
 }

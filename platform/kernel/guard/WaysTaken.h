@@ -11,6 +11,7 @@
 
 inline namespace kernel {
 
+bool AreWaysWanted();
 KernelResult By(const char* way, const KernelResult& result);
 void NoteWay(const char* way, const TopoDS_Shape& shape);
 // What has led to one shape has led to the next one, too.

@@ -1,5 +1,6 @@
 #include "PartedSolidKernel.h"
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Tool.hxx>
@@ -19,6 +20,7 @@
 #include "OrNoneKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -78,6 +80,30 @@ std::vector<gp_Pln> WallsBefore(const FaceGraph& graph, const std::set<int>& mov
   return walls;
 }
 
+// Where free forms run on from flat faces, smoothly at most for a part of the border: planes across the faces there.
+std::vector<gp_Pln> BordersToFreeForms(const FaceGraph& graph, const std::set<int>& moving) {
+  constexpr double Smooth = 5 * std::numbers::pi / 180;
+  std::vector<gp_Pln> borders;
+  for (const int face : moving)
+    for (const int link : graph.LinksOf(face)) {
+      const int beside = graph.Across(link, face);
+      if (beside < 0 || moving.contains(beside) || FormOf(graph.Face(beside)).kind != SurfaceKind::Free) continue;
+      const auto isSmooth = [&](double at) { return std::abs(BendAt(graph, link, at)) < Smooth; };
+      const FaceGraph::Link& border = graph.Links()[link];
+      const gp_Vec along(graph.PointOf(border.start), graph.PointOf(border.end));
+      if (BRepAdaptor_Curve(border.edge).GetType() != GeomAbs_Line || (!isSmooth(0) && !isSmooth(0.5) && !isSmooth(1)))
+        continue;
+      const gp_Pln plane = PlaneNear(graph.Face(face));
+      gp_Vec away = along.Crossed(gp_Vec(plane.Axis().Direction()));
+      if (away * gp_Vec(PointAt(graph.Face(face), InnerParameter(graph.Face(face))), graph.PointOf(border.start)) < 0)
+        away.Reverse();
+      const gp_Pln across(graph.PointOf(border.start), away);
+      if (std::ranges::all_of(moving, [&](int each) { return LiesBeside(graph.Face(each), across, -1); }))
+        borders.push_back(across);
+    }
+  return borders;
+}
+
 // What stands above the plane, with all of the solid that it needs to reach it again when that goes its way.
 void AddFeet(KernelResult& forms, const TopoDS_Shape& solid, const gp_Pln& plane, const gp_Vec& way) {
   std::vector<TopoDS_Face> soles;
@@ -126,22 +152,16 @@ Handle(BRepTools_History) HistoryOfBoth(const TopoDS_Shape& solid, const KernelR
 
 }  // namespace
 
-std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                       const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
-  if (motion.Form() != gp_Translation || faces.empty() || !std::ranges::all_of(faces, IsFlat)) return {};
+static std::optional<KernelResult> MoveBefore(const std::vector<gp_Pln>& borders, const TopoDS_Shape& solid,
+                                              const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
+                                              const std::vector<BevelToKeep>& bevels, const gp_Pln* soles = nullptr) {
+  if (borders.empty()) return {};
   const FaceGraph graph(solid);
   std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
-  if (moving.contains(-1)) return {};
-  const gp_Vec way = motion.TranslationPart();
-  const gp_Pln plane = PlaneNear(graph.Face(*moving.begin()));  // the given face may be turned
-  const auto isTouched = [&](int face) { return IsTouched(graph, face); };
-  const bool movesBelow = way.Dot(plane.Axis().Direction()) < 0 && std::ranges::any_of(moving, isTouched);
   return OrNone([&]() -> std::optional<KernelResult> {
     std::vector<TopoDS_Shape> spaces;
-    for (const gp_Pln& border : movesBelow ? std::vector{plane} : WallsBefore(graph, moving))
-      spaces.push_back(SpaceAbove(border, solid));
-    if (spaces.empty()) return {};
+    for (const gp_Pln& border : borders) spaces.push_back(SpaceAbove(border, solid));
     const TopoDS_Shape beyond = Join(spaces).shape;
     KernelResult stays = Boolean(BooleanKind::Intersection, solid, beyond);
     if (!TopExp_Explorer(stays.shape, TopAbs_SOLID).More()) return {};  // what touches the face lies below it
@@ -149,12 +169,38 @@ std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vec
     const BRepTools_History steps = *result.history;
     if (AreOneWithOthers(graph, moving, steps)) return {};
     result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, true, ImagesOf(bevels, steps)));
-    if (movesBelow) AddFeet(stays, solid, plane, way);
+    if (soles) AddFeet(stays, solid, *soles, motion.TranslationPart());
     const KernelResult both = Boolean(BooleanKind::Union, result.shape, stays.shape);
     result.Then(both), stays.Then(both);
     result.history = HistoryOfBoth(solid, result, stays);
     return ChangeIsSound(solid, result.shape) ? std::optional(result) : std::nullopt;
   });
+}
+
+// The faces, when they are flat and shift.
+static std::set<int> FlatOnesOf(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion) {
+  std::set<int> moving;
+  if (motion.Form() == gp_Translation && std::ranges::all_of(faces, IsFlat))
+    for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  return moving.contains(-1) ? std::set<int>() : moving;
+}
+
+std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                       const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
+  const std::set<int> moving = FlatOnesOf(graph, faces, motion);
+  if (moving.empty()) return {};
+  const gp_Pln plane = PlaneNear(graph.Face(*moving.begin()));  // the given face may be turned
+  const auto isTouched = [&](int face) { return IsTouched(graph, face); };
+  if (gp_Vec(motion.TranslationPart()).Dot(plane.Axis().Direction()) < 0 && std::ranges::any_of(moving, isTouched))
+    return MoveBefore({plane}, solid, faces, motion, bevels, &plane);
+  return MoveBefore(WallsBefore(graph, moving), solid, faces, motion, bevels);
+}
+
+std::optional<KernelResult> MoveUpToFreeForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                              const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
+  return MoveBefore(BordersToFreeForms(graph, FlatOnesOf(graph, faces, motion)), solid, faces, motion, bevels);
 }
 
 }  // namespace kernel

@@ -20,4 +20,10 @@ TopoDS_Shape SpaceAbove(const gp_Pln& plane, const TopoDS_Shape& solid);
 std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels);
 
+// The last resort where a free form runs on from a moved side and touches it in a part of their border only, such as a
+// rounded case that ends in a round neck: it can neither follow nor stay in touch. It stays, and a step is left, while
+// the rounds beside the side follow.
+std::optional<KernelResult> MoveUpToFreeForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                              const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels);
+
 }  // namespace kernel

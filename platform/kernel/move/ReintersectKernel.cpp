@@ -290,6 +290,8 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, faces); }))
       return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
+    if (!onlyOrderly)
+      if (auto result = MoveUpToFreeForms(solid, faces, motion, bevels)) return By("up to free forms", *result);
     throw;
   }
 }

@@ -23,10 +23,4 @@ gp_Ax3 AxesOf(const TopoDS_Face& face) {
   return along.Magnitude() < gp::Resolution() ? gp_Ax3(origin, normal) : gp_Ax3(origin, normal, along);
 }
 
-gp_Trsf IntoAxesOf(const TopoDS_Face& face) {
-  gp_Trsf axes;
-  axes.SetTransformation(AxesOf(face));
-  return axes;
-}
-
 }  // namespace kernel

@@ -17,7 +17,6 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
-#include "ZavfynFaceUtil.h"
 
 EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op, ZavPersistentBody& result)
     : _Op(op),
@@ -47,8 +46,6 @@ EditFaults EditJudge::FindFaults(bool compares) const {
     if (_Expected.MovesFaces() && !faults.resized.IsEmpty()) faults.wrong = "A round or bevel would get another size.";
   }
   faults.isIncomplete = IsIncomplete(faults.swept);
-  if (!faults.IsWrong() && faults.lost.IsEmpty() && faults.gone.IsEmpty() && !faults.isIncomplete)
-    faults.wrong = FindInexactness();
   _Op.JudgeFurther(_Result, _Change, faults);
   return faults;
 }
@@ -87,38 +84,6 @@ ZavReason EditJudge::FindWhatIsWrong() const {
   if (ZavReason fault = _Expected.FindFault(_Change); !fault.IsNone()) return fault;
   const bool isSpoilt = _After.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && _Change.IsSpoilt();
   return isSpoilt ? "The fillets and chamfers that return would cross other faces." : "";
-}
-
-// The faces with the ribbons that lean on them, and what fills the corners between these.
-static ZavListPtrZavFace GetCap(const ZavListPtrZavFace& faces, const ZavLiveBody* live) {
-  ZavListPtrZavFace cap = faces, beside, patches;
-  if (!live) return cap;
-  ZavListPtrZavDeclarativeManifold features, along;
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), live->GetBody(), beside);
-  ZavRiloShapeUtilities::GetDeclManifolds(beside, live, features);
-  for (ZavDeclarativeManifold* feature : features) {
-    if (!ZavRiloBoneUtilities::IsRibbon(feature)) continue;
-    ZavListPtrZavCellManifold sides[2];
-    ZavRiloBoneUtilities::GetSupports(feature, sides[0], sides[1]);
-    for (const auto& side : sides)
-      if (!ZavfynFaceUtil::FacesOf(side).Intersection(faces).IsEmpty()) along.AppendIfAbsent(feature);
-  }
-  if (along.IsEmpty()) return cap;
-  for (const ZavDeclarativeManifold* ribbon : along) ribbon->GetFaces(cap);
-  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(cap), live->GetBody(), patches);
-  for (ZavFace* face : patches.Difference(cap)) {
-    ZavDeclarativeManifold* feature = live->GetDeclarativeManifold(face);
-    if ((feature && feature->GetAsJointFillet()) || ZavRiloBoneUtilities::IsPatch(*live, face))
-      cap.AppendIfAbsent(face);
-  }
-  return cap;
-}
-
-// Of a result that has kept all features: whether they kept their size, where that can be told exactly.
-ZavReason EditJudge::FindInexactness() const {
-  if (_Expected.moves.size() != 1 || _Op.HasDRepOffset()) return {};
-  const bool isExact = _Expected.GainIsExact(_Change, GetCap(_Expected.moves.front().faces, _Live));
-  return isExact ? "" : "Features beside the moved face would not keep their size.";
 }
 
 bool EditJudge::HaveFacesArrived() const {

@@ -47,9 +47,12 @@ int ZavRiloShapeOperator::RunOperator() {
   const WorkOnce once;
   const MeasuredOnce faces;
   const int status = RunOrRefuse();
-  if (const ZavBody* result = status == 0 ? GetResult() : nullptr) ZavTellWays(*result);
   ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
-  if (status == 0 || !implementation || !implementation->OwnsInfra()) return status;
+  if (!implementation || !implementation->OwnsInfra()) return status;
+  if (status == 0) {
+    if (const ZavBody* result = ZavAreWaysWanted() ? GetResult() : nullptr) ZavTellWays(*result);
+    return status;
+  }
   if (auto* live = implementation->CastToZavRiloShapeExtTopOperator()) ShowSelection(*live);
   return status;
 }
