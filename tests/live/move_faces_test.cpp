@@ -989,6 +989,22 @@ TEST_F(MovedFaces, ABevelledBossKeepsItsBevelBelowTheFaceThatPassesIt) {
   EXPECT_NEAR(op->GetResult()->GetVolume() - hub->GetVolume(), M_PI * (400 - 25) * 3, 1e-3);
 }
 
+// The ramp of a snap fit begins right at the side, which gets over its beginning.
+TEST_F(MovedFaces, ASideLeavesTheRampOfItsCatch) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const gp_Pnt& corner : {gp_Pnt(10, 20, 0), gp_Pnt(10, 21, 1), gp_Pnt(10, 21, 3), gp_Pnt(10, 20, 3)})
+    outline.Add(corner);
+  outline.Close();
+  const TopoDS_Shape nose = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(10, 0, 0));
+  ZavBody* body = scene.Joined(scene.Block(30, 20, 12), ZavBodyOf(scene.factory, nose));
+  for (const double way : {0.1, 0.5}) {
+    const auto move = Move(body, {{5, 20, 8}}, By(0, way));
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    const double covered = 10 * (3 * way - way * way / 2);
+    EXPECT_TRUE(IsSolid(move->GetResult(), Volume(body) + 360 * way - covered, FaceCount(body), 1e-3));
+  }
+}
+
 // A rounded case that runs on into a round neck, which touches its sides in their middle only: the neck stays, and a
 // step is left on it, as wide as the side with its rounds.
 TEST_F(MovedFaces, ASideLeavesTheRoundNeckBelowIt) {

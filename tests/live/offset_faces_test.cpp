@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <numbers>
 
 #include "Solids.h"
@@ -53,6 +54,14 @@ TEST_F(Offsets, AddMaterialWhenPositive) {
   Expect(Offset(plate, {FaceAt(plate, {50, 35, 5})}, -1), 60000 - 360 * pi, 8);
   ZavBody* step = scene.Cut(block, scene.Block({50, -1, 30}, {101, 61, 41}));
   Expect(Offset(step, {FaceAt(step, {75, 30, 30})}, 9.9999), 240000, 7);  // it lands on the top
+}
+
+TEST_F(Offsets, OfTheBallInACornerAreThoseOfItsFillets) {
+  const std::vector<EdgeAt> corner{{50, 0, 40}, {0, 30, 40}, {0, 0, 20}};
+  ZavBody* round = scene.Filleted(block, corner, 5);
+  const double off = 5 * (1 - 1 / std::sqrt(3));
+  ZavBody* result = Offset(round, {FaceAt(round, {off, off, 40 - off})}, 1);
+  Expect(result, Volume(scene.Filleted(block, corner, 4)), 10);
 }
 
 TEST_F(Offsets, KeepFilletsBesideTheFace) {

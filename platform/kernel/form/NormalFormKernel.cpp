@@ -24,6 +24,7 @@
 #include <numeric>
 #include <set>
 
+#include "CheckLimits.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
 #include "EnclosureKernel.h"
@@ -204,9 +205,9 @@ std::vector<TopoDS_Edge> FalsePolesOf(const TopoDS_Shape& shape) {
       const BRepAdaptor_Curve image(edge, TopoDS::Face(face.Current()));
       const double first = image.FirstParameter(), last = image.LastParameter();
       const TopoDS_Vertex corner = TopExp::FirstVertex(edge);
+      const double reach = std::min(1.01 * BRep_Tool::Tolerance(corner), CheckLimits::Gap);
       const auto isCovered = [&](double at) {
-        return image.Value(at).Distance(BRep_Tool::Pnt(corner)) <
-               std::max(LengthTolerance, 1.01 * BRep_Tool::Tolerance(corner));
+        return image.Value(at).Distance(BRep_Tool::Pnt(corner)) < std::max(LengthTolerance, reach);
       };
       if (last - first < NO_WAY || !isCovered(first) || !isCovered((first + last) / 2)) poles.push_back(edge);
     }

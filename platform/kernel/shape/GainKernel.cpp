@@ -224,7 +224,7 @@ FacesOfTwo FacesExchanged(const TopoDS_Shape& before, const TopoDS_Shape& after)
 
 static bool IsThread(const TopoDS_Face& face) {
   constexpr int MostEdges = 4;
-  if (!IsFlat(face) || face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
+  if (face.NbChildren() != 1 || TopoDS_Iterator(face).Value().NbChildren() > MostEdges) return false;
   constexpr double Longest = 1e6;  // of all that is modelled
   const double area = RoughAreaOf(face);
   return area < Precision::Confusion() * Longest &&

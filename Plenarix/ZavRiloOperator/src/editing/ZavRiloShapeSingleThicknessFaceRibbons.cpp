@@ -6,6 +6,7 @@
 #include "ZavMathConstants.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleThicknessFaceImpl.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavSingleManifoldEditor.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynManifoldEditorUtilities.h"
@@ -23,13 +24,29 @@ static double ChangeOf(const ZavManifoldParameter& parameter, double offset) {
   return isAngle ? 0 : change / std::sin(chamfer->GetDefinition().secondValue * ZavDegreeToRadian);
 }
 
+// The ball in a corner has no value of its own: it goes with the fillets that meet there.
+static ZavListPtrZavFace WithFilletsOfCorners(const ZavListPtrZavFace& faces, const ZavLiveBody& live) {
+  ZavListPtrZavFace corners, beside, all = faces;
+  for (ZavFace* face : faces)
+    if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face); feature && feature->GetAsJointFillet())
+      corners.Append(face);
+  if (corners.IsEmpty()) return all;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(corners, live.GetBody(), beside);
+  for (ZavFace* face : beside)
+    if (ZavDeclarativeManifold* feature = live.GetDeclarativeManifold(face); feature && feature->GetAsBoneFillet())
+      feature->GetFaces(all);
+  all.RemoveDuplicates();
+  return all;
+}
+
 ZavPersistentBody* ZavRiloShapeSingleThicknessFaceImpl::RunWithManifoldEditor(ZavPersistentBody* body) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto editor = ZavCreateSingleManifoldEditor(GetFactory(), &data, body, &GetLiveInfra());
   std::vector<ZavListPtrZavFace> offset;
   ZavListPtrZavFace all;
-  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) all.AppendIfAbsent(offset.emplace_back(GetFacesToOffset(i)));
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i)
+    all.AppendIfAbsent(offset.emplace_back(WithFilletsOfCorners(GetFacesToOffset(i), *GetLiveBodyHox())));
   ZavListPtrZavCellManifold manifolds;
   GetLiveBodyHox()->GetCellManifolds(ZavListPtrZavCell(all), manifolds);
   if (editor->GetImpl()->RetrieveManifoldUpdaters(manifolds, true) != S_OK) return nullptr;

@@ -15,7 +15,10 @@
 // A result that cannot be right is none: better another way, or a refusal.
 void EditChoice::Judge(EditTry& now, bool hasOthers) const {
   if (now.status != 0 || !now.result || !now.result->GetBody()) return;
-  now.faults = EditJudge(_Op, *now.result).FindFaults(hasOthers);
+  // Faces that fill their way, or are copied, may get where nothing of the rest tells what is right.
+  const Expectation expected = _Op.GetExpectation();
+  const bool doesMoreThanMove = expected.MovesFaces() && expected.mayCut;
+  now.faults = EditJudge(_Op, *now.result).FindFaults(hasOthers || !doesMoreThanMove);
   if (now.faults.IsWrong()) Refuse(now);
 }
 
@@ -57,11 +60,6 @@ static bool IsRefusedForGood(const EditTry& tried) {
   return WasRefusedAs(tried, ZavRefusal::NothingIsLeft) || WasRefusedAs(tried, ZavRefusal::NoRoomAhead);
 }
 
-// Without a feature that could not return, more may be gained or lost than the edit explains. They can stay on instead.
-static bool HasLostFeatures(const EditTry& tried) {
-  return tried.warning && tried.warning->GetKey() == "TopOpInWarningRedoFeatureLost_WNG_8807";
-}
-
 static bool IsBetter(const EditTry& one, const EditTry& other) {
   if (one.status != 0) return other.status != 0 && IsRefusedForGood(one);  // the reason that tells most
   return other.status != 0 || one.faults.AreLessThan(other.faults);
@@ -89,10 +87,8 @@ int EditChoice::Run() {
   std::optional<EditTry> best;
   EditWay bestWay = nullptr;
   TimeToCompare time;
-  bool wasWrong = false;
   for (const EditWay way : ways) {
     if (best && time.IsOver()) break;
-    if (wasWrong && way == &EditWays::StayInPlace) break;  // it would only hide that from the judge
     Run(way, way == ways.back());
     EditTry& now = _Ways.Now();
     if (now.faults.IsWrong()) Refuse(now);  // as was foreseen
@@ -103,7 +99,6 @@ int EditChoice::Run() {
     EditTry tried = _Ways.Take();
     const bool isLast = IsRefusedForGood(tried);
     if (tried.status == 0) time.Begin();
-    wasWrong |= tried.faults.IsWrong() && !HasLostFeatures(tried);
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
     if (isLast) break;
   }

@@ -227,6 +227,18 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   }
   const Faces following = GetFollowing(faults.displaced);
   faults.displaced.Remove(following);
+  const auto leans = [&](ZavFace* face) {
+    constexpr double Level = 0.9998;  // the cosine of a degree
+    const std::optional<ZavMathVector> before = DirectionOf(face, _Before);
+    const Faces now = _Change.ImagesOf(face);
+    return before && std::any_of(now.begin(), now.end(), [&](const ZavFace* image) {
+             const std::optional<ZavMathVector> after = DirectionOf(image, _After);
+             return after && before->Dot(*after) < Level;
+           });
+  };
+  if (_Expected.replacements.empty() && !_Expected.moves.empty() &&
+      std::any_of(faults.displaced.begin(), faults.displaced.end(), leans))
+    faults.wrong = "A face that nobody touched would lean.";
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
