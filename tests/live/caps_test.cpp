@@ -2,10 +2,14 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <cmath>
 
 #include "RecordToRead.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
@@ -53,6 +57,25 @@ TEST_F(Caps, CanBeEditedAgain) {
   op->SetHeightValue(4);
   Expect(*op, 13228.200, 4);
   Expect(*On(op->GetResult(), {0, 0, 44}, 0), 12566.371, 4);
+}
+
+TEST_F(Caps, ChangeAsAWholeIntoAnyOtherWhenOneHalfIsPicked) {
+  const double ball = 12.5;  // with a dome or dent of 5
+  const struct {
+    double before, now, volume;
+  } cases[] = {{5, -5, 11715.523}, {5, 4, 13228.200}, {-5, 5, 13417.219}, {-5, 0, 12566.371}, {-5, 9, 14361.791}};
+  for (const auto& [before, now, volume] : cases) {
+    SCOPED_TRACE(now);
+    const bool isDome = before > 0;
+    const gp_Pnt centre(0, 0, 40 + before + (isDome ? -ball : ball));
+    const TopoDS_Shape cap =
+        BRepPrimAPI_MakeSphere(gp_Ax2(centre, isDome ? gp::DZ() : -gp::DZ()), ball, std::asin(0.6), M_PI / 2).Solid();
+    const TopoDS_Shape plain = ZavShapeOf(*rod);
+    ZavBody* domed =
+        ZavBodyOf(scene.factory, isDome ? BRepAlgoAPI_Fuse(plain, cap).Shape() : BRepAlgoAPI_Cut(plain, cap).Shape());
+    ASSERT_EQ(FaceCount(domed), 5);
+    Expect(*On(domed, {0, 5, 40 + 0.8 * before}, now), volume, 4);
+  }
 }
 
 TEST_F(Caps, AreLowerThanHalfASphere) {

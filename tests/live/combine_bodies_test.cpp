@@ -263,6 +263,24 @@ TEST_F(Combined, SkinsCutOutWhatLiesWithinTheOther) {
   EXPECT_NEAR(Area(op->GetResult()), 6000 - 314.159, 0.01);
 }
 
+TEST_F(Combined, JournalsOfSkinsThatLieOnEachOtherLeadToWhatIsLeft) {
+  const auto topOf = [](ZavBody* body, double x) {
+    return ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell{FaceAt(body, {x, 30, 40})}, body);
+  };
+  for (const int option : {ZavClashSolver_Difference, ZavClashSolver_Intersection}) {
+    ZavBody *part = topOf(block, 50), *tool = topOf(scene.Block({60, -10, 0}, {130, 80, 40}), 90);
+    const auto op = ZavCreateRiloShapeSingleBooleanOpe(&scene.factory, &scene.topData, part, tool, option);
+    ASSERT_EQ(op->Run(), 0);
+    ZavListPtrZavFace faces;
+    ZavListPtrZavGeometry lasts;
+    op->GetResult()->GetAllFaces(faces);
+    ASSERT_EQ(faces.Size(), 1);
+    EXPECT_NEAR(Area(op->GetResult()), option == ZavClashSolver_Difference ? 3600 : 2400, 0.01);
+    op->GetCMJournal()->FindLasts(FaceAt(part, {50, 30, 40}), lasts);
+    EXPECT_EQ(lasts, ZavListPtrZavGeometry(faces));
+  }
+}
+
 TEST_F(Combined, ABladeLeavesDomainsOnItsKeptSide) {
   ZavBody* two = scene.Joined(block, scene.Block({200, 0, 0}, {210, 10, 10}));
   ASSERT_EQ(two->GetNbDomains(), 2);

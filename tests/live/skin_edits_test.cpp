@@ -226,6 +226,19 @@ TEST_F(SkinEdits, CurvesAndSkinsRunBesideOthers) {
   ASSERT_TRUE(three);
   EXPECT_NEAR(Area(three), 18000, 0.01);
 
+  ZavBody* drilled = scene.Drilled(block, {{50, 30, 10}});
+  const auto inside = ZavCreateRiloShapeParallelOpe(factory, data);
+  inside->AppendFaces(drilled, ZavListPtrZavCell{FaceAt(drilled, {50, 40, 20})}, 2, 1);
+  const ZavBody* lining = ResultOf(*inside);
+  ASSERT_TRUE(lining);
+  EXPECT_NEAR(Area(lining), 2 * M_PI * 8 * 40, 0.01) << "also beside the other half";
+  const auto around = ZavCreateRiloShapeParallelOpe(factory, data);
+  around->AppendEdges(drilled, ZavListPtrZavCell{EdgeNear(drilled, {50, 40, 40})}, 2, 1,
+                      ZavListPtrZavCell{FaceAt(drilled, {5, 5, 40})});
+  const ZavBody* ring = ResultOf(*around);
+  ASSERT_TRUE(ring);
+  EXPECT_NEAR(Length(ring), 2 * M_PI * 12, 0.01);
+
   // The kernel cannot always bring two faces together again, and leaves endless planes then.
   ZavBody* round =
       Skin(scene.Filleted(scene.Block(100, 60, 40), {{0, 0, 20}, {0, 60, 20}}, 10), {{50, 30, 40}, {0, 30, 20}});

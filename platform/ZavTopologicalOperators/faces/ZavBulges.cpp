@@ -11,10 +11,6 @@ static std::vector<Bulge> KernelBulges(const ZavBody& body, const std::vector<Za
   return bulges;
 }
 
-bool ZavBulges::MayMeetOthers() const {
-  return _Body->IsVolumic() && ::MayMeetOthers(ZavShapeOf(*_Body), KernelBulges(*_Body, _Bulges));
-}
-
 ZavBody* ZavBulges::Compute() {
   return ZavRunAlgorithm(*this, {_Body}, "Bulges", "TopOpInLiveCircularShapeOpe_ERR_8446",
                          [&] { return WithBulges(ZavShapeOf(*_Body), KernelBulges(*_Body, _Bulges)); });

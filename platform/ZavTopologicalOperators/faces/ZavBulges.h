@@ -11,13 +11,13 @@ struct ZavBulge {
   double height;
 };
 
-// Bulges flat faces of a volume where the caps meet other faces, or each other: what they cover is added, or taken
-// away. Where they meet nothing, skins that take the place of the faces (ZavSphericalCap) do the same, and more.
+// Bulges faces of a volume that fill their circles, whether they are flat, domes or dents. Where the new ones meet
+// other faces, or each other, what they cover is added, or taken away. Skins that take the place of the faces
+// (ZavSphericalCap) do for parts of circles.
 class ZavBulges : public ZavBodyOperator {
  public:
   ZavBulges(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body, std::vector<ZavBulge> bulges)
       : ZavBodyOperator(factory, data), _Body(body), _Bulges(std::move(bulges)) {}
-  bool MayMeetOthers() const;
 
  protected:
   ZavBody* Compute() override;

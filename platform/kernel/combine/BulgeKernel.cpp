@@ -1,17 +1,31 @@
 #include "BulgeKernel.h"
 
 #include <BRepAdaptor_Surface.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepTools.hxx>
+#include <BRepTools_ReShape.hxx>
+#include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
+#include <TopoDS_Wire.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Lin.hxx>
+#include <gp_Pln.hxx>
 #include <numbers>
 
 #include "CombineKernel.h"
+#include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
+#include "SoundKernel.h"
 #include "TolerancesKernel.h"
 
 inline namespace kernel {
@@ -40,11 +54,71 @@ bool IsOn(const TopoDS_Face& face, const gp_Sphere& ball) {
          std::abs(surface.Sphere().Radius() - ball.Radius()) < LengthTolerance;
 }
 
-}  // namespace
+// The circle around the faces, to the left seen from outside. Null unless they end there, and nowhere else.
+TopoDS_Wire RimOf(const Bulge& bulge) {
+  TopTools_IndexedMapOfShape border;
+  for (const TopoDS_Face& face : bulge.faces)
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+      if (!BRep_Tool::Degenerated(TopoDS::Edge(it.Current())) && !border.RemoveKey(it.Current()))
+        border.Add(it.Current());
+  const gp_Lin axis(bulge.frame.Axis());
+  double length = 0;
+  TopTools_ListOfShape edges;
+  for (int i = 1; i <= border.Extent(); ++i) {
+    const TopoDS_Edge& edge = TopoDS::Edge(border(i));
+    if (std::abs(axis.Distance(MiddlePoint(edge)) - bulge.radius) > LengthTolerance) return {};
+    length += MeasureLength(edge).amount;
+    edges.Append(edge);
+  }
+  BRepBuilderAPI_MakeWire rim;
+  rim.Add(edges);
+  if (!rim.IsDone() || std::abs(length - 2 * std::numbers::pi * bulge.radius) > LengthTolerance) return {};
+  return BRepTools::OuterWire(BRepBuilderAPI_MakeFace(gp_Pln(bulge.frame), rim.Wire(), true).Face());
+}
 
+// Caps write into their border.
+TopoDS_Wire CopyOf(const TopoDS_Wire& rim, BRepTools_ReShape& exchanged) {
+  TopoDS_Wire copy;
+  const BRep_Builder builder;
+  builder.MakeWire(copy);
+  for (TopoDS_Iterator it(rim); it.More(); it.Next()) {
+    TopoDS_Shape edge = it.Value().EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator end(it.Value().Oriented(TopAbs_FORWARD)); end.More(); end.Next())
+      builder.Add(edge, exchanged.CopyVertex(TopoDS::Vertex(end.Value())).Oriented(end.Value().Orientation()));
+    exchanged.Replace(it.Value(), edge.Oriented(it.Value().Orientation()));
+    builder.Add(copy, edge.Oriented(it.Value().Orientation()));
+  }
+  return copy;
+}
+
+// With caps over the same circles in the place of the faces. Nothing else changes.
+KernelResult WithOtherCaps(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges) {
+  BRepTools_ReShape exchanged;
+  for (const Bulge& bulge : bulges) {
+    const TopoDS_Wire rim = RimOf(bulge);
+    if (rim.IsNull())
+      throw KernelFailure("the faces do not fill their circle", {bulge.faces.begin(), bulge.faces.end()});
+    const TopoDS_Face cap = CapOver(bulge.frame, bulge.radius, bulge.height, CopyOf(rim, exchanged));
+    for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next())  // as the solid has them: turned or not
+      if (it.Current().IsSame(bulge.faces.front())) exchanged.Replace(it.Current(), cap);
+    for (size_t i = 1; i < bulge.faces.size(); ++i) exchanged.Remove(bulge.faces[i]);
+  }
+  const KernelResult result = StepOf(solid, exchanged);
+  for (const Bulge& bulge : bulges)
+    for (const TopoDS_Face& face : bulge.faces)
+      if (result.history->IsRemoved(face))
+        for (const TopoDS_Shape& cap : TopTools_ListOfShape(result.history->Modified(bulge.faces.front())))
+          result.history->AddModified(face, cap);
+  if (!ChangeIsSound(solid, result.shape) || HasVoidOutside(result.shape))
+    throw KernelFailure("other faces are in the way of the caps");
+  return result;
+}
+
+// Whether caps may meet other faces of the solid, or each other. Tells quickly, and rather yes than no.
 bool MayMeetOthers(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges) {
   std::vector<Bnd_Box> rooms;
   for (const Bulge& bulge : bulges) {
+    if (std::abs(bulge.height) < LengthTolerance) continue;
     const Bnd_Box room = BoxOf(SolidOf(bulge));
     if (std::ranges::any_of(rooms, [&](const Bnd_Box& other) { return !other.IsOut(room); })) return true;
     rooms.push_back(room);
@@ -60,15 +134,15 @@ bool MayMeetOthers(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges) 
   return false;
 }
 
+}  // namespace
+
 KernelResult WithBulges(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges) {
-  KernelResult result;
-  result.shape = solid;
+  if (!MayMeetOthers(solid, bulges)) return WithOtherCaps(solid, bulges);
+  std::vector<Bulge> flat = bulges;
+  for (Bulge& bulge : flat) bulge.height = 0;
+  KernelResult result = WithOtherCaps(solid, flat);
   for (const Bulge& bulge : bulges) {
-    double area = 0;
-    for (const TopoDS_Face& face : bulge.faces) area += MeasureArea(face).amount;
-    const double circle = std::numbers::pi * bulge.radius * bulge.radius;
-    if (std::abs(area - circle) > LengthTolerance * bulge.radius || std::abs(bulge.height) < LengthTolerance)
-      throw KernelFailure("the faces do not fill their circle", {bulge.faces.begin(), bulge.faces.end()});
+    if (std::abs(bulge.height) < LengthTolerance) continue;
     result.Then(Boolean(bulge.height > 0 ? BooleanKind::Union : BooleanKind::Difference, result.shape, SolidOf(bulge)));
     for (TopExp_Explorer it(result.shape, TopAbs_FACE); it.More(); it.Next())
       if (IsOn(TopoDS::Face(it.Current()), BallOf(bulge)))

@@ -7,7 +7,7 @@
 
 inline namespace kernel {
 
-// A cap over flat faces that fill a circle around the frame's axis. The frame points out of the material, and so does a
+// A cap over faces that fill a circle around the frame's axis. The frame points out of the material, and so does a
 // positive height.
 struct Bulge {
   std::vector<TopoDS_Face> faces;
@@ -15,11 +15,8 @@ struct Bulge {
   double radius, height;
 };
 
-// Whether caps may meet other faces of the solid, or each other. Tells quickly, and rather yes than no.
-bool MayMeetOthers(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges);
-
-// The solid with what the caps add to it, and without what they take away, whatever is in their way. The history leads
-// from the faces to the caps.
+// The solid with what the caps add to it, and without what they take away, whatever is in their way; with a flat disc
+// for no height. The history leads from the faces to the caps.
 KernelResult WithBulges(const TopoDS_Shape& solid, const std::vector<Bulge>& bulges);
 
 }  // namespace kernel

@@ -11,13 +11,13 @@
 #include <Geom_SphericalSurface.hxx>
 #include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
-#include <ShapeFix_Edge.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <TopoDS_Shell.hxx>
 #include <algorithm>
 #include <cmath>
@@ -31,6 +31,7 @@
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
+#include "SheetKernel.h"
 
 inline namespace kernel {
 
@@ -191,15 +192,20 @@ TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& 
   return ToNormalForm(BRepBuilderAPI_MakeFace(gp_Cylinder(frame, radius), 0, 2 * M_PI, -reach, reach).Face()).shape;
 }
 
-TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height) {
-  if (std::abs(height) > radius - LengthTolerance) throw KernelFailure("a cap is lower than half a sphere");
+static TopoDS_Wire RimOf(const gp_Ax3& frame, double radius) {
   BRepBuilderAPI_MakeWire rim;
   const gp_Circ circle(frame.Ax2(), radius);
   const TopoDS_Vertex ends[] = {
       BRepBuilderAPI_MakeVertex(frame.Location().Translated(gp_Vec(frame.XDirection()) * radius)),
       BRepBuilderAPI_MakeVertex(frame.Location().Translated(gp_Vec(frame.XDirection()) * -radius))};
   for (const int half : {0, 1}) rim.Add(BRepBuilderAPI_MakeEdge(circle, ends[half], ends[1 - half]));
-  if (std::abs(height) < LengthTolerance) return BRepBuilderAPI_MakeFace(gp_Pln(frame), rim.Wire());
+  return rim.Wire();
+}
+
+TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height, const TopoDS_Wire& rim) {
+  if (std::abs(height) > radius - LengthTolerance) throw KernelFailure("a cap is lower than half a sphere");
+  const TopoDS_Wire border = rim.IsNull() ? RimOf(frame, radius) : rim;
+  if (std::abs(height) < LengthTolerance) return BRepBuilderAPI_MakeFace(gp_Pln(frame), border);
   // Poles and seam lie beyond the circle, so that the cap is one plain face.
   const double ball = (radius * radius + height * height) / (2 * std::abs(height));
   const gp_Dir up = height > 0 ? frame.Direction() : frame.Direction().Reversed();
@@ -209,9 +215,17 @@ TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height) {
   const BRep_Builder builder;
   TopoDS_Face cap;
   builder.MakeFace(cap, sphere, Precision::Confusion());
-  builder.Add(cap, height > 0 ? rim.Wire() : TopoDS::Wire(rim.Wire().Reversed()));
-  for (TopExp_Explorer edge(cap, TopAbs_EDGE); edge.More(); edge.Next())
-    ShapeFix_Edge().FixAddPCurve(TopoDS::Edge(edge.Current()), cap, false);
+  builder.Add(cap, height > 0 ? border : TopoDS::Wire(border.Reversed()));
+  const gp_Pnt2d top(M_PI, 0);
+  for (TopExp_Explorer it(border, TopAbs_EDGE); it.More(); it.Next()) {
+    CurvePiece half;
+    half.curve = BRep_Tool::Curve(TopoDS::Edge(it.Current()), half.first, half.last);
+    AddImage(TopoDS::Edge(it.Current()), ImageOn(Sheet(sphere), half, top), sphere, {});
+    constexpr double Least = 1e-6;  // the kernel's check often takes finer ones for open
+    builder.UpdateEdge(TopoDS::Edge(it.Current()), Least);
+    for (TopoDS_Iterator end(it.Current()); end.More(); end.Next())
+      builder.UpdateVertex(TopoDS::Vertex(end.Value()), Least);
+  }
   if (height < 0) cap.Reverse();
   return cap;
 }

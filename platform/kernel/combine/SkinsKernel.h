@@ -3,6 +3,7 @@
 
 #include <Bnd_Box.hxx>
 #include <TopoDS_Face.hxx>
+#include <TopoDS_Wire.hxx>
 #include <gp_Ax3.hxx>
 
 #include "ResultKernel.h"
@@ -28,8 +29,8 @@ KernelResult TurnRound(const TopoDS_Shape& skin);
 TopoDS_Shape PlaneThrough(const gp_Ax3& frame, const Bnd_Box& box);
 TopoDS_Shape CylinderThrough(const gp_Ax3& frame, double radius, const Bnd_Box& box);
 // A face over the circle around the frame's axis, which it meets this high above the circle's plane: a part of a
-// sphere, or flat for no height. Refused from half a sphere on.
-TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height);
+// sphere, or flat for no height. Refused from half a sphere on. `rim`: the circle, where it is there already.
+TopoDS_Face CapOver(const gp_Ax3& frame, double radius, double height, const TopoDS_Wire& rim = {});
 TopoDS_Shape SolidOf(const Bnd_Box& box);
 
 }  // namespace kernel

@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "ZavfynInputs.h"
 
 // Faces that become circular together, with a radius or a height.
@@ -36,7 +38,10 @@ class ZavfynCircularShapeContext : public ZavfynPersistentContext {
   // Indexes count from 1; outside there are no faces and the rest is 0.
   int GetNbInputs() const { return GetInputs().Size(); }
   void GetInputFaces(int index, ZavListPtrZavFace& faces) const;
+  // Of inputs that come to the same faces the last one counts.
+  void CompleteInputFaces(const std::function<void(ZavListPtrZavFace&)>& complete);
   void GetAllInputFaces(ZavListPtrZavFace& faces) const;
+  ZavListPtrZavFace GetGivenFaces() const;  // without those of internal inputs
   double GetInputValue(int index) const;
   int GetInputValueMode(int index) const;
   // Of the one input that holds some of the faces; 0 without any.

@@ -55,6 +55,16 @@ void ZavExchangeRunInputs(ZavOperatorRecord& record, std::vector<Data>& inputs) 
   }
 }
 
+// Of inputs for the same cells the last one counts.
+template <class Input, class AreSame>
+void ZavDropRepeatedInputs(const ZavfynInputs<Input>& inputs, AreSame areSame) {
+  std::vector<Input*> repeated;
+  for (Input& input : inputs)
+    if (inputs.Find([&](const Input& later) { return later.GetNumber() > input.GetNumber() && areSame(input, later); }))
+      repeated.push_back(&input);
+  for (Input* input : repeated) input->RemoveEltFromChain();
+}
+
 // Contexts read their records into any operator that implements the context's Receiver, in its front or its
 // implementation. Null for an operator of another kind.
 template <class Receiver>

@@ -24,6 +24,10 @@ class ZavfynParallelInputData : public ZavfynStreamableAlgoElt {
                      const ZavListPtrZavFace& support, bool streamed = true);
 
   const Data& GetData() const { return _Data; }
+  bool HasSameCells(const Data& other) const;
+  void SetCells(const ZavListPtrZavFace& faces, const ZavListPtrZavEdge& edges) {
+    _Data.faces = faces, _Data.edges = edges;
+  }
   void GetInputCells(ZavListPtrZavCell& cells) const;
   void SetOffsetValue(double offset) { _Data.offset = offset; }
   void SetNbInstances(int instances) { _Data.instances = instances; }

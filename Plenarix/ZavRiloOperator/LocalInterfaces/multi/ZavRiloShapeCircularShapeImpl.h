@@ -32,6 +32,9 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no face to bulge."; }
+  void FillSpecificInputDataWithCellManifoldData() override {
+    _Shapes.CompleteInputFaces([&](ZavListPtrZavFace& faces) { FillInInputFaceListWithCellManifoldData(faces); });
+  }
   void CleanInputParams() override { _Shapes.ResetValueSetFlags(); }
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;
   void GetInputCells(int i, ZavListPtrZavCell& cells) const override;

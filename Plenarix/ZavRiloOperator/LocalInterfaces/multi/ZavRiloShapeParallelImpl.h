@@ -36,6 +36,7 @@ class ZavRiloShapeParallelImpl : public ZavRiloShapeInputsImpl {
 
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is nothing to run beside."; }
+  void FillSpecificInputDataWithCellManifoldData() override;
   void GetToolBodies(ZavListPtrZavBody& bodies) const override;
   void AddInputBodyFromVariationalImpactList(ZavListPtrZavBody& bodies) const override;
   bool OnlyReads(const ZavBody*) const override { return true; }

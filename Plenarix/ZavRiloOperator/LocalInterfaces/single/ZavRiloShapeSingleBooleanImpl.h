@@ -39,7 +39,7 @@ class ZavRiloShapeSingleBooleanImpl : public ZavRiloShapeSingleCombineImpl {
  private:
   ZavPersistentBody* GetTool() const { return GetInputPersistentBody(2); }
   ZavPersistentBody* Combine(ZavPersistentBody* part);
-  ZavPersistentBody* CombineSkins(ZavPersistentBody* part, const ZavTopData& data);
+  ZavPersistentBody* CombineSkins(ZavPersistentBody* part);
   bool IsReached(ZavPersistentBody* piece) const;
 
   const int _Option;

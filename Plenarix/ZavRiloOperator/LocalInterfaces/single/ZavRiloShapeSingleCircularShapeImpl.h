@@ -40,7 +40,7 @@ class ZavRiloShapeSingleCircularShapeImpl : public ZavRiloShapeSingleModifyFaceI
  private:
   std::optional<ZavBulge> ComputeBulge(int input, ZavPersistentBody* body);
   ZavPersistentBody* BuildCap(const ZavBulge& bulge, ZavPersistentBody* body);
-  ZavPersistentBody* BulgeThroughOthers(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body);
+  ZavPersistentBody* BulgeWholeCircles(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body);
   bool ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavMathCircle& circle) const;
   ZavfynCircularShapeContext _Shapes;
 };

@@ -16,10 +16,7 @@ Input::ZavfynParallelInputData(ZavfynPersistentContext* context, ZavfynChainMast
 
 bool Input::Append(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given,
                    const ZavListPtrZavFace& support, bool streamed) {
-  Input* input = ZavfynInputs<Input>(chain).Find([&](const Input& each) {
-    return each._Data.type == given.type && each._Data.faces.IsSameSet(given.faces) &&
-           each._Data.edges.IsSameSet(given.edges);
-  });
+  Input* input = ZavfynInputs<Input>(chain).Find([&](const Input& each) { return each.HasSameCells(given); });
   const bool isNew = !input;
   if (isNew) {
     input = new Input(context, chain, given);  // the chain owns it
@@ -29,6 +26,10 @@ bool Input::Append(ZavfynPersistentContext* context, ZavfynChainMaster* chain, c
   input->SetNbInstances(given.instances);
   given.support ? void(input->SetSupportBody(given.support)) : input->SetSupportCells(support);
   return isNew;
+}
+
+bool Input::HasSameCells(const Data& other) const {
+  return _Data.type == other.type && _Data.faces.IsSameSet(other.faces) && _Data.edges.IsSameSet(other.edges);
 }
 
 void Input::GetInputCells(ZavListPtrZavCell& cells) const {

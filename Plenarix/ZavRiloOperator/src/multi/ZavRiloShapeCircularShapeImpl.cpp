@@ -61,7 +61,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavFace faces, images;
   _Shapes.GetInputFaces(i, faces);
   navigator.ReplicateCells(faces, images);
-  images.Remove(GetInputFacesToModify());
+  images.Remove(_Shapes.GetGivenFaces());
   if (images.IsEmpty() ||
       !_Shapes.AppendCircularShapeInputData(images, _Shapes.GetInputValue(i), true, _Shapes.GetInputValueMode(i)))
     return false;

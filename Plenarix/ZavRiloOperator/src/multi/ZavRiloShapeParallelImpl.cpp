@@ -1,6 +1,7 @@
 #include "ZavRiloShapeParallelImpl.h"
 
 #include "OperatorIdentifiers.h"
+#include "ZavMathCircle.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
@@ -23,6 +24,30 @@ bool Impl::Append(const Input::Data& data, const ZavListPtrZavFace& support) {
   AddInputFacesToModify(data.faces.Difference(GetInputFacesToModify()));
   AddInputEdgesToModify(data.edges.Difference(GetInputEdgesToModify()));
   return Input::Append(GetPersistentContext(), _Inputs.GetChain(), data, support);
+}
+
+// With the other half of each circle.
+static ZavListPtrZavEdge WholeCircles(const ZavBody& body, ZavListPtrZavEdge edges) {
+  ZavMathCircle circle;
+  for (int i = 1; i <= edges.Size(); ++i) {  // it grows on the way
+    if (!edges[i]->GetCurve() || !edges[i]->GetCurve()->GetCircle(circle)) continue;
+    for (const ZavVertex* end : {edges[i]->GetStartVertex(), edges[i]->GetEndVertex()}) {
+      ZavListPtrZavEdge around;
+      body.GetEdgesAround(end, around);
+      for (ZavEdge* edge : around)
+        if (edge->GetCurve() && edge->GetCurve()->IsSameAs(edges[i]->GetCurve())) edges.AppendIfAbsent(edge);
+    }
+  }
+  return edges;
+}
+
+void Impl::FillSpecificInputDataWithCellManifoldData() {
+  for (Input& input : _Inputs) {
+    ZavListPtrZavFace faces = input.GetData().faces;
+    FillInInputFaceListWithCellManifoldData(faces);
+    input.SetCells(faces, WholeCircles(*input.GetData().body, input.GetData().edges));
+  }
+  ZavDropRepeatedInputs(_Inputs, [](const Input& a, const Input& b) { return a.HasSameCells(b.GetData()); });
 }
 
 void Impl::GetToolBodies(ZavListPtrZavBody& bodies) const {

@@ -45,15 +45,20 @@ static ZavBody* ClosedWires(const ZavBody& common, ZavGeoFactory* factory) {
   return closed.IsEmpty() ? nullptr : ZavfynBodyUtil::CreateBodyWithDomains(closed, factory);
 }
 
-ZavPersistentBody* Impl::CombineSkins(ZavPersistentBody* part, const ZavTopData& data) {
+ZavPersistentBody* Impl::CombineSkins(ZavPersistentBody* part) {
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+  ZavHoxJournalList journal(GetSoftwareConfiguration());  // its own: what comes to nothing here leaves no report
+  const ZavTopData data(GetSoftwareConfiguration(), &journal);
   ZavPersistentBody* tool = GetTool();
   const auto meet = ZavCreateTopIntersect(GetFactory(), &data, part->GetBody(), tool->GetBody());
   ZavPersistentBody* common = infra.RunTopOperator(meet.get(), {part, tool}, GetPersistentContext());
-  if (!common || common->GetBody()->GetHighestDimension() != 1) return nullptr;  // they lie on each other
+  if (!common) return nullptr;
+  if (common->GetBody()->GetHighestDimension() != 1)
+    return infra.RemoveBody(common), nullptr;  // they lie on each other
   ZavBody* wires = ClosedWires(*common->GetBody(), GetFactory());
   const bool isDifference = _Option == ZavClashSolver_Difference;
-  if (!wires) return isDifference ? nullptr : common;
+  if (!wires && isDifference) infra.RemoveBody(common);
+  if (!wires) return common;
   ZavPersistentBody* skin = isDifference ? part : tool;
   const auto split =
       ZavCreateTopSplitShell(GetFactory(), &data, skin->GetBody(), wires,
@@ -79,7 +84,7 @@ ZavPersistentBody* Impl::Combine(ZavPersistentBody* part) {
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   if (dimension == 2 && _Option != ZavClashSolver_Union)
-    if (ZavPersistentBody* result = CombineSkins(part, data)) return result;
+    if (ZavPersistentBody* result = CombineSkins(part)) return result;
   const ZavDynBooleanType type = _Option == ZavClashSolver_Union        ? ZavDynBooleanType::Union
                                  : _Option == ZavClashSolver_Difference ? ZavDynBooleanType::Difference
                                                                         : ZavDynBooleanType::Intersection;

@@ -93,12 +93,15 @@ ZavPersistentBody* Impl::BuildCap(const ZavBulge& bulge, ZavPersistentBody* body
   return skin;
 }
 
-// With caps that other faces are in the way of. Null when there are none, or none that would do.
-ZavPersistentBody* Impl::BulgeThroughOthers(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body) {
+// All at once. Null where faces are only a part of their circle, and when none of this would do.
+ZavPersistentBody* Impl::BulgeWholeCircles(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body) {
+  if (!body->GetBody()->IsVolumic()) return nullptr;
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto op = ZavCreateBulges(GetFactory(), &data, body->GetBody(), bulges);
-  return op->MayMeetOthers() ? GetLiveInfra().RunTopOperator(op.get(), {body}, GetPersistentContext()) : nullptr;
+  ZavPersistentBody* bulged = GetLiveInfra().RunTopOperator(op.get(), {body}, GetPersistentContext());
+  if (!bulged) GetLiveInfra().CleanLastError();
+  return bulged;
 }
 
 int Impl::RunAllPassZavRiloShapeOperator() {
@@ -110,7 +113,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     if (!bulge) return 1;
     bulges.push_back(*bulge);
   }
-  ZavPersistentBody* bulged = BulgeThroughOthers(bulges, body);
+  ZavPersistentBody* bulged = BulgeWholeCircles(bulges, body);
   for (const ZavBulge& bulge : bulges)
     if (!bulged && AppendPersistentBodyToSewOnResult(BuildCap(bulge, body)) != 0) return 1;
   _Shapes.ResetValueSetFlags();
