@@ -142,7 +142,7 @@ ConvertedSolid& ConvertedSolid::Open(const ZavMathPoint& at) {
   return *this;
 }
 
-ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits) {
+ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits, int every) {
   const auto stored = [&](double number) -> double {
     if (digits == 0) return static_cast<float>(number);
     std::stringstream text;
@@ -158,7 +158,8 @@ ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits) {
     const auto [corner, isNew] = corners.try_emplace(
         {std::lround(at.X() * Steps), std::lround(at.Y() * Steps), std::lround(at.Z() * Steps)}, at.Transformed(turn));
     for (int axis = 1; axis <= 3 && isNew; ++axis) {
-      const double off = noise * std::sin(100. * static_cast<double>(corners.size()) + axis);
+      const double off =
+          corners.size() % every != 0 ? 0 : noise * std::sin(100. * static_cast<double>(corners.size()) + axis);
       corner->second.SetCoord(axis, stored(corner->second.Coord(axis) + off));
     }
     return corner->second;

@@ -23,9 +23,9 @@ class ConvertedSolid {
   ConvertedSolid& Continue(const ZavMathPoint& at, const ZavMathPoint& from);  // on the surface of the other face
   ConvertedSolid& DescribeAsFreeForms();         // planes, cylinders, lines … all as splines; comes last
   ConvertedSolid& Open(const ZavMathPoint& at);  // a skin without that face
-  // Turned in space, each corner up to `noise` off its place, and stored as files have it: in single precision, or as
-  // text with so many digits.
-  ConvertedSolid& DivideIntoTriangles(double noise = 0, int digits = 0);
+  // Turned in space, one corner in `every` up to `noise` off its place, and stored as files have it: in single
+  // precision, or as text with so many digits.
+  ConvertedSolid& DivideIntoTriangles(double noise = 0, int digits = 0, int every = 1);
   ZavBody* Put(Scene& scene);
 
  private:

@@ -99,6 +99,7 @@ class RegionSearch {
     // Far from the origin even single precision is rougher than what pieces are allowed.
     const double rounding = std::min(within.distance, RoundingOf(graph.Points()));
     _Precision = std::max(rounding, std::min(within.distance / 5, PrecisionOfSolid(rounding)));
+    _IsRough = _Precision > rounding;
   }
 
   std::vector<FaceRenewal> Run() {
@@ -112,10 +113,20 @@ class RegionSearch {
     return regions;
   }
 
+  // Neighbours on two regions that look like one, in a solid whose corners lie off their places: some may be farther
+  // off than anybody can tell.
+  std::vector<TopoDS_Face> Doubtful() const {
+    std::vector<TopoDS_Face> faces;
+    for (const FaceGraph::Link& link : _Graph.Links())
+      if (_IsRough && DeviationOf(link) && _SeedOf[link.first] != _SeedOf[link.second])
+        faces.insert(faces.end(), {_Graph.Face(link.first), _Graph.Face(link.second)});
+    return faces;
+  }
+
  private:
   Vector FromMiddle(const gp_Pnt& point) const { return Vector(point.X(), point.Y(), point.Z()) - _Middle; }
   void AddPoint(const gp_Pnt& point) { _Points.push_back(FromMiddle(point)); }
-  bool IsFree(int face) const { return !_Faces[face].corners.empty() && !_Taken[face]; }
+  bool IsFree(int face) const { return !_Faces[face].corners.empty() && _SeedOf[face] < 0; }
 
   void Describe(int face) {
     FlatFace& flat = _Faces[face];
@@ -160,13 +171,14 @@ class RegionSearch {
     return std::copysign(std::sqrt(sums.Fit().squares / (sums.Count() - Fixed)), height);
   }
 
-  // How far points lie off a plane that they were meant to lie on. Most of the neighbours that seem to be one are, as
-  // long as they lean to both sides: those of a finely divided ball do not.
+  // How far points lie off a plane that they were meant to lie on: of neighbours that seem to be one and are not
+  // exactly so, most are, as long as they lean to both sides. Those of a finely divided ball do not.
   double PrecisionOfSolid(double rounding) const {
     std::vector<double> deviations;
     double sum = 0, amount = 0;
     for (const FaceGraph::Link& link : _Graph.Links())
       if (const auto deviation = DeviationOf(link)) {
+        if (std::abs(*deviation) <= rounding / 2) continue;
         sum += *deviation, amount += std::abs(*deviation);
         deviations.push_back(std::abs(*deviation));
       }
@@ -208,7 +220,7 @@ class RegionSearch {
   // As long as it takes in more: a plane through few corners says little of what lies far off.
   std::vector<int> Grow(int seed) {
     std::vector<int> region = {seed};
-    _Taken[seed] = true;
+    _SeedOf[seed] = seed;
     PlaneSums sums;
     AddCorners(sums, seed);
     for (size_t before = 0; before < region.size();) {
@@ -223,7 +235,7 @@ class RegionSearch {
             sums = together;
           else if (!LiesBeside(next, seed, _Graph.Links()[link].edge))
             continue;
-          _Taken[next] = true;
+          _SeedOf[next] = seed;
           region.push_back(next);
         }
     }
@@ -257,8 +269,9 @@ class RegionSearch {
   Vector _Middle = Vector::Zero();
   std::vector<Vector> _Points;  // as seen from the middle: their squares lose digits
   std::vector<FlatFace> _Faces;
-  std::vector<bool> _Taken = std::vector<bool>(_Faces.size());
+  std::vector<int> _SeedOf = std::vector<int>(_Faces.size(), -1);  // of the region that has taken a face
   double _Precision = 0;
+  bool _IsRough = false;
 };
 
 // Flat neighbours that would be one, but for a step between them.
@@ -289,7 +302,11 @@ KernelResult JoinFlatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_F
                            const PieceTolerance& within, std::vector<TopoDS_Face>& left) {
   const FaceGraph graph(solid);
   RefuseSteps(graph, among, within);
-  return JoinPieces(solid, RegionSearch(graph, among, within).Run(), within.distance, left);
+  RegionSearch search(graph, among, within);
+  KernelResult result = JoinPieces(solid, search.Run(), within.distance, left);
+  const std::vector<TopoDS_Face> doubtful = search.Doubtful();
+  left.insert(left.end(), doubtful.begin(), doubtful.end());
+  return result;
 }
 
 }  // namespace kernel

@@ -10,7 +10,7 @@ inline namespace kernel {
 // meant, and it refuses.
 //
 // Edges and corners around them go where the planes meet. `among`: other faces stay in pieces. `left` gets those that
-// would have belonged together, but make no sound face.
+// would have belonged together, but make no sound face, and those that may belong together but lie too far off.
 KernelResult JoinFlatFaces(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& among,
                            const PieceTolerance& within, std::vector<TopoDS_Face>& left);
 

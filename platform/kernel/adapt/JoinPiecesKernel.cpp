@@ -260,10 +260,13 @@ bool IsSoundQuickly(const TopoDS_Face& face) {
   return IsSound(face, [](auto&) { return false; });
 }
 
-// Whether a joined solid encloses what the pieces did, but for the room between them where they lay apart.
-bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+// Whether a joined solid encloses what the pieces did, but for the room between them where they lay apart, and between
+// them and their new surface.
+bool KeepsVolume(const TopoDS_Shape& before, const TopoDS_Shape& after, const std::vector<FaceRenewal>& faces) {
   const auto [gone, come] = FacesExchanged(before, after);
   double room = 0;
+  for (const FaceRenewal& face : faces)
+    for (const TopoDS_Face& piece : face.pieces) room += DistanceFrom(piece, face.surface) * RoughAreaOf(piece);
   for (const TopoDS_Face& face : gone) {
     double reach = 0;
     for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
@@ -301,7 +304,7 @@ std::vector<bool> TryToJoin(KernelResult& result, std::vector<FaceRenewal> faces
   std::vector<bool> faults(faces.size(), true);
   try {
     const KernelResult joined = JoinAll(result.shape, faces, within);
-    if (KeepsVolume(result.shape, joined.shape)) faults = FaultsOf(faces, FaceGraph(result.shape), joined);
+    if (KeepsVolume(result.shape, joined.shape, faces)) faults = FaultsOf(faces, FaceGraph(result.shape), joined);
     if (std::ranges::find(faults, true) == faults.end()) result.Then(joined);
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
