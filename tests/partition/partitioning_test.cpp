@@ -112,6 +112,12 @@ const Case Cases[] = {
        return table;
      },
      {60000, 800 * pi, 800 * pi, 800 * pi, 800 * pi}},
+    {"NeckWithARoundedFoot",  // a core in the neck, half rings around it, and the plate around these
+     [](Scene& s) {
+       ZavBody* neck = s.Joined(s.Block(60, 60, 10), s.Cylinder(30, 30, 15, 40));
+       return s.Filleted(neck, {{30, 45, 10}}, 3);
+     },
+     {25821.238, 12253.017, 12253.017, 7068.583}},
     {"ShallowHole",
      [](Scene& s) { return s.Cut(s.Block(100, 60, 80), s.Cylinder(50, 30, 10, 20, 70)); },
      {480000 - 8000 * pi, 7000 * pi}},

@@ -11,6 +11,7 @@
 #include <gp_Cylinder.hxx>
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
+#include <limits>
 #include <numbers>
 
 #include "FaceGraph.h"
@@ -47,6 +48,7 @@ class Search {
   std::vector<SurfaceForm> Find(CutSurfaces which) {
     GoOnFromInnerCorners(which == CutSurfaces::Main || which == CutSurfaces::Openings);
     GoThroughTips();
+    GoThroughRoundedParts();
     FollowRoundEdges();
     HalveRoundParts();
     GoBesideCrossings();
@@ -136,20 +138,51 @@ class Search {
     }
   }
 
-  // Where faces meet in a circle or ellipse: across it, or else along it.
+  // Nor have rounded edges, where the solid is not bored.
+  void GoThroughRoundedParts() {
+    for (int face = 0; face < _Graph.NbFaces(); ++face) {
+      if (_Forms[face].kind != SurfaceKind::Torus) continue;
+      const gp_Lin axis(_Forms[face].frame.Axis());
+      double radius = std::numeric_limits<double>::infinity();
+      bool isBored = false;
+      for (int other = 0; other < _Graph.NbFaces(); ++other) {
+        if (!IsRound(other) || !AreSame(gp_Lin(_Forms[other].frame.Axis()), axis)) continue;
+        for (const int link : _Graph.LinksOf(other))
+          if (_Curves[link].kind == CurveKind::Circle && _Curves[link].radius < radius - LengthTolerance &&
+              AreSame(gp_Lin(_Curves[link].frame.Axis()), axis))
+            radius = _Curves[link].radius, isBored = LooksInwards(other);
+      }
+      if (!isBored && radius < std::numeric_limits<double>::infinity()) Add(Cylinder(_Forms[face].frame, radius / 2));
+    }
+  }
+  bool LooksInwards(int round) const {
+    const gp_Pnt2d inside = InnerParameter(_Graph.Face(round));
+    const gp_Ax3& frame = _Forms[round].frame;
+    const gp_Vec away(frame.Location(), PointAt(_Graph.Face(round), inside));
+    const gp_Vec out = away - away.Dot(frame.Direction()) * gp_Vec(frame.Direction());
+    return out.Dot(OutwardNormal(_Graph.Face(round), inside)) < 0;
+  }
+
+  // Where faces meet in a circle or ellipse: across it, or else along it. A round that runs out into a flat face ends
+  // there, too.
   void FollowRoundEdges() {
     for (int i = 0; i < static_cast<int>(_Graph.Links().size()); ++i) {
       const FaceGraph::Link& link = _Graph.Links()[i];
       const CurveForm& curve = _Curves[i];
-      if (link.second < 0 || link.crowded || (curve.kind != CurveKind::Circle && curve.kind != CurveKind::Ellipse) ||
-          KindOfEdge(_Graph, i) == EdgeKind::Smooth)
+      if (link.second < 0 || link.crowded || (curve.kind != CurveKind::Circle && curve.kind != CurveKind::Ellipse))
         continue;
       const auto isCylinder = [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder; };
-      if (!IsFlat(link.first) && !IsFlat(link.second))
+      const bool isBetweenRound = !IsFlat(link.first) && !IsFlat(link.second);
+      if (KindOfEdge(_Graph, i) == EdgeKind::Smooth && (isBetweenRound || !IsHalfCircle(i))) continue;
+      if (isBetweenRound)
         Add(Plane(curve.frame.Location(), curve.frame.Direction()));
       else if (curve.kind == CurveKind::Circle && !isCylinder(link.first) && !isCylinder(link.second))
         Add(Cylinder(gp_Ax3(curve.frame), curve.radius));
     }
+  }
+  bool IsHalfCircle(int link) const {  // as both edges of a whole one are
+    const FaceGraph::Link& ends = _Graph.Links()[link];
+    return _Graph.PointOf(ends.start).Distance(_Graph.PointOf(ends.end)) > 2 * _Curves[link].radius - LengthTolerance;
   }
 
   bool IsTip(int face) const {
