@@ -7,6 +7,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp.hxx>
@@ -20,10 +21,12 @@
 #include <vector>
 
 #include "EdgeClearance.h"
+#include "EditEffort.h"
 #include "GuardedKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "WorkCosts.h"
 
 inline namespace kernel {
 
@@ -71,11 +74,12 @@ class Checker : public BOPAlgo_CheckerSI {
     const Handle(Patience) patience = new Patience(seconds, Arguments());
     Perform(patience->Start());
     if (HasErrors()) return true;
+    for (TopExp_Explorer face(Arguments().First(), TopAbs_FACE); face.More(); face.Next())
+      if (!_Old.Contains(face.Current()) && CrossesItself(TopoDS::Face(face.Current()))) return true;
     for (BOPDS_MapOfPair::Iterator it(PDS()->Interferences()); it.More(); it.Next()) {
       int first = 0, second = 0;
       it.Value().Indices(first, second);
       if (PDS()->IsNewShape(first) || PDS()->IsNewShape(second)) continue;
-      // A face that crosses itself is found in any case.
       if (_Old.Contains(PDS()->Shape(first)) && _Old.Contains(PDS()->Shape(second))) continue;
       if (!MeetInBorders(first, second)) return true;
     }
@@ -83,6 +87,24 @@ class Checker : public BOPAlgo_CheckerSI {
   }
 
  private:
+  // Without looking whether faces cross themselves, which takes long for free forms: old ones do not.
+  void Perform(const Message_ProgressRange& range) override {
+    BOPAlgo_PaveFiller::Perform(range);
+    if (HasErrors()) return;
+    const_cast<BOPDS_MapOfPair&>(PDS()->Interferences()).Clear();  // PostTreat finds again what counts
+    PostTreat();
+  }
+  static bool CrossesItself(const TopoDS_Face& face) {
+    if (BRepAdaptor_Surface(face, Standard_False).GetType() < GeomAbs_Torus) return false;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+    EditEffort::Spend(CostOfCrossing(surface, surface));
+    BOPAlgo_CheckerSI checker;
+    checker.AddArgument(face);
+    checker.SetNonDestructive(Standard_True);
+    checker.Perform();
+    return checker.HasErrors() || !checker.DS().Interferences().IsEmpty();
+  }
+
   void Init(const Message_ProgressRange& range) override {
     BOPAlgo_CheckerSI::Init(range);
     delete myIterator;
