@@ -29,7 +29,7 @@ struct Border {
   gp_Pnt middle;
   gp_Vec along;  // as the edge runs around the strip
   double bend = 0;
-  bool isRounded = false;  // the support lies behind a round, and the middle where the edge was before
+  double rounded = 0;  // how much a round took of the strip; the middle is where the edge was before
 };
 
 // How a flat or conical face would run across between its supports.
@@ -207,8 +207,8 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
     const double bend = own.Angle(normal) * (normal * away > 0 ? 1 : -1);
     border.support = behind;
     border.bend = bend;
-    border.middle.Translate(radius * std::tan(std::abs(bend) / 2) * away);
-    border.isRounded = true;
+    border.rounded = radius * std::tan(std::abs(bend) / 2);
+    border.middle.Translate(border.rounded * away);
     return;
   }
 }
@@ -286,6 +286,8 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   const double width = height(*first[1]) - height(*first[0]);
   if (width <= 0) return {};  // what lies between them is a notch in the face
   if (RunsInBows(chamfer, direction, width)) return {};
+  // Between wide rounds lies a side of the outline.
+  if (first[0]->rounded + first[1]->rounded > width / 3) return {};
   const double angles[2] = {std::abs(bends[0]), std::abs(bends[1])};
   for (int side : {0, 1}) {
     chamfer.angles[side] = angles[side];
@@ -296,7 +298,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       std::any_of(borders.begin(), borders.end(), [&](const Border& end) { return StopsInside(end, chamfer); }))
     return {};
   if (IsFloorOrTop(face, chamfer) || IsTipOfPin(face, chamfer)) return {};
-  if (!first[0]->isRounded && !first[1]->isRounded) MeasureOnRoundSupports(first, chamfer);
+  if (first[0]->rounded + first[1]->rounded == 0) MeasureOnRoundSupports(first, chamfer);
   if (allowsSmallRest) return chamfer;
   // Where an outline bends twice, it has a side between: nobody breaks so blunt an edge, unless by a little.
   constexpr double Blunt = 55 * Degree, Little = 5;
