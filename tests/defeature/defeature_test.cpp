@@ -34,6 +34,7 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynContext.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
 
 namespace {
 
@@ -235,6 +236,11 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*wide, Volume(rounded), FaceCount(rounded));
   filter->SetChordLengthInterval(0, 10);
   ExpectResult(*wide, 120000, 6);
+
+  // The side of a sheet between two wide rounds is none, however thin the sheet is.
+  ZavBody* sheet = Chamfered(Block(60, 40, 2.5), {EdgeAt{0, 0, 1}}, 14);
+  ZavBody* outline = Filleted(sheet, {EdgeAt{14, 0, 1}, EdgeAt{0, 14, 1}}, 12);
+  ExpectResult(*Create(outline), Volume(outline), FaceCount(outline));
 }
 
 TEST_F(Defeature, TheCornerBetweenThreeChamfersGoesWithThem) {
@@ -742,7 +748,12 @@ TEST_F(Defeature, KindsOfPartsLimitWhatIsAHole) {
   options->SetAutoDetectIndustrialContext(true);
   options->SetAvailableIndustries({ZavIndustry_HighTech, ZavIndustry_PowerTrain});
   const auto op = Create(plate);
-  ExpectResult(*op, 60000, 6);
+  ZavHoxOutput trace;
+  {
+    const ZavScopedTrace scoped(trace);
+    ExpectResult(*op, 60000, 6);
+  }
+  EXPECT_NE(trace.GetText().find("Auto-detection : SUCCESS\nBestIndustry[1] = PowerTrain\n"), std::string::npos);
   EXPECT_EQ(op->GetChosenIndustry(), ZavIndustry_PowerTrain);
   EXPECT_EQ(op->GetResult()->GetLiveBody()->GetIndustry(), ZavIndustry_PowerTrain);
 }
@@ -977,6 +988,12 @@ TEST_F(Defeature, NamesItsBodiesForWhoeverWatches) {
   const auto* name = op->GetResult()->FindAttribute<std::string>("Name");
   ASSERT_TRUE(name);
   EXPECT_EQ(*name, "DFTR::RESULT");
+  ZavBody* block = Block(100, 60, 20);
+  const auto stuck = Create(block);
+  stuck->SetInputFaceList({FaceAt(block, {100, 30, 10})});
+  ASSERT_EQ(stuck->Run(), 0);
+  const auto* shown = stuck->GetWarning()->GetDiagnoses()[0]->GetLocation()[1]->FindAttribute<std::string>("Name");
+  EXPECT_TRUE(shown && *shown == "DFTR::DIAG");
   ZavHoxOutput chains;
   const auto hollow = Create(Cut(Block(40, 40, 40), Cylinder(20, 20, 2, 5, 15)));
   ASSERT_EQ(hollow->Run(), 0);

@@ -4,6 +4,7 @@
 #include <GeomAPI_ProjectPointOnCurve.hxx>
 #include <algorithm>
 #include <limits>
+#include <optional>
 #include <vector>
 
 #include "ShapeQueriesKernel.h"
@@ -39,46 +40,6 @@ gp_Pnt FootOn(const TopoDS_Edge& edge, const gp_Pnt& point) {
   return foot.NbPoints() > 0 ? foot.NearestPoint() : ProjectOnEdge(edge, point).point;
 }
 
-bool RunBeside(const TopoDS_Edge& edge, const TopoDS_Edge& other) {
-  constexpr double Parallel = 0.9;
-  const gp_Pnt middle = MiddlePoint(edge);
-  const EdgeFoot foot = ProjectOnEdge(other, middle);
-  const gp_Vec along(TangentAt(edge, ParameterAt(edge, 0.5)));
-  return FootOn(other, middle).Distance(middle) > LengthTolerance &&
-         std::abs(along * gp_Vec(TangentAt(other, foot.parameter))) > Parallel;
-}
-
-// A support may begin behind a round. Then the strip is measured between its own borders: those that run along the
-// track on the other side, or along the longest one.
-void CompleteTracks(const ZavDeclarativeManifold& strip, Track (&tracks)[2]) {
-  ZavListPtrZavFace own;
-  strip.GetFaces(own);
-  Track borders;
-  ZavListPtrZavCell all;
-  for (const ZavFace* face : own) face->GetCells(1, all);
-  for (ZavFace* face : own) {
-    ZavListPtrZavCell edges;
-    face->GetCells(1, edges);
-    for (ZavCell* edge : edges)
-      if (std::ranges::count(all, edge) == 1) borders.edges.Append(edge->GetAsEdge()), borders.faces.Append(face);
-  }
-  if (tracks[0].edges.IsEmpty() && tracks[1].edges.IsEmpty() && !borders.edges.IsEmpty()) {
-    const auto longest =
-        std::ranges::max_element(borders.edges, {}, [](const ZavEdge* edge) { return edge->GetLength(); });
-    tracks[0] = {{*longest}, {borders.faces[1 + static_cast<int>(longest - borders.edges.begin())]}};
-  }
-  for (const int side : {0, 1}) {
-    if (!tracks[side].edges.IsEmpty() || tracks[1 - side].edges.IsEmpty()) continue;
-    const Track& other = tracks[1 - side];
-    for (int i = 1; i <= borders.edges.Size(); ++i)
-      for (int k = 1; k <= other.edges.Size(); ++k)
-        if (other.faces[k] == borders.faces[i] && RunBeside(ZavEdgeOf(*borders.edges[i]), ZavEdgeOf(*other.edges[k]))) {
-          tracks[side].edges.Append(borders.edges[i]), tracks[side].faces.Append(borders.faces[i]);
-          break;
-        }
-  }
-}
-
 // Cuts across the ribbon at several places along its first border.
 std::vector<Section> SectionsOf(const Track& first, const Track& second) {
   std::vector<Section> sections;
@@ -98,6 +59,22 @@ std::vector<Section> SectionsOf(const Track& first, const Track& second) {
     }
   }
   return sections;
+}
+
+// Where a support begins behind a round, the strip has no border on it: as it was before the round.
+std::optional<double> WidthBetweenRounds(const ZavBoneChamfer::Definition& strip) {
+  ZavListPtrZavFace sides[2];
+  for (const ZavCellManifold* support : strip.firstSupports) support->GetFaces(sides[0]);
+  for (const ZavCellManifold* support : strip.secondSupports) support->GetFaces(sides[1]);
+  constexpr int TwoLengths = 0;
+  if (strip.type != TwoLengths || sides[0].IsEmpty() || sides[1].IsEmpty()) return {};
+  gp_Dir normals[2];
+  for (const int side : {0, 1}) {
+    const TopoDS_Face face = ZavFaceOf(*sides[side][1]);
+    normals[side] = OutwardNormal(face, InnerParameter(face));
+  }
+  const double one = strip.firstValue, other = strip.secondValue;
+  return std::sqrt(one * one + other * other + 2 * one * other * normals[0].Dot(normals[1]));
 }
 
 void Extremes(const std::vector<Section>& sections, double Section::*value, double& least, double& greatest) {
@@ -123,11 +100,14 @@ HRESULT ZavRiloAdvancedFilletUtilities::EvaluateDimensions(const ZavBoneFillet& 
 
 HRESULT ZavRiloAdvancedFilletUtilities::EvaluateDimensions(const ZavBoneChamfer& chamfer, double& least,
                                                            double& greatest) {
-  Track tracks[2] = {TrackOf(chamfer, chamfer.GetDefinition().firstSupports),
-                     TrackOf(chamfer, chamfer.GetDefinition().secondSupports)};
-  CompleteTracks(chamfer, tracks);
-  const std::vector<Section> sections = SectionsOf(tracks[0], tracks[1]);
-  if (sections.empty()) return E_FAIL;
+  const ZavBoneChamfer::Definition& definition = chamfer.GetDefinition();
+  const std::vector<Section> sections =
+      SectionsOf(TrackOf(chamfer, definition.firstSupports), TrackOf(chamfer, definition.secondSupports));
+  if (sections.empty()) {
+    const std::optional<double> width = WidthBetweenRounds(definition);
+    if (width) least = greatest = *width;
+    return width ? S_OK : E_FAIL;
+  }
   Extremes(sections, &Section::width, least, greatest);
   return S_OK;
 }

@@ -21,7 +21,6 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void Heal();
   ZavListPtrZavFace GetFaces(const Features& features) const;  // that are still there
   ZavListPtrZavFace WithLedges(const ZavListPtrZavFace& faces) const;
-  double GetEnoughFor(const Features& features) const;
   bool IsEnough(const ZavListPtrZavFace& faces) const;  // whether the effort is spent; says so of these faces
   void RemoveFeatures(const Features& features);
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces

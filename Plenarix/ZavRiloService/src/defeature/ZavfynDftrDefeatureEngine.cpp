@@ -2,7 +2,6 @@
 
 #include <algorithm>
 #include <map>
-#include <set>
 
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
@@ -36,7 +35,11 @@ static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
   return feature->GetKind() == ZavfynDftrFeatureKind::Logo;
 }
 
+// Where hundreds of features hang together, nearly every attempt costs seconds. What a run can do, it mostly does at
+// first.
 void ZavfynDftrDefeatureEngine::Run() {
+  constexpr double Enough = 3;
+  const EditEffort effort(Enough);
   const ZavfynDftrWorkBody* input = _Current;
   Recognize();
   if (!GetDefeatureContext().IsRecognizeOnly()) {
@@ -120,15 +123,6 @@ ZavListPtrZavFace ZavfynDftrDefeatureEngine::GetFaces(const Features& features) 
   return faces;
 }
 
-// Where hundreds of features hang together, nearly every attempt costs seconds. What a run can do, it mostly does at
-// first.
-double ZavfynDftrDefeatureEngine::GetEnoughFor(const Features& features) const {
-  constexpr double ForKind = 5, Many = 300;  // seconds, on a body of so many faces
-  std::set<ZavfynDftrFeatureKind> kinds;
-  for (const ZavfynDftrRecognizedFeature* feature : features) kinds.insert(feature->GetKind());
-  return ForKind * static_cast<double>(kinds.size()) * std::max(1., _Current->GetBody()->GetNbCells(2) / Many);
-}
-
 bool ZavfynDftrDefeatureEngine::IsEnough(const ZavListPtrZavFace& faces) const {
   if (!EditEffort::IsSpent()) return false;
   FaceToRemove::SetReason(GetDefeatureContext(), _Current->GetPersistentBody(), faces, TooLong);
@@ -137,7 +131,6 @@ bool ZavfynDftrDefeatureEngine::IsEnough(const ZavListPtrZavFace& faces) const {
 
 // Most features stand alone and go quickly. Those beside ribbons that stay follow.
 void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features) {
-  const EditEffort effort(GetEnoughFor(features));
   const ZavListPtrZavFace beside = _Current->GetFacesUnderRibbons(GetFaces(features));
   Features alone, others;
   for (ZavfynDftrRecognizedFeature* feature : features)

@@ -54,7 +54,6 @@ bool ZavfynDftrDefeatureEngine::BeginInSides(const Features& drafts) const {
 // Their faces stay, and are no drafts any more. What does not come off together is put upright one by one.
 void ZavfynDftrDefeatureEngine::RemoveDrafts(const Features& drafts) {
   GetDefeatureContext().CheckInterruption(22308003);
-  const EditEffort effort(GetEnoughFor(drafts));
   if (BeginInSides(drafts)) StraightenWithoutRounds(drafts);
   const Settings& settings = GetDefeatureContext().GetSettings();
   const ZavListPtrZavCellManifold held = GetSupportsOfStuckRibbons();
