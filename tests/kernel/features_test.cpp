@@ -651,6 +651,22 @@ TEST(Patterns, AreRowsGridsAndRings) {
   }
 }
 
+// Under the steps of some there is more of the bore than above them, under others less.
+TEST(Patterns, GoOnAboveALeaningFoot) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [y, z] : {std::pair(0., 0.), {0., -12.}, {120., -17.}, {120., 0.}}) outline.Add(gp_Pnt(0, y, z));
+  outline.Close();
+  TopoDS_Shape plate = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(60, 0, 0)).Shape();
+  for (const double x : {15., 45.})
+    for (const double y : {10., 35., 60., 85., 110.})
+      for (const auto& [radius, depth] : {std::pair(6.5, 5.), {3.6, 20.}})
+        plate = Boolean(BooleanKind::Difference, plate, Cylinder({x, y, -depth}, radius, depth + 1)).shape;
+  const FaceGraph graph(plate);
+  const std::vector<Pattern> patterns = RecognisePatterns(graph, RecogniseForms(graph));
+  ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_EQ(patterns[0].members.size(), 10u);
+}
+
 TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {
   const TopoDS_Shape plate = Block(100, 60, 10), square = Block(60, 60, 10);
   const auto ball = [](double z) { return BRepPrimAPI_MakeSphere(gp_Pnt(50, 30, z - 7.5), 8.5).Shape(); };

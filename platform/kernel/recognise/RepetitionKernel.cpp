@@ -425,16 +425,27 @@ bool BringsWallsAlong(const Pattern& pattern, const std::vector<FormFeature>& fe
   return true;
 }
 
-// Whether the ends that may lie anywhere are on the same side of what looks the same: the two halves of a hole that a
-// bore runs through are not one a shift of the other, although their borders there look like it.
+// Whether the features are on the same side of what looks the same: the two halves of a hole that a bore runs through
+// are not one a shift of the other, although their borders there look like it.
 bool LeadTheSameWay(const Pattern& pattern, const Team& team, const std::vector<Instance>& wholes) {
-  const auto wayOf = [&](int feature) {
-    const auto one = std::ranges::find(team, feature, &Instance::feature);
-    return gp_Vec((*one)->centre, wholes[feature].centre);
+  const auto centreOf = [&](int feature) { return (*std::ranges::find(team, feature, &Instance::feature))->centre; };
+  const gp_Vec way(centreOf(pattern.members[0]), wholes[pattern.members[0]].centre);
+  if (way.Magnitude() < NearMark) return true;
+  const auto rangeOf = [&](size_t member) {
+    const int feature = pattern.members[member];
+    const gp_Vec along = way.Normalized().Transformed(pattern.places[member]);
+    std::pair<double, double> range(0, 0);
+    for (const Mark& mark : wholes[feature].marks) {
+      const double place = gp_Vec(centreOf(feature), mark.point) * along;
+      range = {std::min(range.first, place), std::max(range.second, place)};
+    }
+    return range;
   };
-  const gp_Vec first = wayOf(pattern.members[0]);
-  for (size_t i = 1; i < pattern.members.size(); ++i)
-    if (first.Transformed(pattern.places[i]) * wayOf(pattern.members[i]) < 0) return false;
+  const auto [low, high] = rangeOf(0);
+  for (size_t i = 1; i < pattern.members.size(); ++i) {
+    const auto [from, to] = rangeOf(i);
+    if (std::min(high, to) - std::max(low, from) < std::min(high - low, to - from) / 2) return false;
+  }
   return true;
 }
 
