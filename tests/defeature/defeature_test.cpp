@@ -354,7 +354,7 @@ TEST_F(Defeature, AHoleGoesFromUnderAGroove) {
   ExpectResult(*Create(Drilled(grooved, {{30, 20, 6}})), Volume(grooved), FaceCount(grooved));
 }
 
-// The narrow part alone could go, and would leave a wide hole right through the part.
+// The narrow part alone could go, and would leave a wide hole right through the part. Its mouth is a free form.
 TEST_F(Defeature, AHoleGoesWholeOrStays) {
   AskForAllHoles();
   const auto ring = [](double radius, double z) {
@@ -365,10 +365,10 @@ TEST_F(Defeature, AHoleGoesWholeOrStays) {
     mouth.AddWire(ring(radius, z));
   ZavBody* drilled = Cut(Drilled(Block(30, 30, 20), {{15, 15, 2}}), Cylinder(15, 15, 5, 10, 12));
   ZavBody* bevelled = Cut(drilled, ZavBodyOf(factory, mouth.Shape()));
+  ExpectResult(*Create(bevelled), 18000, 6);
   const auto op = Create(bevelled);
-  ASSERT_EQ(op->Run(), 0);
-  const double left = Volume(op->GetResult());
-  EXPECT_TRUE(std::abs(left - 18000) < 0.01 || (std::abs(left - Volume(bevelled)) < 0.01 && op->GetWarning())) << left;
+  op->SetStoppingFaceList({FaceAt(bevelled, {20.9, 15, 18.5})});  // its mouth
+  ExpectResult(*op, Volume(bevelled), FaceCount(bevelled));
 }
 
 // Its sides lean by 3 degrees each and would meet 50 farther on.

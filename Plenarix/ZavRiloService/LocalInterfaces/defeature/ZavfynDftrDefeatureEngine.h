@@ -26,6 +26,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces
   void RemoveFeatures(const Features& features, bool areAlone);
   void RemoveApart(const ZavfynDftrRecognizedFeature& feature);
+  void RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature);
   void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);
   bool NeedsSplit() const;
   void RemoveFeaturesInSplitBody(const Features& features);

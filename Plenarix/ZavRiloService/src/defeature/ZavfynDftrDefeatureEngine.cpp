@@ -242,12 +242,36 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
     if (!areAlone)
       for (const ZavfynDftrRecognizedFeature* feature : left)
-        if (!EditEffort::IsSpent()) RemoveByConvexity(*feature), RemoveApart(*feature);
+        if (!EditEffort::IsSpent()) RemoveWithMouths(*feature), RemoveByConvexity(*feature), RemoveApart(*feature);
     return;
   }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
   RemoveFeatures({left.begin(), middle}, areAlone);
   RemoveFeatures({middle, left.end()}, areAlone);
+}
+
+// The mouth of a hole may be bevelled by a free form, which no recogniser knows. It lies between the hole and a single
+// surface all around, and goes with the hole.
+void ZavfynDftrDefeatureEngine::RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature) {
+  if (feature.GetKind() != ZavfynDftrFeatureKind::Hole) return;
+  const ZavBody* body = _Current->GetBody();
+  const ZavListPtrZavFace own = feature.GetFaces(_Current->GetPersistentBody(), false);
+  ZavListPtrZavFace around, free, all = own;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(own), body, around);
+  for (ZavFace* face : around.Difference(GetDefeatureContext().GetStoppingFacesIn(_Current->GetPersistentBody())))
+    if (face->GetSurface()->GetCanonicalType() == 0) free.Append(face);
+  std::vector<ZavListPtrZavFace> mouths;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(free, mouths);
+  for (const ZavListPtrZavFace& mouth : mouths) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(mouth), body, beside);
+    beside = beside.Difference(own);
+    if (!beside.IsEmpty() && std::ranges::all_of(beside, [&](const ZavFace* face) {
+          return face->GetSurface()->IsSameAs(beside[1]->GetSurface());
+        }))
+      all.Append(mouth);
+  }
+  if (all.Size() > own.Size()) RemoveAtOnce(all, false);
 }
 
 // 1 for a round, -1 for a fillet in a corner, and the same for chamfers; of where fillets meet, that of one of them. 0
