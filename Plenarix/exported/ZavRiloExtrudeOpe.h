@@ -21,6 +21,9 @@ class ZavRiloExtrudeOpe : public ZavRiloShapeTransformFaceOpe {
   void AppendExtrude(const ZavListPtrZavFace& faces, const ZavListPtrZavBody& bodies);
   // Which skin belongs to which volume. Default: the last skin to the last volume. The systems stay the caller's.
   void AppendFeatures(const ZavListPtrZavRiloShapeBodySystem& systems);
+  // Takes over what another extrude recorded, for who reads the rest of the record himself: its header is open, and its
+  // version known. `first`: the record that makes an operator, not one that changes it.
+  void ReadInput(ZavMathStream& stream, short version, unsigned char first);
 };
 
 // Faces and bodies follow. Null without mode; only straight ways end on a body.

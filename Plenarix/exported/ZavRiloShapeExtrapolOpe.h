@@ -41,6 +41,10 @@ class ZavRiloShapeExtrapolOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeE
   // What becomes of skins that others are extended up to. 0 (default): they stay as they are. 1: the skin goes on along
   // the part of them that its normals point to, and both are one. 2: along the other part. Solids are refused then.
   void SetTargetBodiesTrimmingMode(short mode);
+
+  // Takes over what another extension recorded, for who has opened the header of that record himself. The numbers play
+  // no part.
+  void ReadInput(ZavMathStream& stream, int, short);
 };
 
 std::unique_ptr<ZavRiloShapeExtrapolOpe> ZavCreateRiloShapeExtrapolOpe(ZavGeoFactory* factory, const ZavTopData* data,

@@ -21,8 +21,9 @@ bool ZavRecordedOperator::OpenNext(ZavMathStream& stream, short newest, const Za
 
 bool ZavRecordedOperator::ReadVersion(ZavMathStream& stream, short newest) {
   stream.OpenReadStreamHeader(1, "");
+  const short oldest = stream.IsNext("version") ? 0 : 1;  // those that name it so count from 0
   stream.ReadShort(version, "iVersion");
-  if (version >= 1 && version <= newest) return true;
+  if (version >= oldest && version <= newest) return true;
   ZavHoxnull();
   return false;
 }

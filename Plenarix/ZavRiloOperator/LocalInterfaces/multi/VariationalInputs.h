@@ -15,7 +15,6 @@ struct CellMove {
   ZavMathTransformation transformation;
   ZavfynRevolPrismData filling;
   ZavPersistentBody* upTo = nullptr;  // not recorded: only larger edits give one
-  void Exchange(ZavOperatorRecord& record);
 };
 
 // The name of a feature, or of one of its values.
@@ -44,4 +43,8 @@ struct VariationalInputs {
   std::vector<CellMove> others;
   ZavRiloShapeModifyFaceInputs driver;
   void Exchange(ZavOperatorRecord& record);
+
+ private:
+  void ExchangeLabels(ZavOperatorRecord& record);
+  void ExchangeOthers(ZavOperatorRecord& record);
 };

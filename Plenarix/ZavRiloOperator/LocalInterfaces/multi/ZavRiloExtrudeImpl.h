@@ -10,20 +10,16 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   struct Extrude {
     ZavListPtrZavFace faces;
     ZavListPtrZavBody bodies;
-    void Exchange(ZavOperatorRecord& record) {
-      record.Objects(faces);
-      record.Objects(bodies);
-    }
   };
   struct Inputs {
     static constexpr short Newest = 1;
-    ZavListPtrZavFace faces;  // given at creation; these and the next ones in the first record only
-    std::vector<Extrude> extrudes;
+    std::vector<Extrude> extrudes;  // these and the next ones in the first record only
     OwnedBodySystems features;
     ZavMathTransformation transformation;
     ZavfynRevolPrismData filling;
     ZavBody* upTo = nullptr;
     ZavRiloShapeModifyFaceInputs others;
+    ZavListPtrZavFace faces = {};  // given at creation
     void Exchange(ZavOperatorRecord& record);
   };
 

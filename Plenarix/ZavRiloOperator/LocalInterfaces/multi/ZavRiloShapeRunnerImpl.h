@@ -15,6 +15,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   using Systems = ZavListPtrZavRiloShapeBodySystem;
   struct Inputs {
     static constexpr short Newest = 1;
+    bool isPreview = false;  // of which nothing else is recorded
     bool absorption = false, checkIfTouchedPattern = false, variationalMode = false;
     std::vector<ZavMathStream> operators;  // a record of each
     OwnedBodySystems systems;

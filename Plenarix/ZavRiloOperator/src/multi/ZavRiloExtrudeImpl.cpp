@@ -140,23 +140,26 @@ ZavListPtrZavFace Impl::GetGivenFaces() const {
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  if (record.IsFirst()) {
-    record.Objects(faces);
-    record.Items(extrudes, "NbExtrudes");
+  if (record.IsFirst()) {  // all lists of faces, then those of bodies
+    extrudes.resize(record.Count(static_cast<int>(extrudes.size()), ""));
+    for (Extrude& extrude : extrudes) record.Objects(extrude.faces);
+    if (record.Count(static_cast<int>(extrudes.size()), "") != static_cast<int>(extrudes.size()))
+      ZAV_THROW(InternalOperator);
+    for (Extrude& extrude : extrudes) record.Objects(extrude.bodies);
     features.Exchange(record);
   }
   record.Move(transformation, "FaceTransformation");
   filling.Exchange(record);
   record.Object(upTo);
   others.Exchange(record);
+  if (record.IsFirst()) record.Option(faces, "FacesToTransform");
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeModifyFaceImpl::WriteInput(stream);
-  ZavWriteInputs(stream,
-                 Inputs{_Extrudes.empty() ? _InputFacesForReplay : ZavListPtrZavFace(), _Extrudes,
-                        OwnedBodySystems(_Features), GetTransformContext().options.faceTransformation,
-                        GetRevolPrismData(), GetGivenBody(GetUpToBody()), ZavRiloShapeModifyFaceInputs(*this)},
-                 isFirst);
+  Inputs inputs{_Extrudes,           OwnedBodySystems(_Features), GetTransformContext().options.faceTransformation,
+                GetRevolPrismData(), GetGivenBody(GetUpToBody()), ZavRiloShapeModifyFaceInputs(*this)};
+  if (_Extrudes.empty()) inputs.faces = _InputFacesForReplay;
+  ZavWriteInputs(stream, std::move(inputs), isFirst);
 }

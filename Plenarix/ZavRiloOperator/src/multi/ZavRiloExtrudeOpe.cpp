@@ -60,6 +60,22 @@ static void GiveTo(Front& front, Impl::Inputs& in) {
   in.others.GiveTo(front);
 }
 
+static void GiveLists(Front& front, Impl::Inputs& in) {
+  for (const Impl::Extrude& extrude : in.extrudes) front.AppendExtrude(extrude.faces, extrude.bodies);
+  ZavImplementationOf<Impl>(front)->Own(in.features);
+}
+
+void Front::ReadInput(ZavMathStream& stream, short version, unsigned char first) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (!implementation || version != Impl::Inputs::Newest) return ZavHoxnull();
+  ZavOperatorRecord record(stream, *GetFactory(), implementation->GetScaleRatio());
+  record.SetVersion(version), record.SetFirst(first != 0);
+  Impl::Inputs in;
+  in.Exchange(record);
+  if (first) GiveLists(*this, in);
+  GiveTo(*this, in);
+}
+
 std::unique_ptr<Front> ZavLoadRiloExtrude(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, Impl::Inputs& in) {
     auto front = in.extrudes.empty()
@@ -67,8 +83,7 @@ std::unique_ptr<Front> ZavLoadRiloExtrude(ZavMathStream& stream, double scale) {
                                                in.transformation, in.filling.mode)
                      : ZavCreateRiloExtrudeOpe(recorded.factory, &recorded.data, in.transformation, in.filling.mode);
     if (!front) return front;
-    for (const Impl::Extrude& extrude : in.extrudes) front->AppendExtrude(extrude.faces, extrude.bodies);
-    ZavImplementationOf<Impl>(*front)->Own(in.features);
+    GiveLists(*front, in);
     GiveTo(*front, in);
     return front;
   });

@@ -5,6 +5,7 @@
 #include "OperatorIdentifiers.h"
 #include "OwnedBodySystems.h"
 #include "RecordedClashStatus.h"
+#include "SystemInputs.h"
 #include "TraceNumbers.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -26,6 +27,7 @@ struct SystemInputs {
   void Exchange(ZavOperatorRecord& record) {
     previous.Exchange(record);
     current.Exchange(record);
+    if (!record.Since(1)) return;
     if (record.IsReading())
       journal = ZavfynBodyUtil::UnStreamJournal(record.GetStream(), record.GetFactory(), nullptr);
     else
@@ -61,7 +63,7 @@ class ZavRiloShapeClashStatusImpl : public ZavfynAnalysisImpl {
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override { result->Dump(output); }
-  void WriteFindings(ZavMathStream& stream) const override { ZavWriteInputs(stream, Findings{result}); }
+  void WriteFindings(ZavMathStream& stream) const override { WriteSystemInputs(stream, Findings{result}); }
   bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
     return Findings::IsSame(result.get(), recorded, *GetFactory(), differences);
   }
@@ -169,7 +171,7 @@ void ZavRiloShapeClashStatusImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void ZavRiloShapeClashStatusImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
-  ZavWriteInputs(stream, _Inputs);
+  WriteSystemInputs(stream, _Inputs);
 }
 
 void ZavRiloShapeClashStatusImpl::Dump(ZavHoxOutput& output) {

@@ -5,6 +5,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "RecordedClashStatus.h"
+#include "SystemInputs.h"
 #include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
@@ -35,7 +36,7 @@ struct ClashInputs {
       return ZavfynBodyUtil::StreamJournal(stream, journal.get());
     }
     system = ZavfynBodySystemUtil::UnStreamSystem(stream, *record.GetFactory());
-    journal = ZavfynBodyUtil::UnStreamJournal(stream, record.GetFactory(), nullptr);
+    if (record.Since(1)) journal = ZavfynBodyUtil::UnStreamJournal(stream, record.GetFactory(), nullptr);
   }
 };
 
@@ -63,7 +64,7 @@ class ZavRiloShapeComputeClashImpl : public ZavfynAnalysisImpl {
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
   void WriteFindings(ZavMathStream& stream) const override {
-    ZavWriteInputs(stream, Findings{{std::shared_ptr<void>(), status.get()}});  // it stays the operator's
+    WriteSystemInputs(stream, Findings{{std::shared_ptr<void>(), status.get()}});  // it stays the operator's
   }
   bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
     return Findings::IsSame(status.get(), recorded, *GetFactory(), differences);
@@ -225,7 +226,7 @@ void ZavRiloShapeComputeClashImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void ZavRiloShapeComputeClashImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
-  ZavWriteInputs(stream, inputs);
+  WriteSystemInputs(stream, inputs);
 }
 
 void ZavRiloShapeComputeClashImpl::Dump(ZavHoxOutput& output) {

@@ -1,6 +1,7 @@
 #include "ZavRiloShapeDispatchBodyImpl.h"
 
 #include "OperatorIdentifiers.h"
+#include "SystemInputs.h"
 #include "ZavHoxOutput.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -165,15 +166,15 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
     ZavfynBodySystemUtil::StreamList(entries, stream);
   systems.Exchange(record);
   record.Flag(absorption, "");
-  record.Flag(preview, "");
+  if (record.Since(1)) record.Flag(preview, "");
   if (record.Since(2)) record.Flag(createVolumes, "");
   if (record.Since(3)) others.Exchange(record);
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtVectorialOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Entries, _InputSystems, _Absorption, GetPreviewMode(), _CreateVolumes,
-                                ZavRiloShapeInputs(*this)});
+  WriteSystemInputs(stream, Inputs{_Entries, _InputSystems, _Absorption, GetPreviewMode(), _CreateVolumes,
+                                   ZavRiloShapeInputs(*this)});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

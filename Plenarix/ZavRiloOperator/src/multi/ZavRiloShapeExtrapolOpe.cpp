@@ -73,6 +73,17 @@ static void Set(Front& front, Impl::Inputs& inputs) {
   inputs.others.GiveTo(front);
 }
 
+void Front::ReadInput(ZavMathStream& stream, int, short) {
+  const Impl* implementation = ZavImplementationOf<Impl>(*this);
+  if (!implementation) return;
+  ZavOperatorRecord record(stream, *GetFactory(), implementation->GetScaleRatio());
+  const short version = record.Version(Impl::Inputs::Newest);
+  if (version < 1 || version > Impl::Inputs::Newest) ZAV_THROW(InternalOperator);
+  Impl::Inputs inputs;
+  inputs.Exchange(record);
+  Set(*this, inputs);
+}
+
 std::unique_ptr<Front> ZavLoadRiloShapeExtrapol(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeExtrapolOpe(recorded.factory, &recorded.data, recorded.GetBody());

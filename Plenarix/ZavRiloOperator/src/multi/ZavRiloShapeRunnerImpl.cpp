@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "OperatorIdentifiers.h"
+#include "SystemInputs.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
@@ -365,9 +366,12 @@ SharedPtr<ZavExtHoxReplay> Impl::CreateSession(ZavGeoFactory& factory, ZavSoftwa
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
+  if (record.IsReading() ? record.GetStream().IsAtEnd() : isPreview) return;
+  bool reserved = false;
   record.Flag(absorption, "");
   record.Flag(checkIfTouchedPattern, "");
   record.Flag(variationalMode, "");
+  record.Flag(reserved, "");
   operators.resize(record.Count(static_cast<int>(operators.size()), "NbOperator"));
   for (ZavMathStream& op : operators)
     record.IsReading() ? void(op = record.GetStream().ReadStream()) : record.GetStream().WriteStream(op);
@@ -383,8 +387,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
     records[i - 1].SetReplay(session.get());
     if (_Operators[i]) ZavSaveHoxReplay(*_Operators[i], records[i - 1]);  // some are never recorded
   }
-  ZavWriteInputs(stream, Inputs{_Absorption, _CheckIfTouchedPattern, _VariationalMode, std::move(records),
-                                _InputSystems, ZavRiloShapeInputs(*this)});
+  WriteSystemInputs(stream, Inputs{!IsLastRun(), _Absorption, _CheckIfTouchedPattern, _VariationalMode,
+                                   std::move(records), _InputSystems, ZavRiloShapeInputs(*this)});
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -4,6 +4,7 @@
 
 #include "ClosedWireFilling.h"
 #include "OperatorIdentifiers.h"
+#include "SystemInputs.h"
 #include "TraceNumbers.h"
 #include "ZavDRepNavigator.h"
 #include "ZavDynBoolean.h"
@@ -30,7 +31,7 @@
 namespace {
 
 struct StatusInputs {
-  static constexpr short Newest = 1;
+  static constexpr short Newest = 0;
   std::shared_ptr<ZavfynBodyClashStatus> status;  // what is written stays the caller's
   void Exchange(ZavOperatorRecord& record) {
     if (!record.IsReading()) return status->Stream(record.GetStream());
@@ -322,7 +323,7 @@ void SolveBodyClashImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void SolveBodyClashImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtVectorialOperator::WriteInput(stream);
-  ZavWriteInputs(stream, StatusInputs{{std::shared_ptr<void>(), &_Status}});
+  WriteSystemInputs(stream, StatusInputs{{std::shared_ptr<void>(), &_Status}});
 }
 
 void SolveBodyClashImpl::Dump(ZavHoxOutput& output) {

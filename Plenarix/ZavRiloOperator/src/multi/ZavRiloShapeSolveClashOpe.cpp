@@ -4,6 +4,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "OwnedBodySystems.h"
+#include "SystemInputs.h"
 #include "TraceNumbers.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
@@ -31,7 +32,7 @@ struct ClashInputs {
     } else {
       status->Stream(record.GetStream());
     }
-    others.Exchange(record);
+    if (record.Since(1)) others.Exchange(record);
   }
 };
 
@@ -134,7 +135,7 @@ void SolveClashImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void SolveClashImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtVectorialOperator::WriteInput(stream);
-  ZavWriteInputs(stream, ClashInputs{_Status, ZavRiloShapeInputs(*this)});
+  WriteSystemInputs(stream, ClashInputs{_Status, ZavRiloShapeInputs(*this)});
 }
 
 void SolveClashImpl::Dump(ZavHoxOutput& output) {

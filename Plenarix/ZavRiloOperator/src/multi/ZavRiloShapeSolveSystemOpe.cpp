@@ -2,6 +2,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "OwnedBodySystems.h"
+#include "SystemInputs.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
@@ -19,7 +20,7 @@ struct SystemInputs {
   bool drawClosure = true;
   void Exchange(ZavOperatorRecord& record) {
     systems.Exchange(record);
-    record.Flag(drawClosure, "ActiveDrawClosure");
+    if (record.Since(1)) record.Flag(drawClosure, "ActiveDrawClosure");
   }
 };
 
@@ -89,7 +90,7 @@ void SolveSystemImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void SolveSystemImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtVectorialOperator::WriteInput(stream);
-  ZavWriteInputs(stream, SystemInputs{_InputSystems, drawClosure});
+  WriteSystemInputs(stream, SystemInputs{_InputSystems, drawClosure});
 }
 
 void SolveSystemImpl::Dump(ZavHoxOutput& output) {

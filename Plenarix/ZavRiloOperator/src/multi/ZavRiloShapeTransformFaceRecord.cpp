@@ -43,7 +43,7 @@ struct Move {  // of further faces, or the skin that takes their place
 };
 
 struct Inputs {
-  static constexpr short Newest = 11;
+  static constexpr short Newest = 10;
   ZavListPtrZavFace faces;  // in the first record of a stream
   Context::Options options;
   ZavBody *fixedBody = nullptr, *upTo = nullptr;
@@ -75,8 +75,9 @@ void Inputs::Exchange(ZavOperatorRecord& record) {
   if (record.Since(7) && record.Before(8)) record.Double(filling.angle, "RevolAngle");
   if (record.Since(9)) record.Flag(options.cloningMode, "CloningMode");
   if (record.Since(10)) record.Object(upTo);
-  if (record.Since(11)) record.Items(moves, "NbOtherTransformations");
   if (record.Since(5)) others.Exchange(record);
+  record.OptionalSection(!moves.empty(), "OtherTransformations",
+                         [&] { record.Items(moves, "NbOtherTransformations"); });
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {

@@ -1,6 +1,7 @@
 #include <algorithm>
 
 #include "DeformationSettings.h"
+#include "ZavError.h"
 #include "ZavFaceFit.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
@@ -29,19 +30,28 @@ std::vector<ZavListPtrZavFace> DeformationSettings::GetRigidZones() const {
   return zones;
 }
 
+// Recorded maps hold no curves and points of their own: both lists are empty.
 void DeformationSettings::Exchange(ZavOperatorRecord& record) {
-  record.Object(rigidZone);
-  record.Flag(rigidTogether, "RigidTogether");
-  record.Kind(geometricalApply, "GeometricalApply");
-  record.Length(strategy.tolerance, "Tolerance");
-  record.Flag(warnsOfGaps, "WarningForNewGap");
   auto recorded = std::dynamic_pointer_cast<const ZavRecordedTopoMap>(map);
-  bool hasMap = recorded != nullptr;
-  record.Flag(hasMap, "BodyStore");
-  if (!hasMap) return;
-  const auto own = recorded ? std::make_shared<ZavRecordedTopoMap>(*recorded) : std::make_shared<ZavRecordedTopoMap>();
-  own->Exchange(record);
-  map = own;
+  short hasZone = rigidZone ? 1 : 0, hasMap = recorded ? 1 : 0, curves = 0, points = 0;
+  record.Short(hasZone, "RigidZone");
+  record.Short(hasMap, "BodyStore");
+  if (hasMap) {
+    const auto own =
+        recorded ? std::make_shared<ZavRecordedTopoMap>(*recorded) : std::make_shared<ZavRecordedTopoMap>();
+    own->Exchange(record);
+    map = own;
+  }
+  record.Short(curves, "NbCurveOnSurf");
+  record.Short(points, "NbPointOnSurf");
+  if (curves != 0 || points != 0) ZAV_THROW(InvalidInputData);
+
+  record.OptionalSection(hasZone != 0, "RigidZoneBody", [&] { record.Object(rigidZone); });
+  record.Option(rigidTogether, "RigidTogether");
+  record.OptionalSection(geometricalApply != ZavFDFGeoApply_Plain, "GeometricalApply",
+                         [&] { record.Kind(geometricalApply, ""); });
+  record.OptionalSection(strategy.tolerance != 0, "Tolerance", [&] { record.Length(strategy.tolerance, ""); });
+  record.Option(warnsOfGaps, "WarningForNewGap");
 }
 
 template <class Change>
