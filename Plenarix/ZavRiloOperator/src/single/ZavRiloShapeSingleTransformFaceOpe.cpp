@@ -161,6 +161,8 @@ void Front::SetInputForInstances(const std::vector<ZavMathTransformation>& trans
   if (transformations.size() != numbers.size()) ZAV_THROW(InvalidInputData);
   auto& options = OptionsOf(*this);
   options.instanceTransformations = transformations, options.instanceNumbers = numbers;
+  if (options.pasteMode && !numbers.empty())
+    SetNbDuplicatedInstances(static_cast<int>(numbers.size()), options.drepPattern);
 }
 
 // --- Options ----------------------------------------------------------------------------------------------------
@@ -270,8 +272,6 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleTransformFaceOpe(ZavGeoFactory* f
                                                                 const std::vector<int>& numbers, int pasteType) {
   auto front =
       ZavCreateRiloShapeSingleTransformFaceOpe(factory, data, body, fixedBody, ZavMathTransformation(), pasteType);
-  if (!front) return nullptr;
-  front->SetInputForInstances(instances, numbers);
-  front->SetNbDuplicatedInstances(static_cast<int>(numbers.size()), false);
+  if (front) front->SetInputForInstances(instances, numbers);
   return front;
 }
