@@ -90,6 +90,7 @@ class ChamferRecogniser {
     CompleteRims();
     ContinueStrips();
     AddFreeStrips();
+    ContinueStrips();  // these, too
     AddTwins();
     CompleteRims();
     AddTips();
@@ -106,8 +107,9 @@ class ChamferRecogniser {
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
-  bool RunsOnBehind(const std::vector<const Border*>& hidden, const Border& free,
-                    const std::vector<TopoDS_Edge>& tracks, const Direction& direction) const;
+  static bool AreInLine(const Border& one, const Border& other, const Direction& direction);
+  const Border& MostOf(const std::vector<const Border*>& borders, const Direction& direction) const;
+  bool IsMostlyFree(const std::vector<const Border*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   bool IsTipOfPin(int face, const Bevel& strip) const;
   void DropPiecesOfSides(std::vector<std::vector<Bevel>>& strips) const;
@@ -261,13 +263,11 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   if (beside[0].empty() || beside[1].empty()) return {};
   const Border* first[2] = {nullptr, nullptr};
   for (int side : {0, 1}) {
-    // A border in several pieces runs along one line. Further in lies the floor of what was cut into the strip.
-    const auto depth = [&](const Border* border) { return (side ? -1 : 1) * height(*border); };
-    const double outermost = depth(*std::ranges::min_element(beside[side], {}, depth));
+    // A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
+    const Border& most = MostOf(beside[side], direction);
     for (const Border* border : beside[side]) {
       const TopoDS_Edge& edge = _Graph.Links()[border->link].edge;
-      if (std::abs(border->bend - beside[side].front()->bend) > Degree) return {};
-      if (depth(border) > outermost + LengthTolerance) {
+      if (!AreInLine(*border, most, direction)) {
         chamfer.ends.push_back(edge);
         continue;
       }
@@ -280,7 +280,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   if (bends[0] * bends[1] < 0) return {};
   chamfer.convex = bends[0] > 0;
   for (int side : {0, 1})
-    if (!RunsOnBehind(hidden[side], *first[side], chamfer.tracks[side], direction)) return {};
+    if (!IsMostlyFree(hidden[side], chamfer.tracks[side])) return {};
 
   // Strip and lost edge form a triangle across; its sides on the supports are what the designer typed in.
   const double width = height(*first[1]) - height(*first[0]);
@@ -335,18 +335,30 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   return chamfer;
 }
 
-// Whether hidden parts of a border continue its free ones, and are the smaller part: something stands before the strip
-// there, as the pins along a board do.
-bool ChamferRecogniser::RunsOnBehind(const std::vector<const Border*>& hidden, const Border& free,
-                                     const std::vector<TopoDS_Edge>& tracks, const Direction& direction) const {
-  if (hidden.empty()) return true;
+// Whether they lie on one line beside the strip and lead to sides that lean alike.
+bool ChamferRecogniser::AreInLine(const Border& one, const Border& other, const Direction& direction) {
+  return std::abs(one.bend - other.bend) < Degree &&
+         std::abs(direction.HeightOf(one.middle) - direction.HeightOf(other.middle)) < LengthTolerance;
+}
+
+// The one whose line is the longest: a gusset, a post or a pad on the rest does not count.
+const Border& ChamferRecogniser::MostOf(const std::vector<const Border*>& borders, const Direction& direction) const {
+  const auto lengthInLine = [&](const Border* border) {
+    double length = 0;
+    for (const Border* other : borders)
+      if (AreInLine(*border, *other, direction)) length += MeasureLength(_Graph.Links()[other->link].edge).amount;
+    return length;
+  };
+  return borders.size() == 1 ? *borders[0] : **std::ranges::max_element(borders, {}, lengthInLine);
+}
+
+// Whether hidden parts of a border are the smaller part: something stands before the strip there, as the pins along a
+// board do, or is cut into it.
+bool ChamferRecogniser::IsMostlyFree(const std::vector<const Border*>& hidden,
+                                     const std::vector<TopoDS_Edge>& tracks) const {
   double rest = 0;
   for (const TopoDS_Edge& track : tracks) rest += MeasureLength(track).amount;
-  for (const Border* border : hidden) {
-    const double off = direction.HeightOf(border->middle) - direction.HeightOf(free.middle);
-    if (border->bend * free.bend > 0 || std::abs(off) > LengthTolerance) return false;
-    rest -= MeasureLength(_Graph.Links()[border->link].edge).amount;
-  }
+  for (const Border* border : hidden) rest -= MeasureLength(_Graph.Links()[border->link].edge).amount;
   return rest > 0;
 }
 

@@ -16,35 +16,37 @@ namespace {
 
 constexpr double Degree = ZavDegreeToRadian;
 // What the kernel's builder makes of one width where an arc begins: a share of it.
-constexpr double Unsteady = 0.01;
+constexpr double Unsteady = 0.015;
 constexpr std::array Places{0.5, 0.1, 0.3, 0.7, 0.9};  // along a border; the middle tells most
 
 struct Side {
   int support;  // one face of it
   std::vector<int> links;
+  double length = 0;
 };
 
-// Sharp borders by the surfaces that lie behind them, when all bend the same way.
+// Sharp borders by the surfaces that lie behind them, the longest first. Those that bend the other way end the strip,
+// as a post does; when they are the longer ones, the others do.
 std::vector<Side> SidesOf(const FaceGraph& graph, int face) {
-  std::vector<Side> sides;
-  double bends = 0;
+  std::vector<Side> sides[2];
+  double lengths[2] = {0, 0};
   for (int link : graph.LinksOf(face)) {
     const int support = graph.Across(link, face);
     if (support < 0 || support == face || graph.Links()[link].crowded) return {};
     const double bend = BendAt(graph, link);
     if (std::abs(bend) < SmoothAngle) continue;  // it goes on there
     if (!IsBendOfBevel(bend)) continue;
-    if (bend * bends < 0) return {};
-    bends = bend;
-    const auto same = std::find_if(sides.begin(), sides.end(), [&](const Side& side) {
-      return OnSameSurface(graph.Face(side.support), graph.Face(support));
-    });
-    if (same == sides.end())
-      sides.push_back({support, {link}});
-    else
-      same->links.push_back(link);
+    std::vector<Side>& alike = sides[bend > 0];
+    const auto same = std::ranges::find_if(
+        alike, [&](const Side& side) { return OnSameSurface(graph.Face(side.support), graph.Face(support)); });
+    Side& side = same == alike.end() ? alike.emplace_back(Side{support, {}}) : *same;
+    const double length = MeasureLength(graph.Links()[link].edge).amount;
+    side.links.push_back(link);
+    side.length += length, lengths[bend > 0] += length;
   }
-  return sides;
+  std::vector<Side>& most = sides[lengths[1] > lengths[0]];
+  std::ranges::stable_sort(most, std::ranges::greater(), &Side::length);
+  return most;
 }
 
 class Strip {
