@@ -8,6 +8,7 @@
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -121,6 +122,11 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidths) {
          return Bevelled(Rounded(Block(x, 60, z), {{x, 0, z / 2}, {x, 60, z / 2}}, 3), {{{x / 2, 0, z}, 3}});
        }},
       {"behind a wider block", BehindAWiderBlock},
+      {"with a notch beside it",  // whose wall runs along the bevel
+       [](double x, double z) {
+         const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(40, -1, -1), gp_Pnt(50, 2, 200)).Solid();
+         return ToNormalForm(BRepAlgoAPI_Cut(Bevelled(Block(x, 60, z), {{{x / 2, 0, z}, 4}}), notch)).shape;
+       }},
       {"a rounded border",
        [](double x, double z) {
          return Rounded(Bevelled(Block(x, 60, z), {{{x, 30, z}, 8}}), {{x - 8, 30, z}}, 3);
@@ -215,6 +221,27 @@ TEST(BevelsBesideMovedFaces, MeetInTheTipOfTheirConeAgain) {
   const TopoDS_Shape higher = OffsetFaces(before, {FaceAt(before, 5, 5, 10)}, 1).shape;
   const TopoDS_Shape after = OffsetFaces(higher, {FaceAt(higher, 5, 5, 11)}, -1).shape;
   EXPECT_TRUE(IsSolid(after, Volume(before), FaceCount(before)));
+}
+
+// What leads such bevels around a corner is no cone: each of its sections goes where the sides lead it.
+TEST(BevelsBesideMovedFaces, KeepTheirWidthsAroundCornersOfLeaningSides) {
+  const auto make = [](double height) {
+    const TopoDS_Shape block = Rounded(Block(40, 30, height), {{0, 0, height / 2}}, 5);
+    BRepOffsetAPI_DraftAngle leaning(block);
+    for (const gp_Pnt& side : {gp_Pnt(20, 0, 3), gp_Pnt(40, 15, 3), gp_Pnt(20, 30, 3)})
+      leaning.Add(FaceAt(block, side.X(), side.Y(), side.Z()), gp::DZ(), 0.05, gp_Pln(gp::XOY()));
+    leaning.Build();
+    const TopoDS_Shape solid = ToNormalForm(leaning.Shape()).shape;
+    return Bevelled(solid, {{{20, height * std::tan(0.05), height}, 1}});
+  };
+  const TopoDS_Shape before = make(10);
+  for (const double by : {-1., 0.1, 1.}) {
+    gp_Trsf up;
+    up.SetTranslation(gp_Vec(0, 0, by));
+    const TopoDS_Shape after = MoveFaces(before, {FaceAt(before, 20, 15, 10)}, up, true, BevelsOf(before)).shape,
+                       wanted = make(10 + by);
+    EXPECT_TRUE(IsSolid(after, Volume(wanted), FaceCount(wanted), 1e-2)) << by;
+  }
 }
 
 // Only callers know the wide one: by its form it could be a slope.

@@ -9,17 +9,9 @@
 #include <BRepTools_Modifier.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
-#include <BSplCLib.hxx>
-#include <BSplSLib.hxx>
 #include <Eigen/Dense>
 #include <Geom2d_Curve.hxx>
-#include <Geom_BSplineCurve.hxx>
-#include <Geom_BSplineSurface.hxx>
 #include <Standard_ErrorHandler.hxx>
-#include <TColStd_Array1OfInteger.hxx>
-#include <TColStd_Array1OfReal.hxx>
-#include <TColgp_Array1OfPnt.hxx>
-#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -31,6 +23,7 @@
 
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
+#include "MappedFormsKernel.h"
 #include "OutcomeKernel.h"
 #include "PlainFormsKernel.h"
 #include "SelfIntersectionKernel.h"
@@ -41,109 +34,7 @@ inline namespace kernel {
 
 namespace {
 
-constexpr int Degree = 3;
 constexpr char Folds[] = "the map folds the body";
-
-// Where a spline is divided. It starts with even steps and becomes finer only where it has to.
-class Division {
- public:
-  // No step is longer than this part of the whole.
-  Division(double from, double to, double longest) {
-    constexpr int Fewest = 2, Most = 64;
-    const int steps = longest > 0 ? std::clamp(int(std::ceil(1 / longest)), Fewest, Most) : Fewest;
-    for (int i = 0; i <= steps; i++) _Knots.push_back(from + (to - from) * i / steps);
-  }
-
-  // The knots with their multiplicities, and the parameters at which the spline is held.
-  struct Steps {
-    explicit Steps(const std::vector<double>& at)
-        : knots(1, int(at.size())),
-          multiplicities(1, int(at.size())),
-          flat(1, int(at.size()) + 2 * Degree),
-          held(1, int(at.size()) + Degree - 1) {
-      const int count = int(at.size());
-      for (int i = 1; i <= count; i++) {
-        knots(i) = at[i - 1];
-        multiplicities(i) = i == 1 || i == count ? Degree + 1 : 1;
-      }
-      for (int i = 1; i <= flat.Length(); i++) flat(i) = knots(std::clamp(i - Degree, 1, count));
-      BSplCLib::BuildSchoenbergPoints(Degree, flat, held);
-    }
-    TColStd_Array1OfReal knots;
-    TColStd_Array1OfInteger multiplicities;
-    TColStd_Array1OfReal flat, held;
-  };
-  Steps GetSteps() const { return Steps(_Knots); }
-
-  // Parameters at which to test how well it follows; as many in each step.
-  std::vector<double> GetTests() const {
-    std::vector<double> tests;
-    for (std::size_t i = 1; i < _Knots.size(); i++)
-      for (const double part : {0.2, 0.5, 0.8}) tests.push_back(_Knots[i - 1] + part * (_Knots[i] - _Knots[i - 1]));
-    return tests;
-  }
-  // False when it would become too fine.
-  bool Halve(const std::set<double>& around) {
-    constexpr std::size_t MostKnots = 400;
-    std::set<double> finer(_Knots.begin(), _Knots.end());
-    for (const double at : around) {
-      const auto end = std::upper_bound(_Knots.begin(), _Knots.end(), at);
-      if (end != _Knots.begin() && end != _Knots.end()) finer.insert((*std::prev(end) + *end) / 2);
-    }
-    _Knots.assign(finer.begin(), finer.end());
-    return _Knots.size() <= MostKnots;
-  }
-
- private:
-  std::vector<double> _Knots;
-};
-
-// The same parameters lead to the same points as before, moved by the map: curves on the surface keep their places.
-Handle(Geom_Surface) Moved(const Handle(Geom_Surface) & surface, const SpaceMap& map, double tolerance,
-                           const double (&box)[4], double longest) {
-  const auto at = [&](double u, double v) { return map(surface->Value(u, v)); };
-  Division alongU(box[0], box[1], longest), alongV(box[2], box[3], longest);
-  for (;;) {
-    const Division::Steps u = alongU.GetSteps(), v = alongV.GetSteps();
-    TColgp_Array2OfPnt poles(1, u.held.Length(), 1, v.held.Length());
-    for (int i = 1; i <= u.held.Length(); i++)
-      for (int j = 1; j <= v.held.Length(); j++) poles(i, j) = at(u.held(i), v.held(j));
-    int problem = 0;
-    BSplSLib::Interpolate(Degree, Degree, u.flat, v.flat, u.held, v.held, poles, problem);
-    if (problem) return nullptr;
-    Handle(Geom_Surface) moved =
-        new Geom_BSplineSurface(poles, u.knots, v.knots, u.multiplicities, v.multiplicities, Degree, Degree);
-    // On the lines on which it is held one way, only the steps of the other way can be too coarse.
-    std::set<double> coarseU, coarseV;
-    const auto leaves = [&](double i, double j) { return moved->Value(i, j).Distance(at(i, j)) > tolerance / 2; };
-    for (const double i : alongU.GetTests())
-      if (std::any_of(v.held.begin(), v.held.end(), [&](double j) { return leaves(i, j); })) coarseU.insert(i);
-    for (const double j : alongV.GetTests())
-      if (std::any_of(u.held.begin(), u.held.end(), [&](double i) { return leaves(i, j); })) coarseV.insert(j);
-    if (coarseU.empty() && coarseV.empty()) return moved;
-    if (!alongU.Halve(coarseU) || !alongV.Halve(coarseV)) return nullptr;
-  }
-}
-
-Handle(Geom_Curve) Moved(const Handle(Geom_Curve) & curve, const SpaceMap& map, double tolerance, double from,
-                         double to, double longest) {
-  for (Division along(from, to, longest);;) {
-    const Division::Steps t = along.GetSteps();
-    TColgp_Array1OfPnt poles(1, t.held.Length());
-    TColStd_Array1OfInteger contacts(1, t.held.Length());
-    contacts.Init(0);
-    for (int i = 1; i <= t.held.Length(); i++) poles(i) = map(curve->Value(t.held(i)));
-    int problem = 0;
-    BSplCLib::Interpolate(Degree, t.flat, t.held, contacts, poles, problem);
-    if (problem) return nullptr;
-    Handle(Geom_Curve) moved = new Geom_BSplineCurve(poles, t.knots, t.multiplicities, Degree);
-    std::set<double> coarse;
-    for (const double i : along.GetTests())
-      if (moved->Value(i).Distance(map(curve->Value(i))) > tolerance) coarse.insert(i);
-    if (coarse.empty()) return moved;
-    if (!along.Halve(coarse)) return nullptr;
-  }
-}
 
 // The size of the smallest thing that the map does to a part of space, as far as that is known; 0 when it is not.
 using DetailIn = std::function<double(const Bnd_Box&)>;
@@ -169,7 +60,7 @@ class Deformation : public BRepTools_Modification {
     } else {
       double box[4];
       BRepTools::UVBounds(face, box[0], box[1], box[2], box[3]);
-      surface = Moved(surface, _Map, _Fit, box, LongestStep(face));
+      surface = MappedSurface(surface, _Map, _Fit, box, LongestStep(face));
       if (surface.IsNull()) throw KernelFailure("a face cannot follow the map closely enough", {face});
     }
     location = TopLoc_Location(), tolerance = std::max(BRep_Tool::Tolerance(face), _Tolerance);
@@ -185,7 +76,7 @@ class Deformation : public BRepTools_Modification {
     if (const auto move = _Moves.IsEmpty() ? std::nullopt : MoveOf(PointsOn(edge), _Map))
       curve = Handle(Geom_Curve)::DownCast(old->Transformed(*move));
     else
-      curve = Moved(old, _Map, _Fit, from, to, LongestStep(edge));
+      curve = MappedCurve(old, _Map, _Fit, from, to, LongestStep(edge));
     if (curve.IsNull()) throw KernelFailure("an edge cannot follow the map closely enough", {edge});
     location = TopLoc_Location(), tolerance = std::max(BRep_Tool::Tolerance(edge), _Tolerance);
     return true;
@@ -382,7 +273,8 @@ KernelResult BendRightSideOut(const TopoDS_Shape& shape, const SpaceMap& map, co
   return mirrored;
 }
 
-// Two places of a shape that lie far apart, and near each other once the map has moved them: the rod is bent into a ring.
+// Two places of a shape that lie far apart, and near each other once the map has moved them: the rod is bent into a
+// ring.
 struct Meeting {
   gp_Pnt one, other;
 };
@@ -442,8 +334,8 @@ bool LaysIntoItself(const std::vector<Meeting>& meetings, const SpaceMap& map, c
   });
 }
 
-// Only where a map brings parts together that lie far apart, faces can run through each other elsewhere: that takes long
-// to find out.
+// Only where a map brings parts together that lie far apart, faces can run through each other elsewhere: that takes
+// long to find out.
 bool RunsThroughItself(const TopoDS_Shape& bent, const SpaceMap& map, const TopoDS_Shape& shape) {
   const std::vector<Meeting> meetings = FindMeetings(map, shape);
   return !meetings.empty() && ((TopExp_Explorer(shape, TopAbs_SOLID).More() && LaysIntoItself(meetings, map, shape)) ||
@@ -480,8 +372,7 @@ KernelResult Deform(const TopoDS_Shape& shape, const SpaceMap& given, const Defo
     if (isAffine) result = Stretch(shape, linear, how);
     // Some exact surfaces are more than the kernel's own forms can take.
     if (!isSound()) result = BendRightSideOut(shape, map, how, detailIn);
-    if (!isSound() || (!isAffine && RunsThroughItself(result.shape, map, shape)))
-      throw KernelFailure(Folds);
+    if (!isSound() || (!isAffine && RunsThroughItself(result.shape, map, shape))) throw KernelFailure(Folds);
     return result;
   } catch (const Standard_Failure& failure) {
     Heed(failure);

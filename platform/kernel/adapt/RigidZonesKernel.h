@@ -4,15 +4,14 @@
 #include <Bnd_Box.hxx>
 #include <TopoDS_Edge.hxx>
 #include <TopoDS_Face.hxx>
-#include <functional>
 #include <gp_Pnt.hxx>
 #include <gp_Trsf.hxx>
 #include <optional>
 #include <vector>
 
-inline namespace kernel {
+#include "MappedFormsKernel.h"
 
-using SpaceMap = std::function<gp_Pnt(const gp_Pnt&)>;
+inline namespace kernel {
 
 // The move that the map amounts to at these points; none when it bends or stretches what they belong to.
 std::optional<gp_Trsf> MoveOf(const std::vector<gp_Pnt>& points, const SpaceMap& map);

@@ -137,6 +137,7 @@ bool Followers::Grow(int face, int link) {
     return false;
   for (int other : _Changes.graph.LinksOf(face)) {
     if (_Changes.Link(other).second < 0) return false;  // it may have run on from what is missing there
+    if (_Changes.bevels.contains(_Changes.graph.Across(other, face))) return false;  // it leads on to that
     if (const FaceChange* beside = _Changes.Of(_Changes.graph.Across(other, face));
         (_Changes.IsNearlySmooth(other) || _Changes.IsFolded(other)) && (!beside || beside->motion != leader->motion))
       return false;
@@ -293,10 +294,14 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
 
 std::vector<Followers::Row> Followers::Rows() {
   std::set<int> links;
-  const auto asks = [&](int face) { return !IsPatch(face) && (!_Changes.bevels.contains(face) || _Changes.Of(face)); };
+  const auto isBevel = [&](int face) { return _Changes.bevels.contains(face); };
+  const auto asks = [&](int face) { return !IsPatch(face) && (!isBevel(face) || _Changes.Of(face)); };
   for (const auto& [face, change] : _Changes.All())
-    for (int link : _Changes.graph.LinksOf(face))
-      if (_Changes.IsSmooth(link) && asks(_Changes.graph.Across(link, face))) links.insert(link);
+    for (int link : _Changes.graph.LinksOf(face)) {
+      const int other = _Changes.graph.Across(link, face);
+      const bool isOfChain = isBevel(face) && isBevel(other);  // these go by their widths
+      if (_Changes.IsSmooth(link) && !isOfChain && asks(other)) links.insert(link);
+    }
   std::vector<Row> rows;
   for (int link : links)
     for (double fraction : {0.05, 0.35, 0.65, 0.95}) AddRows(link, fraction, rows);

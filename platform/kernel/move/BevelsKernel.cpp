@@ -7,7 +7,9 @@
 #include <set>
 
 #include "BevelSurfaceKernel.h"
+#include "FaceRange.h"
 #include "GainKernel.h"
+#include "MappedFormsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
 
@@ -53,8 +55,20 @@ class Bevels {
   std::vector<Border> BordersOf(const Strip& strip);
   void FindPlaces(Strip& strip);
   FaceChange AlongWithEnd(const Strip& strip);
-  std::pair<BevelSection, FaceChange> Find(const Strip& strip, const Place& place);
-  bool Fits(const Strip& strip, const Sheet& next);
+  struct Sections {
+    BevelSection before, now;
+  };
+  Sections SectionsAt(const Strip& strip, const Place& place, const gp_Pnt& near);
+  gp_Pnt PointOf(const Place& place) { return _Changes.OldPoint(place.link, place.fraction); }
+  Sections SectionsAt(const Strip& strip, const Place& place) { return SectionsAt(strip, place, PointOf(place)); }
+  gp_Pnt Carried(const Strip& strip, const Place& place, const gp_Pnt& point);
+  FaceChange WithItsSide(const Strip& strip);
+  FaceChange OfItsForm(const Strip& strip);
+  FaceChange AsItWas(const Strip& strip);
+  FaceChange Shaped(const Strip& strip);
+  using Form = FaceChange (Bevels::*)(const Strip&);
+  std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);
+  bool Fits(const Strip& strip, const Sheet& next, double within = FITS);
   bool IsContinued(int link, int face, int next);
   void FindContinuations(int leader);
   bool TakeCrumbsAlong(const Strip& strip);
@@ -189,39 +203,134 @@ bool Bevels::IsContinued(int link, int face, int next) {
          IsFlat(next);
 }
 
-// Where the bevel lies at a place, and the surface that it needs for that.
-std::pair<BevelSection, FaceChange> Bevels::Find(const Strip& strip, const Place& place) {
+// Where the straight line on a round wall that leads through a point meets another surface: borders between walls run
+// there, too.
+static gp_Pnt SlidAlong(const Sheet& wall, const SheetNear& other, const gp_Pnt& from) {
+  constexpr int MOST_TURNS = 5;  // one does for a flat face
+  constexpr double STEEP = 0.1;
+  std::optional<gp_Dir> along;
+  if (wall.Type() == GeomAbs_Cylinder)
+    along = wall.Adaptor().Cylinder().Axis().Direction();
+  else if (wall.Type() != GeomAbs_Cone)
+    along = StraightAlong(wall);
+  else if (const gp_Vec up(from, wall.Adaptor().Cone().Apex()); up.Magnitude() > LengthTolerance)
+    along = gp_Dir(up);
+  gp_Pnt place = from;
+  for (int turn = 0; along && turn < MOST_TURNS; turn++) {
+    const Sheet::Foot foot = other.sheet->FootOf(place, other.hint);
+    const double slope = foot.normal.Dot(*along);
+    if (std::abs(slope) < STEEP) return from;
+    place.Translate(gp_Vec(*along) * (-foot.distance / slope));
+    if (std::abs(foot.distance) < SETTLED) break;
+  }
+  return place;
+}
+
+// Where a bevel lies at a place, before and after the change.
+Bevels::Sections Bevels::SectionsAt(const Strip& strip, const Place& place, const gp_Pnt& near) {
   const KernelFailure refusal("A bevel cannot follow the faces beside it.", {_Changes.graph.Face(strip.face)});
-  const Sheet old = _Changes.OldSheetOf(strip.face);
   const SheetNear before[2] = {Before(place.sides[0], place), Before(place.sides[1], place)};
   const SheetNear after[2] = {After(place.sides[0], place), After(place.sides[1], place)};
-  const auto was = SectionOf(Before(strip.face, place), before, _Changes.OldPoint(place.link, place.fraction));
+  const auto was = SectionOf(Before(strip.face, place), before, near);
   if (!was) throw refusal;
-  gp_Pnt near = was->ridge;  // what is round says where it went along the ridge
-  for (int side : {0, 1})
-    if (before[side].sheet->Type() != GeomAbs_Plane) near = _Changes.Carry(place.sides[side], was->ridge);
+  gp_Pnt ridge = was->ridge;  // what is round says where it went along the ridge
+  for (int side : {0, 1}) {
+    if (before[side].sheet->Type() == GeomAbs_Plane) continue;
+    const bool isFixed = !_Changes.Of(place.sides[side]);
+    ridge = isFixed ? SlidAlong(*before[side].sheet, after[1 - side], was->ridge)
+                    : _Changes.Carry(place.sides[side], was->ridge);
+  }
   BevelSection wanted = *was;
   for (int side : {0, 1})
     wanted.ends[side] = was->ridge.Translated(gp_Vec(was->ridge, was->ends[side]) * strip.as.growth[side]);
-  const auto now = SectionBetween(after, near, wanted, strip.as.keepsAngle);
+  const auto now = SectionBetween(after, ridge, wanted, strip.as.keepsAngle);
   if (!now) throw refusal;
+  return {*was, *now};
+}
 
+// Where a point of a bevel goes with its section there.
+gp_Pnt Bevels::Carried(const Strip& strip, const Place& place, const gp_Pnt& point) {
+  const auto [was, now] = SectionsAt(strip, place, point);
+  const gp_Vec across(was.ends[0], was.ends[1]), next(now.ends[0], now.ends[1]), from(was.ends[0], point);
+  const double share = from.Dot(across) / across.SquareMagnitude();
+  return now.ends[0].Translated(next * share + from - across * share);
+}
+
+// Between walls that run along the way of a side, a chain of bevels goes with that as one piece.
+FaceChange Bevels::WithItsSide(const Strip& strip) {
+  std::shared_ptr<const gp_Trsf> motion;
+  for (const int side : strip.places.front().sides)
+    if (const FaceChange* change = _Changes.Of(side)) {
+      if (!change->motion || (motion && motion != change->motion)) return {};
+      motion = change->motion;
+    }
+  if (!motion) return {};
+  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
+  const auto carry = [motion](const gp_Pnt& point) { return point.Transformed(*motion); };
+  return {{Handle(Geom_Surface)::DownCast(old->Transformed(*motion)), {}}, carry, true, motion};
+}
+
+// A plane stays one, and a cone.
+FaceChange Bevels::OfItsForm(const Strip& strip) {
+  const Sheet old = _Changes.OldSheetOf(strip.face);
+  const Place& place = strip.places.front();
+  const auto [was, now] = SectionsAt(strip, place);
   FaceChange change;
-  const bool isFlat = IsFlat(strip.face);
-  change.support.surface = isFlat ? PlaneOfBevel(old, *was, *now) : ConeOfBevel(old, *was, *now, after);
-  if (change.support.surface.IsNull()) throw refusal;
-  change.sameParameters = !isFlat || old.Type() == GeomAbs_Plane;
-  const Sheet next(change.support.surface);
-  if (isFlat) {
-    const gp_Vec shift(was->ridge, now->ridge);
-    change.carry = [next, shift](const gp_Pnt& point) { return next.FootOf(point.Translated(shift), {}).point; };
-  } else {  // all around it goes elsewhere
-    change.carry = [old, next](const gp_Pnt& point) {
+  if (!IsFlat(strip.face)) {
+    change.support.surface = ConeOfBevel(old, was, now, {After(place.sides[0], place), After(place.sides[1], place)});
+    if (change.support.surface.IsNull()) return change;
+    const Sheet next(change.support.surface);
+    change.carry = [old, next](const gp_Pnt& point) {  // all around it goes elsewhere
       const gp_Pnt2d at = old.FootOf(point, {}).parameter;
       return next.Surface()->Value(at.X(), at.Y());
     };
+    return change;
   }
-  return {*now, change};
+  change.support.surface = PlaneOfBevel(old, was, now);
+  change.sameParameters = old.Type() == GeomAbs_Plane;
+  const Sheet next(change.support.surface);
+  change.carry = [next, shift = gp_Vec(was.ridge, now.ridge)](const gp_Pnt& point) {
+    return next.FootOf(point.Translated(shift), {}).point;
+  };
+  return change;
+}
+
+// Free forms between sides that all go the same way.
+FaceChange Bevels::AsItWas(const Strip& strip) {
+  const auto [was, now] = SectionsAt(strip, strip.places.front());
+  const gp_Vec shift(was.ridge, now.ridge);
+  const auto moved = Handle(Geom_Surface)::DownCast(_Changes.OldSheetOf(strip.face).Surface()->Translated(shift));
+  return {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}, true};
+}
+
+// Each of its sections goes where the sides lead it.
+FaceChange Bevels::Shaped(const Strip& strip) {
+  constexpr double EXACT = FITS / 10;
+  constexpr int MOST_KNOTS = 40;  // more would be needed only where the sides do not hang together
+  const SpaceMap map = [&](const gp_Pnt& point) {
+    const auto off = [&](const Place& place) { return point.SquareDistance(PointOf(place)); };
+    return Carried(strip, *std::ranges::min_element(strip.places, {}, off), point);
+  };
+  const Sheet old = _Changes.OldSheetOf(strip.face);
+  const FaceRange range(_Changes.graph.Face(strip.face));
+  const Handle(Geom_Surface) shaped =
+      MappedSurface(old.Surface(), map, EXACT, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
+  if (shaped.IsNull()) return {};
+  const BorderPlaces known(_Changes, strip.face);
+  const auto carry = [old, shaped, known](const gp_Pnt& point) {
+    const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
+    return shaped->Value(at.X(), at.Y());
+  };
+  return {{shaped, {}}, carry, true, {}, true};
+}
+
+// The simplest surface on which it is as wide as it was all along, of some forms.
+std::optional<FaceChange> Bevels::Find(const Strip& strip, std::initializer_list<Form> forms, double within) {
+  for (const Form form : forms) {
+    FaceChange change = (this->*form)(strip);
+    if (!change.support.surface.IsNull() && Fits(strip, Sheet(change.support.surface), within)) return change;
+  }
+  return {};
 }
 
 // It stays when the end leans.
@@ -238,16 +347,11 @@ FaceChange Bevels::AlongWithEnd(const Strip& strip) {
   return {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}};
 }
 
-bool Bevels::Fits(const Strip& strip, const Sheet& next) {
-  double rough = 0;  // where its borders lay no better
-  for (int link : _Changes.graph.LinksOf(strip.face))
-    rough = std::max(rough, 2 * BRep_Tool::Tolerance(_Changes.Link(link).edge));
-  return std::all_of(strip.places.begin(), strip.places.end(), [&](const Place& place) {
-    const BevelSection section = Find(strip, place).first;
-    return std::all_of(std::begin(section.ends), std::end(section.ends), [&](const gp_Pnt& end) {
-      return std::abs(next.FootOf(end, _Changes.OldParameter(place.link, strip.face, place.fraction)).distance) <
-             FITS + rough;
-    });
+bool Bevels::Fits(const Strip& strip, const Sheet& next, double within) {
+  return std::ranges::all_of(strip.places, [&](const Place& place) {
+    const gp_Pnt2d near = _Changes.OldParameter(place.link, strip.face, place.fraction);
+    return std::abs(next.FootOf(Carried(strip, place, PointOf(place)), near).distance) <
+           within + 2 * BRep_Tool::Tolerance(_Changes.Link(place.link).edge);  // it lay no better
   });
 }
 
@@ -323,11 +427,16 @@ bool Bevels::Follow(int index) {
                            BRep_Tool::Surface(_Changes.graph.Face(other.face));  // it may begin elsewhere
     return Set(strip.face, std::move(same));
   }
-  FaceChange change = strip.as.isTurned ? AlongWithEnd(strip) : Find(strip, strip.places.front()).second;
-  const bool fits = Fits(strip, Sheet(change.support.surface));
-  if (!fits && TakeCrumbsAlong(strip)) return true;
-  if (!fits) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
-  return Set(strip.face, std::move(change));
+  if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
+  std::optional<FaceChange> change = Find(strip, {&Bevels::WithItsSide, &Bevels::OfItsForm});
+  if (!change && !IsFlat(strip.face)) change = Find(strip, {&Bevels::AsItWas});
+  if (!change && TakeCrumbsAlong(strip)) return true;
+  // Beside a free form that is nearly flat no plane fits any better.
+  if (!change)
+    change =
+        IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3) : Find(strip, {&Bevels::Shaped});
+  if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
+  return Set(strip.face, std::move(*change));
 }
 
 // What bevels leave between them where they meet: it touches nothing else, and none of them rests on it. Between bevels

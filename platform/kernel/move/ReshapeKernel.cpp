@@ -63,7 +63,8 @@ void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowe
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
 }
 
-// Corners of rough solids lie a little beside the line in which their flat sides meet. The edge stays on it all the same.
+// Corners of rough solids lie a little beside the line in which their flat sides meet. The edge stays on it all the
+// same.
 CurvePiece StraightPieceOn(const std::array<gp_Pln, 2>& sides, const gp_Pnt& from, const gp_Pnt& to, double within) {
   const gp_Vec first(sides[0].Axis().Direction()), second(sides[1].Axis().Direction());
   const double across = first.Dot(second), bend = 1 - across * across;
@@ -536,7 +537,9 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
 double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
   double off = 0;
   const std::array sides = changes.SidesOf(link);
-  const bool isFitted = std::ranges::any_of(sides, [&](int face) { return changes.KeepsBorders(face); });
+  const bool isFitted = std::ranges::any_of(sides, [&](int face) {
+    return changes.KeepsBorders(face) || changes.SheetOf(face).Type() >= GeomAbs_BezierSurface;
+  });
   const int steps = std::max(most, isFitted ? 32 : 4);
   for (int face : sides) {
     if (FaceChanges::IsWall(face)) continue;
@@ -547,7 +550,7 @@ double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
       off = std::max(off, std::abs(away));
     }
   }
-  return isFitted ? 1.5 * off : off;  // it waves along a fitted face
+  return isFitted ? 1.5 * off : off;  // it waves along such a face
 }
 
 // Rough files lead the border of a face a little beside its edge. It goes on to do so: else the face would get wider or
@@ -693,9 +696,7 @@ static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Edge& one, c
 static void WidenRoughCorners(const TopoDS_Face& face) {
   constexpr int Most = 4;
   constexpr double Wider = 1.3;
-  const auto isRough = [](const TopoDS_Edge& edge) {
-    return BRep_Tool::Tolerance(TopExp::FirstVertex(edge)) > Rough;
-  };
+  const auto isRough = [](const TopoDS_Edge& edge) { return BRep_Tool::Tolerance(TopExp::FirstVertex(edge)) > Rough; };
   for (TopoDS_Iterator wire(face); wire.More(); wire.Next()) {
     bool hasRough = false;
     for (TopoDS_Iterator edge(wire.Value()); edge.More() && !hasRough; edge.Next())
