@@ -1,8 +1,13 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Circ.hxx>
 #include <utility>
 #include <vector>
 
@@ -10,6 +15,7 @@
 #include "CombineKernel.h"
 #include "KernelSolids.h"
 #include "LayersKernel.h"
+#include "NormalFormKernel.h"
 #include "RevolutionsKernel.h"
 #include "SweptFeaturesKernel.h"
 
@@ -121,6 +127,16 @@ TEST(Revolutions, AreShaftsBoresAndParts) {
       RecogniseRevolutions(FaceGraph(Cut(Block(100, 60, 40), Cylinder({50, 30, -1}, 10, 42))));
   ASSERT_EQ(bore.size(), 1u);
   EXPECT_FALSE(bore[0].adds);
+}
+
+TEST(Revolutions, TurnPartOfTheWayAboutTheirOwnSide) {
+  const gp_Circ border(gp_Ax2({2.801, 0, 0}, gp::DY()), 2.8);
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(border)));
+  const TopoDS_Shape bend = BRepPrimAPI_MakeRevol(section, gp::OZ(), Pi / 2);
+  const std::vector<Revolution> found = RecogniseRevolutions(FaceGraph(ToNormalForm(bend).shape));
+  ASSERT_EQ(found.size(), 1u);
+  EXPECT_TRUE(found[0].isPart);
+  EXPECT_NEAR(found[0].angle, Pi / 2, 1e-6);
 }
 
 }  // namespace

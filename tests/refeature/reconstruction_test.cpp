@@ -258,6 +258,38 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   }
 }
 
+// Small steps take off, or put on, what the sides of a solid have left of something turned, and what rounds and bevels
+// all around a face have.
+TEST_F(Reconstruction, EndsWithSmallSteps) {
+  ZavBody* bar = scene.Block({-10, -10, 0}, {10, 10, 40});
+  const auto around = [&](ZavBody* core, double from, double to) {
+    return scene.Cut(scene.Block({-30, -30, from}, {30, 30, to}), core);
+  };
+  ZavBody* pointed = scene.Cut(bar, around(scene.Cone(0, 0, 22, 12, 10, 30), 30, 41));
+  ZavBody* plate = scene.Filleted(Block(), {{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 10);
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    const char* features;
+  } cases[] = {
+      {"bar with turned ends", scene.Cut(pointed, around(scene.Cone(0, 0, 9, 19, 10), -1, 10)),
+       "extrude+ revolve- revolve-"},
+      {"ring around a bar", scene.Joined(bar, scene.Cylinder(0, 0, 12, 10, 15)), "extrude+ revolve+"},
+      {"rounded top", scene.Filleted(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 5),
+       "extrude+ extrude- extrude- extrude- extrude-"},
+      {"round corners, bevelled top", scene.Chamfered(plate, {{50, 0, 40}}, 3),
+       "extrude+ revolve- revolve- revolve- revolve- extrude- extrude- extrude- extrude-"},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.features, one.features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+    EXPECT_FALSE(match.isOther);
+  }
+}
+
 // Each in one piece, with its depth from where the drill begins, whatever it runs through.
 TEST_F(Reconstruction, DrillsHolesInOneGo) {
   const auto along = [&](const ZavMathVector& way, double radius, double from, double to) {  // through the middle
@@ -315,7 +347,8 @@ TEST_F(Reconstruction, DrillsHolesInOneGo) {
   }
 }
 
-// The features as if there were no rounds. Upright edges that were rounded last are the exception: theirs belong to it.
+// First the features as if there were no rounds. Upright edges that were rounded last are the exception: theirs belong
+// to it.
 TEST_F(Reconstruction, TellsDraftsBetweenRoundedEdges) {
   ZavBody* boss = scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted());
   ZavBody* pocket = scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted());
@@ -334,7 +367,7 @@ TEST_F(Reconstruction, TellsDraftsBetweenRoundedEdges) {
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
     const TreeMatch match = MatchTree(scene, one.solid);
-    EXPECT_EQ(match.features, one.features);
+    EXPECT_EQ(match.features.substr(0, std::string(one.features).size()), one.features);
     EXPECT_LT(std::abs(match.missing - match.excess) / Volume(one.solid), one.error);
   }
 }
@@ -494,14 +527,14 @@ TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
   }
 }
 
-// Fillets are no candidates: a pad is, and the warning names what it leaves out.
+// Rounds are steps, but for the corners where three meet: the warning names these.
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   ZavBody* rounded = AllRounded();
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
   const TreeMatch match = MatchTree(scene, rounded);
-  EXPECT_EQ(match.features, "extrude+");
-  EXPECT_LT(match.error, 0.0085);  // as seen from the end; the block alone is 1.75 % off
-  EXPECT_EQ(match.uncovered, 16);  // the other eight edges and the corners
+  EXPECT_EQ(match.count, 13);
+  EXPECT_LT(match.error, 0.001);  // the block alone is 1.75 % off
+  EXPECT_EQ(match.uncovered, 8);
   EXPECT_TRUE(match.isOther);
 }
 

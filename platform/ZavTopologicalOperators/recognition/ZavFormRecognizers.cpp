@@ -10,6 +10,8 @@
 #include "AttachedPadsKernel.h"
 #include "BoresKernel.h"
 #include "DraftedFormsKernel.h"
+#include "EdgeStepsKernel.h"
+#include "EndConesKernel.h"
 #include "LayersKernel.h"
 #include "LogoFeaturesKernel.h"
 #include "OrNoneKernel.h"
@@ -180,6 +182,9 @@ void ZavPadPocketManifoldCreator::Declare(Declarer& declarer) const {
     for (const Extrusion& ring : _FindsRounded ? WallRings(declarer.known.graph, direction) : std::vector<Extrusion>())
       if (!declarer.known.FormOfFace(ring.walls[0]))
         declarer.Declare(ring, ring.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
+    for (const Extrusion& bar :
+         _FindsRounded ? BarsBetweenSides(declarer.known.graph, direction) : std::vector<Extrusion>())
+      declarer.Declare(bar, ZavFormManifoldAttribute::Pad);
     for (const Extrusion& block : _FindsStock ? declarer.known.Open().stock : std::vector<Extrusion>())
       if (block.direction.IsParallel(direction, SmoothAngle)) declarer.Declare(block, ZavFormManifoldAttribute::Pad);
     return;
@@ -226,11 +231,21 @@ void ZavShaftsAndGroovesManifoldCreator::Declare(Declarer& declarer) const {
     if (std::ranges::all_of(revolution.faces, isHole)) continue;
     declarer.Declare(revolution.adds ? WithoutHoles(revolution, known.Holes()) : revolution);
   }
-  for (const EndCone& cone : RecogniseEndCones(known.graph)) declarer.Declare(RevolutionOf(cone));
 }
 
 void ZavNotchManifoldCreator::Declare(Declarer& declarer) const {
   for (const Extrusion& notch : declarer.known.Open().cuts) declarer.Declare(notch, ZavFormManifoldAttribute::Notch);
+}
+
+void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
+  const FaceGraph& graph = declarer.known.graph;
+  const EdgeSteps steps = StepsAtEdges(graph);
+  if (_FindsStraight)
+    for (const Extrusion& step : steps.straight)
+      declarer.Declare(step, step.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Notch);
+  if (!_FindsTurned) return;
+  for (const Revolution& turn : TurnsAmongSides(graph)) declarer.Declare(turn);
+  for (const Revolution& step : steps.turned) declarer.Declare(step);
 }
 
 void ZavDifferenceManifoldCreator::Declare(Declarer& declarer) const {

@@ -118,6 +118,22 @@ class ZavNotchManifoldCreator : public ZavFormManifoldCreator {
   void Declare(Declarer& declarer) const override;
 };
 
+// What the others leave: single rounded and bevelled edges, and what was turned about an axis with flat sides around
+// it.
+class ZavSmallStepManifoldCreator : public ZavFormManifoldCreator {
+ public:
+  int GetPriority() const override { return 24; }
+  std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  void SetFindsStraight(bool finds) { _FindsStraight = finds; }  // on by default
+  void SetFindsTurned(bool finds) { _FindsTurned = finds; }      // on by default
+
+ protected:
+  void Declare(Declarer& declarer) const override;
+
+ private:
+  bool _FindsStraight = true, _FindsTurned = true;
+};
+
 // Extrusions that take another body, which is nearly this one, to it: pads and pockets.
 class ZavDifferenceManifoldCreator : public ZavFormManifoldCreator {
  public:

@@ -446,7 +446,15 @@ bool ZavRebuiltFeatureTree::IsSameAs(const ZavBody& solid) const {
 }
 
 double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
-  return _Kernel->shape.IsNull() ? 1 : Difference(EnclosedBy(ZavShapeOf(solid)), EnclosedBy(_Kernel->shape));
+  if (_Kernel->shape.IsNull()) return 1;
+  const GProp_GProps wanted = EnclosedBy(ZavShapeOf(solid)), made = EnclosedBy(_Kernel->shape);
+  const double difference = Difference(wanted, made), same = GetSame(solid);
+  constexpr double Doubtful = 5;  // times as much: inertia is measured less exactly than volume and area
+  if (difference <= same || difference > Doubtful * same) return difference;
+  const double area = MeasureArea(ZavShapeOf(solid)).amount;
+  const double others =
+      std::max(std::abs(made.Mass() / wanted.Mass() - 1), std::abs(MeasureArea(_Kernel->shape).amount / area - 1));
+  return others <= same ? others : difference;
 }
 
 ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const {

@@ -8,8 +8,8 @@
 #include <gp_Lin.hxx>
 #include <map>
 #include <optional>
+#include <unordered_map>
 
-#include "BorderLoopsKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -443,6 +443,18 @@ std::vector<FormFeature> RoundHoles(const FaceGraph& graph, const std::vector<Fo
   });
   holes.insert(holes.begin(), plain.begin(), plain.end());
   return holes;
+}
+
+std::vector<std::vector<int>> BorderLoops(const FaceGraph& graph, const std::vector<int>& links) {
+  Groups groups(links.size());
+  std::unordered_map<int, int> atVertex;
+  for (int i = 0; i < static_cast<int>(links.size()); ++i)
+    for (int vertex : {graph.Links()[links[i]].start, graph.Links()[links[i]].end})
+      if (const auto [place, added] = atVertex.emplace(vertex, i); !added) groups.Join(place->second, i);
+  std::vector<std::vector<int>> loops = groups.Members();
+  for (std::vector<int>& loop : loops)
+    for (int& member : loop) member = links[member];
+  return loops;
 }
 
 }  // namespace kernel

@@ -14,4 +14,7 @@ std::vector<FormFeature> RecogniseBores(const FaceGraph& graph, const std::vecto
 // These, and the holes among `forms` in which nothing stands: around the hub of a wheel is none that can be filled.
 std::vector<FormFeature> RoundHoles(const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
+// Edges that hang together at their corners, as one border each. Edges are told by their links in the graph.
+std::vector<std::vector<int>> BorderLoops(const FaceGraph& graph, const std::vector<int>& links);
+
 }  // namespace kernel

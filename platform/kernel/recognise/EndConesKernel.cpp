@@ -1,11 +1,21 @@
 #include "EndConesKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepTools.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 #include <gp_Lin.hxx>
 
+#include "FlatRegionKernel.h"
+#include "GroupsKernel.h"
+#include "ProfilesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "StockKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
 
@@ -82,6 +92,265 @@ bool RunsBeyondEnds(const TopoDS_Shape& before, const TopoDS_Shape& after) {
              return OnSameSurface(old, face) && rise(old) * rise(face) < 0;
            });
   });
+}
+
+namespace {
+
+// A place in the half-plane of an axis.
+struct Place {
+  double radius, height;
+};
+
+// The faces that turn about one axis, and the flat ones across it.
+class TurnedPieces {
+ public:
+  TurnedPieces(const FaceGraph& graph, const std::vector<SurfaceForm>& forms, const std::vector<gp_Pnt>& places,
+               const gp_Ax1& axis)
+      : _Graph(graph), _Forms(forms), _Places(places), _Axis(axis) {
+    for (int face = 0; face < graph.NbFaces(); ++face) {
+      _Turns.push_back(Turns(face));
+      _IsAcross.push_back(IsAcross(forms[face], axis.Direction()));
+    }
+  }
+
+  std::vector<Revolution> Find() const {
+    std::vector<Revolution> found;
+    for (const bool adds : {false, true}) {
+      std::vector<bool> isCutOff;
+      for (int face = 0; face < _Graph.NbFaces(); ++face) isCutOff.push_back(Belongs(face) && IsCutOff(face, adds));
+      Groups groups(_Graph.NbFaces());
+      for (int face = 0; face < _Graph.NbFaces(); ++face)
+        for (int other = 0; other < face && _Turns[face]; ++other)
+          if (_Turns[other] && SameSurface(_Forms[face], _Forms[other])) groups.Join(face, other);
+      // The walls and floors of a groove meet in hollow edges, those of a ring in others. Of those that no side cuts
+      // off only the ones between flat faces that are cut off belong to it.
+      for (int link = 0; link < static_cast<int>(_Graph.Links().size()); ++link) {
+        const int first = _Graph.Links()[link].first, second = _Graph.Links()[link].second;
+        if (second < 0 || !Belongs(first) || !Belongs(second)) continue;
+        const bool areBoth = isCutOff[first] && isCutOff[second];
+        if (!areBoth && !(isCutOff[first] && _IsAcross[first]) && !(isCutOff[second] && _IsAcross[second])) continue;
+        if (GoesRound(_Graph.Links()[link].edge) && BendAt(_Graph, link) * (adds ? 1 : -1) > -SmoothAngle)
+          groups.Join(first, second);
+      }
+      for (const std::vector<int>& faces : groups.Members())
+        if (std::ranges::any_of(faces, [&](int face) { return _Turns[face]; }) &&
+            std::ranges::any_of(faces, [&](int face) { return isCutOff[face]; }))
+          if (std::optional<Revolution> turn = TurnOf(faces, adds)) found.push_back(std::move(*turn));
+    }
+    return found;
+  }
+
+ private:
+  bool Turns(int face) const {
+    const SurfaceForm& form = _Forms[face];
+    const bool isRound =
+        form.kind == SurfaceKind::Cylinder || form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus;
+    return isRound && form.frame.Direction().IsParallel(_Axis.Direction(), SmoothAngle) &&
+           gp_Lin(_Axis).Distance(form.frame.Location()) <= LengthTolerance;
+  }
+  bool Belongs(int face) const { return _Turns[face] || _IsAcross[face]; }
+  bool GoesRound(const TopoDS_Edge& edge) const {
+    const CurveForm form = FormOf(edge);
+    return form.kind == CurveKind::Circle && form.frame.Direction().IsParallel(_Axis.Direction(), SmoothAngle) &&
+           gp_Lin(_Axis).Distance(form.frame.Location()) <= LengthTolerance;
+  }
+  Place At(const gp_Pnt& point) const {
+    return {gp_Lin(_Axis).Distance(point), gp_Vec(_Axis.Location(), point).Dot(gp_Vec(_Axis.Direction()))};
+  }
+
+  // Whether a side of the solid ends the face as it ends what is taken off, or put on.
+  bool IsCutOff(int face, bool adds) const {
+    return std::ranges::any_of(_Graph.LinksOf(face), [&](int link) {
+      const int beside = _Graph.Across(link, face);
+      return beside >= 0 && !Belongs(beside) && BendAt(_Graph, link) * (adds ? -1 : 1) > SmoothAngle;
+    });
+  }
+
+  std::optional<Revolution> TurnOf(const std::vector<int>& faces, bool adds) const {
+    Revolution turn;
+    turn.axis = _Axis;
+    turn.adds = adds;
+    turn.angle = 2 * ZavMathPI;
+    turn.start = gp_Ax3(_Axis.Location(), _Axis.Direction()).XDirection();
+    double most = 0, outwards = 0;
+    Place low{1e100, 1e100}, high{-1e100, -1e100};  // around all of them
+    for (const int face : faces) {
+      const TopoDS_Face& own = _Graph.Face(face);
+      (_Turns[face] ? turn.faces : turn.caps).push_back(own);
+      for (const int link : _Graph.LinksOf(face))
+        for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
+          const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+          const auto [radius, height] = At(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
+          low = {std::min(low.radius, radius), std::min(low.height, height)};
+          high = {std::max(high.radius, radius), std::max(high.height, height)};
+        }
+      if (!_Turns[face]) continue;
+      const gp_Pnt2d inner = InnerParameter(own);
+      const gp_Pnt place = PointAt(own, inner);
+      const gp_Vec arm(_Axis.Location(), place);
+      const gp_Vec radial = arm - gp_Vec(_Axis.Direction()) * arm.Dot(gp_Vec(_Axis.Direction()));
+      const double area = MeasureArea(own).amount;
+      if (area > most) most = area, outwards = gp_Vec(OutwardNormal(own, inner)).Dot(radial) * (adds ? -1 : 1);
+    }
+    if (!StandsAround(turn.faces)) return {};
+    for (const double radius : LimitsOf(low, high, outwards > 0, adds)) {
+      turn.profile = ProfileUpTo(turn, radius);
+      if (const TopoDS_Face profile = SoundFaceIn(turn.profile); !profile.IsNull() && IsFree(profile)) return turn;
+    }
+    return {};
+  }
+
+  // On both sides of the axis: else it is a rounded corner.
+  bool StandsAround(const std::vector<TopoDS_Face>& faces) const {
+    std::vector<double> turns;
+    const gp_Ax3 frame(_Axis.Location(), _Axis.Direction());
+    for (const TopoDS_Face& face : faces)
+      for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+        for (const double fraction : {0., 0.25, 0.5, 0.75, 1.}) {
+          const TopoDS_Edge& at = TopoDS::Edge(it.Current());
+          const gp_Vec arm(_Axis.Location(), BRepAdaptor_Curve(at).Value(ParameterAt(at, fraction)));
+          turns.push_back(std::atan2(arm.Dot(gp_Vec(frame.YDirection())), arm.Dot(gp_Vec(frame.XDirection()))));
+        }
+    std::ranges::sort(turns);
+    double gap = turns.front() + 2 * ZavMathPI - turns.back();
+    for (std::size_t i = 1; i < turns.size(); ++i) gap = std::max(gap, turns[i] - turns[i - 1]);
+    return gap < ZavMathPI - SmoothAngle;
+  }
+
+  // How far from the axis the profile may reach: to what the solid has there, or half the way.
+  std::vector<double> LimitsOf(const Place& low, const Place& high, bool isOutwards, bool adds) const {
+    constexpr double Beyond = 0.1;  // of the largest radius: through corners that lie between the places
+    double farthest = 0, next = isOutwards ? 1e100 : 0;
+    for (const gp_Pnt& point : _Places) {
+      const auto [radius, height] = At(point);
+      farthest = std::max(farthest, radius);
+      if (height <= low.height + LengthTolerance || height >= high.height - LengthTolerance) continue;
+      if (isOutwards ? radius > high.radius + LengthTolerance : radius < low.radius - LengthTolerance)
+        next = isOutwards ? std::min(next, radius) : std::max(next, radius);
+    }
+    if (isOutwards && next > farthest) next = adds ? high.radius : (1 + 2 * Beyond) * farthest;
+    const double own = isOutwards ? high.radius : low.radius;
+    return {next, (own + next) / 2, own + (next - own) * Beyond, own};
+  }
+
+  // Whether the border of the solid lies nowhere inside of what is turned.
+  bool IsFree(const TopoDS_Face& profile) const {
+    const auto locate = LocateInTurned(profile, _Axis);
+    return std::ranges::none_of(_Places, [&](const gp_Pnt& place) { return locate(place) < 0; });
+  }
+
+  const FaceGraph& _Graph;
+  const std::vector<SurfaceForm>& _Forms;
+  const std::vector<gp_Pnt>& _Places;  // all over the solid
+  const gp_Ax1 _Axis;
+  std::vector<bool> _Turns, _IsAcross;
+};
+
+}  // namespace
+
+// All over a flat face, such as the floor of a hole, whose border may be far from what runs into it.
+static void AddWithin(const TopoDS_Face& face, std::vector<gp_Pnt>& places) {
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const FlatRegion region(face);
+  for (const double u : {0.1, 0.3, 0.5, 0.7, 0.9})
+    for (const double v : {0.1, 0.3, 0.5, 0.7, 0.9})
+      if (const gp_Pnt place = PointAt(face, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}); region.Locate(place) < 0)
+        places.push_back(place);
+}
+
+std::vector<Revolution> TurnsAmongSides(const FaceGraph& graph) {
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  std::vector<gp_Ax1> axes;
+  for (const SurfaceForm& form : forms) {
+    if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone && form.kind != SurfaceKind::Torus)
+      continue;
+    const auto isSame = [&](const gp_Ax1& axis) {
+      return axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle) &&
+             gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
+    };
+    if (std::ranges::none_of(axes, isSame)) axes.push_back(form.frame.Axis());
+  }
+  if (axes.empty()) return {};
+  std::vector<gp_Pnt> places = PlacesOn(graph);
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (forms[face].kind == SurfaceKind::Plane) AddWithin(graph.Face(face), places);
+  std::vector<Revolution> found;
+  for (const gp_Ax1& axis : axes)
+    std::ranges::move(TurnedPieces(graph, forms, places, axis).Find(), std::back_inserter(found));
+  return found;
+}
+
+// The outline within flat sides that all face away from an axis; null unless they go round.
+static TopoDS_Wire OutlineWithin(std::vector<gp_Ax3> sides, const gp_Ax3& frame) {
+  const auto turnOf = [&](const gp_Ax3& side) {
+    const gp_Vec out(side.Direction());
+    return std::atan2(out.Dot(gp_Vec(frame.YDirection())), out.Dot(gp_Vec(frame.XDirection())));
+  };
+  std::ranges::sort(sides, {}, turnOf);
+  BRepBuilderAPI_MakePolygon outline;
+  for (std::size_t i = 0; i < sides.size(); ++i) {
+    const gp_Ax3 &side = sides[i], &next = sides[(i + 1) % sides.size()];
+    if (gp_Vec(side.Direction()).Crossed(gp_Vec(next.Direction())).Dot(gp_Vec(frame.Direction())) <= SmoothAngle)
+      return {};
+    const gp_Vec along = gp_Vec(frame.Direction()).Crossed(gp_Vec(side.Direction()));
+    const double way =
+        gp_Vec(side.Location(), next.Location()).Dot(gp_Vec(next.Direction())) / along.Dot(gp_Vec(next.Direction()));
+    const gp_Pnt corner = side.Location().Translated(along * way);
+    outline.Add(
+        corner.Translated(gp_Vec(frame.Direction()) * -gp_Vec(frame.Location(), corner).Dot(frame.Direction())));
+  }
+  outline.Close();
+  return outline.IsDone() ? outline.Wire() : TopoDS_Wire();
+}
+
+std::vector<Extrusion> BarsBetweenSides(const FaceGraph& graph, const gp_Dir& direction) {
+  struct Bar {
+    gp_Ax1 axis;
+    std::vector<int> turned, sides;
+  };
+  std::vector<Bar> bars;
+  const std::vector<SurfaceForm> forms = FormsOf(graph);
+  for (int face = 0; face < graph.NbFaces(); ++face) {
+    const SurfaceForm& form = forms[face];
+    if ((form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone) ||
+        !form.frame.Direction().IsParallel(direction, SmoothAngle))
+      continue;
+    for (const int link : graph.LinksOf(face)) {
+      const int side = graph.Across(link, face);
+      if (side < 0 || forms[side].kind != SurfaceKind::Plane ||
+          !forms[side].frame.Direction().IsNormal(direction, SmoothAngle) || BendAt(graph, link) <= SmoothAngle)
+        continue;
+      const auto isSame = [&](const Bar& bar) {
+        return gp_Lin(bar.axis).Distance(form.frame.Location()) <= LengthTolerance;
+      };
+      auto bar = std::ranges::find_if(bars, isSame);
+      if (bar == bars.end()) bar = bars.insert(bar, Bar{gp_Ax1(form.frame.Location(), direction), {}, {}});
+      AddOnce(bar->turned, face), AddOnce(bar->sides, side);
+    }
+  }
+  std::vector<Extrusion> found;
+  for (const Bar& bar : bars) {
+    Extrusion pad;
+    pad.direction = direction;
+    pad.adds = true;
+    std::vector<gp_Ax3> planes;  // each once
+    std::vector<TopoDS_Face> all;
+    for (const int face : bar.turned) all.push_back(graph.Face(face));
+    for (const int side : bar.sides) {
+      pad.walls.push_back(graph.Face(side)), all.push_back(graph.Face(side));
+      const gp_Dir out = OutwardNormal(graph.Face(side), gp_Pnt2d());
+      const gp_Ax3 plane(forms[side].frame.Location(), out);
+      const auto isSame = [&](const gp_Ax3& other) { return other.Direction().IsEqual(out, SmoothAngle); };
+      if (std::ranges::none_of(planes, isSame)) planes.push_back(plane);
+    }
+    if (planes.size() < 3) continue;
+    const auto [low, high] = ExtentOf(all, gp::Origin(), direction);
+    pad.depth = high - low;
+    pad.profile = OutlineWithin(planes, gp_Ax3(gp_Pnt(direction.XYZ() * low), direction));
+    if (!pad.profile.IsNull() && !SoundFaceIn(pad.profile).IsNull()) found.push_back(std::move(pad));
+  }
+  return found;
 }
 
 }  // namespace kernel

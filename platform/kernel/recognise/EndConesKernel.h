@@ -1,9 +1,9 @@
 #pragma once
-// The cone that was turned around the end of a nut, of a bolt's head or of a shaft with flats.
+// What was turned about an axis around which the solid itself is not round: the ends of nuts, of bolts' heads and of
+// pencils, grooves in square bars, the tips of fans, rings in sockets.
 
-#include <vector>
-
-#include "FaceGraph.h"
+#include "RevolutionsKernel.h"
+#include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
 
@@ -17,5 +17,13 @@ std::vector<EndCone> RecogniseEndCones(const TopoDS_Shape& solid);  // costs not
 
 // Whether such a cone goes on beyond its end after a change, as a ceiling in what rises there.
 bool RunsBeyondEnds(const TopoDS_Shape& before, const TopoDS_Shape& after);
+
+// Sides of the solid leave only pieces of what was turned. All pieces about one axis that belong together make one
+// feature. Its profile reaches as far beyond them as it can without changing the solid, whatever else is built before
+// or after it.
+std::vector<Revolution> TurnsAmongSides(const FaceGraph& graph);
+
+// Bars with flat sides whose corners were turned off, so that neither end tells their outline.
+std::vector<Extrusion> BarsBetweenSides(const FaceGraph& graph, const gp_Dir& direction);
 
 }  // namespace kernel

@@ -6,7 +6,7 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 
-#include "BorderLoopsKernel.h"
+#include "BoresKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"

@@ -15,6 +15,7 @@
 #include "AttachedPadsKernel.h"
 #include "CombineKernel.h"
 #include "DraftedFormsKernel.h"
+#include "EdgeStepsKernel.h"
 #include "EditEffort.h"
 #include "GroupsKernel.h"
 #include "LostPieceKernel.h"
@@ -45,6 +46,7 @@ class Cutter {
     for (const Extrusion& leg : StraightLegs(graph)) Close({&leg.walls, &leg.ends});
     for (const Revolution& bend : _Turned)
       if (bend.isPart) Close({&bend.faces, &bend.caps, &bend.ends});
+    for (const TopoDS_Face& strip : FacesOfEdgeSteps(graph)) _Closed.push_back({graph.FindFace(strip)});
     for (const Extrusion& rib : Ribs(graph, RibKind::Sharp))
       for (const auto* faces : {&rib.walls, &rib.ends})
         for (const TopoDS_Face& face : *faces) _IsRib[graph.FindFace(face)] = true;

@@ -116,6 +116,24 @@ class HalfSection {
     }
     return WireOf(chain);
   }
+  TopoDS_Wire CloseAt(double radius) const {
+    std::vector<Piece> chain = Chain();
+    if (chain.empty() || Meet(chain.front().from, chain.back().to)) return {};
+    const auto lead = [&](const gp_Pnt2d& from, gp_Pnt2d& to, bool isCutOff) {
+      constexpr double Beyond = 0.05;  // of a wall along the axis: its border may bulge between its places
+      const double way = to.X() - from.X(), left = (radius - to.X()) / way;
+      if (isCutOff && std::abs(way) <= LengthTolerance) to.Translate(Beyond * gp_Vec2d(from, to));
+      if (isCutOff && std::abs(way) > LengthTolerance && left > 0) to.Translate(left * gp_Vec2d(from, to));
+      return gp_Pnt2d(radius, to.Y());
+    };
+    Piece &front = chain.front(), &back = chain.back();
+    const gp_Pnt2d first = lead(front.to, front.from, front.before > 0),
+                   last = lead(back.from, back.to, back.after > 0);
+    const gp_Pnt2d start = front.from, end = back.to;
+    for (const Piece& piece : {Piece{end, last}, Piece{last, first}, Piece{first, start}})
+      if (!Meet(piece.from, piece.to)) chain.push_back(piece);
+    return WireOf(chain);
+  }
 
  private:
   static bool Meet(const gp_Pnt2d& a, const gp_Pnt2d& b) { return a.Distance(b) <= 2 * LengthTolerance; }
@@ -536,6 +554,10 @@ TopoDS_Wire MovedInwards(const TopoDS_Wire& border, double distance) {
 TopoDS_Wire ProfileOf(const Revolution& revolution) {
   if (!revolution.profile.IsNull()) return revolution.profile;
   return OrNone([&] { return HalfSection(revolution).Close(); });
+}
+
+TopoDS_Wire ProfileUpTo(const Revolution& revolution, double radius) {
+  return OrNone([&] { return HalfSection(revolution).CloseAt(radius); });
 }
 
 double LengthAroundSection(const Revolution& revolution) {

@@ -22,6 +22,8 @@ double BeginOf(const std::vector<TopoDS_Edge>& contour, const std::vector<TopoDS
 // The half-section of a turned feature in the plane through its axis where it begins: what its faces are made of,
 // closed along the axis where they leave it open. Null when they do not make one chain.
 TopoDS_Wire ProfileOf(const Revolution& revolution);
+// The same, closed at a distance from its axis: there its ends lead, on along pieces that other sides have cut off.
+TopoDS_Wire ProfileUpTo(const Revolution& revolution, double radius);
 // How long its border is, as far as faces of the feature make it; 0 unless nothing is open but, of a part that was put
 // on, the side on which it stands.
 double LengthAroundSection(const Revolution& revolution);

@@ -1,9 +1,7 @@
 #include "RevolutionsKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -52,12 +50,16 @@ bool IsPartTurn(const Revolution& revolution) {
   if (around == 0) return false;
   std::vector<TopoDS_Face> faces = revolution.faces;
   faces.insert(faces.end(), revolution.caps.begin(), revolution.caps.end());
+  const gp_Dir& axis = revolution.axis.Direction();
   const auto showsAll = [&](const gp_Dir& outwards) {
-    const gp_Vec normal(revolution.axis.Direction().Crossed(outwards));
+    const gp_Vec normal(axis.Crossed(outwards));
     double length = 0;
     for (const TopoDS_Face& face : faces)
       for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
         const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+        // What goes round close to the axis hardly leaves the half-plane.
+        const CurveForm form = FormOf(edge);
+        if (form.kind == CurveKind::Circle && form.frame.Direction().IsParallel(axis, SmoothAngle)) continue;
         const auto lies = [&](double fraction) {
           const gp_Vec arm(revolution.axis.Location(), BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction)));
           return std::abs(arm.Dot(normal)) <= LengthTolerance && arm.Dot(gp_Vec(outwards)) > 0;
@@ -275,34 +277,6 @@ Revolution RevolutionOf(const FormFeature& round) {
   revolution.seats = round.bases;
   for (const TopoDS_Face& face : round.faces)
     (FormOf(face).kind == SurfaceKind::Plane ? revolution.caps : revolution.faces).push_back(face);
-  return revolution;
-}
-
-Revolution RevolutionOf(const EndCone& cone) {
-  constexpr double BEYOND = 0.25;  // of its width: the tool reaches past the corners between the sides
-  const SurfaceForm form = FormOf(cone.faces.front());
-  const gp_Ax3& frame = form.frame;
-  const auto heightAt = [&](double radius) { return (radius - form.radius) / std::tan(form.halfAngle); };
-  const double end = gp_Vec(frame.Location(), FormOf(cone.end).frame.Location()) * gp_Vec(frame.Direction());
-  const double inner = form.radius + end * std::tan(form.halfAngle);
-  double outer = inner;
-  for (const TopoDS_Face& face : cone.faces)
-    for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next())
-      outer = std::max(outer, gp_Lin(frame.Axis()).Distance(BRep_Tool::Pnt(TopoDS::Vertex(it.Current()))));
-  outer += BEYOND * (outer - inner);
-
-  Revolution revolution;
-  revolution.axis = frame.Axis();
-  revolution.angle = 2 * ZavMathPI;
-  revolution.start = frame.XDirection();
-  revolution.faces = cone.faces;
-  revolution.seats = {cone.end};
-  const auto place = [&](double radius, double height) {
-    return frame.Location().Translated(radius * gp_Vec(frame.XDirection()) + height * gp_Vec(frame.Direction()));
-  };
-  // Nothing was turned off where the cone ends on the outline already.
-  BRepBuilderAPI_MakePolygon border(place(inner, end), place(outer, heightAt(outer)), place(outer, end), true);
-  if (border.IsDone()) revolution.profile = border.Wire();
   return revolution;
 }
 

@@ -4,7 +4,6 @@
 #include <TopoDS_Wire.hxx>
 #include <gp_Pnt2d.hxx>
 
-#include "EndConesKernel.h"
 #include "FormFeaturesKernel.h"
 
 inline namespace kernel {
@@ -31,6 +30,5 @@ struct Revolution {
 };
 std::vector<Revolution> RecogniseRevolutions(const FaceGraph& graph);
 Revolution RevolutionOf(const FormFeature& round);  // a hole or boss as a turned feature
-Revolution RevolutionOf(const EndCone& cone);       // what was turned off to make it
 
 }  // namespace kernel

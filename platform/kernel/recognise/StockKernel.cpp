@@ -86,7 +86,9 @@ auto LocateIn(const Prism& prism) {
     return prism.Locate(point) != Prism::Apart ? 0 : prism.Holds(point) ? -1 : 1;
   };
 }
-auto LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
+}  // namespace
+
+std::function<int(const gp_Pnt&)> LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
   const gp_Pnt inner = PointAt(profile, InnerParameter(profile));
   const auto footOf = [axis](const gp_Pnt& point) {
     return axis.Location().Translated(gp_Vec(axis.Direction()) *
@@ -99,8 +101,6 @@ auto LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis) {
   };
 }
 
-// Places of a solid, those within its faces first. What holds them all holds the solid: a boolean would take seconds
-// where free faces of both nearly coincide.
 std::vector<gp_Pnt> PlacesOn(const FaceGraph& graph) {
   std::vector<gp_Pnt> places;
   for (int face = 0; face < graph.NbFaces(); ++face)
@@ -120,8 +120,6 @@ std::vector<gp_Pnt> PlacesOn(const FaceGraph& graph) {
   }
   return places;
 }
-
-}  // namespace
 
 std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph) {
   const std::optional<Block> block = BlockAround(solid, graph);

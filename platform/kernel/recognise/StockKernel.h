@@ -1,4 +1,6 @@
 #pragma once
+#include <functional>
+
 #include "PrismKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SweptFeaturesKernel.h"
@@ -21,5 +23,11 @@ std::optional<Stock> StockOf(const TopoDS_Shape& solid, const FaceGraph& graph);
 // The outline of the solid as seen along one of its walls, as high as the solid: the smallest such prism. Nothing when
 // that is larger than the given volume.
 std::optional<Stock> OutlineStockOf(const TopoDS_Shape& solid, const FaceGraph& graph, double largest);
+
+// Places of a solid, those within its faces first. What holds them all holds the solid: a boolean would take seconds
+// where free faces of both nearly coincide.
+std::vector<gp_Pnt> PlacesOn(const FaceGraph& solid);
+// Where places lie that are seen from a profile turned about an axis: -1 within, 0 on the surface, 1 outside.
+std::function<int(const gp_Pnt&)> LocateInTurned(const TopoDS_Face& profile, const gp_Ax1& axis);
 
 }  // namespace kernel

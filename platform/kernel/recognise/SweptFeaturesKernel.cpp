@@ -141,7 +141,12 @@ std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const 
     BRepTools::UVBounds(face, u1, u2, v1, v2);
     if (FormOf(face).kind == SurfaceKind::Plane) continue;
     for (double u : {0.0, 0.5, 1.0})
-      for (double v : {0.0, 0.5, 1.0}) add(PointAt(face, {u1 + u * (u2 - u1), v1 + v * (v2 - v1)}));
+      for (double v : {0.0, 0.5, 1.0}) {
+        const gp_Pnt2d place(u1 + u * (u2 - u1), v1 + v * (v2 - v1));
+        const double at = gp_Vec(from, PointAt(face, place)) * gp_Vec(direction);
+        if ((at < low || at > high) && LocateInFace(face, place) <= 0)
+          low = std::min(low, at), high = std::max(high, at);
+      }
   }
   return {low, high};
 }

@@ -35,7 +35,9 @@ class Ring {
     const auto [start, end] = ExtentOf(all);
     for (size_t blend = _Walls.size(); blend < all.size(); ++blend) ring.blends.push_back(_Graph.Face(all[blend]));
     ring.depth = end - start;
-    const bool hasBlends = ring.depth - (high - low) > LengthTolerance;
+    // A cone around its end leaves walls that reach it here and there.
+    const bool hasBlends = ring.depth - (high - low) > LengthTolerance ||
+                           std::ranges::any_of(ring.blends, [&](const TopoDS_Face& blend) { return IsTurned(blend); });
     if (high - low <= LengthTolerance || (!hasBlends && !HasRoundedCorners())) return {};  // told by a flat face
     const double middle = (low + high) / 2;
     ring.profile = SectionOf(ring.walls, _Direction, middle, start);
@@ -79,6 +81,11 @@ class Ring {
       if (arc.IsDone()) edges.back() = BRepBuilderAPI_MakeEdge(arc.Value(), from, to);
     }
     return ClosedWireOf(edges);
+  }
+  bool IsTurned(const TopoDS_Face& blend) const {
+    const SurfaceForm form = FormOf(blend);
+    return (form.kind == SurfaceKind::Cone || form.kind == SurfaceKind::Torus) &&
+           form.frame.Direction().IsParallel(_Direction, SmoothAngle);
   }
   std::pair<double, double> ExtentOf(const std::vector<int>& faces) const {
     double low = 1e100, high = -1e100;
@@ -156,7 +163,7 @@ std::vector<Extrusion> WallRings(const FaceGraph& graph, const gp_Dir& direction
 
 std::vector<Extrusion> DraftedRings(const FaceGraph& graph) {
   constexpr std::size_t Most = 8, MostNormals = 200;  // of a mesh, where all differ, nothing was pulled
-  std::vector<gp_Dir> normals;  // each once
+  std::vector<gp_Dir> normals;                        // each once
   for (int face = 0; face < graph.NbFaces(); ++face) {
     if (FormOf(graph.Face(face)).kind != SurfaceKind::Plane) continue;
     const gp_Dir normal = OutwardNormal(graph.Face(face), gp_Pnt2d(0, 0));

@@ -12,6 +12,7 @@
 #include "ZavRefeatureRecognition.h"
 
 class ZavRebuiltFeatureTree;
+class ZavRefeatureVolume;
 
 // From a solid to its feature tree: a mesh of the solid, candidates for its features, the best sequence of them. Keeps
 // everything that the tree refers to.
@@ -39,15 +40,17 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   ZavListPtrZavFace GivenFacesOf(const ZavListPtrZavFace& faces) const;
   void NameGivenFaces();
   std::unique_ptr<QelMesh> CreateMesh();
-  struct Outcome {
-    std::unique_ptr<QelFeatureTreeInference> inference;
-    std::vector<QelFeatureDomains> domains;  // of all candidates
-    QelFeatureSequence sequence;             // the best one
+  struct Attempt {
+    QelFeatureSequence sequence;
     std::shared_ptr<QelCADFeatureTree> model;
     std::unique_ptr<ZavFeatureTree> tree;
     std::shared_ptr<const ZavRebuiltFeatureTree> rebuilt;  // what the tree makes, once somebody has asked
     std::optional<double> difference;                      // between that and the solid
     std::optional<double> roughError;                      // the same by points, as a part of the solid
+  };
+  struct Outcome : Attempt {
+    std::unique_ptr<QelFeatureTreeInference> inference;
+    std::vector<QelFeatureDomains> domains;  // of all candidates
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
@@ -55,6 +58,14 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // features.
   void BringNearer(const ZavListPtrZavFace& unexplained);
   // What is off by less than a hundredth: as small features at the end. False when that does not help.
+  void AddSmallSteps();
+  void AddOverlooked();
+  std::vector<unsigned> WithoutIdle(std::vector<unsigned> places, const ZavRefeatureVolume& volume) const;
+  ZavListPtrZavFace FacesOf(unsigned candidate) const;
+  void StartAnew();
+  // Whether other candidates, by their places, bring the tree nearer to the solid, or take it no farther away than
+  // that. Else it stays as it was.
+  bool IsNearerWith(const std::vector<unsigned>& places, double mayLose);
   bool AddDifferences();
   QelFeatureSequence SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const;  // of candidates
   ZavListPtrZavFace FindUncoveredFaces() const;

@@ -28,6 +28,8 @@ class ZavRefeatureRecognition {
   void RecognizeAllFeatures();
   // Afterwards, for a body that these do not make: what may be a rib or only what cuts have left. False for none.
   bool RecognizeWiderRibs();
+  // Rounded and bevelled edges, each for itself, and what was turned among flat sides. False for none.
+  bool RecognizeSmallSteps();
   // What is between a body that is nearly right and this one. False for none.
   bool RecognizeDifferences(const ZavBody& made);
   // And for one that these do not explain: rougher candidates, which would only compete with better ones

@@ -16,8 +16,10 @@ class ZavRefeatureVolume {
   ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateList& candidates);
 
   // What is missing and what is too much, as a part of the solid's volume.
+  // Whether a candidate takes nothing off the solid, or puts nothing beside it: it fits into every tree.
+  bool LeavesSolid(unsigned candidate) const;
   double GetError(const Sequence& sequence) const;
-  // Puts in and leaves out one candidate after the other, as long as each brings the result visibly nearer.
+  // Puts in, leaves out and exchanges one candidate after the other, as long as each brings the result visibly nearer.
   Sequence Improve(Sequence sequence) const;
 
  private:

@@ -7,6 +7,7 @@
 #include "EditEffort.h"
 #include "MeasuredOnce.h"
 #include "QelCADFeatureTree.h"
+#include "QelCADSplit.h"
 #include "WorkOnce.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxDiagnosis.h"
@@ -109,7 +110,10 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
+  if (!IsExact(_Outcome)) AddSmallSteps();
   if (RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
+  if (!IsExact(_Outcome)) AddOverlooked();
+  if (!IsExact(_Outcome)) StartAnew();
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
   FinishTree();
   CheckCoverage();
@@ -248,6 +252,90 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   if (least > before) return;
   SetSequence(outcome, std::move(best));
   if (!IsNearer(_Outcome, outcome)) _Outcome = std::move(outcome);
+}
+
+void ZavHoxRefeatureImpl::AddSmallSteps() {
+  const bool findsSome = [&] {
+    const EditEffort effort(MostSecondsForMore);
+    return _Recognition->RecognizeSmallSteps();
+  }();
+  if (!findsSome) return;
+  Outcome outcome = CreateFeatureTree(false);
+  static_cast<Attempt&>(outcome) = std::move(_Outcome);
+  _Outcome = std::move(outcome);
+  AddOverlooked();
+}
+
+bool ZavHoxRefeatureImpl::IsNearerWith(const std::vector<unsigned>& places, double mayLose) {
+  Outcome& now = _Outcome;
+  const double error = RoughErrorOf(now), difference = error > NearEnough ? 1 : DifferenceOf(now);
+  Attempt before = std::move(static_cast<Attempt&>(now));
+  SetSequence(now, SequenceOf(now, places));
+  if (std::max(error, RoughErrorOf(now)) > NearEnough ? RoughErrorOf(now) < error
+                                                      : DifferenceOf(now) < difference + mayLose)
+    return true;
+  static_cast<Attempt&>(now) = std::move(before);
+  return false;
+}
+
+// The search goes by the faces that features explain, so small ones may seem not worth while. Those that leave the
+// solid as it is fit into any tree: together, or else one after the other.
+void ZavHoxRefeatureImpl::AddOverlooked() {
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  const double same = ZavRebuiltFeatureTree::GetSame(*_Body) / 2;
+  const ZavRefeatureVolume volume(*_Mesh, candidates);
+  ZavRefeatureVolume::Sequence all = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates), more;
+  for (unsigned place = 0; place < candidates.size(); ++place)
+    if (std::ranges::find(all, place) == all.end() && volume.LeavesSolid(place)) more.push_back(place);
+  if (more.empty()) return;
+  std::ranges::copy(more, std::back_inserter(all));
+  if (IsNearerWith(WithoutIdle(all, volume), -same) || more.size() < 2) return;
+  const ZavRefeatureVolume::Sequence before = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
+  const double difference = RoughErrorOf(_Outcome) > NearEnough ? 1 : DifferenceOf(_Outcome);
+  for (const unsigned place : more) {
+    if (IsExact(_Outcome) || EditEffort::IsSpent()) return;
+    ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
+    places.push_back(place);
+    IsNearerWith(places, -same);
+  }
+  // Many features for next to nothing only hide the others.
+  if (RoughErrorOf(_Outcome) <= NearEnough && !IsExact(_Outcome) && DifferenceOf(_Outcome) > WorthAnother * difference)
+    SetSequence(_Outcome, SequenceOf(_Outcome, before));
+}
+
+// Without features whose work the others do, as far as points and faces tell.
+std::vector<unsigned> ZavHoxRefeatureImpl::WithoutIdle(std::vector<unsigned> places,
+                                                       const ZavRefeatureVolume& volume) const {
+  const double error = volume.GetError(places);
+  for (std::size_t i = places.size(); i-- > 0;) {
+    std::vector<unsigned> without = places;
+    without.erase(without.begin() + static_cast<std::ptrdiff_t>(i));
+    if (volume.GetError(without) > error) continue;
+    ZavListPtrZavFace others;
+    for (const unsigned place : without) others.Append(FacesOf(place));
+    if (FacesOf(places[i]).Difference(others).IsEmpty()) places = std::move(without);
+  }
+  return places;
+}
+
+ZavListPtrZavFace ZavHoxRefeatureImpl::FacesOf(unsigned candidate) const {
+  ZavListPtrZavFace faces;
+  _Recognition->GetCandidates()[candidate]->getCADProfileSurface().GetFeatureBrepFaces(faces);
+  return faces;
+}
+
+// Few rough features, with small ones after them, may do where those that explain most faces do not.
+void ZavHoxRefeatureImpl::StartAnew() {
+  if (EditEffort::IsSpent()) return;
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  const ZavRefeatureVolume::Sequence known = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates),
+                                     places = ZavRefeatureVolume(*_Mesh, candidates).Improve({});
+  if (places.empty() || places == known) return;
+  const double difference = DifferenceOf(_Outcome);
+  Attempt before = std::move(static_cast<Attempt&>(_Outcome));
+  SetSequence(_Outcome, SequenceOf(_Outcome, places));
+  AddOverlooked();
+  if (DifferenceOf(_Outcome) >= difference) static_cast<Attempt&>(_Outcome) = std::move(before);
 }
 
 bool ZavHoxRefeatureImpl::AddDifferences() {
@@ -416,7 +504,10 @@ void ZavHoxRefeatureImpl::NameFacesMade() {
     const Eigen::Vector3d place(from.GetX(), from.GetY(), from.GetZ()),
         out(normal.GetX(), normal.GetY(), normal.GetZ());
     for (const auto& feature : _Outcome.sequence.getSequenceFeatures()) {
-      if (!feature || !(feature->coversPoint(place, out, tolerance) || feature->isLimitFace(place, out, tolerance)))
+      if (!feature) continue;
+      const bool isSplit = feature->getActionType() == QelDigitizationProfileShape::Surface;  // without an inside
+      if (!(isSplit ? feature->coversPoint(place, tolerance)
+                    : feature->coversPoint(place, out, tolerance) || feature->isLimitFace(place, out, tolerance)))
         continue;
       ZavListPtrZavFace faces;
       feature->getCADProfileSurface().GetFeatureBrepFaces(faces);
@@ -425,6 +516,12 @@ void ZavHoxRefeatureImpl::NameFacesMade() {
       break;
     }
   }
+  for (const auto& feature : _Outcome.model->getFeatures())
+    if (const auto* split = dynamic_cast<const QelCADSplit*>(feature.get())) {
+      ZavListPtrZavFace faces;
+      split->getSplitSurface()->GetFeatureBrepFaces(faces);
+      feature->SetFeatureBrepFaces(faces);
+    }
 }
 
 // Every face should belong to one feature.

@@ -167,6 +167,18 @@ bool ZavRefeatureRecognition::RecognizeWiderRibs() {
   return _Candidates.size() > before;
 }
 
+bool ZavRefeatureRecognition::RecognizeSmallSteps() {
+  if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  const std::size_t before = _Candidates.size();
+  Agents agents;
+  auto steps = std::make_unique<ZavSmallStepManifoldCreator>();
+  steps->SetFindsStraight(ZavGetEnvInteger("K3R_NOTCH") != 0);
+  steps->SetFindsTurned(ZavGetEnvInteger("K3R_REVOLVE") != 0);
+  agents.push_back(std::move(steps));
+  RecognizeWith(std::move(agents), false);
+  return _Candidates.size() > before;
+}
+
 bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();

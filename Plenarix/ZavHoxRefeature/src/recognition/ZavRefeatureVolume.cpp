@@ -94,6 +94,18 @@ ZavRefeatureVolume::Effect ZavRefeatureVolume::EffectOf(unsigned candidate) cons
   return effect;
 }
 
+bool ZavRefeatureVolume::LeavesSolid(unsigned candidate) const {
+  // Triangles lie a little beside round faces. What is put on last must not fill a hole, however small.
+  constexpr int Some = 3;
+  constexpr double Rough = 0.03;
+  int all = 0, wrong = 0;
+  for (std::size_t i = 0; i < _Solid.size(); ++i) {
+    const std::uint64_t inside = _Inside.at(candidate)[i];
+    all += std::popcount(inside), wrong += std::popcount(inside & (_Adds[candidate] ? ~_Solid[i] : _Solid[i]));
+  }
+  return wrong <= Some || (!_Adds[candidate] && wrong <= Rough * all);
+}
+
 double ZavRefeatureVolume::GetError(const Sequence& sequence) const {
   Bits made(_Solid.size());
   for (const unsigned candidate : sequence) {
@@ -131,13 +143,19 @@ bool ZavRefeatureVolume::ChangeOne(Sequence& sequence, double& error, const std:
   }
   for (unsigned candidate = 0; candidate < effects.size(); ++candidate) {
     if (std::find(sequence.begin(), sequence.end(), candidate) != sequence.end()) continue;
-    for (std::size_t place = 0; place <= sequence.size(); ++place) {
-      const auto made = [&](std::size_t i) { return after[place].On(effects[candidate].On(before[place][i], i), i); };
-      if (const double now = GetErrorOf(made, best); now < best) {
-        best = now, better = sequence;
-        better->insert(better->begin() + static_cast<std::ptrdiff_t>(place), candidate);
+    for (const bool replaces : {false, true})
+      for (std::size_t place = 0; place + replaces <= sequence.size(); ++place) {
+        const auto made = [&](std::size_t i) {
+          return after[place + replaces].On(effects[candidate].On(before[place][i], i), i);
+        };
+        if (const double now = GetErrorOf(made, best); now < best) {
+          best = now, better = sequence;
+          if (replaces)
+            better->at(place) = candidate;
+          else
+            better->insert(better->begin() + static_cast<std::ptrdiff_t>(place), candidate);
+        }
       }
-    }
   }
   if (better) sequence = std::move(*better), error = best;
   return better.has_value();
