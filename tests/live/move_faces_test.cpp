@@ -10,6 +10,9 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <GeomAPI_Interpolate.hxx>
+#include <Geom_BSplineCurve.hxx>
+#include <TColgp_HArray1OfPnt.hxx>
 #include <algorithm>
 #include <cmath>
 #include <functional>
@@ -987,6 +990,28 @@ TEST_F(MovedFaces, ABevelledBossKeepsItsBevelBelowTheFaceThatPassesIt) {
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   EXPECT_EQ(op->GetLastWarning(), nullptr);
   EXPECT_NEAR(op->GetResult()->GetVolume() - hub->GetVolume(), M_PI * (400 - 25) * 3, 1e-3);
+}
+
+// The bevels around the top get into a slot below them, and the walls of what is engraved there have no part in that.
+TEST_F(MovedFaces, AnEngravedTopSinksWithItsBevelsIntoASlot) {
+  const Handle(TColgp_HArray1OfPnt) outline = new TColgp_HArray1OfPnt(1, 10);
+  for (int i = 0; i < 10; i++) {
+    const double angle = i * M_PI / 5, reach = i % 2 ? 2.4 : 1.8;
+    outline->SetValue(i + 1, {8 + reach * std::cos(angle), 14 + reach * std::sin(angle), 7.5});
+  }
+  GeomAPI_Interpolate curve(outline, true, 1e-6);
+  curve.Perform();
+  const TopoDS_Wire border = BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(curve.Curve()).Edge());
+  const TopoDS_Shape letter = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border).Face(), gp_Vec(0, 0, 5));
+  const auto plate = [&](double height) {
+    ZavBody* bevelled = scene.Chamfered(scene.Block(60, 24, height),
+                                        {{30, 0, height}, {30, 24, height}, {0, 12, height}, {60, 12, height}}, 1);
+    return scene.Cut(scene.Cut(bevelled, scene.Block({20, -1, 4}, {40, 3, 6.9})), ZavBodyOf(scene.factory, letter));
+  };
+  const auto move = Move(plate(8), {{30, 20, 8}}, Up(-0.3));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  const ZavBody* wanted = plate(7.7);
+  EXPECT_TRUE(IsSolid(move->GetResult(), Volume(wanted), FaceCount(wanted), 1e-3));
 }
 
 // The ramp of a snap fit begins right at the side, which gets over its beginning.

@@ -2,8 +2,10 @@
 
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
+#include <BRep_Builder.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
@@ -421,15 +423,74 @@ std::optional<KernelResult> Reintersection::Judged(const KernelResult& result, c
   return {};
 }
 
+// Where material is only taken away, what opens into a flat face on its way need not be cut: engraved letters have
+// walls that take longer than all else. Leaves them out, where they stay, and tells which faces came in the place of
+// others.
+static Handle(BRepTools_History) LeaveHollowsOut(FaceChanges& changes, const Reshaping& work, FacesOfTwo& exchanged) {
+  const Handle(BRepTools_History) history = new BRepTools_History;
+  const auto isIn = [](const std::set<int>& faces, const FaceGraph::Link& link) {
+    return faces.contains(link.first) && faces.contains(link.second);
+  };
+  const auto wallsOf = [&](int face, const TopoDS_Shape& mouth) {
+    std::set<int> walls;
+    for (TopoDS_Iterator edge(mouth); edge.More(); edge.Next()) {
+      const int wall = changes.graph.Across(changes.graph.FindLink(edge.Value()), face);
+      if (wall < 0 || changes.Of(wall) || work.crossed.contains(wall)) return std::set<int>();
+      walls.insert(wall);
+    }
+    const auto stays = [&](int wall, int link) {
+      const FaceGraph::Link& border = changes.Link(link);
+      return border.first == face || border.second == face || isIn(walls, border) || !work.Next().IsBound(border.edge);
+    };
+    for (const int wall : walls)
+      for (const int link : changes.graph.LinksOf(wall))
+        if (!stays(wall, link)) return std::set<int>();
+    return walls;
+  };
+  TopTools_MapOfShape left;
+  const auto exchange = [&](std::vector<TopoDS_Face>& faces, const TopoDS_Shape& face, const TopoDS_Face& filled) {
+    for (TopoDS_Face& each : faces)
+      if (each.IsSame(face)) each = TopoDS::Face(filled.Oriented(each.Orientation()));
+  };
+  for (const auto& [face, change] : changes.All()) {
+    const TopoDS_Face& old = changes.graph.Face(face);
+    const TopoDS_Shape* const next = work.Next().Seek(old);
+    if (!change.motion || !IsFlat(old) || !next || next->IsNull() || old.NbChildren() < 2) continue;
+    const TopoDS_Wire outline = BRepTools::OuterWire(old);
+    TopoDS_Face filled[] = {TopoDS::Face(old.EmptyCopied()), TopoDS::Face(next->EmptyCopied())};
+    TopoDS_Iterator after(*next);
+    bool hasHollow = false;
+    for (TopoDS_Iterator mouth(old); mouth.More() && after.More(); mouth.Next(), after.Next()) {
+      const std::set<int> walls = mouth.Value().IsSame(outline) ? std::set<int>() : wallsOf(face, mouth.Value());
+      for (const int wall : walls) {
+        left.Add(changes.graph.Face(wall));
+        if (const TopoDS_Shape* shorter = work.Next().Seek(changes.graph.Face(wall))) left.Add(*shorter);
+      }
+      hasHollow = hasHollow || !walls.empty();
+      if (!walls.empty()) continue;
+      BRep_Builder().Add(filled[0], mouth.Value()), BRep_Builder().Add(filled[1], after.Value());
+    }
+    if (!hasHollow) continue;
+    exchange(exchanged.gone, old, filled[0]), exchange(exchanged.come, *next, filled[1]);
+    history->AddModified(*next, filled[1]);
+  }
+  for (std::vector<TopoDS_Face>* faces : {&exchanged.gone, &exchanged.come})
+    std::erase_if(*faces, [&](const TopoDS_Face& face) { return left.Contains(face); });
+  return history;
+}
+
 // Adds and takes away what lies between the old and the new places of the faces: far quicker than sorting out all of
 // them, but only good for faces that hang together as before.
 std::optional<KernelResult> Reintersection::WithCells() {
   std::vector<TopoDS_Face> crossed;
   for (int face : _Work.crossed) crossed.push_back(TopoDS::Face(_Work.Next().Find(changes.graph.Face(face))));
-  const SpaceBetween space = CellsBetween(_Work.Exchanged(), crossed);
-  KernelResult result;
-  result.shape = _Solid, result.history = space.history;
   const int side = SideOf(changes);  // what stands out where a face has passed a floor is none
+  FacesOfTwo exchanged = _Work.Exchanged();
+  KernelResult result;
+  result.shape = _Solid;
+  if (side < 0) result.history = LeaveHollowsOut(changes, _Work, exchanged);
+  const SpaceBetween space = CellsBetween(exchanged, crossed);
+  result.history->Merge(space.history);
   TopoDS_Shape swept;
   for (const SweptSpace& part : {SweptSpace{space.gained, BooleanKind::Union}, {space.lost, BooleanKind::Difference}}) {
     if (part.region.IsNull() || side == (part.kind == BooleanKind::Union ? -1 : 1)) continue;
