@@ -13,7 +13,9 @@
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
+#include "ZavMathPlane.h"
 #include "ZavRiloShapeCircularShapeOpe.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -75,6 +77,11 @@ TEST_F(Caps, ChangeAsAWholeIntoAnyOtherWhenOneHalfIsPicked) {
         ZavBodyOf(scene.factory, isDome ? BRepAlgoAPI_Fuse(plain, cap).Shape() : BRepAlgoAPI_Cut(plain, cap).Shape());
     ASSERT_EQ(FaceCount(domed), 5);
     Expect(*On(domed, {0, 5, 40 + 0.8 * before}, now), volume, 4);
+    ZavWumBaseServices across;  // the other half is its image, too
+    across.AppendMirrorPlane(ZavMathPlane({0, 0, 0}, {0, 1, 0}));
+    const auto mirrored = On(domed, {0, 5, 40 + 0.8 * before}, now);
+    mirrored->SetWumBaseServices(&across);
+    Expect(*mirrored, volume, 4);
   }
 }
 

@@ -33,7 +33,7 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
  protected:
   const char* GetReasonWithoutInputs() const override { return "There is no face to bulge."; }
   void FillSpecificInputDataWithCellManifoldData() override {
-    _Shapes.CompleteInputFaces([&](ZavListPtrZavFace& faces) { FillInInputFaceListWithCellManifoldData(faces); });
+    _Shapes.CompleteInputFaces([&](ZavListPtrZavFace& faces) { faces = GetWholeFaces(faces); });
   }
   void CleanInputParams() override { _Shapes.ResetValueSetFlags(); }
   void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) override;

@@ -36,6 +36,8 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   // For operators that are made without a body and get theirs with the inputs.
   void AppendBodyOfInput(ZavBody* body);
   virtual void GetToolBodies(ZavListPtrZavBody& bodies) const {}  // targets, supports and the like, for records
+  // With the neighbours that continue them on their surface: who picks half of a round face means all of it.
+  ZavListPtrZavFace GetWholeFaces(const ZavListPtrZavFace& faces) const;
   // What an input's cells are elsewhere: none when one has no image there. Cells that the caller has selected himself
   // are left out, for they keep what he asked for there.
   ZavListPtrZavCell GetImages(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells) const;

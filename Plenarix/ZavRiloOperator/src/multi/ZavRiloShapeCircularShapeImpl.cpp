@@ -39,7 +39,7 @@ void Impl::SetValue(double value, int mode) {
 void Impl::AppendCircularShapeInputData(const ZavListPtrZavFace& faces, double value, int mode) {
   if (faces.IsEmpty()) return;
   _Shapes.ResetValueSetFlags();  // so that the last value counts
-  _Shapes.AppendCircularShapeInputData(faces, value, false, mode);
+  _Shapes.AppendCircularShapeInputData(GetNumberOfRun() == 0 ? faces : GetWholeFaces(faces), value, false, mode);
   AddInputFacesToModify(faces.Difference(GetInputFacesToModify()));
   _FacesToModify.AppendIfAbsent(faces);
 }
@@ -53,7 +53,8 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
 void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
   ZavListPtrZavFace faces;
   ZavRiloShapeUtilities::GetFaces(cells, faces);
-  _Shapes.AppendCircularShapeInputData(faces, _Shapes.GetInputValue(1), true, _Shapes.GetInputValueMode(1));
+  _Shapes.AppendCircularShapeInputData(GetWholeFaces(faces), _Shapes.GetInputValue(1), true,
+                                       _Shapes.GetInputValueMode(1));
 }
 
 // Faces that the caller has named himself keep the value that he gave them.

@@ -2,6 +2,7 @@
 
 #include "ZavGivenValues.h"
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 
 bool ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator() {
@@ -57,6 +58,22 @@ void ZavRiloShapeInputsImpl::RequireDefinitionOfInputAndOutputObjects() {
   for (ZavBody* tool : tools) AddInputBody(tool, 32);
   RequireDefinitionOfOtherInputBodies();
   ZavRiloShapeModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
+}
+
+ZavListPtrZavFace ZavRiloShapeInputsImpl::GetWholeFaces(const ZavListPtrZavFace& faces) const {
+  ZavListPtrZavFace whole = faces;
+  ZavListPtrZavBody bodies, edited;
+  GetBodyInputs(bodies);
+  GetRefInputBodies(edited);
+  bodies.AppendIfAbsent(edited);
+  for (const ZavBody* body : bodies) {
+    ZavListPtrZavFace own, all;
+    for (ZavFace* face : faces)
+      if (body->Contains(face)) own.Append(face);
+    ZavRiloShapeSelectFaces(body, own, ZavRiloShapeSelectFacePropagateMode::SameSurface, all);
+    whole.AppendIfAbsent(all);
+  }
+  return whole;
 }
 
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetImages(const ZavRiloShapeHyperNavigator& navigator,

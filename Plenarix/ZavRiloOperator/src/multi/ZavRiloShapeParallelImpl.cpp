@@ -42,11 +42,8 @@ static ZavListPtrZavEdge WholeCircles(const ZavBody& body, ZavListPtrZavEdge edg
 }
 
 void Impl::FillSpecificInputDataWithCellManifoldData() {
-  for (Input& input : _Inputs) {
-    ZavListPtrZavFace faces = input.GetData().faces;
-    FillInInputFaceListWithCellManifoldData(faces);
-    input.SetCells(faces, WholeCircles(*input.GetData().body, input.GetData().edges));
-  }
+  for (Input& input : _Inputs)
+    input.SetCells(GetWholeFaces(input.GetData().faces), WholeCircles(*input.GetData().body, input.GetData().edges));
   ZavDropRepeatedInputs(_Inputs, [](const Input& a, const Input& b) { return a.HasSameCells(b.GetData()); });
 }
 
