@@ -8,6 +8,9 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeOperator.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
+#include "ZavRiloShapeTransformFaceOpe.h"
+#include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavfynAdvancedStampData.h"
 #include "ZavfynKeepTopUtil.h"
 
@@ -99,4 +102,31 @@ TEST(Stamps, TheirShapeFollowsTheEditOfTheirTop) {
   infra.InputShapeUpdateInAdvancedStampFollowers(&edit, 3);
   EXPECT_NE(waiting.GetNewInputShapePBody(), nullptr);
   EXPECT_EQ(edit.asked, ZavListPtrZavCell{FaceAt(stamp.body, {50, 30, 40})});
+}
+
+// The library reads this switch as it is loaded, hence the process of its own.
+TEST(StampsDeathTest, AreEditedAsAWholeWhereThatIsSwitchedOn) {
+  GTEST_FLAG_SET(death_test_style, "threadsafe");
+  setenv("WQX_AdvancedStamp", "3", 1);
+  const auto edit = [] {
+    Scene scene;
+    ZavBody* body = scene.Joined(scene.Block(100, 60, 20), scene.Block({30, 20, 20}, {50, 40, 30}));
+    ZavFace *top = FaceAt(body, {40, 30, 30}), *side = FaceAt(body, {50, 30, 25});
+    const auto volume = [&](ZavRiloShapeOperator& op) {
+      op.SetDRepBehavior(&scene.behavior);
+      return op.Run() == 0 ? Volume(op.GetResult()) : 0;
+    };
+    auto thicker = ZavCreateRiloShapeThicknessFaceOpe(scene.factory, scene.topData, *body, {top}, 1);
+    EXPECT_NEAR(volume(*thicker), 120000 + 22 * 22 * 11, 1e-3);
+    thicker->SetThicknessValue(2);
+    EXPECT_NEAR(volume(*thicker), 120000 + 24 * 24 * 12, 1e-3);
+    auto moved = ZavCreateRiloShapeTransformFaceOpe(scene.factory, scene.topData, *body, {side}, By(5, 0),
+                                                    ZavRiloShapeRevolPrismMode_None);
+    EXPECT_NEAR(volume(*moved), 124000, 1e-3);
+    auto along = ZavCreateRiloShapeVariationalTransformCellOpe(&scene.factory, &scene.topData, body, {side}, By(5, 0));
+    EXPECT_NEAR(volume(*along), 124000, 1e-3);
+    std::exit(testing::Test::HasFailure());
+  };
+  EXPECT_EXIT(edit(), testing::ExitedWithCode(0), "");
+  unsetenv("WQX_AdvancedStamp");
 }

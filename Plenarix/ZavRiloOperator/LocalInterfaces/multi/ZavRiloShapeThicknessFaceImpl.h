@@ -40,7 +40,6 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   const char* GetReasonWithoutInputs() const override {
     return options.ChangesWholeDomain() ? nullptr : "There is no face to offset.";
   }
-  bool JustBeforeRunPersistentOperator() override;
   void AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) override;
   void FillSpecificInputDataWithCellManifoldData() override;
   void CleanInputParams() override { _Offsets.ResetValueSetFlags(); }

@@ -44,6 +44,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   virtual ZavListPtrZavFace GetGivenFaces() const { return GetInputFacesToModify(); }  // to dump
   bool OnlyReads(const ZavBody* input) const override;
   void GetSelectedCells(ZavListPtrZavCell& cells) const override;
+  void FillSpecificInputDataWithCellManifoldData() override;
   void JustAfterRunPersistentOperator() override;
   void GetFurtherSourcesOfResult(Bodies& sources) const override;
   bool TakesWallsAlong() const override;

@@ -51,6 +51,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
 
  protected:
+  void FillSpecificInputDataWithCellManifoldData() override;
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override {}  // a new value starts over
   void AddSelectedCellsInInputList(const ZavListPtrZavCell& cells) override;

@@ -54,28 +54,18 @@ void Impl::AddSelectedCellsInSpecificInputData(const ZavListPtrZavCell& cells) {
   if (!faces.IsEmpty()) AppendThicknessFaceInputData(faces, _Offsets.GetFirstUserValue());
 }
 
+// Forms that are edited as a whole get one value.
 void Impl::FillSpecificInputDataWithCellManifoldData() {
   for (int i = 1; i <= _Offsets.GetNbInputs(); ++i) {
     ZavListPtrZavFace faces;
     _Offsets.GetInputFaces(i, faces);
     FillInInputFaceListWithCellManifoldData(faces);
+    const ZavListPtrZavFace further =
+        ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), faces).Difference(_FacesToModify);
+    faces.Append(further);
+    _FacesToModify.Append(further);
     _Offsets.SetInputFaces(i, faces);
   }
-}
-
-// Forms that are edited as a whole get one value.
-bool Impl::JustBeforeRunPersistentOperator() {
-  if (!ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator()) return false;
-  for (int i = 1, given = options.ChangesWholeDomain() ? 0 : _Offsets.GetNbInputs(); i <= given; ++i) {
-    ZavListPtrZavFace faces;
-    _Offsets.GetInputFaces(i, faces);
-    ZavListPtrZavFace further = ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), faces);
-    further.Remove(GetInputFacesToModify());
-    if (further.IsEmpty()) continue;
-    _Offsets.AppendThicknessFaceInputData(further, _Offsets.GetInputValue(i), true);
-    _FacesToModify.AppendIfAbsent(further);
-  }
-  return true;
 }
 
 // What changes the whole domain has one input for each of its faces.

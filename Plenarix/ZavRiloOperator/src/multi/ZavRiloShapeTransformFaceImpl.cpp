@@ -135,7 +135,6 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
   if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return true;
   FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
-  main.faces.AppendIfAbsent(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), main.given));
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
   main.upToBody = GetUpToPersistentBody();
@@ -143,6 +142,13 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   const ZavListPtrZavFace others = GetFacesToModify().Difference(GetInputFacesToModify());
   if (GetNumberOfRun() == 1 && !others.IsEmpty()) _Context->RepeatFaces(others, main, ZavMathTransformation());
   return true;
+}
+
+// Forms that are edited as a whole go along.
+void ZavRiloShapeTransformFaceImpl::FillSpecificInputDataWithCellManifoldData() {
+  if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return;
+  FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
+  main.faces.AppendIfAbsent(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), main.given));
 }
 
 void ZavRiloShapeTransformFaceImpl::GetSelectedCells(ZavListPtrZavCell& cells) const {

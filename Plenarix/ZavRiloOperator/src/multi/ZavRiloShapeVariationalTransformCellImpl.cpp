@@ -186,12 +186,15 @@ bool Impl::JustBeforeRunPersistentOperator() {
     _CallingMode = Inputs::ChangeOfDRepIndustry;
     AddSession(industry);
   }
-  if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
+  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+}
+
+// Forms that are edited as a whole go along.
+void Impl::FillSpecificInputDataWithCellManifoldData() {
   ZavListPtrZavFace moved;
   ZavRiloShapeUtilities::GetFaces(_CellsToTransform, moved);
   _CellsToTransform.Append(
       ZavListPtrZavCell(ZavFurtherFacesOfForms(GetSoftwareConfiguration(), GetInputBodyWithCheck(), moved)));
-  return true;
 }
 
 // Cells of earlier bodies stand for what has become of them in the one that is edited.
