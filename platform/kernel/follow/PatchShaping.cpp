@@ -20,7 +20,6 @@ namespace {
 constexpr double STIFFNESS = 1e-3;  // of a patch against bending; touching counts 1
 constexpr double STICKINESS = 1.5e-3;
 constexpr double TOO_FAR = 0.4;  // of its size, for a patch
-constexpr int MOST_RETURNS = 3;  // to the step before
 constexpr int HOPEFUL = 3;       // steps after which most of the way must be gone
 constexpr double SHARP = 0.3;    // of a bend between a patch and its neighbour
 constexpr int SPANS = 6;         // of a patch in each direction
@@ -84,7 +83,6 @@ class Shaping {
   void ResistBending(const PatchNet& patch);
   void Gather();
   void Solve();
-  void MoveTo(const Eigen::VectorXd& moves);
   bool AreTame() const;
   void Note(double gap, int link);
 
@@ -99,7 +97,7 @@ class Shaping {
   std::vector<double> _Wanted;
   Eigen::VectorXd _Moves;
   int _Count = 0;
-  double _Stiffness = 1, _Stickiness = STICKINESS;
+  double _Stiffness = 1;
   double _Gap = 0, _Bend = 0;               // the worst that is left
   std::map<int, double> _Gaps, _LeastGaps;  // of each patch, now and in the best shapes
   double _Excess = 0;                       // of a gap over what its border allowed before
@@ -282,7 +280,7 @@ void Shaping::Gather() {
 void Shaping::ResistBending(const PatchNet& patch) {
   const int net = patch.Net();
   const double stiffness = _Stiffness * patch.Spans() * patch.Spans() / net,
-               stickiness = std::max(0.1 * _Stiffness, _Stickiness) / net;
+               stickiness = std::max(0.1 * _Stiffness, STICKINESS) / net;
   for (int i = 0; i < net; i++)
     for (int j = 0; j < net; j++)
       for (int axis : {0, 1, 2}) {
@@ -303,11 +301,7 @@ void Shaping::Solve() {
   rows.setFromTriplets(_Terms.begin(), _Terms.end());
   const Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> squares(rows.transpose() * rows);
   if (squares.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
-  MoveTo(squares.solve(rows.transpose() * Eigen::Map<const Eigen::VectorXd>(_Wanted.data(), int(_Wanted.size()))));
-}
-
-void Shaping::MoveTo(const Eigen::VectorXd& moves) {
-  _Moves = moves;
+  _Moves = squares.solve(rows.transpose() * Eigen::Map<const Eigen::VectorXd>(_Wanted.data(), int(_Wanted.size())));
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
 
@@ -335,21 +329,11 @@ bool Shaping::AreTame() const {
 // Ever softer, until it gets no better.
 bool Shaping::Run() {
   constexpr int Steps = 12;
-  constexpr double ASTRAY = 1.5, SHORTER = 10;
   Shapes best;
-  Eigen::VectorXd before = _Moves;
   double gapBefore = 0, bendBefore = 0;
-  for (int step = 0, worse = 0, returns = 0; step < Steps && worse < 2; step++) {
+  for (int step = 0, worse = 0; step < Steps && worse < 2; step++) {
     EditEffort::RefuseWhenSpent();
     Gather();
-    if (step > 1 && _Gap > ASTRAY * gapBefore &&
-        returns++ < MOST_RETURNS) {  // it went too far: again, in shorter steps
-      _Stickiness *= SHORTER;
-      MoveTo(before);
-      Gather();
-      Solve();
-      continue;
-    }
     if (step == 0) _Push = _Gap;
     if (step == 0 &&
         std::ranges::any_of(_Patches, [&](const auto& each) { return _Gap > TOO_FAR * each.second.Length(); }))
@@ -370,7 +354,7 @@ bool Shaping::Run() {
     const bool isSlow = (step > 1 || (step == 1 && _Bend > SHARP)) && !isClosing && _Bend < bendBefore &&
                         _Bend * std::pow(_Bend / bendBefore, Steps - 1 - step) > SmoothAngle;
     if (isSlow) break;
-    gapBefore = _Gap, bendBefore = _Bend, before = _Moves;
+    gapBefore = _Gap, bendBefore = _Bend;
     Solve();
     _Stiffness = std::max(STIFFNESS, _Stiffness * 0.1);
   }
