@@ -36,6 +36,13 @@ class ZavDeclarativeOperator : public ZavRiloShapeModifyFaceOperator {
   void IsNotADraft(const ZavListPtrZavDeclarativeManifold& features);
   void IsNotAPattern(const ZavListPtrZavCellManifoldGroup& groups);      // of any kind; goes with the groups inside it
   void RedeclareDRep(const ZavListPtrZavManifoldNavigator& navigators);  // recorded only; stay the caller's
+  // The same for one.
+  void IsNotAFillet(ZavDeclarativeManifold* feature) { IsNotAFillet(ZavListPtrZavDeclarativeManifold{feature}); }
+  void IsNotAChamfer(ZavDeclarativeManifold* feature) { IsNotAChamfer(ZavListPtrZavDeclarativeManifold{feature}); }
+  void IsNotAButton(ZavDeclarativeManifold* feature) { IsNotAButton(ZavListPtrZavDeclarativeManifold{feature}); }
+  void IsNotADraft(ZavDeclarativeManifold* feature) { IsNotADraft(ZavListPtrZavDeclarativeManifold{feature}); }
+  void IsNotAPattern(ZavCellManifoldGroup* group) { IsNotAPattern(ZavListPtrZavCellManifoldGroup{group}); }
+  void RedeclareDRep(ZavManifoldNavigator* navigator) { RedeclareDRep(ZavListPtrZavManifoldNavigator{navigator}); }
   // E_FAIL unless the type is ChangeContext and a context is given.
   HRESULT AppendRequest(ZavManifold* manifold, short type, const ZavListPtrZavCellManifold& context);
 

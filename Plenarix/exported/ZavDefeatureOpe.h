@@ -63,7 +63,7 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   // Whether the last run came out as a recorded one did. Differences are written out. The environment may ask to
   // compare less than that: ZavDefeatureOpe_LooseBodiesMappingForHoxReplay.
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
-  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
+  bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
   // For whoever looks at the bodies: what should have gone, what is left of it, and what it belongs to.
   HRESULT ColorizeInputBody() const;
   HRESULT ColorizeResultBody() const;

@@ -55,10 +55,11 @@ class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> 
   // Whether the values of a selection say all about it: a corner of fillets needs one of these.
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
   // For programs that show a feature while its values change: picks one by a cell and its manifold, after the values
-  // were found; then gives a skin of its faces, as they are after the last run, and its values. The skin is a new body
-  // of the factory. E_FAIL when nothing was picked, or the feature is gone.
+  // were found; then gives a skin of its faces, as they are after the last run, one of the faces that each of its
+  // values is about, and the values. The skins are new bodies of the factory. E_FAIL when nothing was picked, or the
+  // feature is gone.
   HRESULT SetLocationCell(ZavCell* cell, ZavManifold* manifold);
-  HRESULT CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters);
+  HRESULT CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters);
   void SetNoTopologicalBuild();  // features around the edited ones stay as they are. Default: off
 
   bool CreateOrUpdate(ZavMathStream& stream) override;

@@ -7,7 +7,11 @@ struct ZavMinimalRibbons {
   ZavListPtrZavDeclarativeManifold ribbons;
   void Exchange(ZavOperatorRecord& record) { record.Objects(ribbons); }
   void Dump(ZavHoxOutput& output) const;
+  void DumpRecorded(ZavHoxOutput& output) const;
   bool Matches(const ZavMinimalRibbons& recorded, ZavHoxOutput& output) const;
+
+ private:
+  void Dump(ZavHoxOutput& output, const std::string& title) const;
 };
 
 // Finds among fillets those that can come off by themselves: plain ribbons that end freely or in a corner whose ribbons
@@ -20,12 +24,14 @@ class ZavMinimalRibbonFinderOpe : public ZavRecognizerOperator<ZavMinimalRibbons
   ZavMinimalRibbonFinderOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                             const ZavListPtrZavDeclarativeManifold& fillets)
       : ZavRecognizerOperator(factory, data, body), _Fillets(fillets) {}
+  ZAV_META_CLASS(ZavMinimalRibbonFinderOpe, ZavTopOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described
 
+  void SetHoxMode(short mode) { _Mode = mode; }  // 1: runs colour the faces of what they find; default: 0
   // Replaces the list.
   void GetListOfMinimalRibbonDM(ZavListPtrZavDeclarativeManifold& ribbons) const { ribbons = _Found; }
 
@@ -35,6 +41,7 @@ class ZavMinimalRibbonFinderOpe : public ZavRecognizerOperator<ZavMinimalRibbons
 
  private:
   ZavListPtrZavDeclarativeManifold _Fillets, _Found;
+  short _Mode = 0;
 };
 
 // Null, and noted, when something is missing.

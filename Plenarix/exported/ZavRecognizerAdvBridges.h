@@ -14,4 +14,5 @@ std::unique_ptr<ZavRiloShapeButtonRecognizerBridge> ZavCreateRiloShapeButtonReco
     ZavGeoFactory* factory, ZavBody* body, ZavSoftwareConfiguration* configuration);  // throws without factory or body
 std::unique_ptr<ZavJexLocalAdvancedStampRecognizerBridge> ZavCreateJexLocalAdvancedStampRecognizerAdvBridge(
     ZavGeoFactory& factory, ZavBody& body, ZavSoftwareConfiguration* configuration, ZavCellManifold* manifold);
-std::unique_ptr<ZavRiloMirrorUtilitiesBridge> ZavCreateRiloMirrorUtilitiesAdvBridge(ZavBody& body);
+extern "C" std::unique_ptr<ZavRiloMirrorUtilitiesBridge> ZavCreateRiloMirrorUtilitiesAdvBridge(
+    ZavBody& body, ZavSoftwareConfiguration* configuration = nullptr);

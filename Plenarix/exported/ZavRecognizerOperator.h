@@ -22,7 +22,6 @@ class ZavRecognizerOperator : public Base {
   bool GivesBodyAsResult() const override { return false; }
 
   void WriteOutput(ZavMathStream& stream) const { ZavWriteInputs(stream, GetFindings()); }
-  using Base::ValidateOutput;
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
     Findings expected;
     return ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0 && GetFindings().Matches(expected, output);
@@ -34,7 +33,7 @@ class ZavRecognizerOperator : public Base {
   // What was recorded.
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
     Findings expected;
-    if (ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0) expected.Dump(output);
+    if (ZavReadOutputs(recorded, *this->GetFactory(), expected) >= 0) ZavDumpRecorded(expected, output);
   }
 
  protected:

@@ -12,6 +12,8 @@ class ZavMathPlane;
 class ZavMathTransformation;
 class ZavPersistentBody;
 class ZavRiloInfra;
+class ZavSoftwareConfiguration;
+class ZavWumBaseServices;
 
 // Finds what lies on the other side of a mirror in some bodies, and planes of symmetry: between picked cells, or of a
 // whole body. Looks only; the bodies stay the caller's and must live as long.
@@ -23,11 +25,18 @@ class ZavRiloInfra;
 class ZavRiloMirrorUtilities {
  public:
   explicit ZavRiloMirrorUtilities(const ZavListPtrZavBody& bodies);
-  void AppendBody(ZavBody* body);  // one more to look through; nothing for one that is known
+  void AppendBody(ZavBody* body);                            // one more to look through; nothing for one that is known
+  void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // to look through beside the first one, in place of others
+  void SetWumBaseServices(const ZavWumBaseServices* services) {
+    _Services = services;
+  }  // stay the caller's; default: none
 
   // --- The other side -------------------------------------------------------------------------------------------
   // Itself for a cell that the mirror maps onto itself; null when there is nothing.
   ZavCell* GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& mirror) const;
+  ZavFace* GetSymmetricFace(const ZavFace* face, const ZavMathPlane& mirror) const;
+  // Appends the images of the faces beyond every mirror of the base services, each once.
+  void GetSymmetricFaces(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const;
   // One entry for each cell, null for those without an image.
   void GetSymmetricCellList(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror,
                             ZavListPtrZavCell& images) const;
@@ -36,7 +45,8 @@ class ZavRiloMirrorUtilities {
   bool MirrorCells(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror, ZavListPtrZavCell& images) const;
   // The same for features' own parts; null when there is none, or when it is split up there.
   ZavCellManifold* GetSymmetricCellManifold(const ZavCellManifold* manifold, const ZavMathPlane& mirror) const;
-  // What has an image in the bodies, each followed by it.
+  // What has an image in the bodies, each behind its image. A cell that the mirror cuts is its own image and stands
+  // twice.
   void GetAllSymmetricFaces(const ZavMathPlane& mirror, ZavListPtrZavFace& faces) const;
   void GetAllSymmetricEdges(const ZavMathPlane& mirror, ZavListPtrZavEdge& edges) const;
   void GetAllSymmetricVertices(const ZavMathPlane& mirror, ZavListPtrZavVertex& vertices) const;
@@ -53,13 +63,24 @@ class ZavRiloMirrorUtilities {
   HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCell& cells, ZavMathPlane& plane) const;
   HRESULT ComputePlaneOfSymmetry(const ZavListPtrZavCellManifold& manifolds, ZavMathPlane& plane) const;
   HRESULT ComputePlaneOfSymmetryBetweenFaces(ZavFace* a, ZavFace* b, ZavMathPlane& plane) const;  // just these two
-  // Whether there is one, to tell users while they pick.
-  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells) const;
-  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds) const;
+  // Whether there is one, to tell users while they pick; `isRight` says the same as the answer.
+  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells, unsigned char* isRight = nullptr) const;
+  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds, unsigned char* isRight = nullptr) const;
+  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells, unsigned char& isRight) const {
+    return CheckPlaneOfSymmetryInput(cells, &isRight);
+  }
+  HRESULT CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds, unsigned char& isRight) const {
+    return CheckPlaneOfSymmetryInput(manifolds, &isRight);
+  }
   // Of the whole first body, or of some of its faces: up to three that are square to each other.
   std::vector<ZavMathPlane> ComputePlaneOfSymmetryList(const ZavListPtrZavFace& faces = {}) const;
   // Of the whole first body. False, and the plane as it was, unless there is just one.
   bool ComputePlaneOfSymmetry(ZavMathPlane& plane) const;
+  // The same; a search of whole bodies measures no value and raises no flag.
+  bool ComputePlaneOfSymmetry(ZavMathPlane& plane, double& value, unsigned char& flag) const {
+    value = flag = 0;
+    return ComputePlaneOfSymmetry(plane);
+  }
 
  private:
   template <class T>
@@ -72,6 +93,7 @@ class ZavRiloMirrorUtilities {
   };
   std::array<std::vector<Place>, 4> _Places;  // by dimension, in order of their keys
   ZavListPtrZavBody _Bodies;
+  const ZavWumBaseServices* _Services = nullptr;
   double _Tolerance = 0;
   mutable std::shared_ptr<const MirroredWholes> _Wholes;  // made when it is needed
 };
@@ -81,5 +103,12 @@ std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* bo
                                                                      const ZavListPtrZavBody& bodiesInSession = {});
 // Without bodies there is nothing to look through; planes between picked cells are found all the same.
 std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities();
+// The same with a configuration, which changes nothing: planes are looked for in one way.
+inline std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavBody* body, ZavSoftwareConfiguration*) {
+  return ZavCreateRiloMirrorUtilities(body);
+}
+inline std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavSoftwareConfiguration*) {
+  return ZavCreateRiloMirrorUtilities();
+}
 // On a body of a larger edit.
 std::unique_ptr<ZavRiloMirrorUtilities> ZavCreateRiloMirrorUtilities(ZavPersistentBody* body, ZavRiloInfra& infra);

@@ -12,6 +12,7 @@ class ZavRiloShapeAdvancedStampOpe : public ZavRiloShapeOperator {
   using ZavRiloShapeOperator::ZavRiloShapeOperator;
   ZAV_META_CLASS(ZavRiloShapeAdvancedStampOpe, ZavRiloShapeOperator)
   static const ZavString* GetDefaultOperatorId();
+  ZavRiloShapeAdvancedStampOpe* CastToLiveShapeAdvancedStampOpe() override { return this; }
 
   void SetNoDRepCreation();  // no group; drafts and fillets all the same
 };

@@ -12,8 +12,10 @@ class ZavRiloInfra;
 struct ZavPlanesOfSymmetry {
   static constexpr short Newest = 3;
   std::vector<ZavMathPlane> planes;
+  int nbVotedFor = 0, mostVotes = 0;  // where pairs of elements elect one of several planes; not recorded
   void Exchange(ZavOperatorRecord& record);
   void Dump(ZavHoxOutput& output) const;
+  void DumpRecorded(ZavHoxOutput& output) const;
   bool Matches(const ZavPlanesOfSymmetry& recorded, ZavHoxOutput& output) const;  // in any order
 };
 
@@ -34,7 +36,7 @@ class ZavRiloShapeAutoMirrorOpe : public ZavRecognizerOperator<ZavPlanesOfSymmet
   bool GetPlaneOfSymmetry(ZavMathPlane& plane) const;  // false, and the plane as it was, unless there is just one
 
  protected:
-  ZavPlanesOfSymmetry GetFindings() const override { return {GetPlaneOfSymmetryList()}; }
+  ZavPlanesOfSymmetry GetFindings() const override;
 };
 
 std::unique_ptr<ZavRiloShapeAutoMirrorOpe> ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory,

@@ -4,6 +4,7 @@
 
 #include "ZavRecognizerOperator.h"
 #include "ZavRiloShapeButtonData.h"
+#include "ZavRiloShapeOperator.h"
 
 class ZavPersistentBody;
 class ZavRiloInfra;
@@ -13,7 +14,11 @@ struct ZavRiloShapeButtons {
   std::vector<ZavRiloShapeButtonData> buttons;
   void Exchange(ZavOperatorRecord& record);
   void Dump(ZavHoxOutput& output) const;
+  void DumpRecorded(ZavHoxOutput& output) const;
   bool Matches(const ZavRiloShapeButtons& recorded, ZavHoxOutput&) const;  // in any order
+
+ private:
+  void DumpButtons(ZavHoxOutput& output) const;
 };
 
 // Finds the buttons that one element of a live body belongs to: a cap has one, the face that caps stand on may have
@@ -27,6 +32,7 @@ class ZavRiloShapeButtonRecognizerOpe : public ZavRecognizerOperator<ZavRiloShap
  public:
   ZavRiloShapeButtonRecognizerOpe(ZavGeoFactory* factory, ZavBody* body, const ZavTopData* data);
   ~ZavRiloShapeButtonRecognizerOpe() override;
+  ZAV_META_CLASS(ZavRiloShapeButtonRecognizerOpe, ZavRiloShapeOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;

@@ -30,7 +30,7 @@ class ZavRiloShapeDRepGroupOpe : public ZavRiloShapeModifyFaceOperator {
   void WriteOutput(ZavMathStream& stream) const;
   using ZavRiloShapeModifyFaceOperator::DumpOutput;
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
-  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
+  bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
 
  private:

@@ -10,3 +10,8 @@ enum ZavRiloShapeInterruptLevel : int {
   ZavRiloShapeInterruptLevel_SelectedMovingFaces = 4,
   ZavRiloShapeInterruptLevel_NoBestResult = 5,
 };
+
+// Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
+// For the whole process; default: 0, or what the debug variable "Interrupt_ForceResultMode" said as it began.
+int GetForceBestResultMode();
+void SetForceBestResultMode(int mode);

@@ -49,7 +49,7 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
   virtual class ZavRiloShapeSingleCompatibleOpe* CastToSingleCompatibleOpe() { return nullptr; }
   virtual class ZavRiloShapeSingleBooleanOpe* CastToSingleBooleanOpe() { return nullptr; }
   virtual class ZavRiloShapeSingleCircularShapeOpe* CastToSingleCircularShapeOpe() { return nullptr; }
-  virtual class ZavLiveShapeAdvancedStampOpe* CastToLiveShapeAdvancedStampOpe() { return nullptr; }
+  virtual class ZavRiloShapeAdvancedStampOpe* CastToLiveShapeAdvancedStampOpe() { return nullptr; }
 
   // --- Options of an interactive edit ---------------------------------------------------------------------------
   void SetRunOptions(ZavRiloShapeRunOptions* options);  // default: none

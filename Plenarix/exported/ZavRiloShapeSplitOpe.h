@@ -47,8 +47,7 @@ class ZavRiloShapeSplitOpe : public ZavRiloShapeModifyFaceFront<ZavRiloShapeSpli
   using ZavRiloShapeModifyFaceFront::DumpOutput;
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const;
   // Keeps the recorded result, which the comparison of sides needs: as many domains on either side, at the same places.
-  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
-  int ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) { return ValidateOutput(recorded, output); }
+  bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
   bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
   // Keeps the recorded sides; a comparison with a stream that is at its end takes them. Answers true.
   bool ReadReferenceOutput(ZavMathStream& recorded);

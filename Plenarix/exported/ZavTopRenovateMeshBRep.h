@@ -66,6 +66,10 @@ class ZavTopRenovateMeshBRep : public ZavTopOperator {
   void SetMode(ZavRmbMode mode);                          // default: ZavRmbMode_Default, which is not supported
   void SetAdjustMode(ZavRmbAdjustMode mode);              // default: none; once
   void SetFacesToIgnore(const ZavListPtrZavFace& faces);  // never adjusted, though still one with their pieces; once
+  void SetFacesToIgnore(ZavListPtrZavFace& faces) {       // takes what stands twice out of the caller's list as well
+    faces.RemoveDuplicates();
+    SetFacesToIgnore(std::as_const(faces));
+  }
   // How far round faces may come off neighbours that they touched: default ten times the resolution, which is the
   // least. A run that needs more throws "TopOpIntBadTopology".
   void SetGapCreationTolerance(double tolerance);

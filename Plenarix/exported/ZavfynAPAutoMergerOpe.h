@@ -14,6 +14,7 @@ class ZavHoxJournalList;
 class ZavfynAPAutoMergerOpe : public ZavfynAnalysisFront<ZavfynAPAutoMergerImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  ZAV_META_CLASS(ZavfynAPAutoMergerOpe, ZavTopOperator)
   static const ZavString& GetDefaultOperatorId();
 
   void SetToKeepFaceHT(const ZavFaceHashTable& faces);    // never taken out; adds to earlier ones

@@ -33,6 +33,9 @@ class ZavfynAPSweepableBody {
   ZavListPtrZavFace GetPureTargetFaces() const { return GetPureTargetFaces(GetSweepDirections()); }
   static ZavListPtrZavFace GetPureRibbonFaces(const ZavListPtrZavfynAPSweepDirection& directions);
   static ZavListPtrZavFace GetPureTargetFaces(const ZavListPtrZavfynAPSweepDirection& directions);
+  // Adds those that are pure in the given directions and not in its own. What the table held takes part.
+  void GetOtherPureRibbonFaces(const ZavListPtrZavfynAPSweepDirection& directions, ZavFaceHashTable& faces) const;
+  void GetOtherPureTargetFaces(const ZavListPtrZavfynAPSweepDirection& directions, ZavFaceHashTable& faces) const;
 
   // --- Quality --------------------------------------------------------------------------------------------------
   // The best grade, and all directions that reach it. False when none is graded.

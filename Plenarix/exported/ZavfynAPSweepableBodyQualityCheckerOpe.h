@@ -15,6 +15,7 @@ class ZavfynAPSweepableBodyQualityCheckerImpl;
 class ZavfynAPSweepableBodyQualityCheckerOpe : public ZavfynAnalysisFront<ZavfynAPSweepableBodyQualityCheckerImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  ZAV_META_CLASS(ZavfynAPSweepableBodyQualityCheckerOpe, ZavTopOperator)
   static const ZavString& GetDefaultOperatorId();
 
   // Stays the caller's and as it is. Without it there is nothing to grade.

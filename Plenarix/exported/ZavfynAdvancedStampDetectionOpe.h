@@ -3,14 +3,20 @@
 
 #include "ZavManifold.h"
 #include "ZavRecognizerOperator.h"
+#include "ZavRiloShapeOperator.h"
 #include "ZavfynAdvancedStampData.h"
 
 struct ZavAdvancedStampEnds {
   static constexpr short Newest = 1;
   std::optional<ZavfynAdvancedStampData> top, bottom;
+  bool isCoherent = true;  // else a record says of an end that it is there and brings no data, or the other way round
   void Exchange(ZavOperatorRecord& record);
   void Dump(ZavHoxOutput& output) const;
+  void DumpRecorded(ZavHoxOutput& output) const;
   bool Matches(const ZavAdvancedStampEnds& recorded, ZavHoxOutput& output) const;
+
+ private:
+  void Dump(ZavHoxOutput& output, const char* title) const;
 };
 
 // Tells whether cell manifolds lie at the top or at the bottom of a stamp: a wall with draft whose rim is rounded, by a
@@ -24,6 +30,7 @@ class ZavfynAdvancedStampDetectionOpe : public ZavRecognizerOperator<ZavAdvanced
   ZavfynAdvancedStampDetectionOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                   const ZavListPtrZavCellManifold& manifolds)
       : ZavRecognizerOperator(factory, data, body), _Manifolds(manifolds) {}
+  ZAV_META_CLASS(ZavfynAdvancedStampDetectionOpe, ZavRiloShapeOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;

@@ -11,10 +11,12 @@ class ZavfynAnalysisOpe : public ZavPersistentOperator {
   using ZavPersistentOperator::ZavPersistentOperator;
   ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
 
-  // Records what a run found, and compares another run with that. Differences are written to the output.
+  // Records what a run found, and compares another run with that. Most operators write the differences to the output.
+  // The more there is to compare, the higher the level from which on it counts; 3 stands for all.
   void WriteOutput(ZavMathStream& stream);
-  using ZavPersistentOperator::ValidateOutput;
-  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output);
+  bool ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level = 3);
+  // Where there is a result body, whether it is like the recorded one.
+  bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
   // Tells what was recorded; nothing at level 0.
   using ZavPersistentOperator::DumpOutput;
   void DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level);

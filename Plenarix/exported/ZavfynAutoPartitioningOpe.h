@@ -24,14 +24,16 @@ class ZavfynAutoPartitioningOpe : public ZavfynAnalysisFront<ZavfynAutoPartition
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
   ZAV_META_CLASS(ZavfynAutoPartitioningOpe, ZavfynAnalysisFront)
   static const ZavString& GetDefaultOperatorId();
-  using ZavfynAnalysisFront::ValidateOutput;
-  int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
+  ZavExtHoxReplay* IsRecordable(short& first, short& second) override;
+  bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) override;
 
   void SetOnePartitionMode();  // a single cut, to look at; default: as many as it takes
 
   // Frames of a short film that shows how the solid was cut: moved copies of its pieces, with colours. Default: none.
   void SetDemoMode(bool demo);
-  const std::vector<ZavListPtrZavBody>& GetDemoBodies() const;  // of the last run; the bodies are in the factory
+  // Appends the frames of the last run and hands them over: the lists are the caller's to delete, the bodies the
+  // factory's. Empty when called again.
+  void GetDemoBodies(ZavListPtrListPOfZavBody& frames);
 };
 
 // Of several volumes only the given ones are cut; all without any.

@@ -13,6 +13,7 @@ class ZavfynAutoPartitioningQualityCheckerImpl;
 class ZavfynAutoPartitioningQualityCheckerOpe : public ZavfynAnalysisFront<ZavfynAutoPartitioningQualityCheckerImpl> {
  public:
   using ZavfynAnalysisFront::ZavfynAnalysisFront;
+  ZAV_META_CLASS(ZavfynAutoPartitioningQualityCheckerOpe, ZavTopOperator)
   static const ZavString& GetDefaultOperatorId();
 
   void SetFaces(const ZavListPtrZavFace& faces);  // default: all of the body

@@ -23,6 +23,9 @@ class ZavfynSweepDirectionCheckerOpe : public ZavfynAnalysisFront<ZavfynSweepDir
   // Appends the faces across which a volume lost its last direction.
   void GetInconsistentInterfaceList(ZavListPtrZavFace& faces) const;
   Volumes GetOutputSweepableBodyList();  // with their neighbours; empty when called again
+  // The same, appended to a list whose owner deletes them; the faces between them, each once, live as long as they do.
+  void GetOutputSweepableBodyList(ZavListPtrZavfynAPSweepableBody& bodies,
+                                  ZavListPtr<ZavfynAPSweepableBodiesInterface>* interfaces = nullptr);
 
   // Whether some volume would be left without direction if these volumes kept only the given ones. Volumes that this
   // concerns are added, each with what it would keep; the directions themselves stay.

@@ -33,10 +33,10 @@ class ZavfynSweepabilityCheckerOpe : public ZavfynAnalysisFront<ZavfynSweepabili
   std::unique_ptr<ZavfynAPSweepableBody> GetSweepableBody() const;  // with a copy of all directions
 };
 
-std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory,
-                                                                                 const ZavTopData& data, ZavBody& body);
-std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory,
-                                                                                 const ZavTopData& data,
-                                                                                 ZavPersistentBody& body,
-                                                                                 ZavPersistentCellInfra& infra);
+// The elements are those of SetSEContext.
+std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(
+    ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body, ZavfynSweepableElementContext* elements = nullptr);
+std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavCreatefynSweepabilityCheckerOpe(
+    ZavGeoFactory* factory, const ZavTopData& data, ZavPersistentBody& body, ZavPersistentCellInfra& infra,
+    ZavfynSweepableElementContext* elements = nullptr);
 std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavLoadfynSweepabilityChecker(ZavMathStream& stream);

@@ -61,6 +61,11 @@ class ZavOperatorRecord {
       if (T* object = ZavCast<T>((*_Recorded)[_Next++])) objects.Append(object);
   }
 
+  template <class T>
+  T* GetRecorded(int i = 1) const {  // the i-th of them, the operator's body first; null while writing
+    return _Recorded && i <= _Recorded->Size() ? ZavCast<T>((*_Recorded)[i]) : nullptr;
+  }
+
   int Count(int count, const char* key);  // of records that follow
   void Short(int& value, const char* key);
   void Short(short& value, const char* key);
@@ -104,8 +109,8 @@ class ZavOperatorRecord {
     values.assign(list.begin(), list.end());
   }
 
-  // An option that has no place among the operator's own fields. It stands behind all of these, under a name of its own,
-  // and only when it differs from its default, so that a record without it is as it always was.
+  // An option that has no place among the operator's own fields. It stands behind all of these, under a name of its
+  // own, and only when it differs from its default, so that a record without it is as it always was.
   template <class Value>
   void Option(Value& value, const char* key, const Value& byDefault = Value()) {
     if (IsReading() ? _Stream.IsNext(key) : !(value == byDefault)) Any(value, key);

@@ -138,7 +138,9 @@ TEST_F(Operators, EditEdgesAndTheirFillets) {
   ASSERT_EQ(editor->Run(), 0);
   EXPECT_TRUE(IsSolid(editor->GetResult(), 238626.548, 7));
   ZavBody* shown = nullptr;
-  EXPECT_EQ(editor->CreateUXDRep(shown, values), S_OK);
+  ZavListPtrZavBody ofValues;
+  EXPECT_EQ(editor->CreateUXDRep(shown, ofValues, values), S_OK);
+  EXPECT_EQ(ofValues.Size(), values.Size());
   ASSERT_TRUE(shown);
   EXPECT_NEAR(Area(shown), 100 * 8 * std::numbers::pi / 2, 0.01) << "the fillet as it is now";
 }

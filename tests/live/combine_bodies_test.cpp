@@ -89,7 +89,7 @@ TEST_F(Combined, SidesOfASplitAreComparedWithThoseOfAnEarlierOne) {
     const auto again = split(x);
     ZavMathStream recorded(sides.GetBytes());
     ZavHoxOutput differences;
-    again->ValidateOutput(&result, differences);
+    again->ValidateTopOutput(&result, differences);
     EXPECT_EQ(again->ValidateOutput(recorded, differences), x == 30) << x;
   }
 }

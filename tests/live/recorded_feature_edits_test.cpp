@@ -260,7 +260,7 @@ TEST_F(RecordedFeatureEdits, GroupsAreComparedWithEarlierOnes) {
     const auto again = group(same, groups);
     ZavMathStream read(record.GetBytes());
     ZavHoxOutput difference;
-    EXPECT_EQ(again->ValidateOutput(&result, difference), 0);
+    EXPECT_TRUE(again->ValidateTopOutput(&result, difference));
     EXPECT_EQ(again->ValidateOutput(read, difference), isSame) << difference.GetText();
   }
 }

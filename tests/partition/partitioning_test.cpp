@@ -442,15 +442,17 @@ TEST(PartitioningFilm, MovesPiecesApartAndBack) {
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *shaft);
   op->SetDemoMode(true);
   ASSERT_EQ(op->Run(), 0);
-  const auto& frames = op->GetDemoBodies();
+  ZavListPtrListPOfZavBody lists;
+  op->GetDemoBodies(lists);
+  std::vector<std::unique_ptr<ZavListPtrZavBody>> frames(lists.begin(), lists.end());  // they are the caller's
   ASSERT_EQ(frames.size(), 9);  // three for each of two levels, and three for the way back
   const auto heights = [&](int frame) {
     std::vector<double> middles;
-    for (const ZavBody* body : frames[frame]) middles.push_back(body->GetBoundingBox().GetBoxCenter().GetZ());
+    for (const ZavBody* body : *frames[frame]) middles.push_back(body->GetBoundingBox().GetBoxCenter().GetZ());
     std::sort(middles.begin(), middles.end());
     return middles;
   };
-  EXPECT_EQ(frames[2].Size(), 1);
+  EXPECT_EQ(frames[2]->Size(), 1);
   EXPECT_NEAR(heights(5).front(), 20 - 85. / 6, 1e-3);  // by the middles of their vertices, 80 / 3 and 55
   EXPECT_NEAR(heights(5).back(), 55 + 85. / 6, 1e-3);
   EXPECT_NEAR(heights(8).front(), 20, 1e-3);
@@ -525,7 +527,7 @@ TEST_F(ShaftWithCollar, TellsWhetherARecordedRunWasBetter) {
     written.CloseWriteStreamHeader();
     ZavMathStream findings(written.GetBytes());
     ZavHoxOutput unused, text;
-    op->ValidateOutput(&recorded, unused);
+    op->ValidateTopOutput(&recorded, unused);
     EXPECT_EQ(op->ValidateOutput(findings, text), rate == 100);
     EXPECT_EQ(text.GetText(), change[0] ? std::string("AP_Rate--collar") + change : "");
   }

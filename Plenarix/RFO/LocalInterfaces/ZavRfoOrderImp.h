@@ -27,7 +27,8 @@ class ZavRfoOrderImp : public ZavExtTopOperator {
   void DumpInputs(ZavHoxOutput& output, const char* kind) const;
   // On the standard output, for who debugs.
   void TellStart(const std::string& name) const;
-  static void TellEnd(const std::string& name);
+  static void TellEnd(const std::string& name, bool isDebugged = true);
+  // With a journal of its own when the caller gave none.
   void CreateResult(const ZavListPtrZavDeclarativeManifold& found, const ZavListPtrZavFace& others = {});
 
   ZavListPtrZavDeclarativeManifold _Inputs;
@@ -36,4 +37,5 @@ class ZavRfoOrderImp : public ZavExtTopOperator {
 
  private:
   ZavBody* _Body;
+  std::unique_ptr<ZavHoxJournalList> _Journal;
 };

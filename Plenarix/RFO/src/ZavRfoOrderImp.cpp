@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "ZavHoxOutput.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpIntError.h"
 #include "ZavTopTools.h"
 #include "ZavfynBodyUtil.h"
@@ -37,8 +38,8 @@ static const std::string Rules = std::string(91, '=') + "\n" + std::string(91, '
 void ZavRfoOrderImp::TellStart(const std::string& name) const {
   ZavHoxOutput::GetOut() << "\n" + Rules + Indent + name + " : iPart = " << _Body->GetTag() << "\n" + Rules;
 }
-void ZavRfoOrderImp::TellEnd(const std::string& name) {
-  ZavHoxOutput::GetOut() << Indent + name + " :  Fin du Run\n" + Rules;
+void ZavRfoOrderImp::TellEnd(const std::string& name, bool isDebugged) {
+  ZavHoxOutput::GetOut() << Indent + name + " :  Fin du Run\n" + (isDebugged ? Rules : "");
 }
 
 bool ZavRfoOrderImp::IsRecordable(const char* ribbonVariable, const char* faceVariable, bool skipSingle) const {
@@ -67,5 +68,10 @@ void ZavRfoOrderImp::CreateResult(const ZavListPtrZavDeclarativeManifold& found,
   for (const ZavDeclarativeManifold* fillet : found) fillet->GetFaces(faces);
   ZavBody* result = ZavfynBodyUtil::CreateBodyByExtract(faces, _Body);
   SetResult(result);
-  if (result && GetTopData().GetJournal()) GetTopData().GetJournal()->ReportKeeping(faces);
+  if (!result) return;
+  if (!GetTopData().GetJournal()) {
+    _Journal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
+    SetTopData(ZavTopData(GetSoftwareConfiguration(), _Journal.get()));
+  }
+  ZavRiloShapeUtilities::ReportExtract(result, _Body, *GetTopData().GetJournal());
 }

@@ -90,6 +90,7 @@ void ZavRibFilOrderImp::SetInputs(const Fillets& fillets) {
   for (ZavDeclarativeManifold* fillet : fillets)
     if (!fillet || !(fillet->GetAsBoneFillet() || fillet->GetAsJointFillet()) || !_Inputs.AppendIfAbsent(fillet))
       invalidInput = true;
+  if (fillets.Size() != _Inputs.Size()) invalidInput = true;  // a second list may only repeat the first one
 }
 
 // A group that does not hang together gives more than one part of the result.
@@ -110,7 +111,8 @@ int ZavRibFilOrderImp::RunOperator() {
     const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->run : nullptr);
     if (!HoxTkCompatCtx().Run([&] { nbFailed = OrderAll(); })) nbFailed = 1;
   }
-  if (ZavMathDebug::IsEnv("RFO_DbgMode", "Yes")) TellEnd("RibFilOrd");
+  if (const bool isDebugged = ZavMathDebug::IsEnv("RFO_DbgMode", "Yes"); isDebugged || _Level == 1)
+    TellEnd("RibFilOrd", isDebugged);
   if (_CreateResult) {
     const ZavTopHealPerf::Run timed(_Perfs ? &_Perfs->steps[ZavRfoPerfs::CreateR] : nullptr);
     Fillets found;

@@ -17,7 +17,16 @@
 
 static ZavRibModel& OfRenovation() {
   constexpr unsigned All = (1u << 23) - 1, Free = 1u << 5, Bundle = 8, Linker = 12;
-  static ZavRibModel model{"Rmb", "ZavRMB_DbgDump", "ZavRmb_DbgPhoto", All & ~Free, Bundle, Linker};
+  static const std::string line = "\n" + std::string(61, '-');
+  static ZavRibModel model{"Rmb",
+                           "ZavRMB_DbgDump",
+                           "ZavRmb_DbgPhoto",
+                           All & ~Free,
+                           Bundle,
+                           Linker,
+                           line + "\n-------------  Dump ZavRmbContainer : Debut  ----------------" + line,
+                           line + "\n-------------  Dump ZavRmbContainer : Fin  ------------------" + line + "\n",
+                           "ZavRmbContainer::Dump() \n"};
   return model;
 }
 

@@ -46,9 +46,20 @@ ZavTopRenovateMeshBRepImp::~ZavTopRenovateMeshBRepImp() {
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
   _WholeTime.Print(out, " Perfs p_Tot : ");
   _RunTime.Print(out, " Perfs p_Run     : ");
-  const int sum = _RecognitionTime.Print(out, " Perfs p_Rec : ", _RunTime.GetTime()) +
-                  _DiagnosisTime.Print(out, " Perfs p_Dia : ", _RunTime.GetTime());
-  out << "\nSomme des % = " << sum << "\n\n";
+  const ZavTopHealPerf none;  // steps that later modes would add
+  const std::pair<const ZavTopHealPerf&, const char*> steps[] = {{_RecognitionTime, " Perfs p_Rec : "},
+                                                                 {_DiagnosisTime, " Perfs p_Dia : "},
+                                                                 {none, " Perfs p_Hlt : "},
+                                                                 {none, " Perfs p_Dft : "},
+                                                                 {none, " Perfs p_Rft: "},
+                                                                 {none, " Perfs p_Chk: "}};
+  int shares = 0;
+  double times = 0;
+  for (const auto& [time, label] : steps) {
+    shares += time.Print(out, label, _RunTime.GetTime());
+    times += time.GetTime();
+  }
+  out << "\nSomme des % = " << shares << "\n\n\nSomme precise des temps de Run= " << times << "\n\n";
 }
 
 // --- Settings ---------------------------------------------------------------------------------------------------

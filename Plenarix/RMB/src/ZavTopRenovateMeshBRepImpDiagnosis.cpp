@@ -211,12 +211,15 @@ void Imp::OrderBundles() {
 // --- Showing ----------------------------------------------------------------------------------------------------
 
 // A body that cannot be shown never ends the run.
+static constexpr int Uncoloured = 0;
+
 void Imp::ShowFaces(const char* name, const std::vector<Colored>& groups) {
   if (!_ShowsBodies) return;
   ZavListPtrZavFace cells;
   ZavRawCollint numbers, red, green, blue;
   for (const auto& [faces, color] : groups) {
-    const ZavHoxDebug::Color& put = *ZavTopRmbUtilities::GetColor(color);
+    const ZavHoxDebug::Color put =
+        color == Uncoloured ? ZavHoxDebug::Color{-1, -1, -1} : *ZavTopRmbUtilities::GetColor(color);
     red.Append(put.red), green.Append(put.green), blue.Append(put.blue);
     for (const ZavTopRmbFac* face : faces) cells.Append(face->GetCell()), numbers.Append(red.Size());
   }
@@ -491,13 +494,16 @@ void Imp::Analyse_Deps() {
     found = false;
     for (ZavSpcRmbFac* target : targets) found = target->ComputeLevel() || found;
   }
-  static constexpr int colors[] = {3, 8, 6, 5, 11, 12, 13};
+  static constexpr int colors[] = {3, 8, 6, 5, 11, 12, 13, Uncoloured};
   std::vector<Colored> levels;
+  int deepest = 0;
   for (const int color : colors) levels.push_back({{}, color});
   for (const ZavSpcRmbFac* target : targets) {
     if (target->GetLevel() < 0) THROW(BadTopology);  // faces that rest on each other
-    if (target->GetLevel() < static_cast<int>(levels.size()))
-      levels[target->GetLevel()].faces.Append(target->GetFaces());
+    levels[std::min<std::size_t>(target->GetLevel(), levels.size() - 1)].faces.Append(target->GetFaces());
+    deepest = std::max(deepest, target->GetLevel());
   }
+  for (int level = static_cast<int>(std::size(colors)) - 1; _ShowsBodies && level <= deepest; ++level)
+    ZavHoxOutput::GetOut() << "\n\n" << std::string(22, ' ') << "PAS ASSEZ DE COULEURS DISPONIBLES\n\n";
   ShowFaces("DbgBodyDepOrder", levels);
 }

@@ -30,23 +30,13 @@ void ZavTopRmbUtilities::CreateResult_c(ZavGeoFactory* factory, ZavSoftwareConfi
   for (const int group : groups) require(group >= 1 && group <= red.Size());
   body = nullptr, journal.reset();
   for (int i = 1; i <= faces.Size(); ++i)
-    ZavHoxDebug::PutColor(faces[i], red[groups[i]], green[groups[i]], blue[groups[i]]);
+    if (red[groups[i]] >= 0) ZavHoxDebug::PutColor(faces[i], red[groups[i]], green[groups[i]], blue[groups[i]]);
   body = ZavPersistentUtilities(factory, configuration).CreateBodyFromCellPack(faces);
   body->SetName(name.ToStdString());
   ZavHoxOutput::GetOut() << "\nZavTopRmbUtilities::CreateResult_c - avec " << body->GetNbDomains() << " domaines\n";
 
   journal = std::make_unique<ZavHoxJournalList>(configuration);
-  ZavListPtrZavCell known, cells;
-  ZavCXTools::GetExpectedCellsForReporting(reference, known);
-  ZavCXTools::GetExpectedCellsForReporting(body, cells);
-  for (ZavCell* cell : cells.Intersection(known))
-    if (cell->GetDimension() == 2) journal->ReportKeeping({cell});
-  for (ZavCell* cell : cells.Difference(known)) {
-    if (cell->GetDimension() != 1) continue;
-    ZavListPtrZavFace around;
-    ZavRiloShapeUtilities::GetAdjacentFaces(cell, reference, around);
-    journal->ReportCreation({cell}, ZavListPtrZavCell(around).Intersection(known));
-  }
+  ZavRiloShapeUtilities::ReportExtract(body, reference, *journal);
 }
 
 ZavBody* ZavTopRmbUtilities::CreateEdgeBody(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration,

@@ -95,7 +95,7 @@ class ZavRibContainer : public ZavHoxVirtual {
   void ReorderBones();
   const ZavMathPoint* GetCentre() const { return _Centre ? &*_Centre : nullptr; }  // null before the order
 
-  virtual void Dump() const;
+  void Dump() const;
 
  protected:
   void SetCentre(const ZavMathPoint& centre) { _Centre = centre; }  // of the shell, for who knows it already
@@ -126,6 +126,7 @@ class ZavRibContainer : public ZavHoxVirtual {
   [[noreturn]] static void ThrowInvalidInput(const std::source_location& place = std::source_location::current());
 
  private:
+  void DumpObjects() const;
   template <class Wrapper, class Cell>
   Wrapper* GetOrCreate(Cell* cell, Wrapper* (ZavRibObj::*cast)(), ZavListPtr<Wrapper>& wrappers, bool* created);
   ZavTopRibWir* AddWire(const ZavListPtrZavTopRibEdg& edges);

@@ -1,5 +1,6 @@
 #pragma once
 #include <atomic>
+#include <string>
 
 // What one subsystem's ribbon models have for themselves: several subsystems use the classes, and share nothing else.
 struct ZavRibModel {
@@ -8,6 +9,8 @@ struct ZavRibModel {
   const char* photoSetting;  // debug variable: 1 shows notches as bodies
   unsigned types;            // a bit for each type of object that may be made
   unsigned bundle, linker;   // their types
+  // Around the dump of a model, and a last line, also in place of a dump of level 10 and more.
+  std::string dumpHead, dumpFoot, dumpEnd;
   std::atomic<int> lastTag{0};
 
   bool HasType(unsigned type) const { return type < 32 && (types >> type & 1) != 0; }

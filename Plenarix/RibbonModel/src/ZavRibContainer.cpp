@@ -275,15 +275,19 @@ void ZavRibContainer::ReorderBones() {
 // --- Dump -------------------------------------------------------------------------------------------------------
 
 void ZavRibContainer::Dump() const {
-  if (_DumpLevel < 1 || _DumpLevel > 9) return;
   ZavHoxOutput& out = ZavHoxOutput::GetOut();
-  const char* line = "\n---------------------------------------------------------------";
-  out << "\n" << line << "\n-------------  Dump Zav" << _Model.name << "Container    : Debut ----------------" << line;
+  if (_DumpLevel > 0 && _DumpLevel < 10) {
+    out << "\n" << _Model.dumpHead;
+    DumpObjects();
+    out << "\n" << _Model.dumpFoot << "\n";
+  }
+  if (_DumpLevel > 0) out << _Model.dumpEnd;
+}
+
+void ZavRibContainer::DumpObjects() const {
   for (ZavTopRibVtx* vertex : _Vtxs) vertex->Dump();
   for (ZavTopRibEdg* edge : _Edgs) edge->Dump();
   for (ZavTopRibFac* face : _Facs) face->Dump();
   for (ZavTopRibSki* skin : _Skins) skin->Dump();
   for (ZavTopRibWir* wire : _Wires) wire->Dump();
-  out << "\n"
-      << line << "\n------------- Dump Zav" << _Model.name << "Container     : Fin   ----------------" << line << "\n";
 }

@@ -20,7 +20,7 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   // What the last run found: written, and compared with what an earlier one wrote. Nothing, unless it is a
   // ZavfynRecordedAnalysis.
   virtual void WriteFindings(ZavMathStream&) const {}
-  virtual bool HasFindingsOf(ZavMathStream&, ZavHoxOutput&) const { return true; }
+  virtual bool HasFindingsOf(ZavMathStream&, ZavHoxOutput&, int) const { return true; }
   virtual void DumpFindingsOf(ZavMathStream&, ZavHoxOutput&) const {}
 
   // Runs another operator that was made in the same infrastructure; 0 on success.
@@ -37,27 +37,25 @@ class ZavfynAnalysisImpl : public ZavPersistentExtTopOperator {
   virtual int GetTraceNumber() const { return 0; }  // its runs are traced under it, if any
 };
 
-// Findings are described like inputs, with `Newest` and `Exchange`; they also know IsSameAs and Dump.
+// Findings are described like inputs, with `Newest` and `Exchange`. They know how to Dump, DumpRecorded as well where
+// that reads differently, and IsSameAs: whether those of an earlier run are the same, which is told in the words of
+// each operator; at level 0 nothing is compared.
 template <class Findings>
 class ZavfynRecordedAnalysis : public ZavfynAnalysisImpl {
  public:
   using ZavfynAnalysisImpl::ZavfynAnalysisImpl;
   virtual Findings GetFindings() const = 0;
+  virtual Findings CreateFindings() const { return {}; }  // to read into
 
   void DumpOutput(ZavHoxOutput& output) override { GetFindings().Dump(output); }
   void WriteFindings(ZavMathStream& stream) const override { ZavWriteInputs(stream, GetFindings()); }
   void DumpFindingsOf(ZavMathStream& recorded, ZavHoxOutput& output) const override {
-    Findings before;
-    if (ZavReadOutputs(recorded, *GetFactory(), before) >= 0) output << "Reference:\n", before.Dump(output);
+    Findings before = CreateFindings();
+    if (ZavReadOutputs(recorded, *GetFactory(), before) >= 0) ZavDumpRecorded(before, output);
   }
-  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
-    Findings before;
-    if (ZavReadOutputs(recorded, *GetFactory(), before) < 0) return false;
-    const Findings now = GetFindings();
-    if (now.IsSameAs(before)) return true;
-    differences << "Recorded:\n", before.Dump(differences);
-    differences << "Found now:\n", now.Dump(differences);
-    return false;
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& output, int level) const override {
+    Findings before = CreateFindings();
+    return ZavReadOutputs(recorded, *GetFactory(), before) >= 0 && GetFindings().IsSameAs(before, output, level);
   }
 };
 

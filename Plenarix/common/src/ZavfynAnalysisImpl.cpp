@@ -51,7 +51,7 @@ void ZavfynAnalysisImpl::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void ZavfynAnalysisImpl::Dump(ZavHoxOutput& output) {
-  constexpr const char* Line = "=============================================\n";
   ZavPersistentExtTopOperator::Dump(output);
-  output << Line << GetTitle() << "\n" << Line;
+  const std::string title = GetTitle(), line(title.size(), '=');
+  output << line << "\n" << title << "\n" << line << "\n";
 }

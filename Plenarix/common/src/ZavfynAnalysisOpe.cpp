@@ -16,11 +16,15 @@ void ZavfynAnalysisOpe::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output
   if (level > 0) static_cast<ZavfynAnalysisImpl&>(*RequireExtensible()).DumpFindingsOf(recorded, output);
 }
 
-bool ZavfynAnalysisOpe::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
+bool ZavfynAnalysisOpe::ValidateOutput(ZavMathStream& recorded, ZavHoxOutput& output, int level) {
   const auto& implementation = static_cast<ZavfynAnalysisImpl&>(*RequireExtensible());
-  if (!_Reference) return implementation.HasFindingsOf(recorded, output);
+  if (!_Reference) return implementation.HasFindingsOf(recorded, output, level);
   ZavMathStream reference = *_Reference;  // reading moves on
-  return implementation.HasFindingsOf(reference, output);
+  return implementation.HasFindingsOf(reference, output, level);
+}
+
+bool ZavfynAnalysisOpe::ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  return !GetResult() || ZavPersistentOperator::ValidateTopOutput(recorded, output);
 }
 
 bool ZavfynAnalysisOpe::ReadReferenceOutput(const ZavMathStream& recorded) {

@@ -13,6 +13,6 @@ class ZavManifold;
   METHOD(void, GetManifoldParameters, (ZavListPtrZavManifoldParameter& parameters) const, parameters)            \
   METHOD(void, SetInputListOfCellManifold, (const ZavListPtrZavCellManifold& selected), selected)                \
   METHOD(HRESULT, SetLocationCell, (ZavCell* cell, ZavManifold* manifold), cell, manifold)                       \
-  METHOD(HRESULT, CreateUXDRep, (ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters), shown, parameters)
+  METHOD(HRESULT, CreateUXDRep, (ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters), main, shown, parameters)
 // clang-format on
 ZAV_INTERFACE(ZavIPJexManifoldEditor, ZavIPRiloShapeModifyFaceOperator);

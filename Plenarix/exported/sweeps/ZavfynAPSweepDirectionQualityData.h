@@ -19,6 +19,32 @@ struct ZavfynAPSweepDirectionQualityData {
   ZavfynAPSuperEdge smallestConstraintSuperEdge;
   double smallestConstraintSuperEdgeLength = -1;  // not computed
 
+  double GetRibbonMinCrossingEdgesLengthRatio() const { return ribbonMinCrossingEdgesLengthRatio; }
+  double GetRibbonMinLimitingEdgesLengthRatio() const { return ribbonMinLimitingEdgesLengthRatio; }
+  double GetRibbonMaxDivergenceGrade() const { return ribbonMaxDivergenceGrade; }
+  double GetStartTargetMaxDivergenceGrade() const { return startTargetMaxDivergenceGrade; }
+  double GetQualityGrade() const { return qualityGrade; }
+  double GetSmallestConstraintSuperEdgeLength() const { return smallestConstraintSuperEdgeLength; }
+  const ZavfynAPSuperEdge* GetSmallestConstraintSuperEdge() const {  // null when there is none
+    return smallestConstraintSuperEdge.GetEdges().IsEmpty() ? nullptr : &smallestConstraintSuperEdge;
+  }
+  std::vector<ZavfynAPLimitingSuperEdges>& GetRibbonEntries() { return ribbonEntries; }
+  void SetRibbonMinCrossingEdgesLengthRatio(double ratio) { ribbonMinCrossingEdgesLengthRatio = ratio; }
+  void SetRibbonMinLimitingEdgesLengthRatio(double ratio) { ribbonMinLimitingEdgesLengthRatio = ratio; }
+  void SetRibbonMaxDivergenceGrade(double grade) { ribbonMaxDivergenceGrade = grade; }
+  void SetRibbonMaxDivergenceVertex(ZavVertex* vertex) { ribbonMaxDivergenceVertex = vertex; }
+  void SetStartTargetMaxDivergenceGrade(double grade) { startTargetMaxDivergenceGrade = grade; }
+  void SetStartTargetMaxDivergenceVertex(ZavVertex* vertex) { startTargetMaxDivergenceVertex = vertex; }
+  void SetQualityGrade(double grade) { qualityGrade = grade; }
+  void SetSmallestConstraintSuperEdgeLength(double length) { smallestConstraintSuperEdgeLength = length; }
+  void SetSmallestConstraintSuperEdge(const ZavfynAPSuperEdge* superEdge) {  // null for none
+    smallestConstraintSuperEdge = superEdge ? *superEdge : ZavfynAPSuperEdge();
+  }
+  // Each group of edges becomes one super-edge.
+  using EdgeGroups = std::vector<ZavListPtrZavEdge>;
+  void AddRibbonEntry(const ZavfynSweepableElementSide* side, const EdgeGroups& first, const EdgeGroups& second,
+                      const EdgeGroups& crossing);
+
   ZavListPtrZavEdge GetLimitingEdgesAtVertex(const ZavVertex* vertex) const;
   ZavListPtrZavVertex GetCrossingExtremityVertices() const;
 

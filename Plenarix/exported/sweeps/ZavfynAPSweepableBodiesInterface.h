@@ -1,5 +1,6 @@
 #pragma once
 #include "ZavCell.h"
+#include "ZavHashTable.h"
 
 class ZavfynAPSweepableBody;
 
@@ -7,4 +8,9 @@ class ZavfynAPSweepableBody;
 struct ZavfynAPSweepableBodiesInterface {
   ZavFace* face;
   ZavListPtr<ZavfynAPSweepableBody> bodies;
+
+  ZavFace* GetFace() const { return face; }
+  void AddSweepableBody(ZavfynAPSweepableBody* body) { bodies.Append(body); }
+  void GetSweepableBodies(ZavListPtr<ZavfynAPSweepableBody>& list) const { list.Append(bodies); }  // appends them
+  void InsertSweepableBodiesIn(ZavHashTable<ZavfynAPSweepableBody>& table) const { table.Insert(bodies); }
 };

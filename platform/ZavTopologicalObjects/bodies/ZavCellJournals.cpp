@@ -3,7 +3,9 @@
 #include <algorithm>
 
 #include "CellSets.h"
+#include "ZavCXTools.h"
 #include "ZavCellLists.h"
+#include "ZavCellsAround.h"
 #include "ZavLiveBody.h"
 
 using namespace CellSets;
@@ -31,6 +33,20 @@ void ZavCellJournals::GetLastFaces(const ZavListPtrZavFace& faces, const ZavHoxJ
     ZavListPtrZavGeometry images;
     journal->FindLasts(face, images);
     for (ZavGeometry* image : images) append(ZavCast<ZavFace>(image));
+  }
+}
+
+void ZavCellJournals::ReportExtract(const ZavBody* extract, const ZavBody* from, ZavHoxJournalList& journal) {
+  ZavListPtrZavCell known, cells;
+  ZavCXTools::GetExpectedCellsForReporting(from, known);
+  ZavCXTools::GetExpectedCellsForReporting(extract, cells);
+  for (ZavCell* cell : cells.Intersection(known))
+    if (cell->GetDimension() == 2) journal.ReportKeeping({cell});
+  for (ZavCell* cell : cells.Difference(known)) {
+    if (cell->GetDimension() != 1) continue;
+    ZavListPtrZavFace around;
+    ZavCellsAround::GetAdjacentFaces(cell, from, around);
+    journal.ReportCreation({cell}, ZavListPtrZavCell(around).Intersection(known));
   }
 }
 

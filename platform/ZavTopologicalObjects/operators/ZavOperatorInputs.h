@@ -37,13 +37,23 @@ struct ZavRecordedOperator {
   bool ReadVersion(ZavMathStream& stream, short newest);
 };
 
+// Writes the newest version of a record, under the name that all have, unless the inputs tell other ones.
+template <class Inputs>
+void ZavWriteVersion(ZavOperatorRecord& record) {
+  short version = Inputs::Newest;
+  const char* key = "iVersion";
+  if constexpr (requires { Inputs::Written; }) version = Inputs::Written;
+  if constexpr (requires { Inputs::VersionKey; }) key = Inputs::VersionKey;
+  record.Version(version, key);
+}
+
 // `isFirst`: the record that makes the operator, not one that changes it.
 template <class Inputs>
 void ZavWriteInputs(ZavMathStream& stream, Inputs inputs, bool isFirst = true) {
   stream.OpenWriteStreamHeader(1, "");
   ZavOperatorRecord record(stream);
   record.SetFirst(isFirst);
-  record.Version(Inputs::Newest);
+  ZavWriteVersion<Inputs>(record);
   inputs.Exchange(record);
   stream.CloseWriteStreamHeader();
 }

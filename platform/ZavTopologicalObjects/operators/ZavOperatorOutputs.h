@@ -1,6 +1,16 @@
 #pragma once
+#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavOperatorInputs.h"
+
+// Recorded findings may read differently from those of a run.
+template <class Outputs>
+void ZavDumpRecorded(const Outputs& outputs, ZavHoxOutput& output) {
+  if constexpr (requires { outputs.DumpRecorded(output); })
+    outputs.DumpRecorded(output);
+  else
+    outputs.Dump(output);
+}
 
 // Reads what an earlier run found, to compare a later one with it. It is described like inputs and written by
 // ZavWriteInputs. Answers the version of the record, or -1 for one that is not known, which changes nothing.

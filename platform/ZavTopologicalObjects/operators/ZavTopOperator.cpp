@@ -141,17 +141,17 @@ int ZavTopOperator::CheckOutput(ZavHoxOutput& output) {
   return Forward(RequireExtensible(), 0, [&](auto& implementation) { return implementation.CheckOutput(output); });
 }
 
-int ZavTopOperator::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+bool ZavTopOperator::ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   const ZavBody* reference = recorded ? recorded->GetOutputBody() : nullptr;
   const ZavBody* result = GetResult();
-  if (!reference || !result) return reference == result ? 0 : 1;
+  if (!reference || !result) return reference == result;
   for (int dimension = 0; dimension <= 3; ++dimension) {
     if (reference->GetNbCells(dimension) == result->GetNbCells(dimension)) continue;
     output << "Cells of dimension " << dimension << ": " << result->GetNbCells(dimension) << " instead of "
            << reference->GetNbCells(dimension) << "\n";
-    return 1;
+    return false;
   }
-  return 0;
+  return true;
 }
 
 void ZavTopOperator::SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager) {

@@ -112,8 +112,8 @@ class ZavTopOperator : public ZavHoxOperator {
   virtual void DumpOutput(ZavHoxOutput& output);
   virtual int CheckInput(ZavHoxOutput& output);  // 0: nothing to complain of
   virtual int CheckOutput(ZavHoxOutput& output);
-  // 0 when the result matches the recorded one.
-  virtual int ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output);
+  // Whether the result matches the recorded one.
+  virtual bool ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output);
   void SetHoxXJWScaleManager(ZavHoxXJWScaleManager* manager);
 
   // Start of every replay loader: reads the recorded bodies and objects into a new factory, which the

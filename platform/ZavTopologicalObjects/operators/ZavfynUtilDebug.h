@@ -13,6 +13,10 @@ class ZavfynUtilDebug {
   template <class T>
   static void DumpList(const ZavListPtr<T>& objects, const std::string& title, ZavHoxOutput& output) {
     output << "#     " << title << " (" << objects.Size() << ") :";
+    DumpTags(objects, output);
+  }
+  template <class T>
+  static void DumpTags(const ZavListPtr<T>& objects, ZavHoxOutput& output) {
     for (const T* object : objects) output << " " << (object ? object->GetTag() : 0ul);
     output << "\n";
   }

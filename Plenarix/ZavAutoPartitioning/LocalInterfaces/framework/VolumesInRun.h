@@ -25,6 +25,10 @@ std::unique_ptr<ZavfynSweepableElementContext> HuntElements(
     ZavfynAnalysisImpl& run, ZavPersistentBody& volume,
     ZavfynAutoPartitioningDefeaturingMode mode = ZavfynAutoPartitioningDefeaturingMode::None);
 
+// What an operator records of its volume: the elements, or empty ones while it has none.
+std::shared_ptr<ZavfynSweepableElementContext> GetElementsToRecord(const ZavfynAnalysisImpl& run,
+                                                                   ZavfynSweepableElementContext* elements);
+
 using SweepableBodies = std::vector<std::unique_ptr<ZavfynAPSweepableBody>>;
 ZavListPtrZavfynAPSweepableBody PointersTo(const SweepableBodies& volumes);
 

@@ -4,6 +4,7 @@
 
 #include "ZavMathConstants.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTolerance.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
@@ -101,8 +102,8 @@ double FindSmallestConstraintSuperEdge(const std::vector<ZavfynAPSuperEdge>& sup
   for (const ZavfynAPSuperEdge& superEdge : superEdges) {
     if (superEdge.IsContainedIn(ignored)) continue;
     const double length = superEdge.GetLength();
-    if (length >= least) continue;
-    least = length;
+    if (length > least && !ZavGetDefaultTolerance().IsEqual(length, least)) continue;  // the last of equal ones counts
+    least = std::min(length, least);
     smallest = superEdge;
   }
   return least;

@@ -22,11 +22,17 @@ struct GradedBody {
   std::shared_ptr<ZavfynAPSweepableBody> body;  // none before a run
 
   void Exchange(ZavOperatorRecord& record) { ExchangeObject(record, body); }
-  bool IsSameAs(const GradedBody& other) const {
-    double grade, otherGrade;
-    if (!body || !other.body) return false;
-    body->GetBestQualityGrade(grade), other.body->GetBestQualityGrade(otherGrade);
-    return ZavGetDefaultTolerance().IsEqual(grade, otherGrade);
+  bool IsSameAs(const GradedBody& before, ZavHoxOutput& output, int) const {
+    double grade, earlier;
+    if (!body || !before.body) return false;
+    body->GetBestQualityGrade(grade), before.body->GetBestQualityGrade(earlier);
+    const bool isSame = ZavGetDefaultTolerance().IsEqual(grade, earlier);
+    if (isSame)
+      output << "Same Output & Reference Quality Grade: " << grade << "\n";
+    else
+      output << "Different Output & Reference Quality Grades: \n  - Output Quality Grade: " << grade
+             << "\n  - Reference Quality Grade: " << earlier << "\n";
+    return isSame;
   }
   void Dump(ZavHoxOutput& output) const {
     double grade;
@@ -101,6 +107,11 @@ double GradeOf(double divergence) {
   return 1 - divergence / (pi / 2);
 }
 
+// Of equally bad corners the last one is named, also when all are right.
+bool IsAsBad(double divergence, double most) {
+  return divergence >= most - ZavGetDefaultTolerance().GetEpsilonAngle();
+}
+
 double RatioOf(double a, double b) {
   return std::min(a, b) / std::max(a, b);
 }
@@ -111,8 +122,8 @@ double MaxAngleDivergence(const ZavfynAPLimitingSuperEdges& entry, ZavVertex*& w
     for (ZavVertex* corner : crossing.GetExtremities())
       for (const ZavEdge* limit : entry.GetLimitingEdgesAtVertex(corner)) {
         const double divergence = DivergenceTo90(corner, crossing.GetExtremityEdge(corner), limit);
-        if (divergence <= most) continue;
-        most = divergence;
+        if (!IsAsBad(divergence, most)) continue;
+        most = std::max(divergence, most);
         worst = corner;
       }
   return most;
@@ -133,8 +144,8 @@ void ComputeRibbonQuality(Quality& quality) {
         std::min(quality.ribbonMinLimitingEdgesLengthRatio, entry.limitingRatio);
     ZavVertex* worst = nullptr;
     entry.maxAngleDivergence = MaxAngleDivergence(entry, worst);
-    if (entry.maxAngleDivergence > mostDivergence) {
-      mostDivergence = entry.maxAngleDivergence;
+    if (worst && IsAsBad(entry.maxAngleDivergence, mostDivergence)) {
+      mostDivergence = std::max(entry.maxAngleDivergence, mostDivergence);
       quality.ribbonMaxDivergenceVertex = worst;
     }
     entry.grade = std::min({entry.crossingRatio, entry.limitingRatio, GradeOf(entry.maxAngleDivergence)});
@@ -148,8 +159,8 @@ void ComputeStartTargetQuality(Quality& quality) {
   for (ZavVertex* corner : quality.GetCrossingExtremityVertices()) {
     const ZavListPtrZavEdge edges = quality.GetLimitingEdgesAtVertex(corner);
     const double divergence = edges.Size() == 2 ? DivergenceTo90(corner, edges[1], edges[2]) : 0;
-    if (divergence <= most) continue;
-    most = divergence;
+    if (!IsAsBad(divergence, most)) continue;
+    most = std::max(divergence, most);
     quality.startTargetMaxDivergenceVertex = corner;
   }
   quality.startTargetMaxDivergenceGrade = GradeOf(most);
@@ -187,11 +198,15 @@ int ZavfynAPSweepableBodyQualityCheckerImpl::RunPersistentOperator() {
 namespace {
 struct CheckerInputs {
   static constexpr short Newest = 2;
-  std::vector<std::shared_ptr<ZavfynAPSweepableBody>> bodies;  // the one to grade, then its neighbours
+  std::shared_ptr<ZavfynAPSweepableBody> graded = std::make_shared<ZavfynAPSweepableBody>();
+  std::vector<std::shared_ptr<ZavfynAPSweepableBody>> neighbours;
   ZavListPtrZavEdge ignored;
   void Exchange(ZavOperatorRecord& record) {
-    ExchangeObjects(record, bodies);
-    record.Objects(ignored);
+    graded->Exchange(record);
+    ExchangeObjects(record, neighbours);
+    bool hasIgnored = !ignored.IsEmpty();
+    record.Flag(hasIgnored, "");
+    if (hasIgnored) record.Objects(ignored);
   }
 };
 }  // namespace
@@ -199,11 +214,10 @@ struct CheckerInputs {
 void ZavfynAPSweepableBodyQualityCheckerImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
   CheckerInputs inputs;
-  if (given) {
-    inputs.bodies.push_back(Lent(const_cast<ZavfynAPSweepableBody*>(given)));
-    for (ZavfynAPSweepableBody* neighbour : given->GetNeighbourSweepableBodies())
-      inputs.bodies.push_back(Lent(neighbour));
-  }
+  const ZavfynAPSweepableBody nothing(GetInputBody());  // stands for none: it has no directions to grade
+  inputs.graded = Lent(const_cast<ZavfynAPSweepableBody*>(given ? given : &nothing));
+  for (ZavfynAPSweepableBody* neighbour : inputs.graded->GetNeighbourSweepableBodies())
+    inputs.neighbours.push_back(Lent(neighbour));
   inputs.ignored = ignored.GetList();
   ZavWriteInputs(stream, inputs);
 }
@@ -211,12 +225,12 @@ void ZavfynAPSweepableBodyQualityCheckerImpl::WriteInput(ZavMathStream& stream) 
 std::unique_ptr<ZavfynAPSweepableBodyQualityCheckerOpe> ZavLoadfynAPSweepableBodyQualityChecker(ZavMathStream& stream) {
   return ZavLoadOperator<ZavfynAPSweepableBodyQualityCheckerOpe, CheckerInputs>(
       stream, 1, [&](auto& recorded, CheckerInputs& inputs) {
-        ZavListPtrZavfynAPSweepableBody bodies;
-        for (const auto& body : inputs.bodies) bodies.Append(body.get());
+        ZavListPtrZavfynAPSweepableBody bodies{inputs.graded.get()};
+        for (const auto& neighbour : inputs.neighbours) bodies.Append(neighbour.get());
         ZavfynAPSweepableBody::ComputeInterfaces(bodies);
         KeepForReplay(stream, inputs);
-        auto checker = ZavCreatefynAPSweepableBodyQualityCheckerOpe(
-            recorded.factory, recorded.data, *recorded.GetBody(), bodies.IsEmpty() ? nullptr : bodies[1]);
+        auto checker = ZavCreatefynAPSweepableBodyQualityCheckerOpe(recorded.factory, recorded.data,
+                                                                    *recorded.GetBody(), inputs.graded.get());
         checker->SetToIgnoreEdgeHT(inputs.ignored);
         return checker;
       });

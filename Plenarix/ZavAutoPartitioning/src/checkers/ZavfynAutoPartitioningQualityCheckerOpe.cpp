@@ -17,7 +17,9 @@ struct MeasuredBody {
   std::shared_ptr<ZavfynAutoPartitioningQualityStatus> status;  // none before a run
 
   void Exchange(ZavOperatorRecord& record) { ExchangeObject(record, status); }
-  bool IsSameAs(const MeasuredBody& other) const { return status && other.status && status->IsEqual(*other.status); }
+  bool IsSameAs(const MeasuredBody& before, ZavHoxOutput&, int) const {
+    return status && before.status && status->IsEqual(*before.status);
+  }
   void Dump(ZavHoxOutput& output) const {
     if (status) status->Dump(output);
   }

@@ -24,8 +24,25 @@ struct InconsistentFaces {
   static constexpr short Newest = 1;
   ZavListPtrZavFace faces;
   void Exchange(ZavOperatorRecord& record) { record.Objects(faces); }
-  bool IsSameAs(const InconsistentFaces& other) const { return faces.IsSameSet(other.faces); }
-  void Dump(ZavHoxOutput& output) const { ZavfynUtilDebug::DumpList(faces, "Inconsistent Face List", output); }
+  bool IsSameAs(const InconsistentFaces& before, ZavHoxOutput& output, int) const {
+    const auto tell = [&](const char* kind, const ZavListPtrZavFace& list) {
+      output << "\n" << kind << " Inconsistent Sweep Direction Faces:\n";
+      for (const ZavFace* face : list) output << " - FaceTag " << face->GetTag() << "\n";
+    };
+    if (faces.IsSameSet(before.faces)) return true;
+    tell("Deleted", before.faces.Difference(faces));
+    tell("New", faces.Difference(before.faces));
+    return false;
+  }
+  void Dump(ZavHoxOutput& output) const { Dump(output, "Inconsistent Face List"); }
+  void DumpRecorded(ZavHoxOutput& output) const { Dump(output, "_ReferenceInconsistentSweepDirectionFaceList"); }
+
+ private:
+  void Dump(ZavHoxOutput& output, const char* title) const {
+    output << "\n";
+    ZavfynUtilDebug::DumpList(faces, title, output);
+    output << "\n";
+  }
 };
 }  // namespace
 
@@ -132,10 +149,11 @@ bool ZavfynSweepDirectionCheckerOpe::CheckDirectionTable(Table& table) {
     pending.Remove(body);
     // Only what fewer directions bind in addition.
     const Directions left = DirectionsIn(table, body);
-    if (WouldEmptyANeighbour(*body, Body::GetPureRibbonFaces(left).Difference(body->GetPureRibbonFaces()), table,
-                             pending) ||
-        WouldEmptyANeighbour(*body, Body::GetPureTargetFaces(left).Difference(body->GetPureTargetFaces()), table,
-                             pending))
+    ZavFaceHashTable ribbon, target;
+    body->GetOtherPureRibbonFaces(left, ribbon);
+    body->GetOtherPureTargetFaces(left, target);
+    if (WouldEmptyANeighbour(*body, ribbon.GetList(), table, pending) ||
+        WouldEmptyANeighbour(*body, target.GetList(), table, pending))
       return true;
   }
   return false;
@@ -185,6 +203,13 @@ void Front::GetInconsistentInterfaceList(ZavListPtrZavFace& faces) const {
 }
 Front::Volumes Front::GetOutputSweepableBodyList() {
   return std::exchange(Implementation().volumes, {});
+}
+void Front::GetOutputSweepableBodyList(ZavListPtrZavfynAPSweepableBody& bodies,
+                                       ZavListPtr<Body::Interface>* interfaces) {
+  for (std::unique_ptr<Body>& volume : GetOutputSweepableBodyList()) {
+    if (interfaces) interfaces->AppendIfAbsent(volume->GetInterfaces());
+    bodies.Append(volume.release());
+  }
 }
 
 std::unique_ptr<Front> ZavCreatefynSweepDirectionCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,

@@ -18,8 +18,9 @@ struct Verdict {
   static constexpr short Newest = 2;
   bool isSweepable = false;
   void Exchange(ZavOperatorRecord& record) { record.Flag(isSweepable, "IsSweepable"); }
-  bool IsSameAs(const Verdict& other) const { return isSweepable == other.isSweepable; }
+  bool IsSameAs(const Verdict& before, ZavHoxOutput&, int) const { return isSweepable == before.isSweepable; }
   void Dump(ZavHoxOutput& output) const { output << (isSweepable ? "Sweepable\n" : "Not Sweepable\n"); }
+  void DumpRecorded(ZavHoxOutput& output) const { output << "Reference Sweepability: ", Dump(output); }
 };
 
 }  // namespace
@@ -49,14 +50,16 @@ class ZavfynSweepabilityCheckerImpl : public ZavfynRecordedAnalysis<Verdict> {
   void Judge(const ZavfynSweepableElementGroup& group, const ZavSweepJudge& judge);
   void AddOtherWays(const ZavfynSweepableElementContext& elements, const ZavSweepJudge& judge);
   void AddDirections(const ZavfynSweepableElementGroup& group, bool mayStartBeTarget, bool mayTargetBeTarget);
+
+  std::unique_ptr<ZavfynSweepableElementContext> _Hunted;
 };
 
 int ZavfynSweepabilityCheckerImpl::RunPersistentOperator() {
   isSweepable = false;
   directions.clear();
-  const auto hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
-  if (!given && !hunted) return 1;
-  const BorrowedElements borrowed(given ? *given : *hunted, this);
+  _Hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
+  if (!given && !_Hunted) return 1;
+  const BorrowedElements borrowed(given ? *given : *_Hunted, this);
   ZavfynSweepableElementContext& elements = borrowed.Get();
   const ZavSweepJudge judge(*GetInputBodyWithCheck(), [&](const ZavFace* face) {
     const auto holds = [&](const ZavBody* body) { return body != GetInputBody() && body->Contains(face); };
@@ -156,7 +159,7 @@ void ZavfynSweepabilityCheckerImpl::AddOtherWays(const ZavfynSweepableElementCon
 namespace {
 struct CheckerInputs {
   static constexpr short Newest = 2;
-  std::shared_ptr<ZavfynSweepableElementContext> elements;  // none: found anew
+  std::shared_ptr<ZavfynSweepableElementContext> elements;  // empty: found anew
   ZavListPtrZavFace interfaces;
   ZavListPtrZavBody neighbours;
   bool computesDirections = false;
@@ -172,14 +175,15 @@ struct CheckerInputs {
 
 void ZavfynSweepabilityCheckerImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
-  ZavWriteInputs(stream, CheckerInputs{Lent(given), GetInterfaces(), neighbours, computesDirections});
+  ZavWriteInputs(stream, CheckerInputs{GetElementsToRecord(*this, given ? given : _Hunted.get()), GetInterfaces(),
+                                       neighbours, computesDirections});
 }
 
 std::unique_ptr<ZavfynSweepabilityCheckerOpe> ZavLoadfynSweepabilityChecker(ZavMathStream& stream) {
   return ZavLoadOperator<ZavfynSweepabilityCheckerOpe, CheckerInputs>(
       stream, 1, [&](auto& recorded, CheckerInputs& inputs) {
         auto checker = ZavCreatefynSweepabilityCheckerOpe(recorded.factory, recorded.data, *recorded.GetBody());
-        checker->SetSEContext(inputs.elements.get());
+        if (inputs.elements->GetNbSweepableElements() > 0) checker->SetSEContext(inputs.elements.get());
         checker->SetInterfaces(inputs.interfaces);
         checker->SetNeighbourBodies(inputs.neighbours);
         checker->SetComputeSweepDirections(inputs.computesDirections);
@@ -230,11 +234,16 @@ std::unique_ptr<ZavfynAPSweepableBody> Front::GetSweepableBody() const {
   return body;
 }
 
-std::unique_ptr<Front> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                                          ZavBody& body) {
-  return CreateAnalysis<Front, ZavfynSweepabilityCheckerImpl>(factory, data, body);
+std::unique_ptr<Front> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body,
+                                                          ZavfynSweepableElementContext* elements) {
+  auto checker = CreateAnalysis<Front, ZavfynSweepabilityCheckerImpl>(factory, data, body);
+  if (checker) checker->SetSEContext(elements);
+  return checker;
 }
 std::unique_ptr<Front> ZavCreatefynSweepabilityCheckerOpe(ZavGeoFactory* factory, const ZavTopData& data,
-                                                          ZavPersistentBody& body, ZavPersistentCellInfra& infra) {
-  return CreateAnalysis<Front, ZavfynSweepabilityCheckerImpl>(factory, data, body, infra);
+                                                          ZavPersistentBody& body, ZavPersistentCellInfra& infra,
+                                                          ZavfynSweepableElementContext* elements) {
+  auto checker = CreateAnalysis<Front, ZavfynSweepabilityCheckerImpl>(factory, data, body, infra);
+  if (checker) checker->SetSEContext(elements);
+  return checker;
 }

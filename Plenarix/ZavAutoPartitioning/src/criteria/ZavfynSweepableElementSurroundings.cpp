@@ -29,7 +29,10 @@ void ZavfynSweepableElementShapeType::Compute() {
     sum += normal;
     for (const ZavMathVector& other : normals) _MaxDeviation = std::max(_MaxDeviation, normal.GetAngleTo(other));
   }
-  for (const ZavMathVector& normal : normals) _AverageDeviation += normal.GetAngleTo(sum) / normals.size();
+  // All around a closed band nothing is left of the sum but noise, and no direction is the mean one.
+  const bool hasMean = sum.Norm() > 1e-9 * normals.size();
+  for (const ZavMathVector& normal : normals)
+    _AverageDeviation += (hasMean ? normal.GetAngleTo(sum) : std::numbers::pi / 2) / normals.size();
 }
 
 // --- Ends -------------------------------------------------------------------------------------------------------

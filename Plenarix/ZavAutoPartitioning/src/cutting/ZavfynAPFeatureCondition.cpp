@@ -1,7 +1,7 @@
 #include "ZavfynAPFeatureCondition.h"
 
 #include "ZavError.h"
-#include "ZavfynTrace.h"
+#include "ZavHoxOutput.h"
 
 using Condition = ZavfynAPFeatureCondition;
 
@@ -34,8 +34,8 @@ static bool HasFeature(const ZavfynSweepableElement& element, int feature) {
     return element.HasFeature(feature);
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
-    FYNTraceMessage1Run("ERROR: Unrecognized Feature in ZavfynAPFeatureConditionTree::CheckFeature : " +
-                        std::to_string(feature));
+    ZavHoxOutput::GetOut() << "ERROR: Unrecognized Feature in ZavfynAPFeatureConditionTree::CheckFeature : " << feature
+                           << "\n";
     return false;
   }
 }

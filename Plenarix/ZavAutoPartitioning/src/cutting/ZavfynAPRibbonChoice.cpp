@@ -1,8 +1,5 @@
 #include "ZavfynAPRibbonChoice.h"
 
-#include <array>
-#include <cmath>
-
 #include "ZavError.h"
 #include "ZavfynSweepableElementContext.h"
 
@@ -19,82 +16,14 @@ Choice::ZavfynAPRibbonChoice(const std::vector<std::string>& lines) {
   }
 }
 
-// --- Order ------------------------------------------------------------------------------------------------------
-
-namespace {
-
-int Compare(double a, double b) {
-  return ZavGetDefaultTolerance().IsEqual(a, b) ? 0 : a < b ? -1 : 1;
-}
-int CompareAngles(double a, double b) {
-  return std::abs(a - b) <= ZavGetDefaultTolerance().GetEpsilonAngle() ? 0 : a < b ? -1 : 1;
-}
-
-struct Selector {
-  double (Element::*measure)() const;
-  bool greatestFirst;
-};
-
-// By number from 42, the word "smallest".
-constexpr int FirstSelector = 42;
-constexpr Selector Selectors[] = {{&Element::GetSize, false},
-                                  {&Element::GetSize, true},
-                                  {&Element::GetRibbonImpact, true},
-                                  {&Element::GetRibbonImpact, false},
-                                  {&Element::GetNeighbourImpact, true},
-                                  {&Element::GetNeighbourImpact, false},
-                                  {&Element::GetThickness, false},
-                                  {&Element::GetMaxConcaveDivTo90, false},
-                                  {&Element::GetMaxConvexDivTo90, false},
-                                  {&Element::GetAveragePlanarDeviation, true}};
-
-void SortBySelector(int number, Elements& elements) {
-  if (number < FirstSelector) return;  // a feature orders nothing
-  const Selector& selector = Selectors[number - FirstSelector];
-  const bool isByFlatness = selector.measure == &Element::GetAveragePlanarDeviation;
-  elements.QuickSort([&](const Element* a, const Element* b) {
-    int first = (isByFlatness ? CompareAngles : Compare)((a->*selector.measure)(), (b->*selector.measure)());
-    if (!first && isByFlatness) first = CompareAngles(a->GetMaxPlanarDeviation(), b->GetMaxPlanarDeviation());
-    if (first) return selector.greatestFirst ? -first : first;
-    for (const auto measure :
-         {&Element::GetSize, &Element::GetThickness, &Element::GetRibbonImpact, &Element::GetNeighbourImpact})
-      if (const int next = Compare((a->*measure)(), (b->*measure)())) return next;
-    return 0;
-  });
-}
-
-// Along the directions of the body that have a sense, and along its inertia axes where the last one has none.
-void SortByPosition(const ZavfynSweepableElementContext& context, Elements& elements) {
-  const ZavfynAPAxisSystem& own = context.GetBodyAxisSystem();
-  const ZavMathAxis& inertia = context.GetInertiaAxis();
-  std::vector<ZavMathVector> directions(std::begin(own.directions), std::end(own.directions));
-  if (own.directions[2].Norm() == 0)
-    for (const ZavMathVector& each :
-         {inertia.GetFirstDirection(), inertia.GetSecondDirection(), inertia.GetThirdDirection()})
-      directions.push_back(each);
-  ZavHoxHashTableWithAssoc<Element, std::vector<double>> places;
-  for (Element* element : elements) {
-    const ZavMathVector at = element->GetCenter() - own.origin;
-    for (const ZavMathVector& direction : directions) places[element].push_back(at.Dot(direction));
-  }
-  elements.QuickSort([&](const Element* a, const Element* b) {
-    const std::vector<double>&ofA = *places.Find(a), &ofB = *places.Find(b);
-    for (std::size_t i = 0; i < ofA.size(); ++i)
-      if (const int order = Compare(ofA[i], ofB[i])) return order;
-    return 0;
-  });
-}
-
-}  // namespace
-
 Elements Choice::Choose(const ZavfynSweepableElementContext& context, const Elements& excluded) const {
-  Elements candidates = context.GetSweepableElements().Difference(excluded);
-  SortByPosition(context, candidates);
+  Elements candidates;
+  context.GetCandidateElements(excluded, candidates);
   for (const Line& line : _Lines) {
     Elements chosen = candidates;
     line.condition.FilterElements(chosen);
     if (chosen.IsEmpty()) continue;
-    SortBySelector(line.selector, chosen);
+    if (context.IsSelector(line.selector)) context.SortBySelector(line.selector, chosen);  // a feature orders nothing
     return chosen;
   }
   return {};

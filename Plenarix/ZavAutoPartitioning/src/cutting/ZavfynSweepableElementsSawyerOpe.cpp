@@ -69,7 +69,7 @@ class ZavfynSweepableElementsSawyerImpl : public ZavfynAnalysisImpl {
   bool HasNewFlaw(ZavPersistentBody* result, const ZavListPtrZavCell& pieces, bool mayHaveZeroAngle);
   void SetPieces(const ZavListPtrZavCell& pieces);
 
-  std::unique_ptr<ZavfynSweepableElementContext> _Hunted;  // the signature names one of its elements
+  std::unique_ptr<ZavfynSweepableElementContext> _Hunted;  // for all runs: signatures name its elements
   ZavCell* _Volume = nullptr;                              // in the partition
   std::set<std::pair<const ZavBody*, bool>> _Refused;      // cutters of this run, and whether they might leave wedges
   std::string _Reason;                                     // why the last cut was refused
@@ -88,7 +88,7 @@ int ZavfynSweepableElementsSawyerImpl::RunPersistentOperator() {
   _Volume = FindVolume(*partition->GetBody(), *GetInputBodyWithCheck());
   if (!_Volume) return 1;
   SetPersistentResultBody(nullptr);
-  _Hunted = given ? nullptr : HuntElements(*this, *GetInputPersistentBody());
+  if (!given && !_Hunted) _Hunted = HuntElements(*this, *GetInputPersistentBody());
   if (!given && !_Hunted) return 1;
   const unsigned begin = GetCPUTime();
   const BorrowedElements borrowed(given ? *given : *_Hunted, this);
@@ -376,7 +376,7 @@ void ZavfynSweepableElementsSawyerImpl::SetPieces(const ZavListPtrZavCell& piece
 namespace {
 struct SawyerInputs {
   static constexpr short Newest = 3;
-  std::shared_ptr<ZavfynSweepableElementContext> elements;  // none: found anew
+  std::shared_ptr<ZavfynSweepableElementContext> elements;  // empty: found anew
   Configuration configuration = Configuration::Normal;
   std::vector<Signature> forbidden;
 
@@ -389,8 +389,7 @@ struct SawyerInputs {
       configuration = static_cast<Configuration>(number);
     }
     if (!record.Since(3)) return;
-    forbidden.resize(record.Count(elements ? static_cast<int>(forbidden.size()) : 0, ""));
-    if (!elements && !forbidden.empty()) ZAV_THROW(InvalidInputData);
+    forbidden.resize(record.Count(static_cast<int>(forbidden.size()), ""));
     for (Signature& each : forbidden) each.Exchange(record, *elements);
   }
 };
@@ -403,7 +402,8 @@ void ZavfynSweepableElementsSawyerImpl::RequireDefinitionOfInputAndOutputObjects
 
 void ZavfynSweepableElementsSawyerImpl::WriteInput(ZavMathStream& stream) {
   ZavfynAnalysisImpl::WriteInput(stream);
-  ZavWriteInputs(stream, SawyerInputs{Lent(given), configuration, forbidden});
+  ZavWriteInputs(stream,
+                 SawyerInputs{GetElementsToRecord(*this, given ? given : _Hunted.get()), configuration, forbidden});
 }
 
 void ZavfynSweepableElementsSawyerImpl::Dump(ZavHoxOutput& output) {
@@ -422,7 +422,7 @@ std::unique_ptr<ZavfynSweepableElementsSawyerOpe> ZavLoadfynSweepableElementsSaw
       stream, 1, [&](auto& recorded, SawyerInputs& inputs) {
         auto sawyer = ZavCreatefynSweepableElementsSawyerOpe(recorded.factory, recorded.data, *recorded.GetBody(),
                                                              recorded.GetBody(2));
-        sawyer->SetInputContext(inputs.elements.get());
+        if (inputs.elements->GetNbSweepableElements() > 0) sawyer->SetInputContext(inputs.elements.get());
         sawyer->SetDefaultConfiguration(inputs.configuration);
         sawyer->SetForbiddenSignatureList(inputs.forbidden);
         KeepForReplay(stream, inputs);

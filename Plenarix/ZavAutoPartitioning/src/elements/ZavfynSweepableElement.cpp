@@ -280,11 +280,14 @@ static void ReadOwnSides(ZavOperatorRecord& record, ZavfynSweepableElementContex
 // Sides are named by their numbers in the context.
 static void ExchangeSides(ZavOperatorRecord& record, const ZavfynSweepableElementContext& context,
                           Element::Sides& sides) {
-  ZavListVal<int> numbers;
-  for (const Element::Side* side : sides) numbers.Append(side->GetNumber());
-  record.Any(numbers);
+  std::vector<int> numbers;
+  for (const Element::Side* side : sides) numbers.push_back(side->GetNumber());
+  numbers.resize(record.Count(sides.Size(), ""));
   sides.RemoveAll();
-  for (const int number : numbers) sides.Append(context.GetSide(number));
+  for (int& number : numbers) {
+    record.Long(number, "");
+    sides.Append(context.GetSide(number));
+  }
   if (sides.Contains(nullptr)) ZAV_THROW(InvalidInputData);
 }
 

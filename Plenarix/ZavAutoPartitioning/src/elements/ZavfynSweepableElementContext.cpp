@@ -304,12 +304,10 @@ void Context::Exchange(ZavOperatorRecord& record) {
 }
 
 void Context::Exchange(ZavOperatorRecord& record, std::shared_ptr<Context>& context) {
-  bool exists = context != nullptr;
-  record.Flag(exists, "");
-  if (!exists) return;
-  ZavBody* body = context ? context->GetBody() : nullptr;
-  record.Object(body);
-  if (!body) ZAV_THROW(InvalidInputData);
-  if (!context) context = std::make_shared<Context>(*body, nullptr, nullptr);
+  if (!context) {
+    ZavBody* body = record.GetRecorded<ZavBody>();
+    if (!body) ZAV_THROW(InvalidInternalData);
+    context = std::make_shared<Context>(*body, nullptr, nullptr);
+  }
   context->Exchange(record);
 }

@@ -96,7 +96,7 @@ int NumberOf(const Words& words, const char* kind, const std::string& keyword, N
   const auto found =
       std::find_if(std::begin(words), std::end(words), [&](auto& word) { return keyword == name(word); });
   if (keyword.empty() || found == std::end(words)) {
-    FYNTraceMessage1Run(std::string("ERROR: Unrecognized ") + kind + ": " + keyword);
+    ZavHoxOutput::GetOut() << "ERROR: Unrecognized " << kind << ": " << keyword << "\n";
     ZAV_THROW(InvalidInternalData);
   }
   return static_cast<int>(found - std::begin(words)) + 1;
@@ -248,10 +248,21 @@ bool Element::IsRevolutionCompatibleWith(const Element& other) const {
 
 // --- Dumps ------------------------------------------------------------------------------------------------------
 
+// By number, but thick beside thin.
+static std::vector<int> DumpOrder() {
+  constexpr int Thin = 17, Thick = 32;
+  std::vector<int> order;
+  for (int number = 1; number <= static_cast<int>(std::size(Features)) && Features[number - 1].test; ++number) {
+    if (number != Thick) order.push_back(number);
+    if (number == Thin) order.push_back(Thick);
+  }
+  return order;
+}
+
 void Element::DumpFeatures(ZavHoxOutput& output) const {
   output << "#Absolute Features\n";
-  for (const Feature& feature : Features)
-    if (feature.test && (this->*feature.test)()) output << "  - " << feature.label << "\n";
+  for (const int number : DumpOrder())
+    if (HasFeature(number)) output << "  - " << Features[number - 1].label << "\n";
   output << "#Relative Features\n  - Size : " << GetSize() << "\n  - Ribbon Impact : " << GetRibbonImpact()
          << "\n  - Neighbour Impact : " << GetNeighbourImpact() << "\n";
   if (GetThickness() > ZavGetDefaultTolerance().GetResolution()) output << "  - Thickness : " << GetThickness() << "\n";
@@ -273,8 +284,10 @@ void Element::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   Side::DumpSides(_StartSides, output);
   output << "#Target Sides      \n";
   Side::DumpSides(_TargetSides, output);
-  ZavfynUtilDebug::DumpList(GetCrossingEdges(), "Crossing Edges", output);
-  ZavfynUtilDebug::DumpList(GetLimitingEdges(), "Limiting Edges", output);
+  output << "#Crossing Edges      \n";
+  ZavfynUtilDebug::DumpTags(GetCrossingEdges(), output);
+  output << "#Limiting Edges      \n";
+  ZavfynUtilDebug::DumpTags(GetLimitingEdges(), output);
   DumpFeatures(output);
   output << "#Criteria\n";
   _Contact.Dump(output);

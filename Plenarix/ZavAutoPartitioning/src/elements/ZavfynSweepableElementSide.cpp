@@ -239,7 +239,8 @@ bool Side::HaveSameSides(const Sides& first, const Sides& second) {
 
 void Side::Dump(ZavHoxOutput& output) const {
   output << "  # ---------------------------\n  #    SweepableElementSide    \n  # ---------------------------\n";
-  ZavfynUtilDebug::DumpList(GetFaces(), "Faces", output);
+  output << "    #Faces      \n";
+  ZavfynUtilDebug::DumpTags(GetFaces(), output);
 }
 
 void Side::DumpSides(const Sides& sides, ZavHoxOutput& output) {

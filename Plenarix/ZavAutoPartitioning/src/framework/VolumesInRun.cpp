@@ -67,13 +67,19 @@ std::unique_ptr<ZavfynAPSweepableBody> JudgeVolume(ZavfynAnalysisImpl& run, ZavP
   ZavfynBodyUtil::GetInterfacesFromNonManifoldBody(partition.GetBody(), shared);
   volume.GetBody()->GetAllFaces(faces);
   others.Remove(&volume);
-  const auto checker =
-      ZavCreatefynSweepabilityCheckerOpe(run.GetFactory(), run.GetOwnTopData(), volume, *run.GetPersistentCellInfra());
-  checker->SetSEContext(elements);
+  const auto checker = ZavCreatefynSweepabilityCheckerOpe(run.GetFactory(), run.GetOwnTopData(), volume,
+                                                          *run.GetPersistentCellInfra(), elements);
   checker->SetInterfaces(faces.Intersection(shared));
   checker->SetNeighbourBodies(others);
   checker->SetComputeSweepDirections(true);
   return run.RunInside(*checker) == 0 ? checker->GetSweepableBody() : nullptr;
+}
+
+std::shared_ptr<ZavfynSweepableElementContext> GetElementsToRecord(const ZavfynAnalysisImpl& run,
+                                                                   ZavfynSweepableElementContext* elements) {
+  if (elements) return {std::shared_ptr<void>(), elements};
+  return std::make_shared<ZavfynSweepableElementContext>(*run.GetInputBodyWithCheck(), nullptr,
+                                                         run.GetSoftwareConfiguration());
 }
 
 static SweepableBodies RemoveMisfits(ZavfynAnalysisImpl& run, ZavPersistentBody& partition,

@@ -23,8 +23,13 @@ struct Elements {
   static constexpr short Newest = 2;
   std::shared_ptr<ZavfynSweepableElementContext> context;  // none before a run, and once it was handed out
 
-  void Exchange(ZavOperatorRecord& record) { ZavfynSweepableElementContext::Exchange(record, context); }
-  bool IsSameAs(const Elements& other) const { return context && other.context && context->IsSameAs(*other.context); }
+  void Exchange(ZavOperatorRecord& record) {
+    if (!context) ZAV_THROW(InvalidInternalData);
+    context->Exchange(record);
+  }
+  bool IsSameAs(const Elements& before, ZavHoxOutput&, int) const {
+    return context && before.context && context->IsSameAs(*before.context);
+  }
   void Dump(ZavHoxOutput& output) const {
     if (context) context->Dump(output);
   }
@@ -39,6 +44,9 @@ class ZavfynSweepableElementsHunterImpl : public ZavfynRecordedAnalysis<Elements
   void WriteInput(ZavMathStream& stream) override;
   void Dump(ZavHoxOutput& output) override;
   Elements GetFindings() const override { return {Lent(context.get())}; }
+  Elements CreateFindings() const override {
+    return {std::make_shared<ZavfynSweepableElementContext>(*GetInputBody(), nullptr, GetSoftwareConfiguration())};
+  }
 
   Mode mode = Mode::None;
   std::unique_ptr<ZavfynSweepableElementContext> context;
@@ -134,7 +142,11 @@ namespace {
 struct HunterInputs {
   static constexpr short Newest = 2;
   Mode mode = Mode::None;
-  void Exchange(ZavOperatorRecord& record) { record.Kind(mode, "DefeaturingMode"); }
+  void Exchange(ZavOperatorRecord& record) {
+    int number = static_cast<int>(mode);
+    record.Long(number, "DefeaturingMode");
+    mode = static_cast<Mode>(number);
+  }
 };
 }  // namespace
 

@@ -28,16 +28,47 @@ struct MergedFaces {
     if (record.Since(2)) record.Objects(ribbonCompatible);
     if (record.Since(3)) record.Objects(startTargetCompatible);
   }
-  bool IsSameAs(const MergedFaces& other) const {
-    return unsweepable.IsSameSet(other.unsweepable) && ribbonCompatible.IsSameSet(other.ribbonCompatible) &&
-           startTargetCompatible.IsSameSet(other.startTargetCompatible);
-  }
-  void Dump(ZavHoxOutput& output) const {
-    ZavfynUtilDebug::DumpList(unsweepable, "Merged unsweepable interfaces' faces:", output);
-    ZavfynUtilDebug::DumpList(ribbonCompatible, "Merged ribbon compatible interfaces' faces:", output);
-    ZavfynUtilDebug::DumpList(startTargetCompatible, "Merged start/target compatible interfaces' faces:", output);
-  }
+  bool IsSameAs(const MergedFaces& before, ZavHoxOutput& output, int level) const;
+  void Dump(ZavHoxOutput& output) const { Dump(output, "Merged", "start/target"); }
+  void DumpRecorded(ZavHoxOutput& output) const { Dump(output, "Reference merged", "start target"); }
+
+ private:
+  void Dump(ZavHoxOutput& output, const std::string& merged, const std::string& ends) const;
 };
+
+bool MergedFaces::IsSameAs(const MergedFaces& before, ZavHoxOutput& output, int level) const {
+  const struct {
+    const ZavListPtrZavFace &now, &then;
+    std::string right, wrong, list;
+  } comparisons[] = {
+      {unsweepable, before.unsweepable, "unsweepable interfaces", "unsweepable interface", "Unsweepable"},
+      {ribbonCompatible, before.ribbonCompatible, "ribbon compatible interfaces", "ribbon compatible interfaces",
+       "RibbonCompatible"},
+      {startTargetCompatible, before.startTargetCompatible, "start/target compatible interfaces",
+       "start/target compatible interfaces", "StartTargetCompatible"}};
+  bool isSame = true;
+  for (int i = 0; i < std::min(level, 3); ++i) {
+    const auto& [now, then, right, wrong, list] = comparisons[i];
+    const bool areSame = now.IsSameSet(then);
+    isSame = isSame && areSame;
+    output << " Validate merged " << (areSame ? right + ": OK\n" : wrong + ": KO\n");
+    if (areSame) continue;
+    ZavfynUtilDebug::DumpList(now.Difference(then), "_Merged" + list + "InterfaceFaceList", output);
+    ZavfynUtilDebug::DumpList(then.Difference(now), "_ReferenceMerged" + list + "InterfaceFaceList", output);
+  }
+  return isSame;
+}
+
+void MergedFaces::Dump(ZavHoxOutput& output, const std::string& merged, const std::string& ends) const {
+  const std::pair<const ZavListPtrZavFace&, std::string> lists[] = {
+      {unsweepable, merged + " unsweepable"},
+      {ribbonCompatible, merged + " ribbon compatible"},
+      {startTargetCompatible, merged + " " + ends + " compatible"}};
+  for (const auto& [faces, title] : lists) {
+    output << "\n" << title << " interfaces:\n";
+    ZavfynUtilDebug::DumpList(faces, title + " interfaces' faces:", output);
+  }
+}
 }  // namespace
 
 class ZavfynAPAutoMergerImpl : public ZavfynRecordedAnalysis<MergedFaces> {

@@ -41,7 +41,7 @@ struct PartitionFindings {
     knowsInconsistent = record.Since(4);
     if (knowsInconsistent) record.Any(inconsistent);
   }
-  bool IsSameAs(const PartitionFindings& other) const {
+  bool IsSameAs(const PartitionFindings& other, ZavHoxOutput&, int) const {  // told by HasFindingsOf
     return ZavGetDefaultTolerance().IsEqual(sweepableRate, other.sweepableRate);
   }
   void Dump(ZavHoxOutput& output) const {
@@ -62,7 +62,7 @@ class ZavfynAutoPartitioningImpl : public ZavfynRecordedAnalysis<PartitionFindin
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override;
   PartitionFindings GetFindings() const override { return _Found; }
-  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override;
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences, int level) const override;
   void DumpFindingsOf(ZavMathStream& recorded, ZavHoxOutput& output) const override;
 
   ZavListPtrZavCell toPartition;
@@ -436,7 +436,7 @@ static std::string DescribeChange(double rate, double before, int nbNew, const s
 }
 
 // Only the share that can be swept counts. With a mesher at hand its verdict does, whatever was recorded.
-bool ZavfynAutoPartitioningImpl::HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const {
+bool ZavfynAutoPartitioningImpl::HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences, int) const {
   if (GetFYNProjectStatus(43))
     if (const auto mesher = ZavCreatefynKestrumMeshabilityChecker(GetFactory())) {
       const ZavPersistentBody* partition = GetResultPersistentBody();
@@ -444,7 +444,7 @@ bool ZavfynAutoPartitioningImpl::HasFindingsOf(ZavMathStream& recorded, ZavHoxOu
     }
   PartitionFindings before;
   if (ZavReadOutputs(recorded, *GetFactory(), before) < 0) return false;
-  const bool isSame = _Found.IsSameAs(before);
+  const bool isSame = _Found.IsSameAs(before, differences, 3);
   const int moreIssues =
       before.knowsInconsistent ? static_cast<int>(_Found.inconsistent.size() - before.inconsistent.size()) : 0;
   const char* scenario = ZavMathXJW::GetCurrentScenario();
@@ -485,8 +485,14 @@ void Front::SetOnePartitionMode() {
 void Front::SetDemoMode(bool demo) {
   Implementation().makesDemo = demo;
 }
-const std::vector<ZavListPtrZavBody>& Front::GetDemoBodies() const {
-  return Implementation().demo;
+void Front::GetDemoBodies(ZavListPtrListPOfZavBody& frames) {
+  for (const ZavListPtrZavBody& frame : std::exchange(Implementation().demo, {}))
+    frames.Append(std::make_unique<ZavListPtrZavBody>(frame).release());
+}
+ZavExtHoxReplay* Front::IsRecordable(short& first, short& second) {
+  ZavExtHoxReplay* replay = ZavfynAnalysisFront::IsRecordable(first, second);
+  second = 2;
+  return replay;
 }
 
 // Leaves the faces between volumes in the factory, for developers to compare.
@@ -497,18 +503,18 @@ static void ShowInterfaces(const ZavBody* partition, const std::string& name) {
   ZavfynUtilDebug::PutNameOnBody(ZavfynBodyUtil::CreateBodyByExtract(between, partition), name);
 }
 
-int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
-  if (GetFYNProjectStatus(43)) return 0;  // a mesher judges instead
+bool Front::ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+  if (GetFYNProjectStatus(43)) return true;  // a mesher judges instead
   if (!recorded) ZAV_THROW(InvalidInternalData);
-  const int status = ZavfynAnalysisFront::ValidateOutput(recorded, output);
+  const bool isSame = ZavPersistentOperator::ValidateTopOutput(recorded, output);
   ZavfynAutoPartitioningImpl& run = Implementation();
   const ZavBody* before = recorded->GetOutputBody();
-  run.looksAsRecorded = before && status == 0;
+  run.looksAsRecorded = before && isSame;
   run.recordedNbNewVolumes = before ? std::optional(run.GetNbNewVolumes(*before)) : std::nullopt;
-  if (status == 0 || !before || !GetResult()) return status;
+  if (isSame || !before || !GetResult()) return isSame;
   ShowInterfaces(GetResult(), "Result Interfaces");
   ShowInterfaces(before, "Reference Interfaces");
-  return status;
+  return isSame;
 }
 
 std::unique_ptr<Front> ZavCreatefynAutoPartitioningOpe(ZavGeoFactory* factory, const ZavTopData& data, ZavBody& body,

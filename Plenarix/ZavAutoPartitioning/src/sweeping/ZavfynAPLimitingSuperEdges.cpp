@@ -4,6 +4,10 @@
 #include "ZavOperatorRecord.h"
 #include "ZavfynSweepableElementSide.h"
 
+void ZavfynAPLimitingSuperEdges::SetRibbonSide(const ZavfynSweepableElementSide* side) {
+  ribbonSide = side ? side->GetFaces() : ZavListPtrZavFace();
+}
+
 double ZavfynAPLimitingSuperEdges::GetLength(const std::vector<ZavfynAPSuperEdge>& superEdges) {
   double length = 0;
   for (const ZavfynAPSuperEdge& superEdge : superEdges) length += superEdge.GetLength();

@@ -6,6 +6,16 @@
 
 using Data = ZavfynAPSweepDirectionQualityData;
 
+void ZavfynAPSweepDirectionQualityData::AddRibbonEntry(const ZavfynSweepableElementSide* side, const EdgeGroups& first,
+                                                       const EdgeGroups& second, const EdgeGroups& crossing) {
+  ZavfynAPLimitingSuperEdges& entry = ribbonEntries.emplace_back();
+  entry.SetRibbonSide(side);
+  const auto superEdgesOf = [](const EdgeGroups& groups) {
+    return std::vector<ZavfynAPSuperEdge>(groups.begin(), groups.end());
+  };
+  entry.first = superEdgesOf(first), entry.second = superEdgesOf(second), entry.crossing = superEdgesOf(crossing);
+}
+
 ZavListPtrZavEdge Data::GetLimitingEdgesAtVertex(const ZavVertex* vertex) const {
   ZavListPtrZavEdge edges;
   for (const ZavfynAPLimitingSuperEdges& entry : ribbonEntries) edges.Append(entry.GetLimitingEdgesAtVertex(vertex));

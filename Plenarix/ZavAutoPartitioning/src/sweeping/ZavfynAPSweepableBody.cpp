@@ -43,24 +43,37 @@ void Body::SetSweepDirections(const Directions& kept) {
   std::erase_if(_Directions, [&](const auto& direction) { return !kept.Contains(direction.get()); });
 }
 
-ZavListPtrZavFace Body::GetPureRibbonFaces(const Directions& directions) {
-  ZavListPtrZavFace ribbon, ends;
+// What is among the first kind of faces and in none of the others; `known` counts as the first kind, too.
+template <class FacesOf, class OthersOf>
+static ZavListPtrZavFace PureFaces(const Directions& directions, ZavListPtrZavFace known, FacesOf facesOf,
+                                   OthersOf othersOf) {
+  ZavListPtrZavFace others;
   for (const ZavfynAPSweepDirection* direction : directions) {
-    ribbon.AppendIfAbsent(direction->GetRibbonFaces());
-    ends.Append(direction->GetStartFaces());
-    ends.Append(direction->GetTargetFaces());
+    known.AppendIfAbsent(facesOf(*direction));
+    others.Append(direction->GetStartFaces());
+    others.Append(othersOf(*direction));
   }
-  return ribbon.Difference(ends);
+  return known.Difference(others);
 }
 
+static ZavListPtrZavFace RibbonOf(const ZavfynAPSweepDirection& direction) {
+  return direction.GetRibbonFaces();
+}
+static ZavListPtrZavFace TargetOf(const ZavfynAPSweepDirection& direction) {
+  return direction.GetTargetFaces();
+}
+
+ZavListPtrZavFace Body::GetPureRibbonFaces(const Directions& directions) {
+  return PureFaces(directions, {}, RibbonOf, TargetOf);
+}
 ZavListPtrZavFace Body::GetPureTargetFaces(const Directions& directions) {
-  ZavListPtrZavFace target, others;
-  for (const ZavfynAPSweepDirection* direction : directions) {
-    target.AppendIfAbsent(direction->GetTargetFaces());
-    others.Append(direction->GetStartFaces());
-    others.Append(direction->GetRibbonFaces());
-  }
-  return target.Difference(others);
+  return PureFaces(directions, {}, TargetOf, RibbonOf);
+}
+void Body::GetOtherPureRibbonFaces(const Directions& directions, ZavFaceHashTable& faces) const {
+  faces = PureFaces(directions, faces.GetList(), RibbonOf, TargetOf).Difference(GetPureRibbonFaces());
+}
+void Body::GetOtherPureTargetFaces(const Directions& directions, ZavFaceHashTable& faces) const {
+  faces = PureFaces(directions, faces.GetList(), TargetOf, RibbonOf).Difference(GetPureTargetFaces());
 }
 
 // --- Quality ----------------------------------------------------------------------------------------------------
@@ -229,4 +242,6 @@ void Body::Exchange(ZavOperatorRecord& record) {
   const int count = record.Count(GetNbSweepDirections(), "");
   while (GetNbSweepDirections() < count) AppendSweepDirection(std::make_unique<ZavfynAPSweepDirection>());
   for (const auto& direction : _Directions) direction->Exchange(record);
+  bool reserved = false;
+  record.Flag(reserved, "");
 }

@@ -22,7 +22,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   HRESULT IsSelectionFullyCovered(const ZavListPtrZavCellManifold& selected, bool& covered) const;
   void SetNoTopologicalBuild();
   HRESULT SetLocationCell(ZavCell* cell, const ZavManifold* manifold);
-  HRESULT CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters);
+  HRESULT CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters);
 
   struct Inputs {
     static constexpr short Newest = 3;

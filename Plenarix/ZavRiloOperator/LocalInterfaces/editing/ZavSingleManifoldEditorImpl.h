@@ -35,8 +35,8 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
   }
 
   struct Inputs {
-    static constexpr short Newest = 2;
-    bool noTopologicalBuild = false;  // for who reads the record: a replay builds all features again
+    static constexpr short Newest = 2, Written = 1;  // with the same fields
+    bool noTopologicalBuild = false;                 // for who reads the record: a replay builds all features again
     ZavListPtrZavCellManifold selected;
     ZavManifoldUpdater::Parameters changed;
     ZavRiloShapeInputs others;

@@ -14,10 +14,6 @@ class ZavCellManifoldPatternNavigator;
 class ZavfynLocalBuildServices;
 class ZavfynSingleModifyFaceContext;
 
-// Makes every interrupted run leave its best result: 0 off, 1 from the start, 2 before the operator's own modification.
-int GetForceBestResultMode();
-void SetForceBestResultMode(int mode);
-
 // Which part of the body a run works on.
 enum ZavfynLocalBuildStatus : int {
   ZavfynLocalBuildStatus_Global = 0,

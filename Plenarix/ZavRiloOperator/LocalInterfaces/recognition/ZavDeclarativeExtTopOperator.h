@@ -25,7 +25,7 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
   std::vector<Request> requests;
 
   int RunPersistentOperator() override;
-  int GetNbInput() const override { return GetWronglyDeclared().Size(); }
+  int GetNbInput() const override;  // features, then patterns, then requests
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   bool NeedPatternReplicator() const override { return true; }
 
@@ -37,12 +37,19 @@ class ZavDeclarativeExtTopOperator : public ZavRiloShapeModifyFaceImpl {
   void CreateSingleOperators() override {}
   void TransfertInputToSingleOperators() override {}
   int RunAllPassSpecificPart() override;
+  // With their images.
   ZavListPtrZavDeclarativeManifold GetWronglyDeclared() const;
+  ZavListPtrZavCellManifoldGroup GetWrongPatterns() const;
+  std::vector<Request> GetAllRequests() const;
+  bool ReplicateRequest(ZavRiloShapeHyperNavigator& navigator, const Request& request);
   bool CheckFillets(const ZavLiveBody& live) const;
   ZavPersistentBody* RunChangeContext(ZavPersistentBody* body, ZavHoxJournalList& journal);
   ZavPersistentBody* RunDeclaration(ZavPersistentBody* body, ZavHoxJournalList& journal);
   void RememberNoButtons(const ZavLiveBody& live) const;
   bool RemovePatterns(ZavBody* body) const;
 
-  ZavListPtrZavDeclarativeManifold _Images;  // of the features that the caller named
+  // Of what the caller named.
+  ZavListPtrZavDeclarativeManifold _Images;
+  ZavListPtrZavCellManifoldGroup _PatternImages;
+  std::vector<Request> _RequestImages;
 };

@@ -10,6 +10,8 @@ struct ZavThinWallDraftGroups {
   struct Wall {
     ZavListPtrZavDeclarativeManifold sides[2];
     std::optional<ZavMathPlane> mirrorPlane;
+    ZavMathDirection pullingDirection;  // of all drafts, and their angle; not recorded
+    double angle = 0;
     void Exchange(ZavOperatorRecord& record);
     bool operator==(const Wall& other) const;  // whichever side comes first
   };
@@ -17,7 +19,12 @@ struct ZavThinWallDraftGroups {
   std::vector<Wall> walls;
   void Exchange(ZavOperatorRecord& record) { record.Items(walls, ""); }
   void Dump(ZavHoxOutput& output) const;
+  void DumpRecorded(ZavHoxOutput& output) const;
   bool Matches(const ZavThinWallDraftGroups& recorded, ZavHoxOutput& output) const;
+
+ private:
+  template <class Values>
+  void Dump(ZavHoxOutput& output, const Values& dumpValues) const;
 };
 
 // Pairs up the sides of ribs that lean towards each other equally. They have to be taken off together: hinged on their
@@ -33,6 +40,7 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
   ZavDraftGroupRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                              const ZavListPtrZavDeclarativeManifold& drafts)
       : ZavRecognizerOperator(factory, data, body), _Drafts(drafts) {}
+  ZAV_META_CLASS(ZavDraftGroupRecognizerOpe, ZavTopOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;

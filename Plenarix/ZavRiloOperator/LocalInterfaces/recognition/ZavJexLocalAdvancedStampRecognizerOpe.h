@@ -3,9 +3,11 @@
 
 #include "ZavJexAdvancedStampLiveData.h"
 #include "ZavRecognizerOperator.h"
+#include "ZavRiloShapeOperator.h"
 
 struct ZavLocalAdvancedStamp {
   static constexpr short Newest = 1;
+  static constexpr const char* VersionKey = "version";
   std::optional<ZavJexAdvancedStampLiveData> stamp;
   void Exchange(ZavOperatorRecord& record);
   void Dump(ZavHoxOutput& output) const;
@@ -22,6 +24,7 @@ class ZavJexLocalAdvancedStampRecognizerOpe : public ZavRecognizerOperator<ZavLo
   ZavJexLocalAdvancedStampRecognizerOpe(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body,
                                         ZavCellManifold* manifold)
       : ZavRecognizerOperator(factory, data, body), _Input(manifold) {}
+  ZAV_META_CLASS(ZavJexLocalAdvancedStampRecognizerOpe, ZavRiloShapeOperator)
   static const ZavString* GetDefaultOperatorId();
   const ZavString* GetKindIdentifier() const override { return GetDefaultOperatorId(); }
   void WriteInput(ZavMathStream& stream) override;

@@ -21,6 +21,7 @@ class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
   int RunPersistentOperator() override;
   const std::vector<ZavMathPlane>& GetCandidates() const { return _Candidates; }  // all of them, in a fixed order
   std::vector<ZavMathPlane> GetPlaneOfSymmetryList() const;
+  int nbVotedFor = 0, mostVotes = 0;  // of the last election
 
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
@@ -28,6 +29,8 @@ class ZavRiloShapeAutoMirrorImpl : public ZavRiloShapeExtTopOperator {
   void Dump(ZavHoxOutput& output) override;
 
  private:
-  std::vector<ZavMathPlane> FindByVotes() const;
+  std::vector<ZavMathPlane> FindByVotes();
+  template <class Election, class Elements, class Image, class Between>
+  std::vector<ZavMathPlane> Elect(const Elements& elements, const Image& image, const Between& between);
   std::vector<ZavMathPlane> _Candidates;
 };

@@ -10,6 +10,7 @@ class ZavfynRedoDraftGroup : public ZavfynRemoveRedoDraftGroup {
 
   // Null when that cannot be done; a warning then tells why, with the faces.
   ZavPersistentBody* ComputeDraft(ZavRiloInfra& infra, ZavPersistentBody* body);
+  void DumpObj(ZavHoxOutput& output, short level = 0, short mode = 0) const override;
 };
 
 // The drafts that one redo puts back.

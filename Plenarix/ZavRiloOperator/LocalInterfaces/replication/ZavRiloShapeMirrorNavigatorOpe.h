@@ -13,6 +13,7 @@ struct ZavMirrorImage {
   ZavGeometry* image = nullptr;  // a cell or a cell manifold
   void Exchange(ZavOperatorRecord& record);
   void Dump(ZavHoxOutput& output) const;
+  void DumpRecorded(ZavHoxOutput& output) const;
   bool Matches(const ZavMirrorImage& recorded, ZavHoxOutput& output) const;
 };
 

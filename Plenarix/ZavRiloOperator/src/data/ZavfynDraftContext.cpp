@@ -1,6 +1,5 @@
 #include "ZavfynDraftContext.h"
 
-#include "ZavDRepNavigator.h"
 #include "ZavHoxnull.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
@@ -23,22 +22,18 @@ Input::ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster*
   if (!_Data.neutralFaces.IsEmpty()) PropagateFacesToDraft();
 }
 
+// Who names a neutral face alone means the sides that stand around it.
 void Input::PropagateFacesToDraft() {
   if (!_Data.faces.Difference(_Data.neutralFaces).IsEmpty()) return;
   ZavfynPersistentContext& context = *GetPersistentContext();
   ZavLiveBody* liveBody = context.GetLiveBodyHox(context.GetInputBody());
   if (!liveBody) return ZavHoxnull();
-  ZavDRepNavigator navigator(liveBody);
-  for (ZavFace* neutral : _Data.neutralFaces) {
-    ZavCellManifold* manifold = liveBody->GetCellManifold(neutral);
-    if (!manifold) continue;
-    ZavListPtrZavCellManifold reached;
-    navigator.SetCellManifold(manifold);
-    navigator.Navigate(reached);
-    for (const ZavCellManifold* each : reached)
-      if (!each->GetDeclarativeManifold() || !each->GetDeclarativeManifold()->IsContextual())
-        each->GetFaces(_PropagatedFaces);
-  }
+  ZavListPtrZavCellManifold neutral, around;
+  liveBody->GetCellManifolds(_Data.neutralFaces, neutral);
+  liveBody->GetCellManifoldsNeighbourhood(neutral, around);
+  for (const ZavCellManifold* each : around)
+    if (!each->GetDeclarativeManifold() || !each->GetDeclarativeManifold()->IsContextual())
+      each->GetFaces(_PropagatedFaces);
   _PropagatedFaces.RemoveDuplicates();
   _PropagatedFaces.Remove(_Data.neutralFaces);
 }

@@ -53,7 +53,7 @@ void ZavfynRemoveFeatureSettings::Unstream(ZavMathStream& stream, const ZavGeoFa
   stream.OpenReadStreamHeader(1, "");
   short version = -1;
   stream.ReadShort(version, "RftSettingsVers");
-  if (version < 0 || version > RecordVersion) ZavHoxnull();
+  if (version < 0 || version > RecordVersion) return ZavHoxnull(), stream.CloseReadStreamHeader();  // the defaults stay
   if (version >= 1) {
     stream.ReadLong(_NumOperatorId, "_NumOperatorId");
     stream.ReadBoolean(_MinPropagation, "_MinPropagation");

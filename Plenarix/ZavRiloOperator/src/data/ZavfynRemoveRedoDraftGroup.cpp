@@ -26,7 +26,7 @@ void Group::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   static constexpr const char* Names[] = {"Not Run", "Run Ok", "Run Ko"};
   ZavfynAlgoElt::DumpObj(output, level, mode);
   output << "  _RunStatus = " << Names[static_cast<int>(_Status)]
-         << "\n  _PullingDirection  = " << _Data.pullingDirection << "  _DraftAngle  = " << _Data.angle << "\n";
+         << "\n  _PullingDirection  = " << _Data.pullingDirection << "\n";
   const auto dump = [&](const char* name, const ZavListPtrZavFace& faces) {
     output << "  " << name << " :";
     for (const ZavFace* face : faces) output << " " << face->GetTag();
@@ -34,6 +34,7 @@ void Group::DumpObj(ZavHoxOutput& output, short level, short mode) const {
   };
   dump("_FacesToDraftList", _Data.faces);
   dump("_NeutralFaceList", _Data.neutralFaces);
+  output << "\n";
 }
 
 void Group::DumpShortLine(ZavHoxOutput& output) const {

@@ -128,7 +128,7 @@ void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) {
   if (ZavDefeatureImpl* implementation = GetImpl()) implementation->DumpRecordedOutput(recorded, output);
 }
 
-int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+bool Front::ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   const ZavDefeatureImpl* implementation = GetImpl();
   if (recorded && implementation && implementation->GetDefeatureContext().HasDebugNames()) {
     ZavfynUtilDebug::PutNameOnBody(recorded->GetOutputBody(), "DFTR::REF");
@@ -136,8 +136,8 @@ int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   }
   LooseCheck::LooseCheckOptions options;
   if (!recorded || !LooseCheck::GetLooseCheckOptions(options, output))
-    return ZavPersistentOperator::ValidateOutput(recorded, output);
-  return LooseCheck::CheckLooseBodies(GetResult(), recorded->GetOutputBody(), options, output) ? 0 : 1;
+    return ZavPersistentOperator::ValidateTopOutput(recorded, output);
+  return LooseCheck::CheckLooseBodies(GetResult(), recorded->GetOutputBody(), options, output);
 }
 
 static void TellMissing(ZavHoxOutput& output, const char* sign, const ZavListPtrZavFace& faces, const char* list) {

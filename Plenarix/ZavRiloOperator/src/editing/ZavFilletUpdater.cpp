@@ -43,14 +43,16 @@ static Places GetPlacesAlong(const ZavLiveBody& live, const ZavBoneFillet& fille
     place->SetPosition(Utilities::GetPointAlong(track, start, share));
     places.emplace_back(std::move(place), share);
   };
-  for (const double ratio : {0.0, 0.25, 0.5, 0.75, 1.0})
-    if (!isClosed || ratio < 1)
-      add(SharedPtr<ZavHVertex>(Utilities::CreateRatioHVertex(&live, along.get(), ratio, 1).get()), ratio);
-  if (isClosed) return places;
+  const auto addAtRatio = [&](double ratio) {
+    add(SharedPtr<ZavHVertex>(Utilities::CreateRatioHVertex(&live, along.get(), ratio, 1).get()), ratio);
+  };
+  for (const double ratio : {0.25, 0.5, 0.75}) addAtRatio(ratio);
   const double tenth = Utilities::ComputeLength(&fillet) / 10;
   for (const int direction : {1, -1})
     add(SharedPtr<ZavHVertex>(Utilities::CreateDistanceHVertex(&live, along.get(), tenth, direction).get()),
         direction > 0 ? 0.1 : 0.9);
+  addAtRatio(0);
+  if (!isClosed) addAtRatio(1);
   return places;
 }
 

@@ -61,9 +61,9 @@ HRESULT Front::SetLocationCell(ZavCell* cell, ZavManifold* manifold) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
   return implementation ? implementation->SetLocationCell(cell, manifold) : E_FAIL;
 }
-HRESULT Front::CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters) {
+HRESULT Front::CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters) {
   Impl* implementation = ZavImplementationOf<Impl>(*this);
-  return implementation ? implementation->CreateUXDRep(shown, parameters) : E_FAIL;
+  return implementation ? implementation->CreateUXDRep(main, shown, parameters) : E_FAIL;
 }
 
 static constexpr int TraceNumber = TraceNumbers::ManifoldEditor;

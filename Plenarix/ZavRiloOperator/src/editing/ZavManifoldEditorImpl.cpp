@@ -17,6 +17,7 @@
 #include "ZavfynBodyUtil.h"
 #include "ZavfynFaceUtil.h"
 #include "ZavfynInputs.h"
+#include "ZavfynUtilDebug.h"
 
 using Impl = ZavManifoldEditorImpl;
 using Base = ZavRiloShapeModifyFaceImpl;
@@ -169,25 +170,39 @@ HRESULT Impl::SetLocationCell(ZavCell* cell, const ZavManifold* manifold) {
   return S_OK;
 }
 
-HRESULT Impl::CreateUXDRep(ZavBody*& shown, ZavListPtrZavManifoldParameter& parameters) {
-  shown = nullptr;
+// A skin of the feature, and one of what each of its values is about.
+HRESULT Impl::CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZavManifoldParameter& parameters) {
+  main = nullptr;
+  shown.RemoveAll();
   parameters = _LocationParameters;
   if (!_Location || parameters.IsEmpty()) return E_FAIL;
-  ZavBody* body = GetInputBodyWithCheck();
-  ZavCell* cell = _Location;
-  if (GetResultPersistentBody() && GetResult()) {
+  const bool hasRun = GetResultPersistentBody() && GetResult();
+  ZavBody* body = hasRun ? GetResult() : GetInputBodyWithCheck();
+  const auto imagesOf = [&](ZavCell* cell) {
     ZavListPtrZavCell images;
-    GetPersistentCellInfra()->GetCellImages(cell, GetInputPersistentBody(), GetResultPersistentBody(), images);
-    body = GetResult();
-    if (!images.IsEmpty()) cell = images[1];
-  }
+    if (hasRun)
+      GetPersistentCellInfra()->GetCellImages(cell, GetInputPersistentBody(), GetResultPersistentBody(), images);
+    return images.IsEmpty() ? ZavListPtrZavCell{cell} : images;
+  };
+  const auto skinOf = [&](const ZavListPtrZavCell& faces, const std::string& name) {
+    ZavBody* skin = faces.IsEmpty() ? nullptr : ZavfynBodyUtil::CreateBodyByExtract(faces, body);
+    ZavfynUtilDebug::PutNameOnBody(skin, name);
+    return skin;
+  };
   const ZavLiveBody* live = body->GetLiveBody();
-  const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(cell) : nullptr;
+  const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(imagesOf(_Location)[1]) : nullptr;
   ZavListPtrZavFace faces;
   if (feature) feature->GetFaces(faces);
-  if (faces.IsEmpty()) return E_FAIL;
-  shown = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavCell(faces), body);
-  return shown ? S_OK : E_FAIL;
+  main = skinOf(ZavListPtrZavCell(faces), "UXMRepBody");
+  if (!main) return E_FAIL;
+  for (const ZavManifoldParameter* parameter : parameters) {
+    ZavListPtrZavCell about;
+    for (ZavFace* face : FacesOf(*parameter))
+      for (ZavCell* image : imagesOf(face))
+        if (body->Contains(image)) about.AppendIfAbsent(image);
+    if (ZavBody* skin = skinOf(about, "curUXPRepBody#" + std::to_string(shown.Size() + 1))) shown.Append(skin);
+  }
+  return S_OK;
 }
 
 // --- The run ----------------------------------------------------------------------------------------------------
@@ -256,7 +271,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  if (record.IsFirst()) record.CountedObjects(faces, "NbFacesToTransform");
+  if (record.IsFirst()) record.CountedObjects(faces, "NbFacesToTransform", "FaceToModifyTag");
   ZavfynManifoldEditorUtilities::RecordParameters(record, changed);
   if (record.Since(2)) record.Flag(noTopologicalBuild, "NoTopologicalBuild");
   if (record.Since(3)) others.Exchange(record);

@@ -112,6 +112,7 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   DumpOperatorName(output, "CleanGeom");
+  output << "\x95 Options \n - PartialClean : FALSE\n\n\n";
   ZavRiloShapeExtTopOperator::Dump(output);
 }
 

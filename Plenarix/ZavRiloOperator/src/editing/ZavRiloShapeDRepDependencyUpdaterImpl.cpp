@@ -94,7 +94,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  record.CountedObjects(faces, "NbMovingFaces");
+  record.CountedObjects(faces, "NbMovingFaces", "FaceToModifyTag");
   if (record.Since(2)) record.Flag(allowRemovePattern, "");
   if (record.Count(intermediate ? 1 : 0, "nbIntermediateBody") == 0) return;
   record.Object(intermediate);

@@ -94,13 +94,14 @@ void Impl::WriteInput(ZavMathStream& stream) {
 
 void Impl::Dump(ZavHoxOutput& output) {
   ZavRiloShapeModifyFaceImpl::Dump(output);
-  ZavDumpBanner(output, 45, "#     ZavRiloShapeDRepGroupOpe           #");
+  const std::string rule = "# " + std::string(45, '-') + "#\n", line = std::string(30, '-') + "\n";
+  output << rule << "#     ZavRiloShapeDRepGroupOpe           #\n" << rule;
   int k = 0;
   for (const Group& group : toCreate) {
-    output << " DRepGroup_CREATION #" << ++k << "\n";
+    output << line << " DRepGroup_CREATION #" << ++k << "\n" << line;
     for (const ZavCellManifold* manifold : group.manifolds) output << "  CellManifold#" << manifold->GetTag() << "\n";
   }
   k = 0;
   for (const ZavCellManifoldGroup* group : toRemove)
-    output << " DRepGroup_REMOVE #" << ++k << "\n  Group#" << group->GetTag() << "\n";
+    output << line << " DRepGroup_REMOVE #" << ++k << "\n" << line << "  Group#" << group->GetTag() << "\n";
 }

@@ -57,9 +57,9 @@ void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
   if (ZavReadOutputs(recorded, *factory, outputs) >= 0 && outputs.groups) outputs.groups->Dump(output);
 }
 
-int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+bool Front::ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   if (recorded) _Recorded = recorded->GetOutputBody();
-  return ZavRiloShapeModifyFaceOperator::ValidateOutput(recorded, output);
+  return ZavRiloShapeModifyFaceOperator::ValidateTopOutput(recorded, output);
 }
 
 // The faces of each group that is new or changed, and how many went.

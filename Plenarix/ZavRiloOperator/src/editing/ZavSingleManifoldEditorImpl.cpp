@@ -576,7 +576,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   record.Flag(noTopologicalBuild, "NoTopologicalBuild");
-  record.CountedObjects(selected, "NbCMsToEdit");
+  record.CountedObjects(selected, "NbCMsToEdit", "CMToModifyTag");
   ZavfynManifoldEditorUtilities::RecordParameters(record, changed);
   others.Exchange(record);
 }

@@ -187,7 +187,12 @@ ZavBody* SkinSewing::RunSplitBody(ZavBody* skin, ZavBody* cutter, ZavHoxJournalL
   const auto split =
       ZavCreateTopSplitShell(_Context.GetFactory(), &data, skin, cutter, ZavHybSelectionMode::SecondSide);
   ZavBody* result = _Context.GetLiveInfra().RunTopOperatorWithoutCreatePersistentBody(split.get(), &_Context);
-  if (!result || result->GetNbDomains() == 1) return result;
+  if (!result || result->GetNbDomains() == 1) {
+    if (const int faces = skin->GetNbCells(2); result && result->GetNbCells(2) != faces)
+      ZavHoxOutput::GetOut() << "Attention le nombre de face apres split = " << result->GetNbCells(2)
+                             << "  differe du nombre de face initial= " << faces << "\n";
+    return result;
+  }
   ZavHoxOutput::GetOut() << "!!! Wrong Split : " << result->GetNbDomains() << " Domaines resultats !\n";
   _Context.Remove(result);
   return nullptr;

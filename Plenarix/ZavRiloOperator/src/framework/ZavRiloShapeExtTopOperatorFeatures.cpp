@@ -7,6 +7,7 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHashTable.h"
+#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
@@ -92,6 +93,10 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
                                                                 GetDeclarativeContext(), GetDeclarativeOriginModeler());
     ZavBody* live = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(recogniser.get());
     if (!live) continue;
+    ZavHoxOutput& out = ZavHoxOutput::GetOut();
+    out << "FYN INFO - A new DRep as been computed from the input body tag" << bodies[i]->GetTag();
+    if (describesAll) out << ". The new one is Body tag" << live->GetTag();
+    out << ".\n";
     ZavPersistentBody* replacement = GetPersistentCellInfra()->AppendInputBody(live);
     ReplaceInputPersistentBody(i, replacement);
   }

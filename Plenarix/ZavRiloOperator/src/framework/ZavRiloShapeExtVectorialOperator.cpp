@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "LibrarySwitches.h"
 #include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -208,6 +209,7 @@ ZavBody* ZavRiloShapeExtVectorialOperator::Merge(const ZavListPtrZavBody& bodies
 }
 
 ZavBody* ZavRiloShapeExtVectorialOperator::GetResult() {
+  if (LibrarySwitches::NoResultForWumReplay) return nullptr;
   if (ZavBody* result = ZavRiloShapeExtTopOperator::GetResult()) return result;
   constexpr int TraceNumber = TraceNumbers::VectorialOperator;
   FYNTraceLevelN(TraceNumber, 2,

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "LibrarySwitches.h"
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -236,18 +237,17 @@ bool ZavRiloShapeModifyFaceImpl::IsOutdatedBody(const ZavBody* body) const {
   const bool canAge = GetHoxLevel(GetSoftwareConfiguration(), "IsOudatedBody") >= ZavHoxVersionLevel_RiloShapeLevelA;
   const bool outdated =
       !live || (canAge && ZavDRepNavigator(live).IsOutdated(GetSoftwareConfiguration(), GetDRepBehavior(), reason));
-  if (ZavHoxOutput* trace = GetFYNTraceOuput()) {
-    *trace << "FYN INFO - The input body tag" << body->GetTag();
-    static const char* const Reasons[] = {" ??? ", " ??? ", "It's a new Application.", "It's a new Insdustry.",
-                                          "It's a new OriginModeler."};
-    if (!live)
-      *trace << " has no DRep.";
-    else if (outdated)
-      *trace << " has an outdated DRep. " << Reasons[reason > 4 ? 0 : reason];
-    else
-      *trace << " has a right DRep.";
-    *trace << "\n";
-  }
+  static const char* const Reasons[] = {" ??? ", " ??? ", "It's a new Application.", "It's a new Insdustry.",
+                                        "It's a new OriginModeler."};
+  ZavHoxOutput& out = ZavHoxOutput::GetOut();
+  out << "FYN INFO - The input body tag" << body->GetTag();
+  if (!live)
+    out << " has no DRep.";
+  else if (outdated)
+    out << " has an outdated DRep. " << Reasons[reason > 4 ? 0 : reason];
+  else
+    out << " has a right DRep.";
+  out << "\n";
   return outdated;
 }
 
@@ -266,12 +266,15 @@ void ZavRiloShapeModifyFaceImpl::CleanResultForMultiRun() {
 // --- Records ----------------------------------------------------------------------------------------------------
 
 void ZavRiloShapeModifyFaceImpl::RequireDefinitionOfOtherInputBodies() {
-  ZavListPtrZavBody others;
-  if (GetBodiesInSession()) others = *GetBodiesInSession();
-  for (const OtherBody& other : _OtherBodies) others.AppendIfAbsent(other.body);
-  others.Remove(GetInputBody());
-  others.Remove(GetUpToBody());
-  for (ZavBody* body : others) AddInputBody(body);
+  constexpr int Modified = 33, Neutral = 34;
+  ZavListPtrZavBody session, modified;
+  if (GetBodiesInSession()) session = *GetBodiesInSession();
+  if (!LibrarySwitches::ZavLiveForceNeutralBodyInSession) modified = session;
+  for (const OtherBody& other : _OtherBodies) modified.AppendIfAbsent(other.body);
+  session.Remove(modified);
+  for (const auto& [bodies, kind] : {std::pair(modified, Modified), std::pair(session, Neutral)})
+    for (ZavBody* body : bodies)
+      if (body != GetInputBody() && body != GetUpToBody()) AddInputBody(body, kind);
   ZavPersistentExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -316,8 +319,7 @@ void ZavRiloShapeModifyFaceImpl::GetSelectionOnOtherBodies(ZavListPtrZavBody& bo
 // --- Front ------------------------------------------------------------------------------------------------------
 
 ZavHoxVirtualMetaClass& ZavRiloShapeModifyFaceOperator::StaticMetaClass() {
-  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeModifyFaceOperator",
-                                          &ZavRiloShapeVectorialOperator::StaticMetaClass());
+  static ZavHoxVirtualMetaClass metaClass("ZavRiloShapeModifyFaceOperator", &ZavRiloShapeOperator::StaticMetaClass());
   return metaClass;
 }
 

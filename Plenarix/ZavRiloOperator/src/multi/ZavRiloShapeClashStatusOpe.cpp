@@ -64,7 +64,7 @@ class ZavRiloShapeClashStatusImpl : public ZavfynAnalysisImpl {
   void Dump(ZavHoxOutput& output) override;
   void DumpOutput(ZavHoxOutput& output) override { result->Dump(output); }
   void WriteFindings(ZavMathStream& stream) const override { WriteSystemInputs(stream, Findings{result}); }
-  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences, int) const override {
     return Findings::IsSame(result.get(), recorded, *GetFactory(), differences);
   }
 

@@ -66,7 +66,7 @@ class ZavRiloShapeComputeClashImpl : public ZavfynAnalysisImpl {
   void WriteFindings(ZavMathStream& stream) const override {
     WriteSystemInputs(stream, Findings{{std::shared_ptr<void>(), status.get()}});  // it stays the operator's
   }
-  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences) const override {
+  bool HasFindingsOf(ZavMathStream& recorded, ZavHoxOutput& differences, int) const override {
     return Findings::IsSame(status.get(), recorded, *GetFactory(), differences);
   }
 

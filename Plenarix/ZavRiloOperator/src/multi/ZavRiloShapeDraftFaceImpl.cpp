@@ -46,7 +46,7 @@ void Impl::SetSingleInputDomain(const ZavMathDirection& direction, double angle)
 }
 
 // Across what is neutral, towards the faces.
-static ZavMathDirection LikelyDirection(const Impl::Draft& draft) {
+static ZavMathDirection LikelyDirection(const Impl::Draft& draft, const ZavBody& body) {
   ZavMathPlane plane;
   if (draft.neutralPlane)
     plane = *draft.neutralPlane;
@@ -54,6 +54,7 @@ static ZavMathDirection LikelyDirection(const Impl::Draft& draft) {
     ZAV_THROW(InvalidInputData);
   ZavMathBox box;
   for (const ZavFace* face : draft.faces) box.AddInside(face->GetBoundingBox());
+  if (draft.faces.IsEmpty()) box = body.GetBoundingBox();
   return box.IsEmpty() || plane.SignedDistanceTo(box.GetBoxCenter()) >= 0 ? plane.GetNormal() : -plane.GetNormal();
 }
 
@@ -69,7 +70,8 @@ void Impl::CheckGivenValues() {
 bool Impl::JustBeforeRunPersistentOperator() {
   if (request.draft.HasNeutral()) {
     Draft draft = request.draft;
-    draft.pullingDirection = request.pullingDirection ? *request.pullingDirection : LikelyDirection(draft);
+    draft.pullingDirection =
+        request.pullingDirection ? *request.pullingDirection : LikelyDirection(draft, *GetInputBodyWithCheck());
     AppendInputDomain(draft);
   } else if (!request.draft.faces.IsEmpty() && GetNbInput() == 0) {
     ZavRefuseInput("There is no neutral element that the faces could lean about.",

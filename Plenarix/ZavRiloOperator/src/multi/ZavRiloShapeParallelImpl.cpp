@@ -111,7 +111,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::Recorded::Exchange(ZavOperatorRecord& record) {
   data.Exchange(record);
-  record.Objects(support, "SupportCells");
+  record.Option(support, "SupportCells");
 }
 
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {

@@ -75,9 +75,9 @@ void Front::DumpOutput(ZavMathStream& recorded, ZavHoxOutput& output) const {
   DumpSide(outputs.negative, "Negative", output);
 }
 
-int Front::ValidateOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
+bool Front::ValidateTopOutput(ZavTopCheckJournal* recorded, ZavHoxOutput& output) {
   if (recorded) _Recorded = recorded->GetOutputBody();
-  return ZavRiloShapeModifyFaceFront::ValidateOutput(recorded, output);
+  return ZavRiloShapeModifyFaceFront::ValidateTopOutput(recorded, output);
 }
 
 bool Front::ReadReferenceOutput(ZavMathStream& recorded) {

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 
+#include "LibrarySwitches.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentCellInfra.h"
@@ -94,7 +95,7 @@ HRESULT Status::SetCallJoin(bool enable, double toleranceFactor) {
 }
 
 bool Status::IsCallJoinEnabled() const {
-  return _State.callJoin || ZavGetEnvInteger("WQX_ForceCallJoin") != 0;
+  return _State.callJoin || LibrarySwitches::WQX_ForceCallJoin != 0;
 }
 
 void Status::GetBodyList(ZavListPtrZavBody& bodies) const {

@@ -9,10 +9,9 @@
 #include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
-HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfiguration* configuration,
-                                                               ZavDeclarativeContext* context, int application,
-                                                               int originModeler,
-                                                               ZavDeclarativeManifoldAgents& agents) {
+// Without context there are the usual agents.
+static HRESULT AppendAgents(ZavSoftwareConfiguration* configuration, ZavDeclarativeContext* context, int application,
+                            int originModeler, ZavDeclarativeManifoldAgents& agents) {
   if (!configuration || application == ZavDRepBehavior::None) return E_FAIL;
   if (ZavDeclarativeAgentCreatorUtil::GenerateAgents(configuration, context, application, originModeler, agents) !=
       S_OK)
@@ -23,6 +22,13 @@ HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfig
     agents.push_back(ZavCreateStampRecognizer());
   }
   return S_OK;
+}
+
+HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfiguration* configuration,
+                                                               ZavDeclarativeContext* context, int application,
+                                                               int originModeler,
+                                                               ZavDeclarativeManifoldAgents& agents) {
+  return context ? AppendAgents(configuration, context, application, originModeler, agents) : E_FAIL;
 }
 
 HRESULT ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(ZavSoftwareConfiguration* configuration,
@@ -46,8 +52,7 @@ std::unique_ptr<ZavBRepToDRepOperator> ZavCreateAdvancedBRepToDRepOperator(ZavGe
     op->SetAgentCreator([=](ZavSoftwareConfiguration* configuration) {
       if (!GetUseDeclarativeAgentCreator()) return ZavCreateBaseAgents();
       ZavDeclarativeManifoldAgents agents;
-      ZavDeclarativeAdvancedAgentCreatorUtil::GenerateAgents(configuration, context, application, originModeler,
-                                                             agents);
+      AppendAgents(configuration, context, application, originModeler, agents);
       return agents;
     });
     if (extraAgents)

@@ -35,17 +35,53 @@ ZavListPtrZavDeclarativeManifold ZavDeclarativeExtTopOperator::GetWronglyDeclare
   return wrong;
 }
 
+ZavListPtrZavCellManifoldGroup ZavDeclarativeExtTopOperator::GetWrongPatterns() const {
+  ZavListPtrZavCellManifoldGroup wrong = notPatterns;
+  wrong.AppendIfAbsent(_PatternImages);
+  return wrong;
+}
+
+std::vector<ZavDeclarativeExtTopOperator::Request> ZavDeclarativeExtTopOperator::GetAllRequests() const {
+  std::vector<Request> all = requests;
+  all.insert(all.end(), _RequestImages.begin(), _RequestImages.end());
+  return all;
+}
+
+int ZavDeclarativeExtTopOperator::GetNbInput() const {
+  return GetWronglyDeclared().Size() + GetWrongPatterns().Size() + static_cast<int>(GetAllRequests().size());
+}
+
 bool ZavDeclarativeExtTopOperator::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   const ZavListPtrZavDeclarativeManifold wrong = GetWronglyDeclared();
-  ZavDeclarativeManifold* image = navigator.ReplicateDeclarativeManifold(wrong[i]);
-  if (!image || wrong.Contains(image)) return false;
-  _Images.Append(image);
+  if (i <= wrong.Size()) {
+    ZavDeclarativeManifold* image = navigator.ReplicateDeclarativeManifold(wrong[i]);
+    return image && !wrong.Contains(image) && (_Images.Append(image), true);
+  }
+  i -= wrong.Size();
+  const ZavListPtrZavCellManifoldGroup patterns = GetWrongPatterns();
+  if (i <= patterns.Size()) {
+    ZavCellManifoldGroup* image = navigator.ReplicateCellManifoldGroup(patterns[i]);
+    return image && !patterns.Contains(image) && (_PatternImages.Append(image), true);
+  }
+  return ReplicateRequest(navigator, GetAllRequests()[i - patterns.Size() - 1]);
+}
+
+// The image of a feature gets the image of its context.
+bool ZavDeclarativeExtTopOperator::ReplicateRequest(ZavRiloShapeHyperNavigator& navigator, const Request& request) {
+  const auto* feature = ZavCast<ZavDeclarativeManifold>(request.manifold);
+  ZavDeclarativeManifold* image = feature ? navigator.ReplicateDeclarativeManifold(feature) : nullptr;
+  const std::vector<Request> all = GetAllRequests();
+  ZavListPtrZavCellManifold context;
+  if (!image || std::any_of(all.begin(), all.end(), [&](const Request& each) { return each.manifold == image; }) ||
+      !navigator.ReplicateCellManifolds(request.context, context) || context.IsEmpty())
+    return false;
+  _RequestImages.push_back({image, request.type, context});
   return true;
 }
 
 int ZavDeclarativeExtTopOperator::RunPersistentOperator() {
   _FacesToModify.RemoveAll();
-  _Images.RemoveAll();
+  _Images.RemoveAll(), _PatternImages.RemoveAll(), _RequestImages.clear();
   for (const ZavDeclarativeManifold* feature : GetWronglyDeclared()) feature->GetFaces(_FacesToModify);
   RunMirrorReplicator();
   RunPatternReplicator();
@@ -88,9 +124,10 @@ bool ZavDeclarativeExtTopOperator::CheckFillets(const ZavLiveBody& live) const {
 }
 
 ZavPersistentBody* ZavDeclarativeExtTopOperator::RunChangeContext(ZavPersistentBody* body, ZavHoxJournalList& journal) {
-  if (requests.empty()) return nullptr;
+  const std::vector<Request> all = GetAllRequests();
+  if (all.empty()) return nullptr;
   ZavListPtrZavDeclarativeManifold features, images;
-  for (const Request& request : requests) {
+  for (const Request& request : all) {
     auto* feature = ZavCast<ZavDeclarativeManifold>(request.manifold);
     ZavListPtrZavCellManifold candidates;
     const bool isDraft = feature && ZavRiloDraftUtilities::GetNeutralCandidates(
@@ -103,7 +140,7 @@ ZavPersistentBody* ZavDeclarativeExtTopOperator::RunChangeContext(ZavPersistentB
   if (!copy || images.Size() != features.Size()) ZAV_THROW(InternalOperator);
   for (int i = 1; i <= images.Size(); ++i) {
     ZavListPtrZavCellManifold context;
-    for (ZavCellManifold* manifold : requests[i - 1].context) {
+    for (ZavCellManifold* manifold : all[i - 1].context) {
       ZavListPtrZavGeometry lasts;
       made.FindLasts(manifold, lasts);
       if (lasts.IsEmpty()) context.Append(manifold);
@@ -158,7 +195,7 @@ bool ZavDeclarativeExtTopOperator::RemovePatterns(ZavBody* body) const {
   const auto op = ZavCreateCellManifoldGroupOperator(GetFactory(), &data, body,
                                                      ZavCellManifoldGroupLayerCatalog::GetCellManifoldPatternLayer());
   op->InputLiveBodyIsModifiable();
-  for (ZavCellManifoldGroup* group : notPatterns) op->RemoveGroupWithAllChildren(group);
+  for (ZavCellManifoldGroup* group : GetWrongPatterns()) op->RemoveGroupWithAllChildren(group);
   return op->Run() == 0;
 }
 

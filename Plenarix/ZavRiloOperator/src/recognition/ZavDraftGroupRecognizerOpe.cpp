@@ -87,6 +87,8 @@ class WallSearch {
         wall.sides[side].Append(reached[i]);
         for (ZavFace* partner : GetPartners(reached[i]))
           if (_SideOf.emplace(partner, 1 - side).second) reached.Append(partner);
+        for (ZavFace* half : GetWholeFace(reached[i]))
+          if (_SideOf.emplace(half, side).second) reached.Append(half);
       }
       walls.push_back(wall);
     }
@@ -94,6 +96,14 @@ class WallSearch {
   }
 
  private:
+  // The drafted faces that continue it on its surface, such as the other half of a round wall.
+  ZavListPtrZavFace GetWholeFace(const ZavFace* face) const {
+    ZavListPtrZavFace whole;
+    const ZavCellManifold* manifold = _Body.GetLiveBody()->GetCellManifold(face);
+    if (manifold) manifold->GetFaces(whole);
+    return whole.Intersection(_Faces);
+  }
+
   // Drafted alike, behind the face, and nearer than the wall is high.
   ZavListPtrZavFace GetPartners(ZavFace* face) {
     const ZavDraftManifold& draft = *_DraftOf.at(face);
@@ -186,6 +196,8 @@ ZavBody* ZavDraftGroupRecognizerOpe::CreateGroups() {
     if (!add({}, attribute.get())) continue;
     ZavThinWallDraftGroups::Wall& told = _Found.walls.emplace_back();
     told.mirrorPlane = attribute->GetWall().mirrorPlane;
+    told.pullingDirection = attribute->GetWall().pullingDirection;
+    told.angle = attribute->GetWall().angle;
     for (const int side : {0, 1})
       ZavRiloShapeUtilities::GetDeclManifolds(wall.sides[side], _Body->GetLiveBody(), told.sides[side]);
   }
@@ -229,7 +241,11 @@ static ZavBody* CreateNeutralSkin(ZavGeoFactory* factory, const ZavTopData* data
     for (const int side : {0, 1}) group.GetChildren()[side + 1]->GetFaces(sides[side]);
     op = ZavCreateNeutralSkin(factory, data, sides[0], sides[1], wall.pullingDirection);
   }
-  return op && op->Run() == 0 ? op->GetResult() : nullptr;
+  ZavBody* skin = op && op->Run() == 0 ? op->GetResult() : nullptr;
+  if (!wall.neutralPlane)
+    ZavHoxOutput::GetOut() << "ZavDGRGroupOfThinWallDrafts::ComputeDraftOrientedNeutralSurface() : "
+                           << (skin ? "SUCCESS" : "FAILURE") << "\n";
+  return skin;
 }
 
 ZavBody* ZavDraftGroupRecognizerOpe::CreateNeutralSurfaces() const {
@@ -326,6 +342,7 @@ void ZavDraftGroupRecognizerOpe::Dump(ZavHoxOutput& output) {
     ZavDumpTags(output, "  SET INPUT_DM  tag", _Drafts);
     output << "\n";
   }
+  if (ComparesSeveralFaces(GetSoftwareConfiguration())) output << "  SET LIVEBODY_ALLOWED 1\n";
   output << "  COMPUTE      0\nEND DRAFT_GROUP_RECOGNIZER\n\n";
 }
 
@@ -346,6 +363,23 @@ bool ZavThinWallDraftGroups::Wall::operator==(const Wall& other) const {
 }
 
 void ZavThinWallDraftGroups::Dump(ZavHoxOutput& output) const {
+  Dump(output, [&](const Wall& wall) {
+    if (wall.mirrorPlane)
+      output << "  _MirrorPlane\t= " << wall.mirrorPlane->GetOrigin() << " " << wall.mirrorPlane->GetNormal() << "\n";
+    output << "  _PullingDir\t= " << wall.pullingDirection << "\n  _DraftAngle\t= " << wall.angle << " ("
+           << wall.angle / ZavDegreeToRadian << "deg)\n";
+  });
+}
+
+void ZavThinWallDraftGroups::DumpRecorded(ZavHoxOutput& output) const {
+  Dump(output, [&](const Wall& wall) {
+    if (wall.mirrorPlane)
+      output << "  _MirrorPlane = " << wall.mirrorPlane->GetOrigin() << " " << wall.mirrorPlane->GetNormal() << "\n";
+  });
+}
+
+template <class Values>
+void ZavThinWallDraftGroups::Dump(ZavHoxOutput& output, const Values& dumpValues) const {
   output << "\n";
   for (size_t i = 0; i < walls.size(); ++i) {
     output << "DraftGroup#" << static_cast<int>(i + 1) << "\n";
@@ -355,9 +389,7 @@ void ZavThinWallDraftGroups::Dump(ZavHoxOutput& output) const {
         for (const ZavCellManifold* manifold : draft->GetCellManifolds()) output << " tag" << manifold->GetTag();
       output << "\n";
     }
-    if (walls[i].mirrorPlane)
-      output << "  _MirrorPlane = " << walls[i].mirrorPlane->GetOrigin() << " " << walls[i].mirrorPlane->GetNormal()
-             << "\n";
+    dumpValues(walls[i]);
     output << "\n";
   }
 }

@@ -10,6 +10,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynInputs.h"
@@ -121,14 +122,18 @@ namespace {
 struct Inputs {
   static constexpr short Newest = 1;
   ZavCellManifold* manifold = nullptr;
-  void Exchange(ZavOperatorRecord& record) { record.Object(manifold); }
+  ZavRiloShapeInputs others;  // of an operator that knows no mirrors
+  void Exchange(ZavOperatorRecord& record) {
+    record.Object(manifold);
+    others.Exchange(record);
+  }
 };
 
 }  // namespace
 
 void ZavJexLocalAdvancedStampRecognizerOpe::WriteInput(ZavMathStream& stream) {
   ZavRecordedBodyOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Input});
+  ZavWriteInputs(stream, Inputs{_Input, {}});
 }
 
 void ZavJexLocalAdvancedStampRecognizerOpe::Dump(ZavHoxOutput& output) {

@@ -12,6 +12,7 @@
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynUtilDebug.h"
 
 using Features = ZavListPtrZavDeclarativeManifold;
 
@@ -237,6 +238,9 @@ ZavBody* ZavMinimalRibbonFinderOpe::Compute() {
     for (const ZavListPtrZavJointFillet& end : ends) _Found.AppendIfAbsent(Features(end));
   }
   if (options.complete) Completion(live, _Found).Run(joints);
+  ZavListPtrZavFace faces;
+  if (_Mode == 1) ZavRiloShapeUtilities::GetFaces(_Found, faces);
+  ZavfynUtilDebug::PutColorOnList(faces, 0, 15, 0);
   return nullptr;
 }
 
@@ -279,7 +283,15 @@ void ZavMinimalRibbonFinderOpe::Dump(ZavHoxOutput& output) {
 }
 
 void ZavMinimalRibbons::Dump(ZavHoxOutput& output) const {
-  output << "\nLIST OF MINIMAL RIBBONS\n-----------------------\n\n"
+  Dump(output, "LIST OF MINIMAL RIBBONS");
+}
+void ZavMinimalRibbons::DumpRecorded(ZavHoxOutput& output) const {
+  Dump(output, "EXPECTED LIST OF MINIMAL RIBBONS");
+}
+void ZavMinimalRibbons::Dump(ZavHoxOutput& output, const std::string& title) const {
+  output << "\n"
+         << title << "\n"
+         << std::string(title.size(), '-') << "\n\n"
          << "  # Nb DeclarativeManifolds = " << ribbons.Size() << "\n";
   ZavDumpTags(output, "  SET SELECTED_DM   tag", ribbons);
 }
@@ -297,7 +309,9 @@ bool ZavMinimalRibbons::Matches(const ZavMinimalRibbons& recorded, ZavHoxOutput&
 
 std::unique_ptr<ZavMinimalRibbonFinderOpe> ZavLoadZavMinimalRibbonFinderOpe(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<ZavMinimalRibbonFinderOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
-    return ZavCreateMinimalRibbonFinderOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.fillets);
+    auto op = ZavCreateMinimalRibbonFinderOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.fillets);
+    if (op) op->SetHoxMode(1);
+    return op;
   });
 }
 ZAV_REPLAY_LOADER(ZavMinimalRibbonFinderOpe)

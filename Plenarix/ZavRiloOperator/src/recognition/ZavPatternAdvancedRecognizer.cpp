@@ -29,7 +29,15 @@ HRESULT ZavPatternAdvancedRecognizer::CreateImageManifolds() {
     ZavHoxOutput::GetOut() << "No Natural Shape Pattern Recognition on Surfacic Body.\n";
     return S_OK;
   }
-  for (const ZavPrPattern& pattern : ZavPrPattern::Recognize(*live->GetBody()))
-    ZavRiloPatternUtilities::DeclarePattern(*live, pattern.GetInstances(), Specify(pattern));
+  const char* step = "ZavPr";
+  try {
+    const auto patterns = ZavPrPattern::Recognize(*live->GetBody());
+    step = "DRep Pattern";
+    for (const ZavPrPattern& pattern : patterns)
+      ZavRiloPatternUtilities::DeclarePattern(*live, pattern.GetInstances(), Specify(pattern));
+  } catch (const ZavError& error) {
+    ZavHoxOutput::GetOut() << "\nError in " << step << " component : " << error.what() << "\n";
+    throw;
+  }
   return S_OK;
 }

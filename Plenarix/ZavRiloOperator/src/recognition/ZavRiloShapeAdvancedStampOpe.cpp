@@ -11,6 +11,7 @@
 #include "ZavOperatorInputs.h"
 #include "ZavRecognizers.h"
 #include "ZavRiloShapeExtTopOperator.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavfynInputs.h"
 
 const ZavString* ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId() {
@@ -36,12 +37,17 @@ struct Inputs {
   static constexpr short Newest = 2;
   ZavfynAdvancedStampInputSpecificData parameters;
   bool declaresGroup = false;  // came with version 2
+  ZavRiloShapeInputs others;
   void Exchange(ZavOperatorRecord& record) {
+    bool hasParameters = true;
+    record.Flag(hasParameters, "");
+    if (!hasParameters) ZAV_THROW(InvalidInternalData);
     record.Any(parameters.direction);
     record.Double(parameters.draftAngle, "DraftAngle");
     record.Length(parameters.height, "Height");
     record.Length(parameters.filletRadius, "FilletRadius");
     if (record.Since(2)) record.Flag(declaresGroup, "");
+    others.Exchange(record);
   }
 };
 
@@ -49,8 +55,8 @@ class Impl : public ZavRiloShapeExtTopOperator {
  public:
   Impl(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration, ZavBody* top,
        const ZavfynAdvancedStampInputSpecificData& parameters)
-      : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavBody{top}, configuration), _Inputs{parameters, true} {}
-  void SetNoDRepCreation() { _Inputs.declaresGroup = false; }
+      : ZavRiloShapeExtTopOperator(factory, ZavListPtrZavBody{top}, configuration), _Parameters(parameters) {}
+  void SetNoDRepCreation() { _DeclaresGroup = false; }
 
   const ZavString* GetOperatorId() const override { return ZavRiloShapeAdvancedStampOpe::GetDefaultOperatorId(); }
   ZavBody* GetResult() override { return _Stamp; }  // a body of its own, whatever becomes of the top
@@ -66,47 +72,47 @@ class Impl : public ZavRiloShapeExtTopOperator {
   }
   void WriteInput(ZavMathStream& stream) override {
     ZavRiloShapeExtTopOperator::WriteInput(stream);
-    ZavWriteInputs(stream, _Inputs);
+    ZavWriteInputs(stream, Inputs{_Parameters, _DeclaresGroup, ZavRiloShapeInputs(*this)});
   }
   void Dump(ZavHoxOutput& output) override;
 
  private:
   ZavBody* Build();
 
-  Inputs _Inputs;
+  const ZavfynAdvancedStampInputSpecificData _Parameters;
+  bool _DeclaresGroup = true;
   ZavBody* _Stamp = nullptr;
 };
 
 ZavBody* Impl::Build() {
-  const auto builder =
-      ZavCreateJexAdvancedStampOpe(GetFactory(), &GetTopData(), GetInputBodyWithCheck(), _Inputs.parameters);
+  const auto builder = ZavCreateJexAdvancedStampOpe(GetFactory(), &GetTopData(), GetInputBodyWithCheck(), _Parameters);
   if (!builder) ZAV_THROW(InvalidInternalData);
   ZavBody* stamp = builder->Run() == 0 ? builder->GetResult() : nullptr;
   if (!stamp) return nullptr;
   ZavCellManifoldsManager manager(stamp, {});
-  if (_Inputs.parameters.filletRadius > 0) manager.AddAgent(ZavCreateFilletAdvancedRecognizer());
+  if (_Parameters.filletRadius > 0) manager.AddAgent(ZavCreateFilletAdvancedRecognizer());
   auto drafts = std::make_unique<ZavDraftAdvancedRecognizer>();
-  drafts->SetPullingDirection(_Inputs.parameters.direction);
+  drafts->SetPullingDirection(_Parameters.direction);
   manager.AddAgent(std::move(drafts));
   manager.AddAgent(ZavCreateCanonicAdvancedRecognizer());
   if (manager.CreateImageManifolds() != S_OK) ZAV_THROW(InvalidInternalData);
-  if (!_Inputs.declaresGroup) return stamp;
+  if (!_DeclaresGroup) return stamp;
   ZavLiveBody& live = *stamp->GetLiveBody();
   ZavListPtrZavCellManifold manifolds;
   live.GetCellManifolds(2, manifolds);
-  if (ZavFace* foot = FindFoot(*stamp, _Inputs.parameters.direction)) manifolds.Remove(live.GetCellManifold(foot));
+  if (ZavFace* foot = FindFoot(*stamp, _Parameters.direction)) manifolds.Remove(live.GetCellManifold(foot));
   live.AddGroup(std::make_shared<ZavCellManifoldGroup>(
       GetFactory(), 0, ZavCellManifoldGroupLayerCatalog::GetCellManifoldAdvancedStampLayer(), manifolds));
   return stamp;
 }
 
 void Impl::Dump(ZavHoxOutput& output) {
-  const ZavfynAdvancedStampInputSpecificData& in = _Inputs.parameters;
+  const ZavfynAdvancedStampInputSpecificData& in = _Parameters;
   ZavRiloShapeExtTopOperator::Dump(output);
   ZavDumpBanner(output, 29, "#     LiveAdvancedStamp        ");
   output << "\nDirection : " << in.direction << "\nDraft angle : " << in.draftAngle << "\nHeight : " << in.height
          << "\nFillet radius : " << in.filletRadius
-         << "\nAdvancedStamp DRep creation mode : " << (_Inputs.declaresGroup ? "YES" : "NO") << "\n";
+         << "\nAdvancedStamp DRep creation mode : " << (_DeclaresGroup ? "YES" : "NO") << "\n";
 }
 
 }  // namespace
@@ -138,7 +144,9 @@ std::unique_ptr<ZavRiloShapeAdvancedStampOpe> ZavLoadRiloShapeAdvancedStamp(ZavM
   return ZavLoadOperator<ZavRiloShapeAdvancedStampOpe, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
     auto op =
         ZavCreateRiloShapeAdvancedStampOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.parameters);
-    if (op && !inputs.declaresGroup) op->SetNoDRepCreation();
+    if (!op) return op;
+    if (!inputs.declaresGroup) op->SetNoDRepCreation();
+    inputs.others.GiveTo(*op);
     return op;
   });
 }

@@ -41,6 +41,7 @@ static const std::array<ZavMathVector, 3> MainAxes{{{1, 0, 0}, {0, 1, 0}, {0, 0,
 int Impl::RunPersistentOperator() {
   CheckSelectedCells();
   constexpr int ByVotes = 2;
+  nbVotedFor = mostVotes = 0;
   if (GetFYNProjectLevel(65) == ByVotes) return _Candidates = FindByVotes(), 0;
   ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
   ZavPersistentBody* looked = GetInputPersistentBody();
@@ -79,14 +80,19 @@ class Election {
     for (Element* each : elements) VoteForKnownPlane(each, each, image);
     const auto best = std::max_element(_Candidates.begin(), _Candidates.end(),
                                        [](const auto& a, const auto& b) { return a.voters.size() < b.voters.size(); });
-    return best == _Candidates.end() ? Planes() : Planes{best->plane};
+    if (best == _Candidates.end()) return {};
+    _MostVotes = static_cast<int>(best->voters.size());
+    return {best->plane};
   }
+  int GetNbCandidates() const { return static_cast<int>(_Candidates.size()); }
+  int GetMostVotes() const { return _MostVotes; }
 
  private:
   struct Candidate {
     ZavMathPlane plane;
     std::vector<ZavfynMirrorPair> voters;
   };
+  int _MostVotes = 0;
 
   template <class Image>
   bool VoteForKnownPlane(Element* a, Element* b, const Image& image) {
@@ -110,7 +116,15 @@ class Election {
 }  // namespace
 
 // Flat parts of features vote when all bodies know theirs, else all faces.
-Planes Impl::FindByVotes() const {
+template <class Election, class Elements, class Image, class Between>
+Planes Impl::Elect(const Elements& elements, const Image& image, const Between& between) {
+  Election election;
+  Planes elected = election.Run(elements, image, between);
+  nbVotedFor = election.GetNbCandidates(), mostVotes = election.GetMostVotes();
+  return elected;
+}
+
+Planes Impl::FindByVotes() {
   ZavListPtrZavBody bodies{GetInputBody()};
   if (GetBodiesInSession()) bodies.AppendIfAbsent(*GetBodiesInSession());
   const ZavRiloMirrorUtilities sides(bodies);
@@ -132,12 +146,12 @@ Planes Impl::FindByVotes() const {
         flat.Append(manifold);
   }
   if (allKnown)
-    return Election<ZavCellManifold>().Run(
+    return Elect<Election<ZavCellManifold>>(
         flat, [&](auto* manifold, const auto& plane) { return sides.GetSymmetricCellManifold(manifold, plane); },
         [&](auto* a, auto* b, auto& plane) {
           return sides.ComputePlaneOfSymmetry(ZavListPtrZavCellManifold{a, b}, plane) == S_OK;
         });
-  return Election<ZavFace>().Run(
+  return Elect<Election<ZavFace>>(
       faces, [&](auto* face, const auto& plane) { return sides.GetSymmetricCell(face, plane); },
       [&](auto* a, auto* b, auto& plane) { return sides.ComputePlaneOfSymmetryBetweenFaces(a, b, plane) == S_OK; });
 }

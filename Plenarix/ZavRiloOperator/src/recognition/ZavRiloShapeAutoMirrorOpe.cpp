@@ -23,6 +23,11 @@ const ZavString& Front::GetDefaultOperatorId() {
   return OperatorIdentifiers::RiloShapeAutoMirror;
 }
 
+ZavPlanesOfSymmetry Front::GetFindings() const {
+  const auto& implementation = static_cast<const Impl&>(*RequireExtensible());
+  return {GetPlaneOfSymmetryList(), implementation.nbVotedFor, implementation.mostVotes};
+}
+
 std::vector<ZavMathPlane> Front::GetPlaneOfSymmetryList() const {
   return static_cast<const Impl&>(*RequireExtensible()).GetPlaneOfSymmetryList();
 }
@@ -70,15 +75,34 @@ void ZavPlanesOfSymmetry::Exchange(ZavOperatorRecord& record) {
   for (ZavMathPlane& plane : planes) record.Plane(plane, record.Before(2) ? "mirroMathPlane" : "mirrorMathPlane");
 }
 
+static void DumpPlane(const ZavMathPlane& plane, ZavHoxOutput& output) {
+  const ZavMathPoint& origin = plane.GetOrigin();
+  const ZavMathDirection& normal = plane.GetNormal();
+  output << origin.GetX() << " " << origin.GetY() << " " << origin.GetZ() << ", " << normal.GetX() << " "
+         << normal.GetY() << " " << normal.GetZ() << "\n";
+}
+
 void ZavPlanesOfSymmetry::Dump(ZavHoxOutput& output) const {
   ZavDumpBanner(output, 21, "#     AutoMirror       ");
-  if (!planes.empty()) output << "Number of planes of symmetry : " << static_cast<int>(planes.size()) << "\n";
+  if (planes.empty()) return;
+  output << "Number of planes of symmetry : ";
+  if (nbVotedFor > 0) {
+    output << nbVotedFor << "\nNumber of Symmetries for the result plane : " << mostVotes
+           << "\nResult plane of symmetry\n";
+    return DumpPlane(planes[0], output);
+  }
+  output << static_cast<int>(planes.size()) << "\n";
   for (size_t i = 0; i < planes.size(); ++i) {
-    const ZavMathPoint& origin = planes[i].GetOrigin();
-    const ZavMathDirection& normal = planes[i].GetNormal();
-    output << "Result plane of symmetry num " << static_cast<int>(i + 1) << " : \n"
-           << origin.GetX() << " " << origin.GetY() << " " << origin.GetZ() << ", " << normal.GetX() << " "
-           << normal.GetY() << " " << normal.GetZ() << "\n";
+    output << "Result plane of symmetry num " << static_cast<int>(i + 1) << " : \n";
+    DumpPlane(planes[i], output);
+  }
+}
+
+void ZavPlanesOfSymmetry::DumpRecorded(ZavHoxOutput& output) const {
+  for (size_t i = 0; i < planes.size(); ++i) {
+    output << "Mirror Plane num : " << static_cast<int>(i + 1) << "\n";
+    DumpPlane(planes[i], output);
+    output << "----------------------------\n";
   }
 }
 

@@ -214,7 +214,18 @@ void ZavRiloShapeButtons::Exchange(ZavOperatorRecord& record) {
 
 void ZavRiloShapeButtons::Dump(ZavHoxOutput& output) const {
   ZavDumpBanner(output, 27, "#      ButtonRecognizer      ");
-  output << "\n# Number of Button Data : " << static_cast<int>(buttons.size()) << "\n";
+  output << "\n# Number of Button Data : ";
+  DumpButtons(output);
+  output << "# ---------------------------\n";
+}
+
+void ZavRiloShapeButtons::DumpRecorded(ZavHoxOutput& output) const {
+  output << "# Number of Button Data in Reference : ";
+  DumpButtons(output);
+}
+
+void ZavRiloShapeButtons::DumpButtons(ZavHoxOutput& output) const {
+  output << static_cast<int>(buttons.size()) << "\n";
   for (const ZavRiloShapeButtonData& button : buttons) {
     ZavDumpTags(output, "Top :", button.GetTopCellManifoldList());
     ZavDumpTags(output, "Supports :", button.GetSupportCellManifoldList());
@@ -222,7 +233,6 @@ void ZavRiloShapeButtons::Dump(ZavHoxOutput& output) const {
            << button.GetSphereRadius() << "\nRim : " << button.GetCircularEdgeCenter() << " "
            << button.GetCircularEdgeRadius() << "\n";
   }
-  output << "# ---------------------------\n";
 }
 
 bool ZavRiloShapeButtons::Matches(const ZavRiloShapeButtons& recorded, ZavHoxOutput&) const {

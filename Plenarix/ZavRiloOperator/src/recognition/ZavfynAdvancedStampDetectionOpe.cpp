@@ -182,10 +182,13 @@ std::unique_ptr<Front> ZavCreateZavfynAdvancedStampDetectionOpe(ZavGeoFactory* f
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
-static void Exchange(ZavOperatorRecord& record, std::optional<ZavfynAdvancedStampData>& end, const char* key) {
-  bool isThere = end.has_value();
+// Two marks that always agree, unless the record is damaged.
+static bool Exchange(ZavOperatorRecord& record, std::optional<ZavfynAdvancedStampData>& end, const char* key,
+                     const char* dataKey) {
+  bool isThere = end.has_value(), hasData = isThere;
   record.Flag(isThere, key);
-  if (!isThere) return;
+  record.Flag(hasData, dataKey);
+  if (!hasData) return !isThere;
   ZavBoneFillet* fillet = end ? end->GetFillet() : nullptr;
   ZavDraftManifold* draft = end ? end->GetDraft() : nullptr;
   ZavListPtrZavFace faces = end ? end->GetTopFaces() : ZavListPtrZavFace();
@@ -199,11 +202,12 @@ static void Exchange(ZavOperatorRecord& record, std::optional<ZavfynAdvancedStam
     record.Objects(rim.faces);
   }
   if (record.IsReading()) end.emplace(nullptr, fillet, draft, faces, std::move(rims));
+  return isThere;
 }
 
 void ZavAdvancedStampEnds::Exchange(ZavOperatorRecord& record) {
-  ::Exchange(record, top, "IsOnTopAdvStamp");
-  ::Exchange(record, bottom, "IsOnBottomAdvStamp");
+  const bool topAgrees = ::Exchange(record, top, "IsOnTopAdvStamp", "StreamTopData");
+  isCoherent = ::Exchange(record, bottom, "IsOnBottomAdvStamp", "StreamBottomData") && topAgrees;
 }
 
 static void Dump(ZavHoxOutput& output, const std::optional<ZavfynAdvancedStampData>& end) {
@@ -214,7 +218,13 @@ static void Dump(ZavHoxOutput& output, const std::optional<ZavfynAdvancedStampDa
 }
 
 void ZavAdvancedStampEnds::Dump(ZavHoxOutput& output) const {
-  ZavDumpBanner(output, 26, "#     AdvancedStamp Detection");
+  Dump(output, "#     AdvancedStamp Detection");
+}
+void ZavAdvancedStampEnds::DumpRecorded(ZavHoxOutput& output) const {
+  Dump(output, "#     AdvancedStamp Detection (ref)");
+}
+void ZavAdvancedStampEnds::Dump(ZavHoxOutput& output, const char* title) const {
+  ZavDumpBanner(output, 26, title);
   output << "\nIsOnTopAdvancedStamp ? " << top.has_value() << "\n\nIsOnBottomAdvancedStamp ? " << bottom.has_value()
          << "\n\nTop AdvancedStampData : \n";
   ::Dump(output, top);
@@ -223,6 +233,10 @@ void ZavAdvancedStampEnds::Dump(ZavHoxOutput& output) const {
 }
 
 bool ZavAdvancedStampEnds::Matches(const ZavAdvancedStampEnds& recorded, ZavHoxOutput& output) const {
+  if (!recorded.isCoherent) {
+    output << "ERROR Validate Output : Incoherence between boolean and data in reference \n";
+    return false;
+  }
   const auto agree = [&](const auto& found, const auto& expected, const char* flag, const char* data) {
     const bool both = found && expected;
     if (found.has_value() == expected.has_value() &&

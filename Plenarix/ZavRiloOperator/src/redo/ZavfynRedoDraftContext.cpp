@@ -32,6 +32,11 @@ ZavPersistentBody* Group::ComputeDraft(ZavRiloInfra& infra, ZavPersistentBody* b
   return Finish(result);
 }
 
+void Group::DumpObj(ZavHoxOutput& output, short level, short mode) const {
+  ZavfynRemoveRedoDraftGroup::DumpObj(output, level, mode);
+  output << "  _DraftAngle  = " << GetData().angle << "\n";
+}
+
 Context::ZavfynRedoDraftContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration)
     : ZavfynLiveContext(body, op, configuration) {
   AttachChainMaster("RedoDraftGroup");

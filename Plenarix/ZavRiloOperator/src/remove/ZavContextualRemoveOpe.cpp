@@ -107,6 +107,11 @@ struct ZavContextualRemoveOpe::Selection {
     for (const int kind : {0, 1, 2}) list(Kinds[kind], "NOT_ToRemove", toKeep[kind]);
     for (const int kind : {0, 1}) list(Kinds[kind], "ToRemove", toRemove[kind]);
   }
+  void TraceCounts(ZavHoxOutput& output, int nbFilletFollowers, int nbChamferFollowers) const {
+    output << " :NbFilletsRecog: " << toRemove[0].Size() << " :NbChamfersRecog: " << toRemove[1].Size()
+           << " :NbDraftsRecog: 0  :NbFilletFollowers: " << nbFilletFollowers
+           << " :NbChamferFollowers: " << nbChamferFollowers << "\n";
+  }
 };
 
 // Features that cannot be handled at all are kept; those of other sizes are none of the caller's business.
@@ -157,7 +162,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   for (const ZavListPtrZavFace& faces : selection.toRemove) all.Append(faces);
   for (const ZavListPtrZavFace& faces : selection.toKeep) kept.AppendIfAbsent(faces);
   if (!kept.IsEmpty()) WarnOfKept(kept);
-  if (all.IsEmpty()) return nullptr;
+  if (all.IsEmpty()) return selection.TraceCounts(output, 0, 0), nullptr;
 
   ZavDRepBehavior defeaturing(nullptr, ZavDRepBehavior::Defeaturing);
   _Infra = std::make_unique<ZavRiloInfra>(*GetFactory(), GetSoftwareConfiguration());
@@ -198,9 +203,7 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
     const ZavRiloBoneFollower* ribbon = follower->GetAsBoneFollower();
     if (ribbon && ribbon->GetBoneManifold()) ++(ribbon->GetBoneManifold()->GetAsBoneFillet() ? nbFillets : nbChamfers);
   }
-  output << " :NbFilletsRecog: " << selection.toRemove[0].Size()
-         << " :NbChamfersRecog: " << selection.toRemove[1].Size()
-         << " :NbDraftsRecog: 0  :NbFilletFollowers: " << nbFillets << " :NbChamferFollowers: " << nbChamfers << "\n";
+  selection.TraceCounts(output, nbFillets, nbChamfers);
   return _Result;
 }
 

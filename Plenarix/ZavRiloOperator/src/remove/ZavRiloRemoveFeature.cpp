@@ -72,17 +72,6 @@ bool ZavRiloRemoveFeature::IsInterruptedAt(int checkpoint) const {
   return GetPersistentContext()->IsInterrupted(false, checkpoint, "ZavRiloRemoveFeature");
 }
 
-// Long chains of fillets with free-form patches take minutes to come off and to return, and then hardly ever do.
-static bool IsEndless(const ZavListPtrZavDeclarativeManifold& features, const ZavListPtrZavFace& selected) {
-  constexpr int Many = 64;
-  ZavListPtrZavFace faces;
-  for (const ZavDeclarativeManifold* feature : features) feature->GetFaces(faces);
-  faces.Remove(selected);
-  return faces.Size() > Many && std::any_of(faces.begin(), faces.end(), [](const ZavFace* face) {
-           return face->GetSurface()->GetCanonicalType() == 0;
-         });
-}
-
 int ZavRiloRemoveFeature::RunPersistentOperator() {
   if (_OwnResultData && resultData == _OwnResultData.get()) resultData = nullptr;  // of the run before
   _Followers.clear();
@@ -108,10 +97,7 @@ int ZavRiloRemoveFeature::RunPersistentOperator() {
     toRemove.Append(features);
     if (GetFYNProjectStatus(84) != 0 || ZavMathDebug::IsEnv("TF_IgnoreDraftManifold", "TRUE"))
       toRemove.Remove(settings.GetIgnoredManifoldsToRemove());
-    if (settings.GetFollowersCreation() && !settings.GetSimulationMode() && IsEndless(features, _SelectedFaces))
-      SetErrorsOnUnremovedManifolds(toRemove, GetInputPersistentBodyWithCheck());
-    else
-      succeeded = RemovesInOnePass() ? RunSinglePassRemoval(toRemove, result) : RunPasses(toRemove, result);
+    succeeded = RemovesInOnePass() ? RunSinglePassRemoval(toRemove, result) : RunPasses(toRemove, result);
   }
   if (!succeeded) ForgetSecondaryDMs();
   DumpStatus(succeeded, result);

@@ -8,6 +8,7 @@
 #include "TraceNumbers.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
+#include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRemoveFacesInShell.h"
@@ -56,6 +57,8 @@ ZavPersistentBody* ZavRiloRemoveSpecificRibbons::RemoveDeclarativeManifolds() {
     if (!GetFollowersCreation())
       for (const ZavDeclarativeManifold* ribbon : _Ribbons)
         ZavRiloBoneUtilities::GetCapFaces(*GetInputLiveBodyWithCheck(), ribbon, faces.toClose, going);
+    if (going.Size() > faces.toClose.Size() && _Ribbons[1]->GetAsBoneChamfer())
+      ZavHoxOutput::GetOut() << "PIV_ChamferRemove_CapFaceDetected\n";
     ZavPersistentBody* closed = RemoveAndClose(result ? result : input, going, journal);
     if (IsInterruptedAt(7003004)) return nullptr;
     if (closed) result = closed;

@@ -9,6 +9,7 @@
 #include "ZavLiveBody.h"
 #include "ZavMathTransformation.h"
 #include "ZavRiloInfra.h"
+#include "ZavWumBaseServices.h"
 
 namespace {
 
@@ -71,6 +72,14 @@ void ZavRiloMirrorUtilities::AppendBody(ZavBody* body) {
     std::stable_sort(places.begin(), places.end(), [](const Place& a, const Place& b) { return a.key < b.key; });
 }
 
+void ZavRiloMirrorUtilities::SetBodiesInSession(const ZavListPtrZavBody& bodies) {
+  ZavListPtrZavBody all = bodies;
+  if (!_Bodies.IsEmpty()) all = {_Bodies[1]}, all.AppendIfAbsent(bodies);
+  _Bodies.RemoveAll();
+  _Places = {};
+  for (ZavBody* body : all) AppendBody(body);
+}
+
 // --- The other side ---------------------------------------------------------------------------------------------
 
 ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const ZavMathPlane& plane) const {
@@ -83,6 +92,17 @@ ZavCell* ZavRiloMirrorUtilities::GetSymmetricCell(const ZavCell* cell, const Zav
   for (; place != places.end() && place->key <= key + 2 * _Tolerance; ++place)
     if (IsImage(cell, place->cell, mirror, _Tolerance)) return place->cell;
   return nullptr;
+}
+
+ZavFace* ZavRiloMirrorUtilities::GetSymmetricFace(const ZavFace* face, const ZavMathPlane& mirror) const {
+  return ZavCast<ZavFace>(GetSymmetricCell(face, mirror));
+}
+
+void ZavRiloMirrorUtilities::GetSymmetricFaces(const ZavListPtrZavFace& faces, ZavListPtrZavFace& images) const {
+  if (!_Services) return;
+  for (const ZavMathPlane* mirror : _Services->GetMirrorPlanes())
+    for (const ZavFace* face : faces)
+      if (ZavFace* image = GetSymmetricFace(face, *mirror)) images.AppendIfAbsent(image);
 }
 
 void ZavRiloMirrorUtilities::GetSymmetricCellList(const ZavListPtrZavCell& cells, const ZavMathPlane& mirror,
@@ -131,11 +151,11 @@ void ZavRiloMirrorUtilities::GetAllSymmetric(const ZavMathPlane& mirror, ZavList
     body->GetAllCells(dimension, all);
     for (ZavCell* cell : all) {
       if (found.Contains(static_cast<T*>(cell))) continue;
-      ZavCell* image = GetSymmetricCell(cell, mirror);
-      if (image) found.Insert(static_cast<T*>(cell)), found.Insert(static_cast<T*>(image));
+      auto* image = static_cast<T*>(GetSymmetricCell(cell, mirror));
+      if (!image) continue;
+      for (T* each : {image, static_cast<T*>(cell)}) found.Insert(each), cells.Append(each);
     }
   }
-  for (T* cell : found) cells.Append(cell);
 }
 void ZavRiloMirrorUtilities::GetAllSymmetricFaces(const ZavMathPlane& mirror, ZavListPtrZavFace& faces) const {
   GetAllSymmetric(mirror, faces);

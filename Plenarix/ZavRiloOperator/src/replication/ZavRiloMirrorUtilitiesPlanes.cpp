@@ -156,13 +156,19 @@ HRESULT ZavRiloMirrorUtilities::ComputePlaneOfSymmetryBetweenFaces(ZavFace* a, Z
   return a && b ? Answer({PickedOf({a}), PickedOf({b})}, plane) : E_FAIL;
 }
 
-HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells) const {
+HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCell& cells,
+                                                          unsigned char* isRight) const {
   ZavMathPlane unused;
-  return ComputePlaneOfSymmetry(cells, unused);
+  const HRESULT found = ComputePlaneOfSymmetry(cells, unused);
+  if (isRight) *isRight = found == S_OK;
+  return found;
 }
-HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds) const {
+HRESULT ZavRiloMirrorUtilities::CheckPlaneOfSymmetryInput(const ZavListPtrZavCellManifold& manifolds,
+                                                          unsigned char* isRight) const {
   ZavMathPlane unused;
-  return ComputePlaneOfSymmetry(manifolds, unused);
+  const HRESULT found = ComputePlaneOfSymmetry(manifolds, unused);
+  if (isRight) *isRight = found == S_OK;
+  return found;
 }
 
 // --- Of whole bodies --------------------------------------------------------------------------------------------
@@ -198,6 +204,7 @@ class ZavRiloMirrorUtilitiesAdvBridge : public ZavRiloMirrorUtilitiesBridge {
 
 }  // namespace
 
-std::unique_ptr<ZavRiloMirrorUtilitiesBridge> ZavCreateRiloMirrorUtilitiesAdvBridge(ZavBody& body) {
+std::unique_ptr<ZavRiloMirrorUtilitiesBridge> ZavCreateRiloMirrorUtilitiesAdvBridge(ZavBody& body,
+                                                                                    ZavSoftwareConfiguration*) {
   return std::make_unique<ZavRiloMirrorUtilitiesAdvBridge>(body);
 }

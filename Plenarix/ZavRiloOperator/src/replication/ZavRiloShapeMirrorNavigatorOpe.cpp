@@ -79,8 +79,9 @@ class Impl : public ZavRiloShapeExtTopOperator {
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::RiloShapeMirrorNavigator; }
 
   void RequireDefinitionOfInputAndOutputObjects() override {
-    AddInputBody(GetInputBody());
-    if (elementBody) AddInputBody(elementBody);
+    AddInputBody(GetInputBody(), 33);
+    if (elementBody) AddInputBody(elementBody, 33);
+    AddInputObject(element, 33);
     ZavRiloShapeExtTopOperator::RequireDefinitionOfInputAndOutputObjects();
   }
 
@@ -96,7 +97,11 @@ class Impl : public ZavRiloShapeExtTopOperator {
     ZavRiloShapeExtTopOperator::Dump(output);
     ZavDumpBanner(output, 29, "#     MirrorNavigator            ");
     const bool isManifold = ZavCast<ZavCellManifold>(element) != nullptr;
-    output << (isManifold ? "\n  _CellManifoldToMirror = " : "\n  _CellToMirror = ");
+    static const char* const Kinds[] = {"a vertex", "an edge", "a face"};
+    output << "\n";
+    if (const auto* cell = ZavCast<ZavCell>(element); cell && cell->GetDimension() < 3)
+      output << "  _CellToMirror is " << Kinds[cell->GetDimension()] << "\n";
+    output << (isManifold ? "  _CellManifoldToMirror = " : "  _CellToMirror = ");
     element ? output << element->GetTag() : output << "NULL";
     output << "\n_JexMirror : " << mirror << "\n";
   }
@@ -191,6 +196,12 @@ void ZavMirrorImage::Dump(ZavHoxOutput& output) const {
   if (image)
     output << (ZavCast<ZavCellManifold>(image) ? "Symmetric cellManifold : " : "Symmetric cell : ") << image->GetTag()
            << "\n";
+}
+
+void ZavMirrorImage::DumpRecorded(ZavHoxOutput& output) const {
+  if (image)
+    output << (ZavCast<ZavCellManifold>(image) ? "Mirror CellManifold: " : "Mirror Cell: ") << image->GetTag() << "\n";
+  output << "----------------------------\n";
 }
 
 bool ZavMirrorImage::Matches(const ZavMirrorImage& recorded, ZavHoxOutput& output) const {
