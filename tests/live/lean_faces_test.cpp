@@ -50,6 +50,11 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
 }
 
+TEST_F(Drafts, LeanTheSidesAroundANeutralFaceThatIsNamedAlone) {
+  const double t = std::tan(5 * ZavDegreeToRadian);
+  EXPECT_NEAR(Volume(Lean(block, {}, 5)), 240000 - 256000 * t + 256000 * t * t / 3, 0.01);
+}
+
 // It may be refused, but what is left of the counterbore never stands out.
 TEST_F(Drafts, GetPastTheFloorOfACounterbore) {
   const auto drilled = [&](ZavBody* body) {
