@@ -13,18 +13,22 @@ class ZavRiloShapeRunOptions;
 class ZavWumBaseServices;
 
 // Front of every live operator: what a caller creates, configures, runs, reads and deletes. Options and services that
-// are set here stay the caller's and must outlive the runs. The same operator may be run again with other values: each
-// run, previews included, leaves a body in the factory, which is the caller's to remove. An edit may do a fixed amount
-// of work: "The edit takes too long." says that this is spent. No setting allows more; edit fewer faces at once.
+// are set here stay the caller's and must outlive the runs. The same operator may be run again with other values.
 //
+//   const ZavTopData data;
 //   auto op = ZavCreateRiloShapeTransformFaceOpe(&factory, &data, body, faces, outwards);
-//   if (op->Run() == 0) result = op->GetResult();  // data.GetJournal() tells what became of the faces
+//   op->EnableInterrupt([&](int, int percent) { return ahead = percent, userWantsToStop; });  // a stop button
+//   if (op->Run() == 0) result = op->GetResult();
+//   data.GetJournal()->FindLasts(face, images);
 //
-// Who shows how far a run is, or lets a user stop it, sets callbacks before it:
+// Who lets a user drag runs one operator with one value after the other. Each run, previews included, leaves a body in
+// the factory, which is the caller's to remove:
 //
-//   ZavfynPersistentContext* context = op->GetPersistentOperatorImpl()->GetPersistentContext();  // see ZavfynContext.h
-//   context->SetProgressCallback([&](double percent) { ... });
-//   context->SetInterruptCallback([&](int checkpoint) { return userWantsToStop; });
+//   op->SetMathTransformation(step);
+//   if (op->Run() == 0) factory.Remove(std::exchange(result, op->GetResult()));
+//
+// An edit has a fixed amount of work to find its result, counted and not measured, so that it gives the same solid on
+// every machine. "The edit takes too long." says that this is spent. No setting allows more: edit fewer faces at once.
 class ZavRiloShapeOperator : public ZavPersistentOperator {
  public:
   using ZavPersistentOperator::ZavPersistentOperator;
@@ -53,8 +57,10 @@ class ZavRiloShapeOperator : public ZavPersistentOperator {
 
   // --- Options of an interactive edit ---------------------------------------------------------------------------
   void SetRunOptions(ZavRiloShapeRunOptions* options);  // default: none
-  void SetPreviewMode(bool preview);  // of use for edits of several bodies: see ZavRiloShapeRunnerOpe.h. Default: off
-  void SetDirectEditingMode();        // default: off, unless the behaviour asks for it
+  void SetDirectEditingMode();                          // default: off, unless the behaviour asks for it
+  // Of use for edits of several bodies alone: what they take in stays in its system, and the final run starts from it
+  // again. Default: off.
+  void SetPreviewMode(bool preview);
   // Bodies that are open beside the edited one: those with its like beyond a plane of symmetry are edited, too.
   void SetBodiesInSession(const ZavListPtrZavBody& bodies);  // default: none
   void SetWumBaseServices(ZavWumBaseServices* services);     // planes of symmetry; default: none

@@ -95,7 +95,7 @@ TEST_F(HostProgram, FollowsFacesOverSeveralEdits) {
 }
 
 TEST_F(HostProgram, StopsEveryOperatorAndRunsItAgain) {
-  static bool wantsToStop;
+  bool wantsToStop = false;
   ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{30, 30, 4}});
   const auto options = ZavCreateDefeatureRunOptions();
   options->SetRecognizeHoles(true), options->SetSelectAllFacesFromHoles(true);
@@ -104,7 +104,7 @@ TEST_F(HostProgram, StopsEveryOperatorAndRunsItAgain) {
   const auto partition = ZavCreatefynAutoPartitioningOpe(&scene.factory, data, *drilled);
   for (ZavPersistentOperator* op :
        std::initializer_list<ZavPersistentOperator*>{move.get(), defeature.get(), partition.get()}) {
-    op->EnableInterrupt([](int, int) -> unsigned char { return wantsToStop; });
+    op->EnableInterrupt([&](int, int) { return wantsToStop; });
     for (int time : {1, 2}) {
       wantsToStop = true;
       EXPECT_NE(op->Run(), 0);

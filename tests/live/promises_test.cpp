@@ -51,12 +51,9 @@ TEST(Promises, AFeatureSearchStopsWhenItIsTold) {
   Scene scene;
   const std::unique_ptr<ZavRefeatureOpe> search(
       ZavCreateRefeatureOpe(&scene.factory, &scene.topData, scene.Drilled(scene.Block(100, 60, 40), {{30, 30, 8}})));
-  static int asked;
   for (const int stopAt : {1, 4}) {  // also within a step
-    asked = 0;
-    static int last;
-    last = stopAt;
-    search->EnableInterrupt([](int, int) -> unsigned char { return ++asked == last; });
+    int asked = 0;
+    search->EnableInterrupt([&](int, int) { return ++asked == stopAt; });
     try {
       search->Run();
       ADD_FAILURE() << "it went on after question " << stopAt;

@@ -28,7 +28,7 @@ void ZavExtTopOperator::PassCheckpoint(int percent) {
   StopIfAsked();
 }
 void ZavExtTopOperator::StopIfAsked() const {
-  if (_InterruptCheck && _InterruptCheck(_Checkpoint, _Percent) != 0) ZAV_THROW(Interrupt);
+  if (_InterruptCheck && _InterruptCheck(_Checkpoint, _Percent)) ZAV_THROW(Interrupt);
 }
 
 void ZavExtTopOperator::RemoveAllWarnings() {

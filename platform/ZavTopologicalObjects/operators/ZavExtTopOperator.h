@@ -1,4 +1,5 @@
 #pragma once
+#include <functional>
 #include <memory>
 #include <vector>
 
@@ -41,8 +42,8 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   void RemoveAllWarnings();
 
   // --- Stopping: see ZavTopOperator::EnableInterrupt ------------------------------------------------------------
-  using InterruptCheck = unsigned char (*)(int checkpoint, int percent);
-  void SetInterruptCheck(InterruptCheck check) { _InterruptCheck = check; }
+  using InterruptCheck = std::function<bool(int checkpoint, int percent)>;
+  void SetInterruptCheck(InterruptCheck check) { _InterruptCheck = std::move(check); }
   // Long runs tell how far they are. Throws the error of an interruption when the caller wants to stop.
   void PassCheckpoint(int percent);
   void StopIfAsked() const;  // between checkpoints
@@ -79,7 +80,7 @@ class ZavExtTopOperator : public ZavHoxVirtual {
   ZavBody* _Result = nullptr;
   ZavDRepBehavior* _DRepBehavior = nullptr;
   int _WarningMode = 0;
-  InterruptCheck _InterruptCheck = nullptr;
+  InterruptCheck _InterruptCheck;
   int _Checkpoint = 0, _Percent = 0;
   std::vector<ZavHoxDiagnosis*> _Warnings;
   ZavListPtrZavGeometry _InputObjects;

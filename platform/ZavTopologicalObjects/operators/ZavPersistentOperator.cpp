@@ -31,8 +31,9 @@ void ZavPersistentOperator::EnableInterrupt(InterruptCheck check) {
   ZavfynPersistentContext* context = implementation ? implementation->GetPersistentContext() : nullptr;
   if (!context) return ZavHoxnull();
   if (!check) return context->SetInterruptCallback({});
-  context->SetInterruptCallback(
-      [context, check](int checkpoint) { return check(checkpoint, static_cast<int>(context->GetProgress())) != 0; });
+  context->SetInterruptCallback([context, check = std::move(check)](int checkpoint) {
+    return check(checkpoint, static_cast<int>(context->GetProgress()));
+  });
 }
 
 void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPtrZavBody& notToCopy) const {

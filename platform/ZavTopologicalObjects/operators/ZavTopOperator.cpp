@@ -170,7 +170,7 @@ ZavExtTopOperator* ZavTopOperator::GetExtensible(bool require) const {
 }
 
 void ZavTopOperator::EnableInterrupt(InterruptCheck check) {
-  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetInterruptCheck(check); });
+  Forward(RequireExtensible(), [&](auto& implementation) { implementation.SetInterruptCheck(std::move(check)); });
 }
 
 void ZavTopOperator::SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) {

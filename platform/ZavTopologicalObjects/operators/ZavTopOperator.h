@@ -52,9 +52,11 @@ class ZavTopOperator : public ZavHoxOperator {
   const ZavString* GetKindIdentifier() const override;
 
   // --- What a program asks of any operator ----------------------------------------------------------------------
-  // Asked during a run with the number of the checkpoint and how far the run is, in percent; another answer than 0
-  // stops it, with an error that IsInterruption. Null for none. Live edits, defeature, partition and searches for
+  // Asked some times a second during a run, with the number of the last checkpoint and how far the run is, in percent.
+  // True stops it, with an error that IsInterruption. Null for none. Live edits, defeature, partition and searches for
   // features can be stopped.
+  //
+  //   op->EnableInterrupt([&](int, int percent) { return ahead = percent, userWantsToStop; });
   using InterruptCheck = ZavExtTopOperator::InterruptCheck;
   virtual void EnableInterrupt(InterruptCheck check);
   // Platform errors no longer leave Run: it answers 1 and keeps them as diagnoses, and so why a run was refused that
