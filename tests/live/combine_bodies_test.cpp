@@ -142,7 +142,7 @@ TEST_F(Combined, OnlyDomainsWithPickedFacesAreCut) {
     ZavHoxOutput text;
     ZavMathStream stream(sides.GetBytes());
     EXPECT_TRUE(op->ReadReferenceOutput(stream));
-    EXPECT_EQ(op->ValidateTopOutput(&recorded, text), 0);
+    EXPECT_TRUE(op->ValidateTopOutput(&recorded, text));
     EXPECT_TRUE(op->ValidateOutput(stream, text)) << text.GetText();
   }
 }

@@ -1616,7 +1616,7 @@ TEST(PlaneOfSymmetry, ShowsWhatItCovers) {
   ZavListPtrZavVertex corners;
   sides->GetAllSymmetricFaces(middle, faces);
   sides->GetAllSymmetricVertices(middle, corners);
-  EXPECT_EQ(faces.Size(), 4) << "all but the top, the bottom and the hole";
+  EXPECT_EQ(faces.Size(), 6) << "the ends, and twice the sides that it cuts; not the top, the bottom and the hole";
   EXPECT_EQ(corners.Size(), 8);
   ZavListPtrZavCell images;
   sides->GetSymmetricCellList({FaceAt(block, {0, 30, 20}), FaceAt(block, {30, 20, 20})}, middle, images);

@@ -348,7 +348,7 @@ TEST_F(Ribbons, WideOnesGoBelowNarrowOnesThatMeetAtTheirEnds) {
   ZavBody* rim = scene.Filleted(block, {{50, 0, 40}, {100, 30, 40}, {50, 60, 40}, {0, 30, 40}}, 2);
   const auto op = Fillet(rim, {{{0, 0, 20}, 5}, {{100, 0, 20}, 5}, {{0, 60, 20}, 5}, {{100, 60, 20}, 5}});
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
-  EXPECT_FALSE(op->GetWarning());
+  EXPECT_FALSE(op->GetWarning()) << op->GetLastWarningText();
   const double outline = 280 + 10 * M_PI, area = 6000 - (4 - M_PI) * 25;  // the rim runs on around the corners
   const double offRim = outline * 4 * (1 - M_PI / 4) - 2 * M_PI * 8 * (5. / 6 - M_PI / 4);
   EXPECT_TRUE(IsSolid(op->GetResult(), area * 40 - offRim, 18));

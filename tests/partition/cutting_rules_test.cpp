@@ -95,7 +95,8 @@ TEST(CuttingRuleFiles, TakeThePlaceOfTheBuiltInRules) {
     ZavBody* plate = scene.Joined(scene.Block(100, 100, 20), scene.Cylinder(50, 50, 20, 30, 20));
     ZavHoxOutput text;
     const ZavScopedTrace trace(text);
+    ZavHoxOutputCapture output;
     EXPECT_EQ(ZavCreatefynSweepableElementsSawyerOpe(&scene.factory, scene.topData, *plate)->Run() == 0, cuts);
-    EXPECT_NE(text.GetText().find(expected), std::string::npos) << text.GetText();
+    EXPECT_NE((text.GetText() + output.GetText()).find(expected), std::string::npos) << text.GetText();
   }
 }

@@ -22,19 +22,18 @@ Input::ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster*
   if (!_Data.neutralFaces.IsEmpty()) PropagateFacesToDraft();
 }
 
-// Who names a neutral face alone means the sides that stand around it.
+// Who names a neutral face alone means the sides that stand around it, without what rounds or bevels their feet.
 void Input::PropagateFacesToDraft() {
   if (!_Data.faces.Difference(_Data.neutralFaces).IsEmpty()) return;
-  ZavfynPersistentContext& context = *GetPersistentContext();
-  ZavLiveBody* liveBody = context.GetLiveBodyHox(context.GetInputBody());
-  if (!liveBody) return ZavHoxnull();
-  ZavListPtrZavCellManifold neutral, around;
-  liveBody->GetCellManifolds(_Data.neutralFaces, neutral);
-  liveBody->GetCellManifoldsNeighbourhood(neutral, around);
-  for (const ZavCellManifold* each : around)
-    if (!each->GetDeclarativeManifold() || !each->GetDeclarativeManifold()->IsContextual())
-      each->GetFaces(_PropagatedFaces);
-  _PropagatedFaces.RemoveDuplicates();
+  const ZavBody* body = GetPersistentContext()->GetInputBody();
+  if (!body) return ZavHoxnull();
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetConnectedFaces(_Data.neutralFaces, body, around);
+  const ZavLiveBody* live = body->GetLiveBody();
+  for (ZavFace* face : around) {
+    const ZavDeclarativeManifold* feature = live ? live->GetDeclarativeManifold(face) : nullptr;
+    if (!feature || !feature->IsContextual()) _PropagatedFaces.AppendIfAbsent(face);
+  }
   _PropagatedFaces.Remove(_Data.neutralFaces);
 }
 

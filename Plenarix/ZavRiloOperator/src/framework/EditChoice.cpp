@@ -15,10 +15,10 @@
 // A result that cannot be right is none: better another way, or a refusal.
 void EditChoice::Judge(EditTry& now, bool hasOthers) const {
   if (now.status != 0 || !now.result || !now.result->GetBody()) return;
-  // Faces that fill their way, or are copied, may get where nothing of the rest tells what is right.
+  // With one way alone this tells of moves only. Faces that fill their way, or are copied, may get where nothing of the
+  // rest tells what is right, and new rounds and bevels change those that they meet.
   const Expectation expected = _Op.GetExpectation();
-  const bool doesMoreThanMove = expected.MovesFaces() && expected.mayCut;
-  now.faults = EditJudge(_Op, *now.result).FindFaults(hasOthers || !doesMoreThanMove);
+  now.faults = EditJudge(_Op, *now.result).FindFaults(hasOthers || (expected.MovesFaces() && !expected.mayCut));
   if (now.faults.IsWrong()) Refuse(now);
 }
 
