@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <numbers>
 #include <optional>
 
 #include "Solids.h"
@@ -26,12 +27,17 @@ class DrillImpl : public ZavRiloShapeExtTopOperator {
     if (stopAt) SetInterruptLevel(*stopAt);
     ZavBody* drilled = _Scene.Drilled(GetInputBodyWithCheck(), {{50, 30, radius}});
     ZavHoxJournalList journal;
+    journal.Report(ZavJournal_Modification, {FaceAt(GetInputBody(), {5, 5, 40})}, {FaceAt(drilled, {5, 5, 40})});
     SetPersistentBodyResultAndLastJournalResult(
         GetPersistentCellInfra()->CreatePersistentBodyFromJournal(drilled, GetInputPersistentBodies(), &journal),
         &journal, true);
     return 0;
   }
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>&) override {}
+  void WriteInput(ZavMathStream& stream) override {
+    ZavRiloShapeExtTopOperator::WriteInput(stream);
+    stream.WriteDouble(radius, "Radius");
+  }
 
   double radius = 8;
   int computed = 0;
@@ -71,14 +77,36 @@ TEST_F(LiveOperator, ARunWithoutBestResultIsReported) {
   EXPECT_EQ(op.Run(), 0) << "the next run starts afresh";
 }
 
-TEST_F(LiveOperator, ALastRunTakesOverTheCompletePreview) {
+TEST_F(LiveOperator, ALastRunTakesOverTheCompletePreviewOfTheSameValues) {
   ZavRiloShapeRunOptions options;
   op.SetRunOptions(&options);
   ASSERT_EQ(op.Run(), 0);
+  ZavBody* const preview = op.GetResult();
+  ZavListPtrZavGeometry before, after;
+  scene.journal.FindAllLastGeometry(before);
   options.SetLastRun(true);
   ASSERT_EQ(op.Run(), 0);
   EXPECT_EQ(drill.computed, 1);
-  EXPECT_NEAR(Volume(op.GetResult()), 231957.5228, 0.01);
+  EXPECT_EQ(op.GetResult(), preview);
+  EXPECT_NEAR(Volume(preview), 231957.5228, 0.01);
+  scene.journal.FindAllLastGeometry(after);
+  EXPECT_EQ(after, ZavListPtrZavGeometry{FaceAt(preview, {5, 5, 40})});
+  EXPECT_EQ(after, before) << "the journal tells of it once";
+
+  options.SetLastRun(false);
+  ASSERT_EQ(op.Run(), 0);
+  drill.radius = 10;  // the mouse went on
+  options.SetLastRun(true);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(drill.computed, 3);
+  EXPECT_NEAR(Volume(op.GetResult()), 240000 - 100 * std::numbers::pi * 40, 0.01);
+
+  options.SetLastRun(false);
+  ASSERT_EQ(op.Run(), 0);
+  scene.factory.Remove(op.GetResult());
+  options.SetLastRun(true);
+  ASSERT_EQ(op.Run(), 0);
+  EXPECT_EQ(drill.computed, 5) << "the preview is gone";
 }
 
 TEST_F(LiveOperator, ALastRunAfterAnInterruptedPreviewComputes) {

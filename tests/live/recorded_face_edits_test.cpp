@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <cmath>
 #include <functional>
 
 #include "RecordToRead.h"
@@ -9,12 +10,14 @@
 #include "SkinsKernel.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
+#include "ZavHoxReplay.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeReplaceFaceOpe.h"
 #include "ZavRiloShapeSingleBooleanOpe.h"
 #include "ZavRiloShapeSingleCompatibleOpe.h"
 #include "ZavRiloShapeSingleSplitOpe.h"
 #include "ZavRiloShapeSingleThicknessFaceOpe.h"
+#include "ZavRiloShapeSingleTransformFaceOpe.h"
 #include "ZavRiloShapeSplitOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 
@@ -79,6 +82,36 @@ TEST(RecordedFaceEdits, GiveTheSameBodyAgain) {
         ASSERT_EQ(each->Run(), 0);
         EXPECT_NEAR(Volume(each->GetResult()), volume, 0.01);
       }
+    }
+  }
+}
+
+// Those that the fields of their records have no place for.
+TEST(RecordedFaceEdits, KeepTheirOptions) {
+  Scene scene;
+  ZavBody *block = scene.Block(100, 60, 40), *cube = scene.Block({-50, 0, 0}, {-40, 10, 10});
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-10, -10, -10}, {110, 70, 50})));
+  ZavGeoFactory* factory = &scene.factory;
+  const ZavTopData* data = &scene.topData;
+  auto draft = ZavCreateRiloShapeDraftFaceOpe(factory, data, block, {FaceAt(block, {100, 30, 20})}, 0.1);
+  draft->SetNeutral({FaceAt(block, {50, 30, 0})});
+  draft->AddLimiting(ZavBodyOf(scene.factory, PlaneThrough({{0, 30, 0}, {0, 1, 0}}, around)), 1, false);
+  const struct {
+    std::unique_ptr<ZavRiloShapeOperator> edit;
+    double volume;
+  } cases[] = {
+      {std::move(draft), 240000 - 30 * 40 * 40 * std::tan(0.1) / 2},
+      {ZavCreateRiloShapeSingleTransformFaceOpe(factory, data, cube, block, {By(-20, 0), By(-40, 0)}, {1, 2}, 3),
+       242000},
+  };
+  for (const auto& [edit, volume] : cases) {
+    ZavMathStream record;
+    ASSERT_TRUE(ZavSaveHoxReplay(*edit, record));
+    ZavMathStream in(record.GetBytes());
+    const auto again = ZavRebindOnLoadHoxReplay(in);
+    for (ZavTopOperator* each : {again->GetReplayDefinition(), static_cast<ZavTopOperator*>(edit.get())}) {
+      ASSERT_EQ(each->Run(), 0);
+      EXPECT_NEAR(Volume(each->GetResult()), volume, 0.01);
     }
   }
 }

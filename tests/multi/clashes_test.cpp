@@ -78,6 +78,8 @@ TEST_F(Clashes, OfVolumesThatOverlapAreSolvedAsChosen) {
     ZavBody* result = OnlyResult(*op);
     EXPECT_TRUE(IsSolid(result, volume, 6));
     EXPECT_EQ(result->GetNbDomains(), 1);
+    ASSERT_EQ(op->Run(), 0) << "once more";
+    EXPECT_TRUE(IsSolid(OnlyResult(*op), volume, 6));
     ZavListPtrZavRiloShapeBodySystem created;
     op->GetCreatedBodySystemList(created);
     EXPECT_TRUE(created.IsEmpty());

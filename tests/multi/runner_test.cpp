@@ -214,6 +214,16 @@ TEST_F(Runner, PreviewsShowTheNewestValues) {
   EXPECT_EQ(runner->IsRecordable(first, second), nullptr);
 }
 
+TEST_F(Runner, GoesOnWhenNobodyStopsItAnyMore) {
+  const auto move = Move(block, {100, 30, 20}, {10, 0, 0});
+  const auto runner = Run({move.get()}, {&part});
+  runner->EnableInterrupt([](int, int) -> unsigned char { return 1; });
+  ASSERT_NE(runner->Run(), 0);
+  runner->EnableInterrupt(nullptr);
+  ASSERT_EQ(runner->Run(), 0) << runner->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(part.GetBody(4), 264000, 6));
+}
+
 TEST_F(Runner, ResultsFindTheSystemOfTheirInputs) {
   ZavBody* plate = scene.Drilled(scene.Block({0, 100, 0}, {100, 160, 10}), {{25, 130, 5}});
   ZavRiloShapeBodySystem other(nullptr, nullptr, nullptr, plate);

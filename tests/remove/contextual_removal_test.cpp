@@ -34,6 +34,9 @@ TEST(ContextualRemoval, TakesOffWhatIsWithinTheLimitsAndTellsWhereItWas) {
     remove->GetUnRemovedFilletFaces(left);
     EXPECT_EQ(removed.Size(), 1);
     EXPECT_TRUE(left.IsEmpty());
+    ZavListPtrZavGeometry images;
+    scene.journal.FindLasts(FaceAt(body, {100, 30, 20}), images);
+    EXPECT_EQ(images, ZavListPtrZavGeometry{FaceAt(remove->GetBodyWithoutContextuals(), {100, 30, 20})});
     ZavContextualRemoveOpe::Followers followers;
     remove->GetContextualFeatureFollowers(followers);
     ASSERT_EQ(followers.size(), 1u);

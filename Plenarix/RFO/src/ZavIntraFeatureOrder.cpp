@@ -132,16 +132,18 @@ struct Inputs {
   static constexpr short Newest = 1;
   short context = ZavIntraFeatureOrder::NoContext;
   int nbFillets = -1;  // they stand after the body
+  bool allFillets = false;
   void Exchange(ZavOperatorRecord& record) {
     record.Short(context, "Context");
     record.Long(nbFillets, "LInputDMF");
+    record.Option(allFillets, "GblReK");
   }
 };
 }  // namespace
 
 void ZavIntraFeatureOrderImp::WriteInput(ZavMathStream& stream) {
   ZavRfoOrderImp::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{context, _Inputs.Size()});
+  ZavWriteInputs(stream, Inputs{context, _Inputs.Size(), allFillets});
 }
 
 void ZavIntraFeatureOrderImp::Dump(ZavHoxOutput& output) {
@@ -161,6 +163,7 @@ std::unique_ptr<ZavIntraFeatureOrder> ZavLoadIntraFeatureOrder(ZavMathStream& st
     Order order(ZavCreateIntraFeatureOrder(recorded.factory, &recorded.data, body));
     order->SetContext(static_cast<ZavIntraFeatureOrder::IFOContext>(inputs.context));
     order->AddInputDeclarativeManifolds(fillets);
+    if (inputs.allFillets) order->SetGblReK();
     order->SetCreRes();
     return order;
   });

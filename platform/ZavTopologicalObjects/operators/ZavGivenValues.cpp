@@ -5,6 +5,8 @@
 #include "ZavExtTopOperator.h"
 #include "ZavGeoFactory.h"
 #include "ZavMathStream.h"
+#include "ZavSessionReplay.h"
+#include "ZavSoftwareConfiguration.h"
 #include "ZavTopOpInError.h"
 
 void ZavRefuseInput(const char* reason, const ZavListPtrZavCell& cells) {
@@ -32,4 +34,17 @@ void ZavCheckGivenValues(ZavExtTopOperator& op, const ZavListPtrZavCell& selecte
   op.WriteInput(record);
   const char* const fault = op.GetFactory() ? FindFault(given, *op.GetFactory()) : nullptr;
   if (fault) ZavRefuseInput(fault, selected);
+}
+
+std::string ZavGetGivenValues(ZavExtTopOperator& op) {
+  const bool isDefined = op.IsFullyDefinedForInputAndOutputObjects();
+  const auto here = SharedPtr<ZavSessionReplay>::Take(  // bodies are named there, not written
+      new ZavSessionReplay(*op.GetFactory(), op.GetSoftwareConfiguration()));
+  ZavMathStream record;
+  record.SetReplay(here.get());
+  op.WriteInput(record);
+  if (!isDefined) op.SetFullyDefinedForInputAndOutputObjects(false);  // further inputs may follow
+  record.WriteLong(op.GetWarningMode());
+  if (op.GetSoftwareConfiguration()) record.WriteString(op.GetSoftwareConfiguration()->Stream());
+  return record.GetBytes();
 }

@@ -137,7 +137,8 @@ int ZavPersistentExtTopOperator::RunOperator() {
   int status = 0;
   try {
     if (OwnsInfra()) CheckGivenValues();
-    if (JustBeforeRunPersistentOperator()) status = RunPersistentOperator();
+    JustBeforeRunPersistentOperator();
+    status = RunPersistentOperator();
   } catch (const ZavError& error) {
     if (!error.IsInterruption() && !deadline.HasPassed()) {
       if (OwnsInfra()) {

@@ -28,10 +28,11 @@ class ZavPersistentExtTopOperator : public ZavExtTopOperator {
   void SetSoftwareConfiguration(ZavSoftwareConfiguration* configuration) override;
 
   // --- Hooks, in the order of a run -----------------------------------------------------------------------------
+  // Whether a run would give the last result again; then that one stays, with all that was told of it. Not asked within
+  // a larger edit.
+  virtual bool ResultFromPreviousResult() { return false; }
   virtual void CheckGivenValues() {}  // not within a larger edit; refuses by throwing
-  virtual bool JustBeforeRunPersistentOperator() {
-    return true;
-  }  // false: the next hook takes over the previous result
+  virtual void JustBeforeRunPersistentOperator() {}
   virtual int RunPersistentOperator() = 0;
   virtual int JustAfterRunSpecialInterruptCheck() { return 0; }
   virtual void JustAfterRunPersistentOperator() {}

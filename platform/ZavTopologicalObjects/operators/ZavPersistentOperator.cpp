@@ -45,8 +45,12 @@ void ZavPersistentOperator::ReadInputBodies(ZavListPtrZavBody& toCopy, ZavListPt
 // --- Refusals ---------------------------------------------------------------------------------------------------
 
 int ZavPersistentOperator::RunOperator() {
-  const ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
+  ZavPersistentExtTopOperator* implementation = GetPersistentOperatorImpl();
   if (!implementation || !implementation->OwnsInfra()) return ZavTopOperator::RunOperator();
+  if (implementation->ResultFromPreviousResult()) {
+    if (GetJournal()) implementation->GetJournalForLastResult()->Duplicate(GetJournal());
+    return 0;
+  }
   ZavPersistentCellInfra& infra = *implementation->GetPersistentCellInfra();
   infra.CleanLastError();
   infra.SetLastWarning(std::unique_ptr<ZavError>());

@@ -1,5 +1,6 @@
 #pragma once
 #include <memory>
+#include <string>
 #include <vector>
 
 #include "ZavListPtrTypes.h"
@@ -61,6 +62,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   void SetDirectEditingMode() { _DirectEditingMode = true; }
   bool GetPreviewMode() const { return _PreviewMode; }
   void SetPreviewMode(bool preview) { _PreviewMode = preview; }
+  // Off: the last run does more than previews, and computes in any case. Default: on.
   bool GetAllowPreviousBodyResult() const { return _AllowPreviousBodyResult; }
   void SetAllowPreviousBodyResult(bool allow) { _AllowPreviousBodyResult = allow; }
   bool GetCreationModeForJournal() const { return _CreationModeForJournal; }
@@ -78,7 +80,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
 
   // --- Run sequence ---------------------------------------------------------------------------------------------
   void CheckGivenValues() override;
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   int JustAfterRunSpecialInterruptCheck() override;
   void JustAfterRunPersistentOperator() override;
 
@@ -89,20 +91,10 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   void SetBestInterruptLevel(ZavRiloShapeInterruptLevel level) { _BestInterruptLevel = level; }
   void DumpInterruptLevel(ZavHoxOutput& output) const;
 
-  // --- Previews: a last run after a complete preview takes over its result --------------------------------------
+  // --- Previews: a last run after a complete preview has nothing left to do, unless something was changed since ---
   virtual bool IsLastRun() const;
-  virtual bool IsLastRunWithPreviousInterrupt() const;
   bool PreviousRunInterruptedAndNotLastRun() const;
-  bool ResultFromPreviousResult() const;
-  virtual bool NeedToStoreLastResult();
-  void SetResultFromPreviousResult();
-  virtual void SetResultBodyFromPreviousResultBody();
-  virtual void StoreLastResultAsPreviousResult();
-  void StoreLastJournalAsPreviousJournal();
-  virtual void CleanPreviousResult();
-  virtual bool GetPreviousRunWasLocal() const { return false; }
-  virtual void SetPreviousRunWasLocal(bool) {}
-  virtual bool IsPatternCreation() const { return false; }
+  bool ResultFromPreviousResult() override;
 
   // --- Declarative representation of the inputs -----------------------------------------------------------------
   int GetDeclarativeApplication() const;  // -1 without behaviour
@@ -190,8 +182,7 @@ class ZavRiloShapeExtTopOperator : public ZavPersistentExtTopOperator, public Za
   bool _ChecksRunOptionsAtDeletion = false;
   ZavWumBaseServices* _WumBaseServices = nullptr;
   std::vector<std::unique_ptr<ZavWumBaseServices>> _UnstreamedBaseServices;
-  ZavBody* _PreviousBodyResult = nullptr;
-  std::unique_ptr<ZavHoxJournalList> _PreviousJournal;
+  std::string _GivenToPreview;  // all that it was asked for; empty without a complete preview
   std::unique_ptr<ZavGlobalDRepModification> _GlobalDRepModification;
   ZavRiloShapeInterruptLevel _InterruptLevel = ZavRiloShapeInterruptLevel_Unknown;
   ZavRiloShapeInterruptLevel _BestInterruptLevel = ZavRiloShapeInterruptLevel_Unknown;

@@ -31,10 +31,6 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void AddCreateBodyJournalReport(const ZavHoxJournalList* journal);
   // What became of the cells of several bodies, gathered step by step. With bodies, each of them gets its own pieces.
   void FillInWorkCMJournal(const ZavHoxJournalList* journal, const ZavListPtrZavBody& bodies = {});
-  // The bodies of the last preview, and the journal that leads to their copies; a derived operator may replace it.
-  std::unique_ptr<ZavHoxJournalList>& GetVectorialBodyWithCopyTransfertJournal() {
-    return _PreviousVectorialBodyJournal;
-  }
 
   // --- Sons on several bodies, which run as one -----------------------------------------------------------------
   // The system that the son's result goes back to; it stays the caller's. The journal is the one of the son's top data.
@@ -53,10 +49,7 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
   void DumpOutput(ZavHoxOutput& output) override { ZavPersistentExtTopOperator::DumpOutput(output); }
   void DumpLiveOutput(ZavHoxOutput& output);
   void CleanResultForMultiRun() override;
-  void SetVectorialPreviousOutputBodyResult(const ZavListPtrZavBody& bodies);  // copies that it owns
-  void CleanPreviousResult() override;
-  void StoreLastResultAsPreviousResult() override;
-  void SetResultBodyFromPreviousResultBody() override;
+  bool ResultFromPreviousResult() override;
 
  protected:
   // True of inputs that stay beside the result, such as what it was only made along.
@@ -71,15 +64,15 @@ class ZavRiloShapeExtVectorialOperator : public ZavRiloShapeExtTopOperator {
     ZavRiloShapeBodySystem* system;
   };
   void CheckResultsAreLive() const;
+  int FindWrongPattern() const;  // why it is wrong; 0 without one
   void CheckLastResults() const;
   void CheckOffsets() const;
   [[noreturn]] void RefuseResult(const char* key, const char* what, const ZavListPtrZavFace& faces) const;
   ZavBody* Merge(const ZavListPtrZavBody& bodies) const;
 
   std::unique_ptr<ZavHoxJournalList> _BodyJournal, _WorkCMJournal;
-  std::unique_ptr<ZavHoxJournalList> _VectorialBodyJournal, _PreviousVectorialBodyJournal;
+  std::unique_ptr<ZavHoxJournalList> _VectorialBodyJournal;
   std::vector<RunnerData> _RunnerData;
-  ZavListPtrZavBody _VectorialInputBodyList, _VectorialOutputBodyList, _VectorialPreviousOutputBodyList,
-      _TemporaryBodies;
+  ZavListPtrZavBody _VectorialInputBodyList, _VectorialOutputBodyList, _TemporaryBodies;
   ZavPersistentBody* _UpToPersistentBody = nullptr;
 };

@@ -54,10 +54,11 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool IsSeveralDomains() const;
   bool IsNonManifold() const;
 
-  // --- Options
-  // --------------------------------------------------------------------------------------------------------- The body
-  // is edited as a whole, however many domains it has.
+  // --- Options --------------------------------------------------------------------------------------------------
+  // The body is edited as a whole, however many domains it has: where the edit needs it, or because the caller asks.
   void SetNoSplitInDomains(bool whole = true) { _SplitInDomains = !whole; }
+  void AskForWholeBodies() { _AskedForWholeBodies = true, SetNoSplitInDomains(); }
+  bool IsAskedForWholeBodies() const { return _AskedForWholeBodies; }
   // Off: features around the edit stay as they are. Default: on.
   void SetAllowRemoveRedoFeature(bool allow) { _AllowRemoveRedoFeature = allow; }
   bool GetAllowRemoveRedoFeature() const { return _AllowRemoveRedoFeature; }
@@ -205,7 +206,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   void SetResultWithJournal(ZavPersistentBody* result);
   void CreateVectorialBodyJournal();
 
-  bool _FirstPassToDo = true, _SplitInDomains = true;
+  bool _FirstPassToDo = true, _SplitInDomains = true, _AskedForWholeBodies = false;
   bool _EditsAllDomainsAtOnce = false;  // by one son, which is made anew for every run
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
   std::vector<OtherBody> _OtherBodies;

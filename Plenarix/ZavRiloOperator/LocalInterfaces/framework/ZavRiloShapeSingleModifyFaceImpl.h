@@ -106,8 +106,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   // Until the zone is part of the whole again, it is all there is.
   void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
   bool ThisRunIsLocal() const override { return IsLocalBuild(); }
-  bool GetPreviousRunWasLocal() const override { return _PreviousRunWasLocal; }
-  void SetPreviousRunWasLocal(bool local) override { _PreviousRunWasLocal = local; }
 
   // --- Which operator it is -------------------------------------------------------------------------------------
   virtual class ZavSingleManifoldEditorImpl* CastToSingleManifoldEditorImpl() { return nullptr; }
@@ -259,7 +257,6 @@ class ZavRiloShapeSingleModifyFaceImpl : public ZavRiloShapeExtTopOperator {
   std::unique_ptr<ZavfynSingleModifyFaceContext> _SingleModifyContext;
   PatternEditing _Patterns;
   std::unique_ptr<ZavfynLocalBuildServices> _LocalBuildServices;
-  bool _PreviousRunWasLocal = false;
   std::vector<std::unique_ptr<ZavDeclarativeManifoldAgent>> _OptionalDMAgents;
 
   ZavListPtrZavPersistentFace _PersistentFacesToModify;

@@ -29,7 +29,7 @@ class ZavRiloExtrudeImpl : public ZavRiloShapeTransformFaceImpl {
   void Own(const OwnedBodySystems& features);
 
   void CheckGivenValues() override { ZavRiloShapeModifyFaceImpl::CheckGivenValues(); }  // it finds its faces later
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;
   void WriteInput(ZavMathStream& stream) override;

@@ -20,6 +20,7 @@ class ZavRiloShapeChamferImpl : public ZavRiloShapeRibbonsImpl {
     int propagation = 1;
     ZavfynRibbonRecord<ZavDynChamferRibbon> ribbons;
     ZavRiloShapeInputs others;
+    bool approximates = false, redoFeatureMode = false;
     void Exchange(ZavOperatorRecord& record);
   };
   void SetValues(ZavDynTypeChamfer type, double left, double right, int propagation);

@@ -13,7 +13,7 @@ class ZavRiloShapeCloseImpl : public ZavRiloShapeInputsImpl {
 
   HRESULT Append(ZavBody* body, ZavDomain* skin);
 
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   int GetNbInput() const override { return static_cast<int>(_Skins.size()); }
   bool NeedPatternReplicator() const override { return true; }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;

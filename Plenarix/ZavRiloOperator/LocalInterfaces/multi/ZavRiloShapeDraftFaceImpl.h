@@ -28,7 +28,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   ZavRiloShapeDraftOptions options;
 
   void CheckGivenValues() override;
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
 
@@ -37,6 +37,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
     Request request;
     std::vector<Draft> drafts;
     ZavRiloShapeModifyFaceInputs others;
+    ZavRiloShapeDraftOptions options;
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;

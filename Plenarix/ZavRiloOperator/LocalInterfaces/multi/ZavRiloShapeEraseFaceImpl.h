@@ -17,7 +17,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void CheckGivenValues() override;
   int GetNbInput() const override { return GetNumberOfRun() > 1 ? 0 : _Replicable.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
 
   // --- After a run: of all domains; before it nothing has failed or changed -------------------------------------
   bool GetClosureSuccess() const;

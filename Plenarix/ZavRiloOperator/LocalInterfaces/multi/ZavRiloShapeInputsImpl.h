@@ -18,7 +18,7 @@ class ZavRiloShapeInputsImpl : public ZavRiloShapeModifyFaceImpl {
   void RequireDefinitionOfInputAndOutputObjects() override;
 
  protected:
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   // What a run without inputs is refused with; null where it has something to do all the same.
   virtual const char* GetReasonWithoutInputs() const = 0;
   // Inputs count from 1 to GetNbInput().

@@ -57,6 +57,7 @@ class ZavRiloShapeRunnerImpl : public ZavRiloShapeExtVectorialOperator {
   int RunTheVariationalOperator();
   int RunOneOperator(ZavRiloShapeOperator& given, int index);
   void Prepare(ZavRiloShapeOperator& op) const;
+  int RunStoppable(ZavRiloShapeOperator& op) const;
   bool IsChanged(const ZavBody* body) const;
   void FindImages(ZavGeometry& object, ZavListPtrZavGeometry& images) const;
   void FindCellImages(ZavCell& cell, ZavListPtrZavCell& images) const;

@@ -26,9 +26,8 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   ZavRiloShapeDRepPatternLevel GetDRepPatternLevel() const;
 
   void CheckGivenValues() override;
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   void GetParametersForDynFilteringOfAnomalies(ZavCX_AuthorizedAnomaliesForHoxOperator* anomalies) override;
-  bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
   void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
   int GetNbInput() const override { return _Context->GetFaceLists().Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;

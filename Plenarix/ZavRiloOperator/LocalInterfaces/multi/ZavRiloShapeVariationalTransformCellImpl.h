@@ -40,7 +40,7 @@ class ZavRiloShapeVariationalTransformCellImpl : public ZavRiloShapeModifyFaceIm
   OwnedBodySystems systems;
   bool impactDetected = false;
 
-  bool JustBeforeRunPersistentOperator() override;
+  void JustBeforeRunPersistentOperator() override;
   int RunPersistentOperator() override;
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;

@@ -3,8 +3,11 @@
 
 #include "ZavDynDraftDomain.h"
 
+class ZavOperatorRecord;
+
 // What all drafts of an operator have in common. Edits of whole bodies hand it to those of single domains.
 struct ZavRiloShapeDraftOptions {
   std::vector<ZavDynDraftLimit> limits;
   bool propagates = true;
+  void Exchange(ZavOperatorRecord& record);  // behind all other fields
 };

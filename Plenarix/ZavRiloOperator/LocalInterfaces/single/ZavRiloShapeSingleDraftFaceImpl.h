@@ -22,7 +22,9 @@ class ZavRiloShapeSingleDraftFaceImpl : public ZavRiloShapeSingleModifyFaceImpl,
   struct Inputs {
     static constexpr short Newest = 4;
     std::vector<ZavfynDraftInputData::Data> drafts;
+    ZavRiloShapeDraftOptions options;
     void Exchange(ZavOperatorRecord& record);
+    void ReadFirstDraft(ZavOperatorRecord& record);
   };
   void Dump(ZavHoxOutput& output) override;
   void GetListOfMovingCellAreaOnInput(std::vector<ZavListPtrZavCell>& areas) override;

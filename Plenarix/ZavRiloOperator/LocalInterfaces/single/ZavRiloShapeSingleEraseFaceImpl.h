@@ -2,6 +2,7 @@
 #include "ZavHoxVersionLevel.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeEraseOptions.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavSoftwareConfiguration.h"
 
@@ -52,6 +53,7 @@ class ZavRiloShapeSingleEraseFaceImpl : public ZavRiloShapeSingleModifyFaceImpl 
     static constexpr short Newest = 13;
     using ZavRiloShapeEraseInputs::ZavRiloShapeEraseInputs;
     bool fromNonManifoldLump = false;
+    ZavRiloShapeInputs others;
     void Exchange(ZavOperatorRecord& record);
   };
   const ZavString* GetOperatorId() const override;

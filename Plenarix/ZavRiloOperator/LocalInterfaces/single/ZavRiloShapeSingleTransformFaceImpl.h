@@ -22,7 +22,6 @@ class ZavRiloShapeSingleTransformFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void SetMathTransformation(const ZavMathTransformation& transformation, const ZavfynRevolPrismData& data);
   ZavfynTransformFaceContext& GetTransformContext() const { return *_Context; }
   bool GetDuplicateMode() const override { return _Context->options.duplicateMode; }
-  bool IsPatternCreation() const override { return _Context->options.duplicateMode; }
 
   void GetLocalInputPersistentBodyList(ZavListPtrZavPersistentBody& bodies) const override;
   void ActiveJournalForLastResult() override;

@@ -264,8 +264,9 @@ bool Impl::RunOffsetReplicator() {
 
 // --- Records ----------------------------------------------------------------------------------------------------
 
+// The values are those of features that only the described copy of a plain body has.
 void Impl::RequireDefinitionOfInputAndOutputObjects() {
-  AddInputBody(GetInputBody());
+  AddInputObject(GetInputBody());
   RequireDefinitionOfOtherInputBodies();
   Base::RequireDefinitionOfInputAndOutputObjects();
 }

@@ -5,8 +5,8 @@
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavTopFaceReplaceSurface.h"
 
@@ -107,7 +107,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtTopOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{.detectionOnly = detectionOnly, .type = type});
+  ZavWriteLiveInputs(stream, Inputs{.detectionOnly = detectionOnly, .type = type}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

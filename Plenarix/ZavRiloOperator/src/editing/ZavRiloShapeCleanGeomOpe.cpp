@@ -5,8 +5,8 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeCleanGeomImpl.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeCleanGeomOpe;
 using Impl = ZavRiloShapeCleanGeomImpl;
@@ -59,7 +59,7 @@ HRESULT ZavRiloShapeCleanGeom(ZavGeoFactory* factory, ZavSoftwareConfiguration* 
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeCleanGeom(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloCleanGeomOpe(recorded.factory, &recorded.data, recorded.GetBody());
     if (front) front->SetDetectionOnly(inputs.detectionOnly), front->SetCleanGeomType(inputs.type);
     return front;

@@ -2,8 +2,8 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavHoxOutput.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynInputs.h"
 #include "ZavfynLiveContext.h"
@@ -118,7 +118,8 @@ void Impl::WriteInput(ZavMathStream& stream) {
   if (fromBared) GetLiveInfra().FillHoxJournal(_Bared, journal.get(), {GetInputPersistentBody()});
   _Journal.Duplicate(journal.get());
   if (fromBared) journal->Tass();
-  ZavWriteInputs(stream, Inputs{_InputFacesForReplay, _AllowRemovePattern, _Intermediate, std::move(journal)});
+  ZavWriteLiveInputs(stream, Inputs{_InputFacesForReplay, _AllowRemovePattern, _Intermediate, std::move(journal)},
+                     *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -3,8 +3,8 @@
 #include "OperatorIdentifiers.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeDRepDependencyUpdaterImpl.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeDRepDependencyUpdaterOpe;
 using Impl = ZavRiloShapeDRepDependencyUpdaterImpl;
@@ -35,7 +35,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeDRepDependencyUpdaterOpe(ZavGeoFactory*
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeDRepDependencyUpdater(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     inputs.faces.RemoveNulls();
     auto front =
         ZavCreateRiloShapeDRepDependencyUpdaterOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);

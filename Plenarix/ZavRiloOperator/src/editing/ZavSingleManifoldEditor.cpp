@@ -25,6 +25,7 @@ std::unique_ptr<Front> ZavLoadSingleManifoldEditor(ZavMathStream& stream, double
         inputs.others.GiveTo(*front);
         inputs.selected.RemoveNulls();
         if (front->GetImpl()->RetrieveManifoldUpdaters(inputs.selected, true) != S_OK) return ZavHoxnull(), nullptr;
+        if (inputs.noTopologicalBuild) front->GetImpl()->SetNoTopologicalBuild();
         ZavTakeRecordedParameters(*front->GetImpl(), inputs.changed);
         return front;
       });

@@ -1,7 +1,6 @@
 #include "ZavRiloShapeExtTopOperator.h"
 
 #include <algorithm>
-#include <cstdlib>
 
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
@@ -18,7 +17,6 @@
 #include "ZavRiloShapeOperator.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavWumBaseServices.h"
-#include "ZavfynBodyUtil.h"
 #include "ZavfynJournalUtil.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
@@ -42,7 +40,6 @@ ZavRiloShapeExtTopOperator::ZavRiloShapeExtTopOperator(ZavGeoFactory* factory,
 
 ZavRiloShapeExtTopOperator::~ZavRiloShapeExtTopOperator() {
   CheckRunOptionsAreValidForLastRun();
-  if (_PreviousBodyResult) GetFactory()->Remove(_PreviousBodyResult);
 }
 
 void ZavRiloShapeExtTopOperator::CreateBasicLiveContext() {
@@ -142,7 +139,7 @@ void ZavRiloShapeExtTopOperator::CheckGivenValues() {
   ZavCheckGivenValues(*this, selected);
 }
 
-bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
+void ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
   SetRunOptions(_RunOptions);  // the caller may have changed them
   ZavfynPersistentContext* context = GetPersistentContext();
   if (!context) ZAV_THROW(InvalidInternalData);
@@ -154,10 +151,8 @@ bool ZavRiloShapeExtTopOperator::JustBeforeRunPersistentOperator() {
   context->SetInterruptionRequested(false);
   context->SetProgress(0);
   if (!IsSonRun() && _RunOptions) _RunOptions->SetPreviousRunInterrupted(_PreviousRunInterrupted);
-  const bool compute = _PreviousRunInterrupted || !ResultFromPreviousResult();
   if (!context->IsBestResultRequired() && PreviousRunInterruptedAndNotLastRun()) context->SetBestResultRequired(true);
   if (!IsSonRun()) TransfertBodyValidityStatus();
-  return compute || (_RunOptions && _RunOptions->IsPreviousRunInterrupted());
 }
 
 // Who edits a body has accepted it.
@@ -172,15 +167,13 @@ int ZavRiloShapeExtTopOperator::JustAfterRunSpecialInterruptCheck() {
 void ZavRiloShapeExtTopOperator::JustAfterRunPersistentOperator() {
   ZavfynPersistentContext* context = GetPersistentContext();
   if (!context) ZAV_THROW(InvalidInternalData);
-  if (ResultFromPreviousResult()) SetResultFromPreviousResult();
-  CleanPreviousResult();
-  if (NeedToStoreLastResult()) StoreLastResultAsPreviousResult();
+  _PreviousRunInterrupted = GetInterruptionRequested() || context->IsBestResultRequired();
   context->SetBestResultRequired(false);
   context->SetProgress(100);
   if (!IsSonRun()) DealsWithResultBodyValidity();
   _GlobalDRepModification.reset();
-  const int localBuild = std::abs(GetFYNProjectLevel(29));
-  SetPreviousRunWasLocal(localBuild != 0 && localBuild != 12 && ThisRunIsLocal());
+  const bool isWhole = !IsSonRun() && _RunOptions && !_PreviousRunInterrupted && !ThisRunIsLocal();
+  _GivenToPreview = isWhole ? ZavGetGivenValues(*this) : "";
 }
 
 // A result that an interruption or a failed check left behind carries its mark, so that nobody takes it for sound.
@@ -225,57 +218,17 @@ bool ZavRiloShapeExtTopOperator::IsLastRun() const {
   return !AllowMultiRun() || (_RunOptions && _RunOptions->IsLastRun());
 }
 
-bool ZavRiloShapeExtTopOperator::IsLastRunWithPreviousInterrupt() const {
-  return IsLastRun() && _PreviousRunInterrupted;
-}
-
 bool ZavRiloShapeExtTopOperator::PreviousRunInterruptedAndNotLastRun() const {
   if (!_RunOptions || !AllowMultiRun()) return false;
   return _PreviousRunInterrupted && (!_RunOptions->IsLastRun() || GetNumberOfRun() <= 1);
 }
 
-bool ZavRiloShapeExtTopOperator::ResultFromPreviousResult() const {
-  return _RunOptions && AllowMultiRun() && _AllowPreviousBodyResult && _RunOptions->IsLastRun() &&
-         GetNumberOfRun() >= 2 && !IsLastRunWithPreviousInterrupt() && !GetPreviousRunWasLocal() &&
-         !IsPatternCreation() && _PreviousBodyResult;
-}
-
-void ZavRiloShapeExtTopOperator::SetResultFromPreviousResult() {
-  if (_PreviousRunInterrupted || GetPreviousRunWasLocal()) return;
-  SetJournalForLastResult(_PreviousJournal.release(), false);
-  SetResultBodyFromPreviousResultBody();
-}
-
-void ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody() {
-  SetResult(_PreviousBodyResult);
-  _PreviousBodyResult = nullptr;
-}
-
-bool ZavRiloShapeExtTopOperator::NeedToStoreLastResult() {
-  const bool interrupted =
-      GetInterruptionRequested() || (GetPersistentContext() && GetPersistentContext()->IsBestResultRequired());
-  if (interrupted) _PreviousRunInterrupted = true;
-  return AllowMultiRun() && !interrupted && _RunOptions && !IsSonRun();
-}
-
-void ZavRiloShapeExtTopOperator::StoreLastResultAsPreviousResult() {
-  ZavBody* result = GetResult();
-  if (!result || !GetJournalForLastResult()) return;
-  _PreviousBodyResult = ZavfynBodyUtil::DuplicateBody(result, GetFactory());
-  if (_PreviousBodyResult) StoreLastJournalAsPreviousJournal();
-}
-
-void ZavRiloShapeExtTopOperator::StoreLastJournalAsPreviousJournal() {
-  _PreviousJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
-  if (GetJournalForLastResult()) GetJournalForLastResult()->Duplicate(_PreviousJournal.get());
-}
-
-void ZavRiloShapeExtTopOperator::CleanPreviousResult() {
-  if (!_PreviousBodyResult) return;
-  _PreviousJournal.reset();
-  GetFactory()->Remove(_PreviousBodyResult);
-  _PreviousBodyResult = nullptr;
-  _PreviousRunInterrupted = false;
+// Bodies never change, so the preview's own is the result, as long as the caller has not removed it.
+bool ZavRiloShapeExtTopOperator::ResultFromPreviousResult() {
+  const bool mayTake = _RunOptions && _RunOptions->IsLastRun() && _AllowPreviousBodyResult && !_GivenToPreview.empty();
+  if (!mayTake || !GetJournalForLastResult() || GetPersistentCellInfra()->GetLastError()) return false;
+  const ZavBody* result = GetResult();
+  return result && GetFactory()->FindByTag(result->GetTag()) == result && ZavGetGivenValues(*this) == _GivenToPreview;
 }
 
 void ZavRiloShapeExtTopOperator::CheckRunOptionsAreValidForLastRun() const {

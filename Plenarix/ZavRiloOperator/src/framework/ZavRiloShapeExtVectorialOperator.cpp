@@ -35,7 +35,6 @@ ZavRiloShapeExtVectorialOperator::ZavRiloShapeExtVectorialOperator(ZavGeoFactory
 
 ZavRiloShapeExtVectorialOperator::~ZavRiloShapeExtVectorialOperator() {
   _RunnerData.clear();  // the sons run in this operator's infrastructure
-  SetVectorialPreviousOutputBodyResult({});
   for (ZavBody* body : _TemporaryBodies) GetFactory()->Remove(body);
 }
 
@@ -103,16 +102,20 @@ void ZavRiloShapeExtVectorialOperator::RefuseResult(const char* key, const char*
 }
 
 // What a caller keeps must not hold patterns that the next edit cannot rely on.
-void ZavRiloShapeExtVectorialOperator::CheckLastResults() const {
-  for (ZavBody* body : _VectorialOutputBodyList) {
+int ZavRiloShapeExtVectorialOperator::FindWrongPattern() const {
+  for (const ZavBody* body : _VectorialOutputBodyList) {
     ZavLiveBody* live = body->GetLiveBody();
-    if (!live) continue;
-    if (const int answer = ZavRiloPatternChecker(*live).Run())
-      RefuseResult(answer == ZavRiloPatternChecker::WrongNumberOfInstances
-                       ? "TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441"
-                       : "TopOpInDirectEditOpeInvalidPattern_ERR_8430",
-                   "Pattern", {});
+    if (const int answer = live ? ZavRiloPatternChecker(*live).Run() : 0) return answer;
   }
+  return 0;
+}
+
+void ZavRiloShapeExtVectorialOperator::CheckLastResults() const {
+  if (const int answer = FindWrongPattern())
+    RefuseResult(answer == ZavRiloPatternChecker::WrongNumberOfInstances
+                     ? "TopOpInLivePatternInstancesNumberKOLiveOpe_ERR_8441"
+                     : "TopOpInDirectEditOpeInvalidPattern_ERR_8430",
+                 "Pattern", {});
 }
 
 // Walls of constant thickness stay so in previews, too: a thin place is hard to see.
@@ -256,37 +259,6 @@ void ZavRiloShapeExtVectorialOperator::CleanResultForMultiRun() {
   ZavRiloShapeExtTopOperator::CleanResultForMultiRun();
 }
 
-void ZavRiloShapeExtVectorialOperator::SetVectorialPreviousOutputBodyResult(const ZavListPtrZavBody& bodies) {
-  for (ZavBody* body : _VectorialPreviousOutputBodyList) GetFactory()->Remove(body);
-  _VectorialPreviousOutputBodyList = bodies;
-}
-
-void ZavRiloShapeExtVectorialOperator::CleanPreviousResult() {
-  if (!_VectorialPreviousOutputBodyList.IsEmpty()) _PreviousRunInterrupted = false;
-  SetVectorialPreviousOutputBodyResult({});
-  _PreviousVectorialBodyJournal.reset();
-  ZavRiloShapeExtTopOperator::CleanPreviousResult();
-}
-
-void ZavRiloShapeExtVectorialOperator::StoreLastResultAsPreviousResult() {
-  if (_VectorialOutputBodyList.IsEmpty()) return ZavRiloShapeExtTopOperator::StoreLastResultAsPreviousResult();
-  if (!GetJournalForLastResult()) return;
-  _PreviousVectorialBodyJournal = std::make_unique<ZavHoxJournalList>(GetSoftwareConfiguration());
-  if (_VectorialBodyJournal) _VectorialBodyJournal->Duplicate(_PreviousVectorialBodyJournal.get());
-  ZavListPtrZavBody copies;
-  for (ZavBody* output : _VectorialOutputBodyList) {
-    ZavBody* copy = ZavfynBodyUtil::DuplicateBody(output, GetFactory());
-    copies.Append(copy);
-    ZavfynBodyJournalUtil::ReportModification(_PreviousVectorialBodyJournal.get(), output, copy);
-  }
-  SetVectorialPreviousOutputBodyResult(copies);
-  StoreLastJournalAsPreviousJournal();
-}
-
-void ZavRiloShapeExtVectorialOperator::SetResultBodyFromPreviousResultBody() {
-  if (_VectorialPreviousOutputBodyList.IsEmpty())
-    return ZavRiloShapeExtTopOperator::SetResultBodyFromPreviousResultBody();
-  _VectorialOutputBodyList = _VectorialPreviousOutputBodyList;
-  _VectorialPreviousOutputBodyList.RemoveAll();
-  _VectorialBodyJournal = std::move(_PreviousVectorialBodyJournal);
+bool ZavRiloShapeExtVectorialOperator::ResultFromPreviousResult() {
+  return ZavRiloShapeExtTopOperator::ResultFromPreviousResult() && FindWrongPattern() == 0;
 }

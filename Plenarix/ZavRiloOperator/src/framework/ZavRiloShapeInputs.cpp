@@ -12,7 +12,16 @@ static void CheckVersion(const ZavOperatorRecord& record, short newest) {
 // --- Every live operator ----------------------------------------------------------------------------------------
 
 ZavRiloShapeInputs::ZavRiloShapeInputs(const ZavRiloShapeExtTopOperator& op)
-    : _DirectEditing(op.GetDirectEditingMode()), _Services(op.GetWumBaseServices()) {}
+    : _DirectEditing(op.GetDirectEditingMode()),
+      _HasSession(op.GetBodiesInSession() != nullptr),
+      _Preview(op.GetPreviewMode()),
+      _Services(op.GetWumBaseServices()) {
+  if (_HasSession) _Session = *op.GetBodiesInSession();
+  const auto* driver = dynamic_cast<const ZavRiloShapeModifyFaceImpl*>(&op);
+  if (!driver) return;
+  _EditsWholeBodies = driver->IsAskedForWholeBodies();
+  driver->GetSelectionOnOtherBodies(_Others, _Cells);
+}
 
 // Older records tell first whether services follow; today's form tells it itself.
 void ZavRiloShapeInputs::ExchangeServices(ZavOperatorRecord& record) {
@@ -22,6 +31,34 @@ void ZavRiloShapeInputs::ExchangeServices(ZavOperatorRecord& record) {
     ZavVariationalUtilities::StreamHoxBaseServices(record.GetStream(), _Services);
 }
 
+void ZavRiloShapeInputs::ExchangeOtherBodies(ZavOperatorRecord& record) {
+  record.Objects(_Others);
+  _Cells.resize(record.Count(static_cast<int>(_Cells.size()), ""));
+  for (ZavListPtrZavCell& cells : _Cells) record.Objects(cells);
+}
+
+void ZavRiloShapeInputs::CheckBodies() const {
+  if (_Session.Contains(nullptr) || _Others.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+}
+
+void ZavRiloShapeInputs::ExchangeOptions(ZavOperatorRecord& record) {
+  record.Option(_Preview, "PreviewMode");
+  record.Option(_EditsWholeBodies, "NoSplitInDomains");
+}
+
+void ZavRiloShapeInputs::ExchangeBodiesAsOptions(ZavOperatorRecord& record) {
+  record.Option(_DirectEditing, "DirectEditingMode");
+  record.Option(_Session, "BodiesInSession");
+  record.OptionalSection(!_Others.IsEmpty(), "OtherBodies", [&] { ExchangeOtherBodies(record); });
+  CheckBodies();
+  ExchangeOptions(record);
+}
+
+void ZavRiloShapeInputs::ExchangeAsOptions(ZavOperatorRecord& record) {
+  record.OptionalSection(_Services != nullptr, "BaseServices", [&] { ExchangeServices(record); });
+  ExchangeBodiesAsOptions(record);
+}
+
 void ZavRiloShapeInputs::Exchange(ZavOperatorRecord& record) {
   constexpr short Newest = 8;
   record.Section(Newest, [&] {
@@ -29,23 +66,29 @@ void ZavRiloShapeInputs::Exchange(ZavOperatorRecord& record) {
     ExchangeServices(record);
     if (record.Since(2) && record.Before(5)) record.Flag(_DirectEditing, "DirectEditingMode");
   });
+  ExchangeBodiesAsOptions(record);
 }
 
 void ZavRiloShapeInputs::GiveTo(ZavRiloShapeOperator& op) {
+  if (!_Session.IsEmpty()) op.SetBodiesInSession(_Session);
+  if (auto* driver = dynamic_cast<ZavRiloShapeModifyFaceOperator*>(&op)) {
+    for (int i = 0; i < _Others.Size(); ++i)
+      driver->AddSelectedCellsFromBody(i < static_cast<int>(_Cells.size()) ? _Cells[i] : ZavListPtrZavCell(),
+                                       _Others[i + 1]);
+    if (_EditsWholeBodies) driver->SetNoSplitInDomains();
+  }
   if (ZavRiloShapeExtTopOperator* implementation = op.GetLiveImplementation()) {
     implementation->SetReadHoxReplayMode(true);
     implementation->SetWumBaseServicesFromUnStream(std::move(_Read));
   }
   if (_DirectEditing) op.SetDirectEditingMode();
+  if (_Preview) op.SetPreviewMode(true);
 }
 
 // --- Those of whole bodies --------------------------------------------------------------------------------------
 
 ZavRiloShapeModifyFaceInputs::ZavRiloShapeModifyFaceInputs(const ZavRiloShapeModifyFaceImpl& op)
-    : ZavRiloShapeInputs(op), _HasSession(op.GetBodiesInSession() != nullptr) {
-  if (_HasSession) _Session = *op.GetBodiesInSession();
-  op.GetSelectionOnOtherBodies(_Others, _Cells);
-}
+    : ZavRiloShapeInputs(op) {}
 
 void ZavRiloShapeModifyFaceInputs::Exchange(ZavOperatorRecord& record) {
   constexpr short Newest = 11;
@@ -55,21 +98,11 @@ void ZavRiloShapeModifyFaceInputs::Exchange(ZavOperatorRecord& record) {
     if (_HasSession) record.Objects(_Session);
     bool follows = !_Others.IsEmpty();
     if (record.Since(2)) record.Flag(follows, "");
-    if (follows) {
-      record.Objects(_Others);
-      _Cells.resize(record.Count(static_cast<int>(_Cells.size()), ""));
-      for (ZavListPtrZavCell& cells : _Cells) record.Objects(cells);
-    }
-    if (_Session.Contains(nullptr) || _Others.Contains(nullptr)) ZAV_THROW(InvalidInternalData);
+    if (follows) ExchangeOtherBodies(record);
+    CheckBodies();
     if (record.Since(7) || record.GetVersion() == 5) record.Flag(_DirectEditing, "DirectEditingMode");
     if (record.Since(3)) ExchangeServices(record);
     if (record.GetVersion() == 4) record.Flag(_DirectEditing, "DirectEditingMode");
   });
-}
-
-void ZavRiloShapeModifyFaceInputs::GiveTo(ZavRiloShapeModifyFaceOperator& op) {
-  if (!_Session.IsEmpty()) op.SetBodiesInSession(_Session);
-  for (int i = 0; i < _Others.Size(); ++i)
-    op.AddSelectedCellsFromBody(i < static_cast<int>(_Cells.size()) ? _Cells[i] : ZavListPtrZavCell(), _Others[i + 1]);
-  ZavRiloShapeInputs::GiveTo(op);
+  ExchangeOptions(record);
 }

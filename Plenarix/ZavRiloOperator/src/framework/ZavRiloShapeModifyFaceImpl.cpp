@@ -332,5 +332,5 @@ void ZavRiloShapeModifyFaceOperator::AddSelectedCellsFromBody(const ZavListPtrZa
 }
 
 void ZavRiloShapeModifyFaceOperator::SetNoSplitInDomains() {
-  if (auto* driver = DriverOf(*this)) driver->SetNoSplitInDomains();
+  if (auto* driver = DriverOf(*this)) driver->AskForWholeBodies();
 }

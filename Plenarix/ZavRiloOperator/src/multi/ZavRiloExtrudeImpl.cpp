@@ -62,9 +62,9 @@ void Impl::FindPairs() {
   }
 }
 
-bool Impl::JustBeforeRunPersistentOperator() {
+void Impl::JustBeforeRunPersistentOperator() {
   if (GetNumberOfRun() == 1) FindPairs();
-  return ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator();
+  ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator();
 }
 
 void Impl::GetSelectedCells(ZavListPtrZavCell& cells) const {

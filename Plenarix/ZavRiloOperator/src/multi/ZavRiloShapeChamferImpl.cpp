@@ -108,11 +108,14 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   record.Short(propagation, "TypePropag");
   if (record.Since(3)) ribbons.Exchange(record);
   others.Exchange(record);
+  record.Option(approximates, "ApproxChamferMode");
+  record.Option(redoFeatureMode, "RedoFeatureMode");
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeRibbonsImpl::WriteInput(stream);
-  Inputs inputs{_InputEdgesForReplay, _Supports, _Type, _Left, _Right, _Propagation, {}, ZavRiloShapeInputs(*this)};
+  Inputs inputs{_InputEdgesForReplay,      _Supports,          _Type,           _Left, _Right, _Propagation, {},
+                ZavRiloShapeInputs(*this), _ApproxChamferMode, _RedoFeatureMode};
   if (GetRibbonContext()) inputs.ribbons.given = GetRibbonContext()->GetRibbonsToRecord(ZavDynFilletRibbon::Chamfer);
   ZavWriteInputs(stream, std::move(inputs));
 }

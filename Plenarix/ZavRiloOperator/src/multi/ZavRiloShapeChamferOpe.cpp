@@ -96,8 +96,11 @@ std::unique_ptr<Front> ZavLoadRiloShapeChamfer(ZavMathStream& stream, double sca
     if (!front) return nullptr;
     if (in.ribbons.read.empty())
       front = WithRibbon(std::move(front), in.edges, in.supports, in.type, in.left, in.right, in.propagation);
-    else
-      ZavImplementationOf<Impl>(*front)->SetValues(in.type, in.left, in.right, in.propagation);
+    Impl& implementation = *ZavImplementationOf<Impl>(*front);
+    implementation.SetValues(in.type, in.left, in.right, in.propagation);
+    implementation.SetInputEdgesToModify(in.edges);
+    implementation.SetApproxChamferMode(in.approximates);
+    implementation.SetRedoFeatureMode(in.redoFeatureMode);
     if (!in.ribbons.AppendTo(*front)) ZAV_THROW(InvalidInputData);  // their edges are missing
     in.others.GiveTo(*front);
     return front;

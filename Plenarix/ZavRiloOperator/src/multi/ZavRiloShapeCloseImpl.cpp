@@ -38,7 +38,7 @@ HRESULT Impl::Append(ZavBody* body, ZavDomain* skin) {
   return S_OK;
 }
 
-bool Impl::JustBeforeRunPersistentOperator() {
+void Impl::JustBeforeRunPersistentOperator() {
   for (const SkinToClose& each : _Skins) {
     if (!each.skin->IsClosed()) continue;
     ZavListPtrZavCell faces;
@@ -46,7 +46,7 @@ bool Impl::JustBeforeRunPersistentOperator() {
     GetLiveInfra().SetLastError("TopOpIntInvalidInput", faces);
     ZAV_THROW(InvalidInputData);
   }
-  return ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
+  ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 
 // Only a whole skin has an image that can be closed.

@@ -1,9 +1,9 @@
 #include "ZavRiloShapeCornerFaceImpl.h"
 
 #include "OperatorIdentifiers.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeHyperNavigator.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynUtilDebug.h"
@@ -68,7 +68,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Corners.GetInputsToRecord<Context::Recorded>()}, isFirst);
+  ZavWriteLiveInputs(stream, Inputs{_Corners.GetInputsToRecord<Context::Recorded>()}, *this, isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

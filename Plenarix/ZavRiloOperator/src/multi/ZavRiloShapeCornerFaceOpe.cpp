@@ -1,8 +1,8 @@
 #include "ZavRiloShapeCornerFaceOpe.h"
 
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeCornerFaceImpl.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeMultiFrame.h"
 
 using Front = ZavRiloShapeCornerFaceOpe;
@@ -32,7 +32,7 @@ static void Set(Front& front, const Impl::Inputs& inputs) {
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeCornerFace(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeCornerFaceOpe(recorded.factory, &recorded.data, recorded.GetBody());
     if (front) Set(*front, inputs);
     return front;

@@ -67,7 +67,7 @@ void Impl::CheckGivenValues() {
       ZavRefuseInput("The angle must be less than a right one.", ZavListPtrZavCell(draft.faces));
 }
 
-bool Impl::JustBeforeRunPersistentOperator() {
+void Impl::JustBeforeRunPersistentOperator() {
   if (request.draft.HasNeutral()) {
     Draft draft = request.draft;
     draft.pullingDirection =
@@ -77,7 +77,7 @@ bool Impl::JustBeforeRunPersistentOperator() {
     ZavRefuseInput("There is no neutral element that the faces could lean about.",
                    ZavListPtrZavCell(request.draft.faces));
   }
-  return ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
+  ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator();
 }
 
 void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells) {
@@ -212,12 +212,14 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   else if (record.Since(4))
     record.Section(1, [&] { record.Items(drafts, "nbDraftInputData"); });
   if (record.Since(2)) others.Exchange(record);
+  options.Exchange(record);
 }
 
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
   if (isFirst) ZavRiloShapeInputsImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{request, _Drafts.GetInitialInputs(), ZavRiloShapeModifyFaceInputs(*this)}, isFirst);
+  ZavWriteInputs(stream, Inputs{request, _Drafts.GetInitialInputs(), ZavRiloShapeModifyFaceInputs(*this), options},
+                 isFirst);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -143,6 +143,7 @@ static void Set(Front& front, Impl::Inputs& inputs) {
   });
   for (const Impl::Draft& draft : inputs.drafts) Append(front, draft);
   inputs.others.GiveTo(front);
+  ZavImplementationOf<Impl>(front)->options = inputs.options;
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeDraftFace(ZavMathStream& stream, double scale) {

@@ -68,9 +68,9 @@ bool ZavRiloShapeEraseFaceImpl::ErasesVolumes() const {
   });
 }
 
-bool ZavRiloShapeEraseFaceImpl::JustBeforeRunPersistentOperator() {
+void ZavRiloShapeEraseFaceImpl::JustBeforeRunPersistentOperator() {
   if (GetNumberOfRun() > 1 && _JoinsVolumes != MayJoinVolumes()) StartOver();
-  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+  ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
 bool ZavRiloShapeEraseFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {

@@ -5,10 +5,10 @@
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 
-bool ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator() {
+void ZavRiloShapeInputsImpl::JustBeforeRunPersistentOperator() {
   const char* const reason = OwnsInfra() && GetNbInput() == 0 ? GetReasonWithoutInputs() : nullptr;
   if (reason) ZavRefuseInput(reason, {});
-  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+  ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
 ZavListPtrZavCell ZavRiloShapeInputsImpl::GetLocalCells(int i, ZavPersistentBody* part) const {

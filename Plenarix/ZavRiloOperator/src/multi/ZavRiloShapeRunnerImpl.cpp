@@ -107,7 +107,7 @@ int Impl::RunOneOperator(ZavRiloShapeOperator& given, int index) {
     _Repeated.push_back(std::move(repeated));
   }
   Prepare(*op);
-  const int status = op->Run();
+  const int status = RunStoppable(*op);
   SetInterruptLevel(static_cast<ZavRiloShapeInterruptLevel>(op->GetInterruptLevel()));
   if (status != 0) {
     if (const ZavError* reason = op->GetLastError())
@@ -124,9 +124,18 @@ void Impl::Prepare(ZavRiloShapeOperator& op) const {
   if (GetWumBaseServices()) op.SetWumBaseServices(GetWumBaseServices());
   if (GetDRepBehavior()) op.SetDRepBehavior(GetDRepBehavior());
   if (!_Session.IsEmpty()) op.SetBodiesInSession(GetBodiesInSessionNow());
-  if (auto* implementation = op.GetLiveImplementation())
-    if (const auto& stop = GetPersistentContext()->GetInterruptCallback())
-      implementation->GetPersistentContext()->SetInterruptCallback(stop);
+}
+
+// Whoever may stop the runner may stop its operators, as long as it runs.
+int Impl::RunStoppable(ZavRiloShapeOperator& op) const {
+  const auto* implementation = op.GetLiveImplementation();
+  const auto& stop = GetPersistentContext()->GetInterruptCallback();
+  if (!implementation || !stop) return op.Run();
+  const auto own = implementation->GetPersistentContext()->GetInterruptCallback();
+  implementation->GetPersistentContext()->SetInterruptCallback(stop);
+  const int status = op.Run();
+  implementation->GetPersistentContext()->SetInterruptCallback(own);
+  return status;
 }
 
 ZavListPtrZavBody Impl::GetBodiesInSessionNow() const {

@@ -45,6 +45,7 @@ class SolveClashImpl : public ZavRiloShapeExtVectorialOperator {
     _Status->GetBodyList(all);
     for (ZavBody* body : all) GetPersistentCellInfra()->AppendInputBody(body);  // they stay the caller's
     _Status->CreatePersistentData(GetPersistentCellInfra());
+    _InputSystems = OwnedBodySystems(GetSystems());
   }
   ~SolveClashImpl() override { CleanDataForRunner(); }  // before the status that the sons work on
 
@@ -67,12 +68,23 @@ class SolveClashImpl : public ZavRiloShapeExtVectorialOperator {
 
  private:
   void TransfertBodyValidityStatus() override;
+  ZavListPtrZavRiloShapeBodySystem GetSystems() const;
   void PrepareRunnerData();
   void CreateBodySystems();
   Status _Status;
+  OwnedBodySystems _InputSystems;  // those of the status change with the run
 };
 
+ZavListPtrZavRiloShapeBodySystem SolveClashImpl::GetSystems() const {
+  std::vector<ZavfynBodyClashStatus*> statuses;
+  _Status->GetAllBodyClashStatus(statuses);
+  ZavListPtrZavRiloShapeBodySystem systems;
+  for (const ZavfynBodyClashStatus* status : statuses) systems.Append(status->GetBodySystem().get());
+  return systems;
+}
+
 int SolveClashImpl::RunPersistentOperator() {
+  if (GetNumberOfRun() > 1) _InputSystems.RestoreTo(GetSystems());
   created = OwnedBodySystems();
   PrepareRunnerData();
   RunLiveShapeRunner();
@@ -135,7 +147,10 @@ void SolveClashImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void SolveClashImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtVectorialOperator::WriteInput(stream);
+  const OwnedBodySystems now(GetSystems());
+  _InputSystems.RestoreTo(GetSystems());
   WriteSystemInputs(stream, ClashInputs{_Status, ZavRiloShapeInputs(*this)});
+  now.RestoreTo(GetSystems());
 }
 
 void SolveClashImpl::Dump(ZavHoxOutput& output) {

@@ -6,8 +6,8 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeExtVectorialOperator.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeValidateOpe.h"
 #include "ZavfynBodyClashUtil.h"
 #include "ZavfynContext.h"
@@ -90,7 +90,7 @@ void SolveSystemImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void SolveSystemImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtVectorialOperator::WriteInput(stream);
-  WriteSystemInputs(stream, SystemInputs{_InputSystems, drawClosure});
+  WriteSystemInputs(stream, ZavLiveInputs<SystemInputs>{{_InputSystems, drawClosure}, ZavRiloShapeInputs(*this)});
 }
 
 void SolveSystemImpl::Dump(ZavHoxOutput& output) {
@@ -133,7 +133,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSolveSystemOpe(ZavGeoFactory* factory, 
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSolveSystem(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, SystemInputs>(stream, scale, [](auto& recorded, SystemInputs& in) {
+  return ZavLoadLiveOperator<Front, SystemInputs>(stream, scale, [](auto& recorded, SystemInputs& in) {
     auto front = ZavCreateRiloShapeSolveSystemOpe(recorded.factory, &recorded.data, in.systems.Get());
     auto* implementation = static_cast<SolveSystemImpl*>(front->RequireExtensible());
     implementation->drawClosure = in.drawClosure, implementation->owned = in.systems;

@@ -131,9 +131,9 @@ void ZavRiloShapeTransformFaceImpl::RefuseToLeaveMirrors() {
 }
 
 // The main move is one list among the others; a further run takes its new value.
-bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
-  if (!ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator()) return false;
-  if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return true;
+void ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
+  ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+  if (_Context->options.pasteMode || _Context->HasSkinFor(GetInputFacesToModify())) return;
   FaceList& main = _Context->RecordFaces(GetInputFacesToModify(), FaceList::Transformation);
   main.transformation = _Context->options.faceTransformation;
   main.revolPrism = _RevolPrism;
@@ -141,7 +141,6 @@ bool ZavRiloShapeTransformFaceImpl::JustBeforeRunPersistentOperator() {
   // Faces of other bodies go the same way.
   const ZavListPtrZavFace others = GetFacesToModify().Difference(GetInputFacesToModify());
   if (GetNumberOfRun() == 1 && !others.IsEmpty()) _Context->RepeatFaces(others, main, ZavMathTransformation());
-  return true;
 }
 
 // Forms that are edited as a whole go along.

@@ -5,9 +5,9 @@
 #include "OperatorIdentifiers.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloDrawClosureOpe.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleCombineImpl.h"
 #include "ZavRiloShapeSingleCompatibleImpl.h"
 #include "ZavRiloShapeSingleCompatibleOpe.h"
@@ -148,7 +148,7 @@ void ValidateImpl::RequireDefinitionOfInputAndOutputObjects() {
 
 void ValidateImpl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleCombineImpl::WriteInput(stream);
-  ZavWriteInputs(stream, ValidateInputs{_DrawClosure, _DrawBody ? _DrawBody->GetBody() : nullptr});
+  ZavWriteLiveInputs(stream, ValidateInputs{_DrawClosure, _DrawBody ? _DrawBody->GetBody() : nullptr}, *this);
 }
 
 void ValidateImpl::Dump(ZavHoxOutput& output) {
@@ -211,7 +211,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeValidateForDraw(ZavGeoFactory* factory,
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeValidate(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, ValidateInputs>(stream, scale, [](auto& recorded, ValidateInputs& in) {
+  return ZavLoadLiveOperator<Front, ValidateInputs>(stream, scale, [](auto& recorded, ValidateInputs& in) {
     ZavListPtrZavBody bodies;
     for (ZavGeometry* object : recorded.inputs)
       if (ZavBody* body = ZavCast<ZavBody>(object)) bodies.Append(body);

@@ -178,7 +178,7 @@ void Impl::AddSession(int industry) {
     }
 }
 
-bool Impl::JustBeforeRunPersistentOperator() {
+void Impl::JustBeforeRunPersistentOperator() {
   if (GetNumberOfRun() > 1 && _HasChanged) StartOver();
   _HasChanged = false;
   const int industry = GetDeclarativeContext() ? GetDeclarativeContext()->GetIndustry() : 0;
@@ -186,7 +186,7 @@ bool Impl::JustBeforeRunPersistentOperator() {
     _CallingMode = Inputs::ChangeOfDRepIndustry;
     AddSession(industry);
   }
-  return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+  ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
 }
 
 // Forms that are edited as a whole go along.

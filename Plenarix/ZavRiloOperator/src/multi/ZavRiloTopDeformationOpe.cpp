@@ -6,9 +6,9 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRecordedTopoMap.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeMultiFrame.h"
 
@@ -23,9 +23,9 @@ class TopDeformationImpl : public ZavRiloShapeModifyFaceImpl, public Deformation
     settings.map = {std::shared_ptr<void>(), map};
   }
   const ZavString* GetOperatorId() const override { return &OperatorIdentifiers::RiloShapeTopDeformation; }
-  bool JustBeforeRunPersistentOperator() override {
+  void JustBeforeRunPersistentOperator() override {
     if (std::exchange(hasNewSettings, false) && GetNumberOfRun() > 1) StartOver();
-    return ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
+    ZavRiloShapeModifyFaceImpl::JustBeforeRunPersistentOperator();
   }
   void RequireDefinitionOfInputAndOutputObjects() override {
     AddInputBody(GetInputBody(), 33);
@@ -54,7 +54,7 @@ void TopDeformationImpl::WriteInput(ZavMathStream& stream) {
   DeformationSettings recorded = settings;
   if (settings.map)
     recorded.map = ZavRecordedTopoMap::Create(*settings.map, *GetInputBody(), GetFactory()->GetResolution());
-  ZavWriteInputs(stream, recorded);
+  ZavWriteLiveInputs(stream, recorded, *this);
 }
 
 void TopDeformationImpl::Dump(ZavHoxOutput& output) {
@@ -85,7 +85,7 @@ std::unique_ptr<Front> ZavCreateRiloTopDeformationOpe(ZavGeoFactory* factory, co
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeTopDeformation(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, DeformationSettings>(stream, scale, [](auto& recorded, DeformationSettings& in) {
+  return ZavLoadLiveOperator<Front, DeformationSettings>(stream, scale, [](auto& recorded, DeformationSettings& in) {
     const ZavSpaceDeformationTopoMap* const none = nullptr;
     auto front = ZavCreateRiloTopDeformationOpe(recorded.factory, &recorded.data, recorded.GetBody(), none);
     if (front) dynamic_cast<DeformationSettingsOwner&>(*front->RequireExtensible()).settings = in;

@@ -8,9 +8,9 @@
 #include "ZavBodyAnalyzer.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
-#include "ZavOperatorInputs.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloMirrorUtilities.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavfynInputs.h"
 #include "ZavfynMirrorPair.h"
@@ -199,7 +199,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeExtTopOperator::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_InputFacesForReplay});
+  ZavWriteLiveInputs(stream, Inputs{_InputFacesForReplay}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -7,8 +7,8 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloShapeAutoMirrorImpl.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeMathUtilities.h"
 #include "ZavfynInputs.h"
 
@@ -59,7 +59,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeAutoMirrorOpe(ZavGeoFactory* factory, c
 // --- Records ----------------------------------------------------------------------------------------------------
 
 std::unique_ptr<Front> ZavLoadRiloShapeAutoMirror(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     inputs.faces.RemoveNulls();
     return ZavCreateRiloShapeAutoMirrorOpe(recorded.factory, &recorded.data, recorded.GetBody(), inputs.faces);
   });

@@ -29,6 +29,7 @@ struct Inputs {
   std::shared_ptr<const ZavHoxJournalList> journal;
   short instances = 0;
   ZavMathTransformation step;
+  int mode = 3;
   void Exchange(ZavOperatorRecord& record) {
     record.Object(body, "InputBodyTag");
     record.Object(reference, "ReferenceBodyTag");
@@ -38,6 +39,7 @@ struct Inputs {
       ZavfynBodyUtil::StreamJournal(record.GetStream(), journal.get());
     record.Short(instances, "NbInstances");
     record.Move(step, "FaceTransformation");
+    record.Option(mode, "PatternMode", 3);
   }
 };
 
@@ -80,7 +82,7 @@ class Impl : public ZavRiloShapeExtTopOperator {
     ZavRiloShapeExtTopOperator::WriteInput(stream);
     auto journal = std::make_shared<ZavHoxJournalList>(GetSoftwareConfiguration());
     _Journal.Duplicate(journal.get());
-    ZavWriteInputs(stream, Inputs{GetInputBody(), _Reference, std::move(journal), _Instances, _Step});
+    ZavWriteInputs(stream, Inputs{GetInputBody(), _Reference, std::move(journal), _Instances, _Step, _Mode});
   }
 
   void Dump(ZavHoxOutput& output) override {
@@ -114,7 +116,7 @@ std::unique_ptr<Front> ZavCreateRiloShapePatternDRepCreatorOpe(ZavGeoFactory* fa
 std::unique_ptr<Front> ZavLoadRiloShapePatternDRepCreator(ZavMathStream& stream, double scale) {
   return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
     return ZavCreateRiloShapePatternDRepCreatorOpe(recorded.factory, &recorded.data, inputs.body, inputs.reference,
-                                                   inputs.journal.get(), inputs.instances, inputs.step);
+                                                   inputs.journal.get(), inputs.instances, inputs.step, inputs.mode);
   });
 }
 ZAV_REPLAY_LOADER(RiloShapePatternDRepCreator)

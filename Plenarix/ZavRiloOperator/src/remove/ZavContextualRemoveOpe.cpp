@@ -176,10 +176,11 @@ ZavBody* ZavContextualRemoveOpe::Compute() {
   ZavRemoveFeatureResultData outcome;
   _Result = recognised;
   try {
-    const ZavPersistentBody* bared = _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
+    ZavPersistentBody* bared = _Infra->RemoveFeature(input, faces, settings, nullptr, &outcome);
     if (!bared) output << "Remove Fillet & Chamfer Failed\n";
     if (bared == input) output << "Nothing changed in Remove Filet & Chamfer\n";
     if (bared && bared->GetBody()) _Result = bared->GetBody();
+    if (bared && bared != input && GetJournal()) _Infra->FillHoxJournal(bared, GetJournal(), {input});
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
   }

@@ -10,9 +10,9 @@
 #include "ZavDynBoolean.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRefusals.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavTopIntersect.h"
 #include "ZavTopOpInError.h"
 #include "ZavTopSplitShell.h"
@@ -166,7 +166,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleCombineImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Option, isFromReference, keepUntouchedDomains});
+  ZavWriteLiveInputs(stream, Inputs{_Option, isFromReference, keepUntouchedDomains}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -3,8 +3,8 @@
 #include "OperatorIdentifiers.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleBooleanImpl.h"
 
 using Front = ZavRiloShapeSingleBooleanOpe;
@@ -46,7 +46,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleBooleanOpe(ZavGeoFactory* factory
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleBoolean(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleBooleanOpe(recorded.factory, &recorded.data, recorded.GetBody(1),
                                                     recorded.GetBody(2), inputs.option);
     if (!front) return front;

@@ -8,8 +8,8 @@
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
 #include "ZavMathCircle.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSphericalCap.h"
 #include "ZavfynModifyFaceUtil.h"
@@ -134,7 +134,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Shapes.GetInputsToRecord()});
+  ZavWriteLiveInputs(stream, Inputs{_Shapes.GetInputsToRecord()}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -2,7 +2,7 @@
 
 #include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeSingleCircularShapeOpe;
 using Impl = ZavRiloShapeSingleCircularShapeImpl;
@@ -24,7 +24,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleCircularShapeOpe(ZavGeoFactory* f
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleCircularShape(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleCircularShapeOpe(recorded.factory, &recorded.data, recorded.GetBody());
     for (const auto& each : inputs.shapes)
       if (front) front->AppendCircularShapeInputData(each.faces, each.value, each.mode);

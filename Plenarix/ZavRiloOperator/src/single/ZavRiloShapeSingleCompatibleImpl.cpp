@@ -7,8 +7,8 @@
 #include "ZavDRepNavigator.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavfynInputs.h"
 #include "ZavfynUtilDebug.h"
 
@@ -70,7 +70,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleCombineImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{isFromReference});
+  ZavWriteLiveInputs(stream, Inputs{isFromReference}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -3,8 +3,8 @@
 #include "OperatorIdentifiers.h"
 #include "ZavHoxReplay.h"
 #include "ZavHoxnull.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleCompatibleImpl.h"
 
 using Front = ZavRiloShapeSingleCompatibleOpe;
@@ -41,7 +41,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleCompatibleOpe(ZavGeoFactory* fact
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleCompatible(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     ZavListPtrZavBody bodies;
     for (ZavGeometry* object : recorded.inputs)
       if (ZavBody* body = ZavCast<ZavBody>(object)) bodies.Append(body);

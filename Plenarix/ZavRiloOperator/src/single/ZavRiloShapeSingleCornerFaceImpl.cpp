@@ -2,8 +2,8 @@
 
 #include "OperatorIdentifiers.h"
 #include "ZavCornerFace.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 
 using Impl = ZavRiloShapeSingleCornerFaceImpl;
 
@@ -62,7 +62,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleSkinImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Corners.GetInputsToRecord<Context::Recorded>()});
+  ZavWriteLiveInputs(stream, Inputs{_Corners.GetInputsToRecord<Context::Recorded>()}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

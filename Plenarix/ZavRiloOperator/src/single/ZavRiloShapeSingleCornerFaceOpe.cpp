@@ -1,7 +1,7 @@
 #include "ZavRiloShapeSingleCornerFaceOpe.h"
 
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeSingleCornerFaceOpe;
 using Impl = ZavRiloShapeSingleCornerFaceImpl;
@@ -21,7 +21,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleCornerFaceOpe(ZavGeoFactory* fact
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleCornerFace(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleCornerFaceOpe(recorded.factory, &recorded.data, recorded.GetBody());
     for (const auto& each : inputs.corners)
       if (front) front->AppendVertices(each.cells, each.value);

@@ -13,13 +13,13 @@
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
 #include "ZavMathTransformation.h"
-#include "ZavOperatorInputs.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneUtilities.h"
 #include "ZavRiloDraftUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynProjectPilot.h"
 
@@ -210,8 +210,25 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
   ZavRiloShapeSingleModifyFaceImpl::RequireDefinitionOfInputAndOutputObjects();
 }
 
+void ZavRiloShapeDraftOptions::Exchange(ZavOperatorRecord& record) {
+  record.Option(propagates, "InitialFacePropag", true);
+  record.OptionalSection(!limits.empty(), "Limiting", [&] {
+    limits.resize(record.Count(static_cast<int>(limits.size()), ""));
+    for (ZavDynDraftLimit& limit : limits) {
+      record.Object(limit.body);
+      record.Short(limit.side, "");
+      record.Flag(limit.grows, "");
+      if (!limit.body) ZAV_THROW(InvalidInputData);
+    }
+  });
+}
+
 void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
-  if (record.Since(4)) return ZavExchangeRunInputs(record, drafts);
+  record.Since(4) ? ZavExchangeRunInputs(record, drafts) : ReadFirstDraft(record);
+  options.Exchange(record);
+}
+
+void Impl::Inputs::ReadFirstDraft(ZavOperatorRecord& record) {
   Input::Data only;  // older records begin with a single draft
   record.CountedObjects(only.faces, "NbFacesToDraft");
   record.Double(only.angle, "Angle");
@@ -236,7 +253,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Drafts.GetInitialInputs()});
+  ZavWriteLiveInputs(stream, Inputs{_Drafts.GetInitialInputs(), options}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -3,7 +3,7 @@
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeSingleDraftFaceOpe;
 using Impl = ZavRiloShapeSingleDraftFaceImpl;
@@ -33,10 +33,11 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleDraftFaceOpe(ZavGeoFactory* facto
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleDraftFace(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleDraftFaceOpe(recorded.factory, &recorded.data, recorded.GetBody());
     for (const auto& draft : inputs.drafts)
       if (front) front->AppendInputDomain(draft);
+    if (front) front->SetOptions(inputs.options);
     return front;
   });
 }

@@ -9,8 +9,8 @@
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynModifyFaceUtil.h"
 #include "ZavfynSingleModifyFaceContext.h"
@@ -51,6 +51,7 @@ void ZavRiloShapeSingleEraseFaceImpl::Inputs::Exchange(ZavOperatorRecord& record
   if (record.Since(4)) record.CountedObjects(edges, "NbEdges", "EdgeTag");
   if (record.Since(7)) record.Objects(vertices);
   ExchangeOptions(record, 0);
+  others.ExchangeAsOptions(record);
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::WriteInput(ZavMathStream& stream) {
@@ -58,7 +59,8 @@ void ZavRiloShapeSingleEraseFaceImpl::WriteInput(ZavMathStream& stream) {
   Inputs inputs(options);
   inputs.faces = _InputFacesForReplay, inputs.edges = _InputEdgesForReplay, inputs.vertices = _InputVerticesForReplay;
   inputs.fromNonManifoldLump = fromNonManifoldLump;
-  ZavWriteInputs(stream, inputs);
+  inputs.others = ZavRiloShapeInputs(*this);
+  ZavWriteInputs(stream, std::move(inputs));
 }
 
 void ZavRiloShapeSingleEraseFaceImpl::Dump(ZavHoxOutput& output) {

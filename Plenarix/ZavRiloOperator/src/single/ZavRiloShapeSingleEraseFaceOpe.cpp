@@ -4,7 +4,7 @@
 #include "TraceNumbers.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Front = ZavRiloShapeSingleEraseFaceOpe;
@@ -74,6 +74,7 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleEraseFace(ZavMathStream& stream, do
     front->SetFromNonManifoldLump(inputs.fromNonManifoldLump);
     front->SetEdgeToEraseList(inputs.edges);
     front->SetVertexToEraseList(inputs.vertices);
+    inputs.others.GiveTo(*front);
     return front;
   });
 }

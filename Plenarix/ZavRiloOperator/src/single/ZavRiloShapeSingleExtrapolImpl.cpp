@@ -7,8 +7,8 @@
 #include "ZavError.h"
 #include "ZavFuzzyExtrapolOpe.h"
 #include "ZavGivenValues.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopExtrapolWireOpe.h"
 #include "ZavfynModifyFaceUtil.h"
@@ -137,6 +137,7 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   if (!result) return 1;
   const auto isValid = [&] { return result && ZavBodyChecker::IsValid(result->GetBody(), input->GetBody()); };
   const bool isChecked = IsLastRun() || _Extension.options.manageAutoIntersections;
+  if (!isChecked) SetAllowPreviousBodyResult(false);
   if (isChecked && !isValid()) result = CutAtCrossings(result);
   if (isChecked && !isValid()) {
     GetLiveInfra().SetLastError("TopOpInAutoIntersectionErrorLiveOpe_ERR_8419", border);
@@ -168,7 +169,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleSkinImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Extension.options, _Extension.GetInputsToRecord<Context::Recorded>()});
+  ZavWriteLiveInputs(stream, Inputs{_Extension.options, _Extension.GetInputsToRecord<Context::Recorded>()}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

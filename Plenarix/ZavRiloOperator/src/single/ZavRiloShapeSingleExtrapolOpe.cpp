@@ -2,7 +2,7 @@
 
 #include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 
 using Front = ZavRiloShapeSingleExtrapolOpe;
@@ -37,7 +37,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleExtrapolOpe(ZavGeoFactory* factor
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleExtrapol(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& in) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& in) {
     auto front = ZavCreateRiloShapeSingleExtrapolOpe(recorded.factory, &recorded.data, recorded.GetBody());
     Impl* implementation = front ? front->GetImpl() : nullptr;
     if (!implementation) return front;

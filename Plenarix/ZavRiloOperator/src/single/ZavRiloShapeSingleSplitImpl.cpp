@@ -6,8 +6,8 @@
 #include "ZavError.h"
 #include "ZavHoxnull.h"
 #include "ZavMathPlane.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavSplitBySkin.h"
 #include "ZavTopIntersect.h"
@@ -162,7 +162,7 @@ void Impl::RequireDefinitionOfInputAndOutputObjects() {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleCombineImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{_Blades.GetInputsToRecord()});
+  ZavWriteLiveInputs(stream, Inputs{_Blades.GetInputsToRecord()}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

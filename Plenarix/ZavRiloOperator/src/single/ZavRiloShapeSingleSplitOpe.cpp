@@ -3,7 +3,7 @@
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeSingleSplitOpe;
 using Impl = ZavRiloShapeSingleSplitImpl;
@@ -47,7 +47,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleSplitOpe(ZavGeoFactory* factory, 
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleSplit(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleSplitOpe(recorded.factory, &recorded.data, recorded.GetBody());
     for (const auto& each : inputs.blades)
       if (front) front->AppendSplitInputData(each.blade, each.modes);

@@ -11,10 +11,10 @@
 #include "ZavHoxnull.h"
 #include "ZavJexDRepLabelUtilities.h"
 #include "ZavLiveBody.h"
-#include "ZavOperatorInputs.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloPatternUtilities.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavShellOperator.h"
 #include "ZavThick.h"
@@ -294,7 +294,7 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
 
 void Impl::WriteInput(ZavMathStream& stream) {
   ZavRiloShapeSingleModifyFaceImpl::WriteInput(stream);
-  ZavWriteInputs(stream, Inputs{GetInputFacesToModify(), 0, _Options, _Offsets.GetInputsToRecord()});
+  ZavWriteLiveInputs(stream, Inputs{GetInputFacesToModify(), 0, _Options, _Offsets.GetInputsToRecord()}, *this);
 }
 
 void Impl::Dump(ZavHoxOutput& output) {

@@ -3,7 +3,7 @@
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
 #include "ZavHoxReplay.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 
 using Front = ZavRiloShapeSingleThicknessFaceOpe;
 using Impl = ZavRiloShapeSingleThicknessFaceImpl;
@@ -36,7 +36,7 @@ std::unique_ptr<Front> ZavCreateRiloShapeSingleThicknessFaceOpe(ZavGeoFactory* f
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleThicknessFace(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
+  return ZavLoadLiveOperator<Front, Impl::Inputs>(stream, scale, [](auto& recorded, auto& inputs) {
     auto front = ZavCreateRiloShapeSingleThicknessFaceOpe(recorded.factory, &recorded.data, recorded.GetBody());
     if (!front) return front;
     front->SetOptions(inputs.options);

@@ -7,7 +7,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBody.h"
-#include "ZavOperatorInputs.h"
+#include "ZavRiloShapeInputs.h"
 #include "ZavRiloShapeSingleFrame.h"
 #include "ZavRiloShapeSingleTransformFaceImpl.h"
 #include "ZavRiloShapeSingleTransformFaceOpe.h"
@@ -228,6 +228,11 @@ void Inputs::Exchange(ZavOperatorRecord& record) {
   if (hasWishes) record.Items(wishes, "NbModifications");
   if (record.Since(15)) record.Flag(options.cloningMode, "CloningMode");
   if (record.Since(16)) record.Flag(options.trustMatterSideMode, "trustMatterSideMode");
+  record.Option(options.intersectionSolving, "IntersectionSolving");
+  record.Option(options.alwaysWallForSmoothContact, "AlwaysWallForSmoothContact");
+  record.Option(options.needLaydownInitMode, "NeedLaydownInitMode");
+  record.Option(options.hasToReplicate, "HasToReplicate");
+  record.Option(options.fromNonManifoldLump, "FromNonManifoldLump");
 }
 
 void Inputs::GiveTo(Front& front) {
@@ -236,6 +241,11 @@ void Inputs::GiveTo(Front& front) {
   if (options.duplicateMode) front.SetNbDuplicatedInstances(instances, options.drepPattern);
   front.SetIsoTopologicalBuildOnly(options.isoTopologicalBuildOnly);
   front.SetPowerClosedMode(options.powerClosedMode || options.patternPowerClosedMode);
+  front.SetIntersectionSolving(options.intersectionSolving);
+  front.SetAlwaysWallForSmoothContact(options.alwaysWallForSmoothContact);
+  front.SetNeedLaydownInitMode(options.needLaydownInitMode);
+  if (options.hasToReplicate) front.SetHasToReplicate();
+  front.SetFromNonManifoldLump(options.fromNonManifoldLump);
 
   Impl& implementation = *front.GetImpl();
   Context& context = implementation.GetContext();
@@ -283,11 +293,11 @@ void Impl::WriteInput(ZavMathStream& stream) {
     const ZavOneDRepModification& wish = *wishes->Get(i);
     inputs.wishes.push_back({wish.GetBody(), wish.GetManifold(), wish.GetParameterId(), wish.GetValue()});
   }
-  ZavWriteInputs(stream, std::move(inputs), isFirst);
+  ZavWriteLiveInputs(stream, std::move(inputs), *this, isFirst);
 }
 
 std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream, double scale) {
-  return ZavLoadOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
+  return ZavLoadLiveOperator<Front, Inputs>(stream, scale, [](auto& recorded, Inputs& inputs) {
     const ZavMathTransformation& move = inputs.options.faceTransformation;
     auto front = inputs.options.pasteMode
                      ? ZavCreateRiloShapeSingleTransformFaceOpe(recorded.factory, &recorded.data, recorded.GetBody(),
