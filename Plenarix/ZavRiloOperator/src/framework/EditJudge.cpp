@@ -682,10 +682,6 @@ EditJudge::Faces EditJudge::GetFeaturesWithoutRoom(const Faces& gone) const {
   Faces left = gone;
   for (const ZavFace* face : _Meant)
     if (!HasTurned(face)) left.Remove(GetSidesAround(face, _Before));
-  const ZavLiveBody* live = _Before.GetLiveBody();  // rounds and bevels are compared by themselves
-  for (ZavFace* face : Faces(left))
-    if (const auto* feature = live ? live->GetDeclarativeManifold(face) : nullptr; feature && feature->IsContextual())
-      left.Remove(face);
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(left, forms);
   for (const Faces& form : forms)
