@@ -115,3 +115,22 @@ TEST(RecordedFaceEdits, KeepTheirOptions) {
     }
   }
 }
+
+// Not the rounds that joined them in the run.
+TEST(RecordedFaceEdits, HoldTheFacesThatWereGiven) {
+  Scene scene;
+  ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}}, 5);
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-10, -10, -10}, {110, 70, 60})));
+  const auto op = ZavCreateRiloShapeSingleTransformFaceOpe(&scene.factory, &scene.topData, block,
+                                                           {FaceAt(block, {100, 30, 20})}, By(10, 0));
+  op->AppendSkinResult({FaceAt(block, {50, 30, 40})},
+                       ZavBodyOf(scene.factory, PlaneThrough({{0, 0, 45}, {0, 0, 1}}, around)));
+  op->SetNbDuplicatedInstances(0, true);
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  ZavMathStream record;
+  ASSERT_TRUE(ZavSaveHoxReplay(*op, record));
+  ZavMathStream in(record.GetBytes());
+  const auto again = ZavRebindOnLoadHoxReplay(in);
+  ASSERT_EQ(again->GetReplayDefinition()->Run(), 0);
+  EXPECT_NEAR(Volume(again->GetReplayDefinition()->GetResult()), Volume(op->GetResult()), 0.01);
+}

@@ -5,6 +5,7 @@
 #include <numbers>
 
 #include "RedoTest.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavExtHoxReplay.h"
 #include "ZavIPJexDynAdvancedFillet.h"
 #include "ZavJexSpecInfra.h"
@@ -336,22 +337,35 @@ TEST_F(FeatureRedo, FilletsThatFindOneSmoothChainBecomeOneThatChanges) {
 }
 
 TEST_F(FeatureRedo, ARecordRunsAgain) {
-  ZavBody* body = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10), {{50, 0, 40}}, 3);
-  ZavPersistentBody* moved = Moved(body, {50, 0, 20}, {0, -10, 0});
-  const auto op = ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, moved, &infra, {input}, Number);
-  ZavMathStream out;
-  op->WriteInput(out);
-  ASSERT_EQ(op->Run(), 0);
+  ZavBody* rounded = scene.Filleted(scene.Filleted(scene.Block(100, 60, 40), {{100, 0, 20}}, 10), {{50, 0, 40}}, 3);
+  ZavBody* plate = scene.Drilled(scene.Block(100, 60, 10), {{20, 30, 5}, {40, 30, 5}, {60, 30, 5}});
+  const auto know =
+      ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, plate, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(know->Run(), 0);
+  const struct {
+    ZavBody* body;
+    ZavMathPoint picked;
+    int faces;
+  } cases[] = {{rounded, {50, 0, 20}, 10}, {know->GetResult(), {20, 25, 5}, 12}};
+  for (const auto& [body, picked, faces] : cases) {
+    SCOPED_TRACE(faces);
+    ZavPersistentBody* moved = RedoTest::Moved(Bared(body, picked), {50, 0, 5}, {0, -10, 0});
+    const auto op = ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, moved, &infra, {input}, Number);
+    ZavMathStream out;
+    op->WriteInput(out);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(FaceCount(op->GetResult()), faces);
 
-  short first = 0, second = 0;
-  const auto replay = SharedPtr<ZavExtHoxReplay>::Take(op->IsRecordable(first, second));
-  ZavMathStream in(out.GetBytes());
-  in.SetReplay(replay.get());
-  const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRedoFeature(in));
-  ASSERT_TRUE(again);
-  ASSERT_EQ(again->Run(), 0);
-  EXPECT_GT(FaceCount(again->GetResult()), 7);
-  EXPECT_NEAR(Volume(again->GetResult()), Volume(op->GetResult()), 1e-6);
+    short first = 0, second = 0;
+    const auto replay = SharedPtr<ZavExtHoxReplay>::Take(op->IsRecordable(first, second));
+    ZavMathStream in(out.GetBytes());
+    in.SetReplay(replay.get());
+    const std::unique_ptr<ZavTopOperator> again(ZavLoadRiloRedoFeature(in));
+    ASSERT_TRUE(again);
+    ASSERT_EQ(again->Run(), 0);
+    EXPECT_EQ(FaceCount(again->GetResult()), faces);
+    EXPECT_NEAR(Volume(again->GetResult()), Volume(op->GetResult()), 1e-6);
+  }
 }
 
 // They know fewer families of features, at first one removal each and no operator number, and list the initial bodies

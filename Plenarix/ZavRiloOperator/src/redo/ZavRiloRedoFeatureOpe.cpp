@@ -7,6 +7,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
+#include "ZavCellManifoldGroup.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -16,6 +17,7 @@
 #include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloPatternFollower.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynTrace.h"
@@ -67,17 +69,67 @@ static int CountFamilies(short version) {
   return version <= 5 ? 3 : version - 2;
 }
 
+// Instances of patterns that came off. Others follow the edit in place.
+static ZavListPtr<ZavRiloPatternFollower> GetRemovedInstances(ZavRiloInfra& infra, int numOperatorId) {
+  ZavRiloInfra::Followers followers;
+  infra.GetFollowerStructures().pattern.GetListOfContextualFollower(numOperatorId, followers);
+  ZavListPtr<ZavRiloPatternFollower> instances;
+  for (ZavRiloContextualFeatureFollower* each : followers)
+    if (each->GetInitialPersistentBodyWithoutContextualFeature()) instances.Append(each->GetAsPatternFollower());
+  return instances;
+}
+
 std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const {
   std::vector<Removal> removals;
+  const auto add = [&](const ZavRiloContextualFeatureFollower& follower) {
+    const Removal removal{follower.GetInitialPersistentBodyWithContextualFeature(),
+                          follower.GetInitialPersistentBodyWithoutContextualFeature()};
+    if (!removal.without) ZAV_THROW(InvalidInternalData);
+    if (std::find(removals.begin(), removals.end(), removal) == removals.end()) removals.push_back(removal);
+  };
   for (const RibbonPass& pass : GetPasses())
-    for (const ZavRiloContextualFeatureFollower* follower : pass.followers) {
-      const Removal removal{pass.withRibbons, follower->GetInitialPersistentBodyWithoutContextualFeature()};
-      if (!removal.without) ZAV_THROW(InvalidInternalData);
-      if (std::find(removals.begin(), removals.end(), removal) == removals.end()) removals.push_back(removal);
-    }
+    for (const ZavRiloContextualFeatureFollower* follower : pass.followers) add(*follower);
+  for (const ZavRiloPatternFollower* instance : GetRemovedInstances(GetLiveInfra(), GetNumOperatorId())) add(*instance);
   std::sort(removals.begin(), removals.end(),
             [](const Removal& a, const Removal& b) { return a.without->GetTag() < b.without->GetTag(); });
   return removals;
+}
+
+// Behind the fields that every record has, and only where there are some.
+static constexpr char RemovedInstances[] = "RemovedInstances";
+
+static void WriteInstances(ZavMathStream& stream, const ZavListPtr<ZavRiloPatternFollower>& instances) {
+  if (instances.IsEmpty()) return;
+  stream.WriteLong(instances.Size(), RemovedInstances);
+  for (const ZavRiloPatternFollower* each : instances) {
+    stream.WriteObject(each->GetInitialPersistentBodyWithContextualFeature()->GetBody(), "With");
+    stream.WriteObject(each->GetInitialPersistentBodyWithoutContextualFeature()->GetBody(), "Without");
+    stream.WriteObject(each->GetPatternGroup(), "Pattern");
+    stream.WriteObject(each->GetInstanceGroup(), "InstanceGroup");
+    stream.WriteShort(each->GetInstance(), "Instance");
+    stream.WriteLong(each->mode, "Mode");
+  }
+}
+
+static std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> ReadInstances(ZavMathStream& stream,
+                                                                                    const ZavGeoFactory& factory,
+                                                                                    ZavRiloInfra& infra) {
+  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> instances;
+  if (!stream.IsNext(RemovedInstances)) return instances;
+  for (int left = stream.ReadCount(RemovedInstances); left > 0; --left) {
+    ZavPersistentBody* with = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "With"));
+    ZavPersistentBody* without = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "Without"));
+    auto* pattern = stream.ReadObject<ZavCellManifoldGroup>(factory, "Pattern");
+    auto* group = stream.ReadObject<ZavCellManifoldGroup>(factory, "InstanceGroup");
+    short number = 0;
+    std::int32_t mode = 0;
+    stream.ReadShort(number, "Instance");
+    stream.ReadLong(mode, "Mode");
+    if (!with || !without || !with->GetBody()->GetLiveBody() || !pattern || !group) ZAV_THROW(InvalidInputData);
+    instances.push_back(std::make_unique<ZavRiloPatternFollower>(pattern, group, number, with, &infra, mode));
+    instances.back()->SetInitialBodyWithoutContextualFeature(without);
+  }
+  return instances;
 }
 
 void ZavRiloRedoFeature::RequireDefinitionOfInputAndOutputObjects() {
@@ -139,6 +191,7 @@ void ZavRiloRedoFeature::WriteInput(ZavMathStream& stream) {
   stream.WriteObject(GetInputBody());
   writeWay(removals.empty() ? _InitialBodies : Bodies{removals.back().without}, GetInputPersistentBody());
   stream.WriteLong(GetNumOperatorId(), "NumOperatorIDForFollower");
+  WriteInstances(stream, GetRemovedInstances(infra, GetNumOperatorId()));
   stream.CloseWriteStreamHeader();
 }
 
@@ -220,6 +273,7 @@ ZavTopOperator* ZavLoadRiloRedoFeature(ZavMathStream& stream) {
   std::int32_t number = 0;
   if (version >= 3) stream.ReadLong(number, "NumOperatorIDForFollower");
   if (version == 4) initial = bodies.ReadInitial();
+  for (auto& instance : ReadInstances(stream, *recorded.factory, infra)) followers.push_back(std::move(instance));
   stream.CloseReadStreamHeader();
   if (!input) ZAV_THROW(InvalidInputData);
 

@@ -111,7 +111,7 @@ struct Inputs {
 
 FaceRecord::FaceRecord(const FaceList& list)
     : transformation(list.transformation),
-      faces(list.faces),
+      faces(list.given),  // others join them again in each run
       skin(list.skin),
       journal(list.journal.get()),
       surface(list.surface),
