@@ -118,6 +118,12 @@ const Case Cases[] = {
        return s.Filleted(neck, {{30, 45, 10}}, 3);
      },
      {25821.238, 12253.017, 12253.017, 7068.583}},
+    {"NeckThatGetsAHairNarrower",  // no mesh can follow the step, and it stops no cut
+     [](Scene& s) {
+       ZavBody* neck = s.Joined(s.Cylinder(30, 30, 15, 20), s.Cylinder(30, 30, 14.9995, 40));
+       return s.Filleted(s.Joined(s.Block(60, 60, 10), neck), {{30, 45, 10}}, 3);
+     },
+     {25821.238, 12252.574, 12252.574, 7068.583}},
     {"ShallowHole",
      [](Scene& s) { return s.Cut(s.Block(100, 60, 80), s.Cylinder(50, 30, 10, 20, 70)); },
      {480000 - 8000 * pi, 7000 * pi}},

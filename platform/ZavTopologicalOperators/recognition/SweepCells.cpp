@@ -23,6 +23,7 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
                        const std::function<int(const TopoDS_Face&)>& neighbourAt) {
   std::vector<TopoDS_Face> wholes = FacesIn(solid);
   _SurfaceOf.assign(wholes.size(), -1);
+  for (const TopoDS_Face& face : wholes) _IsSliver.push_back(IsSliver(face));
   std::vector<int> beyond;
   for (const TopoDS_Face& face : wholes) beyond.push_back(VolumeNet::Outside - 1 - neighbourAt(face));
   TopTools_ListOfShape arguments, tools;
@@ -33,7 +34,7 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
       tools.Append(face);
       wholes.push_back(face);
-      _SurfaceOf.push_back(static_cast<int>(i));
+      _SurfaceOf.push_back(static_cast<int>(i)), _IsSliver.push_back(false);
     }
   BRepAlgoAPI_Splitter cut;
   cut.SetArguments(arguments), cut.SetTools(tools);

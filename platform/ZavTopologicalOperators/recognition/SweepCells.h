@@ -16,6 +16,7 @@ class SweepCells {
   int Count() const { return static_cast<int>(_Net->facesOf.size()); }
   double SizeOf(const Cells& volume) const;
   double SizeOfAll() const;
+  bool IsPieceOfSliver(int face) const { return _IsSliver[_Net->faces[face].origin.whole]; }
   // By one surface, or by a single part of it where that is enough.
   struct Way {
     std::vector<Cells> parts;
@@ -32,6 +33,7 @@ class SweepCells {
 
   std::unique_ptr<VolumeNet> _Net;
   std::vector<int> _SurfaceOf;  // by what the faces are pieces of
+  std::vector<bool> _IsSliver;  // likewise
   std::vector<bool> _IsRound;   // by surface
   std::vector<double> _Sizes;   // volumes, by cell
 };

@@ -148,8 +148,6 @@ class PlanSearch {
     constexpr double Most = 1000, OfPoor = 20;  // volumes
     return Most + 0.9 * grade + OfPoor * std::min(grade, Poor) - nbVolumes;
   }
-  static constexpr double ShortestEdge = 0.01;
-
   struct Cut {
     std::vector<int> parts;  // volumes
     bool isRound;
@@ -188,13 +186,16 @@ class PlanSearch {
   }
 
   // Walls that graze the skin of the solid leave wedges; those that just miss its corners leave edges without length.
+  // Across what was as narrow before they do no harm.
   bool IsFlawed(const VolumeOutline& outline) const {
     constexpr double Sharpest = 2 * ZavDegreeToRadian;
     std::map<std::array<int, 2>, double> lengths;  // by faces that meet there
     for (const VolumeOutline::Link& link : outline.links) {
       const auto isNew = [&](int face) { return outline.faces[face].behind == Other; };
+      const auto isOfSliver = [&](int face) { return _Cells.IsPieceOfSliver(outline.faces[face].pieces.front()); };
       if (!isNew(link.faces[0]) && !isNew(link.faces[1])) continue;
       if (link.least < Sharpest) return true;
+      if (isOfSliver(link.faces[0]) || isOfSliver(link.faces[1])) continue;
       lengths[link.faces] += _Cells.Net().edges[link.edge].length;
     }
     return std::any_of(lengths.begin(), lengths.end(), [](const auto& each) { return each.second < ShortestEdge; });

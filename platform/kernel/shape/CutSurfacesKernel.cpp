@@ -15,6 +15,7 @@
 #include <numbers>
 
 #include "FaceGraph.h"
+#include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -115,6 +116,7 @@ class Search {
         if (link.second < 0 || link.crowded) continue;
         const EdgeKind edge = KindOfEdge(_Graph, i);
         if (edge != EdgeKind::Concave && edge != EdgeKind::Mixed) continue;
+        if (IsSliver(_Graph.Face(link.first)) || IsSliver(_Graph.Face(link.second))) continue;
         for (const int face : {link.first, link.second})
           if (_Forms[face].kind == kind && (alsoInOpenings || !_IsInner[face] || IsHalfRound(face))) Add(_Forms[face]);
       }
@@ -371,6 +373,13 @@ class Search {
 
 std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which) {
   return Search(solid).Find(which);
+}
+
+bool IsSliver(const TopoDS_Face& face) {
+  double border = 0;
+  for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+    border += MeasureLength(edge.Current()).amount;
+  return 2 * RoughAreaOf(face) <= ShortestEdge * border;
 }
 
 std::optional<SurfaceForm> FindHalvingPlane(const TopoDS_Shape& solid) {

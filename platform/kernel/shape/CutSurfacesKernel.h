@@ -6,6 +6,7 @@
 #include <vector>
 
 #include "SurfaceFormKernel.h"
+#include "TolerancesKernel.h"
 
 inline namespace kernel {
 
@@ -17,6 +18,11 @@ enum class CutSurfaces {
   Main       // plain ones and walls of openings, first those that end most inner corners: where all would be too many
 };
 std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
+
+constexpr double ShortestEdge = 10 * LengthTolerance;  // that a mesh can follow
+// So narrow that a mesh leaves it out, as a step of a few ten thousandths. It makes no corner to cut from, and the cuts
+// across it are as short.
+bool IsSliver(const TopoDS_Face& face);
 
 // A plane that nothing but the solid itself stands across, so that its halves are easier to cut.
 std::optional<SurfaceForm> FindHalvingPlane(const TopoDS_Shape& solid);

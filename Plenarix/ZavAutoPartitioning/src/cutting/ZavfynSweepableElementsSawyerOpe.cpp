@@ -305,14 +305,16 @@ static bool IsTooShort(double length) {
   return length <= 10 * ZavGetDefaultTolerance().GetResolution();  // no mesh can follow
 }
 
-// A corner without an angle, or an edge that is too short.
+// A corner without an angle, or an edge that is too short, or would be across a face so narrow.
 static bool IsFlawed(const ZavFace* face) {
+  double border = 0;
   for (int loop = 1; loop <= face->GetNbLoops(); ++loop) {
     ZavListPtrZavEdge edges;
     face->GetLoopEdges(loop, edges);
     for (int i = 1; i <= edges.Size(); ++i) {
       const ZavEdge *edge = edges[i], *next = edges[i % edges.Size() + 1];
       if (IsTooShort(edge->GetLength())) return true;
+      border += edge->GetLength();
       const ZavVertex* corner = edge->GetOrientationOn(face) == -1 ? edge->GetStartVertex() : edge->GetEndVertex();
       const bool doMeet = edge != next && (corner == next->GetStartVertex() || corner == next->GetEndVertex());
       if (doMeet &&
@@ -320,7 +322,7 @@ static bool IsFlawed(const ZavFace* face) {
         return true;
     }
   }
-  return false;
+  return IsTooShort(2 * face->GetArea() / border);
 }
 
 // Faces that meet without an angle between them, or edges that are too short. What is left of a face that had a flaw
