@@ -657,7 +657,8 @@ bool EditJudge::HasTurned(const ZavFace* face) const {
   return after && before->Dot(*after) < Same;
 }
 
-// A hole, a pocket, a boss, or the top of one: it only sinks into what lies around it, or only stands out and has a top.
+// A hole, a pocket, a boss, or the top of one: it only sinks into what lies around it, or only stands out and has a
+// top.
 bool EditJudge::IsWholeFeature(const Faces& form) const {
   bool sinks = false, stands = false, hasTop = false;
   ZavListPtrZavEdge edges;
@@ -697,6 +698,15 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
   ZavListPtrZavDeclarativeManifold features;
   if (live) live->GetDeclarativeManifolds(features);
   if (std::none_of(features.begin(), features.end(), ZavRiloBoneUtilities::IsRibbon)) return;
+  // A bevel that lies between its own sides as before has only run into what lies beside it, as into a slot.
+  const auto isOnlyCut = [&](ZavFace* bevel) {
+    const ZavListPtrZavFace origins = ZavRiloBoneUtilities::GetRibbons(_Live, _Change.OriginsOf({bevel}));
+    return std::any_of(origins.begin(), origins.end(), [&](ZavFace* origin) {
+      const RibbonChange was(*_Live->GetDeclarativeManifold(origin), _Change);
+      return RibbonJudge::IsEdgeThere(was.sidesNow[0], {bevel}, &_After) &&
+             RibbonJudge::IsEdgeThere(was.sidesNow[1], {bevel}, &_After);
+    });
+  };
   ZavListPtrZavEdge before, after;
   _Before.GetAllEdges(before);
   _After.GetAllEdges(after);
@@ -718,6 +728,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
       if (isRound &&
           (RibbonJudge::IsEdgeThere(now[0], {ribbon}, &_After) || RibbonJudge::IsEdgeThere(now[1], {ribbon}, &_After)))
         continue;
+      if (!isRound && isOnlyCut(ribbon)) continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Change.OriginsOf({ribbon})), &_Before, beside);
       if (!beside.Contains(sides[1]) || !beside.Contains(sides[2])) faults.roundedEdges.AppendIfAbsent(ribbon);
