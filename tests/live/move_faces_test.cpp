@@ -12,6 +12,7 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
 #include <algorithm>
 #include <cmath>
@@ -1012,6 +1013,32 @@ TEST_F(MovedFaces, AnEngravedTopSinksWithItsBevelsIntoASlot) {
   ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
   const ZavBody* wanted = plate(7.7);
   EXPECT_TRUE(IsSolid(move->GetResult(), Volume(wanted), FaceCount(wanted), 1e-3));
+}
+
+// Files hold rounds that are free forms and bend only nearly as an arc does: they go along as they are.
+TEST_F(MovedFaces, ARoundThatIsNearlyACylinderGoesAlongAsItIs) {
+  const auto block = [&](double length) {
+    const gp_Pnt from(length, 19, 0), to(length - 1, 20, 0);
+    constexpr double Beside = 4. / 7;  // where the curve touches the arc between its ends
+    const Handle(TColgp_HArray1OfPnt) points = new TColgp_HArray1OfPnt(1, 3, from);
+    points->SetValue(2, {length - 1 + std::cos(Beside * M_PI_2), 19 + std::sin(Beside * M_PI_2), 0});
+    points->SetValue(3, to);
+    const Handle(TColStd_HArray1OfReal) places = new TColStd_HArray1OfReal(1, 3, 0);
+    places->SetValue(2, Beside), places->SetValue(3, 1);
+    GeomAPI_Interpolate round(points, places, false, 1e-9);
+    round.Load(gp_Vec(0, M_PI_2, 0), gp_Vec(-M_PI_2, 0, 0), false);
+    round.Perform();
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(), gp_Pnt(length, 0, 0)),
+                                    BRepBuilderAPI_MakeEdge(gp_Pnt(length, 0, 0), from),
+                                    BRepBuilderAPI_MakeEdge(round.Curve()));
+    outline.Add(BRepBuilderAPI_MakeEdge(to, gp_Pnt(0, 20, 0)));
+    outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 20, 0), gp_Pnt()));
+    const TopoDS_Face ground = BRepBuilderAPI_MakeFace(outline.Wire());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(ground, gp_Vec(0, 0, 12)));
+  };
+  const auto move = Move(block(30), {{30, 8, 6}}, By(1, 0));
+  ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(move->GetResult(), Volume(block(31)), 7, 3e-3));
 }
 
 // The ramp of a snap fit begins right at the side, which gets over its beginning.

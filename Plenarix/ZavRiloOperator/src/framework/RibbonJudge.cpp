@@ -337,7 +337,9 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
     if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
       return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted) ||
              ZavRiloShapeUtilities::AreConnected(face, tight);
-    return IsSameSize(radius, wanted);
+    // A free form that is nearly round has another radius wherever it is measured.
+    const bool isExact = surface->GetType() == surface->GetCanonicalType();
+    return IsSameSize(radius, wanted) || (!isExact && ZavRiloFilletUtilities::IsRolled(*face, wanted));
   });
 }
 
