@@ -698,7 +698,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
   ZavListPtrZavDeclarativeManifold features;
   if (live) live->GetDeclarativeManifolds(features);
   if (std::none_of(features.begin(), features.end(), ZavRiloBoneUtilities::IsRibbon)) return;
-  // A bevel that lies between its own sides as before has only run into what lies beside it, as into a slot.
+  // A bevel that lies between its own sides as before has only run into faces that stay, as into a slot.
   const auto isOnlyCut = [&](ZavFace* bevel) {
     const ZavListPtrZavFace origins = ZavRiloBoneUtilities::GetRibbons(_Live, _Change.OriginsOf({bevel}));
     return std::any_of(origins.begin(), origins.end(), [&](ZavFace* origin) {
@@ -728,7 +728,7 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
       if (isRound &&
           (RibbonJudge::IsEdgeThere(now[0], {ribbon}, &_After) || RibbonJudge::IsEdgeThere(now[1], {ribbon}, &_After)))
         continue;
-      if (!isRound && isOnlyCut(ribbon)) continue;
+      if (!isRound && sides.Intersection(_Meant).IsEmpty() && isOnlyCut(ribbon)) continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Change.OriginsOf({ribbon})), &_Before, beside);
       if (!beside.Contains(sides[1]) || !beside.Contains(sides[2])) faults.roundedEdges.AppendIfAbsent(ribbon);
