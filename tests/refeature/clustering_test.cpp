@@ -57,6 +57,7 @@ QelShapeClusteringGraph Triangle() {
 TEST(ClusteringGraph, CollapsesTheNearestNeighboursFirst) {
   QelShapeClusteringGraph graph = Triangle();
   EXPECT_THROW(graph.getSmallestEdge(), std::runtime_error);
+  EXPECT_THROW(graph.setDistanceFunction(nullptr), std::logic_error);
   graph.setDistanceFunction(std::make_shared<Distance>());
   EXPECT_EQ(graph.getSmallestEdge(), 3);
   EXPECT_EQ(graph.getSmallestDistance(), 1);

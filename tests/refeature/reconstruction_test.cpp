@@ -538,6 +538,27 @@ TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   EXPECT_TRUE(match.isOther);
 }
 
+TEST_F(Reconstruction, TellsHowItReadsFeatures) {
+  ZavBody* column = scene.Joined(scene.Joined(scene.Block(50, 50, 10), scene.Block({20, 20, 10}, {30, 30, 50})),
+                                 scene.Block({0, 0, 50}, {50, 50, 60}));
+  const struct {
+    ZavBody* solid;
+    const char* line;
+  } cases[] = {
+      {scene.Joined(Block(), scene.Block({0, 0, 40}, {20, 20, 50})), "Notch : Multiple lateral faces !\n"},
+      {scene.Cut(scene.Cut(Block(), scene.Cylinder(50, 30, 5, 31, 10)), scene.Cone(50, 30, 0, 5, 3, 7)),
+       "Hole with transition faces  !\n"},
+      {scene.Cut(PostOnSlantedBlock(), scene.Block({50, 20, 10}, {70, 40, 90})),
+       "### Non-planar closed profile of Pad/Pocket --> Creating planar closed profile.. \n"},
+      {column, "Morvanex : Pad on border\n"},
+  };
+  for (const auto& [solid, line] : cases) {
+    const ZavHoxOutputCapture told;
+    MatchTree(scene, solid);
+    EXPECT_NE(told.GetText().find(line), std::string::npos) << line;
+  }
+}
+
 TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   const ZavScopedSwitch only = ZavScopedSwitch::Environment("K3R_REVOLVE_ONLY", "1");
   const TreeMatch match = MatchTree(scene, Shaft({{10, 40}}));

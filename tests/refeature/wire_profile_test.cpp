@@ -96,8 +96,13 @@ TEST(WireProfile, IsWhatSketchesReadWhenAsked) {
     QelCADSketch::CreateOrGetFactory();
     const QelCADSketch sketch(json);
     std::cerr << sketch.getSegments().size() << " segment of length " << sketch.getLength();
+    json.Parse(R"({"type": "circle", "origin": [0, 0], "radius": 5})");
+    QelCADSketchCircle circle({0, 0}, 1, true);
+    circle.importFromJson(json);
+    std::cerr << (circle.getOuterOtientation() ? "" : ", clockwise circle");
     std::_Exit(0);
   };
-  EXPECT_EXIT(read(), testing::ExitedWithCode(0), "ZavGeoFactory couldn't be instantiated.\n+1 segment of length 120");
+  EXPECT_EXIT(read(), testing::ExitedWithCode(0),
+              "ZavGeoFactory couldn't be instantiated.\n+1 segment of length 120, clockwise circle");
   unsetenv("K3R_R7Q_ProfileZavWire");
 }

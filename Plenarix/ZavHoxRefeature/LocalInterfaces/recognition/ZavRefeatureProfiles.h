@@ -1,6 +1,7 @@
 #pragma once
 #include <memory>
 #include <optional>
+#include <string>
 
 #include "QelDigitizationProfile.h"
 #include "ZavMathPlane.h"
@@ -15,7 +16,9 @@ class ZavRefeatureProfiles {
   ZavRefeatureProfiles(ZavGeoFactory* factory, const ZavTopData& data, double sag)
       : _Factory(factory), _TopData(data.GetSoftwareConfiguration()), _Sag(sag) {}
 
-  std::shared_ptr<QelDigitizationProfile> CreateForExtrude(ZavBody* wire, const ZavMathVector& direction, bool removes);
+  // The trace begins with the feature.
+  std::shared_ptr<QelDigitizationProfile> CreateForExtrude(ZavBody* wire, const ZavMathVector& direction, bool removes,
+                                                           const std::string& feature = "");
   // The wire lies in a half-plane that ends at the axis; the first coordinate is the distance from it.
   std::shared_ptr<QelDigitizationProfile> CreateForRevolve(ZavBody* wire, const ZavMathLine& axis, bool removes);
 

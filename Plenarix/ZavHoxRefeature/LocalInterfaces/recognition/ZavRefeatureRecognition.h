@@ -80,11 +80,12 @@ class ZavRefeatureRecognition {
   ZavBody* TakeBoundary(ZavBody* skin);
   ZavBody* ProfileOf(const ZavFormNavigator& feature, Elements& elements);
   // Null, and no candidate, for a profile from which nothing can be swept.
-  std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes) {
-    return AddExtrude(feature.GetAxis().GetDirection(), feature.GetDepth(), profile, removes);
+  std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavFormNavigator& feature, ZavBody* profile, bool removes,
+                                                     const std::string& name = "") {
+    return AddExtrude(feature.GetAxis().GetDirection(), feature.GetDepth(), profile, removes, name);
   }
   std::shared_ptr<QelDigitizationExtrude> AddExtrude(const ZavMathDirection& direction, double depth, ZavBody* profile,
-                                                     bool removes);
+                                                     bool removes, const std::string& name = "");
   std::shared_ptr<QelDigitizationRevolve> AddRevolve(const ZavMathLine& axis, ZavBody* profile, bool removes);
   void NoteLength(double length);
   void NoteLimits(const ZavFormNavigator& feature, QelDigitizationProfileShape& candidate) const;

@@ -29,13 +29,16 @@ void QelShapeClusteringGraph::buildGraph(NodeMap nodes, EdgeMap edges, Adjacency
   _AdjacencyList = std::move(adjacencyList);
   _EdgeAdjacency = std::move(edgeAdjacency);
   _EdgesToNodes = std::move(edgesToNodes);
-  setDistanceFunction(_DistanceFunction);
+  if (_DistanceFunction) setDistanceFunction(_DistanceFunction);
 }
 
 void QelShapeClusteringGraph::setDistanceFunction(std::shared_ptr<const QelGraphDistanceInterface> distance) {
   _DistanceFunction = std::move(distance);
   _Distances.clear();
   _SortedEdges.clear();
+  if (!_DistanceFunction && !_EdgesToNodes.empty())
+    throw std::logic_error(
+        formatErrorMessage("The distance function is not initialized.", "computeDistance", __FILE__, __LINE__));
   for (const auto& [edge, nodes] : _EdgesToNodes) updateDistance(edge);
 }
 

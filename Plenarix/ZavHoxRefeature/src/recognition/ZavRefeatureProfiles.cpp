@@ -4,9 +4,9 @@
 
 #include "QelCADSketchBRep.h"
 #include "QelWireProfile.h"
+#include "RefeatureNotice.h"
 #include "ZavBody.h"
 #include "ZavGeoFactory.h"
-#include "ZavHoxOutput.h"
 #include "ZavHoxTessBody.h"
 #include "ZavMathConstants.h"
 
@@ -30,9 +30,9 @@ bool IsFlat(const ZavBody& wire, const ZavMathDirection& normal) {
   return std::none_of(corners.begin(), corners.end(), [&](const ZavVertex* at) { return isOff(at->GetPoint()); }) &&
          std::none_of(edges.begin(), edges.end(), [&](const ZavEdge* at) { return isOff(at->GetMiddlePoint()); });
 }
-bool IsProfileAcross(const ZavBody* wire, const ZavMathVector& direction) {
+bool IsProfileAcross(const ZavBody* wire, const ZavMathVector& direction, const std::string& otherwise) {
   if (IsSingleClosedWire(wire) && IsFlat(*wire, direction)) return true;
-  ZavHoxOutput::GetOut() << "### Profile is not closed ! " << (wire ? wire->GetTag() : 0ul) << "\n";
+  WriteRefeatureNotice(otherwise, wire ? wire->GetTag() : 0ul);
   return false;
 }
 
@@ -40,8 +40,9 @@ bool IsProfileAcross(const ZavBody* wire, const ZavMathVector& direction) {
 
 std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForExtrude(ZavBody* wire,
                                                                                const ZavMathVector& direction,
-                                                                               bool removes) {
-  if (!IsProfileAcross(wire, direction)) return nullptr;
+                                                                               bool removes,
+                                                                               const std::string& feature) {
+  if (!IsProfileAcross(wire, direction, feature + "### Profile is not closed ! ")) return nullptr;
   ZavListPtrZavVertex corners;
   wire->GetAllVertices(corners);
   return Create(wire, ZavMathPlane(corners[1]->GetPoint(), direction), removes, true);
@@ -55,7 +56,8 @@ std::shared_ptr<QelDigitizationProfile> ZavRefeatureProfiles::CreateForRevolve(Z
   for (const ZavEdge* edge : edges)
     for (const ZavMathPoint& point : {edge->GetStartVertex()->GetPoint(), edge->GetMiddlePoint()})
       if (const ZavMathVector arm = point - axis.Project(point); arm.Norm() > outwards.Norm()) outwards = arm;
-  if (!IsProfileAcross(wire, outwards.Cross(axis.GetDirection()))) return nullptr;
+  if (!IsProfileAcross(wire, outwards.Cross(axis.GetDirection()), "### Either Profile is not closed or Fill failed ! "))
+    return nullptr;
   return Create(wire, ZavMathPlane(axis.GetOrigin(), outwards, axis.GetDirection()), removes, false);
 }
 

@@ -2,17 +2,18 @@
 
 #include <algorithm>
 #include <cmath>
+#include <map>
 #include <numbers>
 #include <numeric>
 
 #include "OperatorResult.h"
+#include "RefeatureNotice.h"
 #include "TopologicalBasic.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyAnalyzer.h"
 #include "ZavDeclarativeContext.h"
 #include "ZavFormRecognizers.h"
 #include "ZavGeoFactory.h"
-#include "ZavHoxOutput.h"
 #include "ZavHoxnull.h"
 #include "ZavMathBox.h"
 #include "ZavMathConstants.h"
@@ -45,18 +46,72 @@ ZavListPtrZavFace Ask(const Navigator& navigator, Query query) {
   return FacesOf(manifolds);
 }
 
+bool IsFlat(const ZavFace* face) {
+  return face->GetSurface()->IsPlane();
+}
 // Flat faces across a direction; the others are named in the trace.
-ZavListPtrZavFace Across(const ZavListPtrZavFace& faces, const ZavMathVector& direction, const char* otherwise) {
+ZavListPtrZavFace Across(const ZavListPtrZavFace& faces, const ZavMathVector& direction, const char* leaning,
+                         const char* curved) {
   ZavListPtrZavFace across;
   for (ZavFace* face : faces) {
     ZavMathVector normal;
-    if (face->GetSurface()->IsPlane() && face->EvalNormal(face->GetInnerParam(), normal) &&
-        normal.IsParallel(direction, ZavSmoothAngle))
+    if (IsFlat(face) && face->EvalNormal(face->GetInnerParam(), normal) && normal.IsParallel(direction, ZavSmoothAngle))
       across.Append(face);
     else
-      ZavHoxOutput::GetOut() << face->GetTag() << otherwise << "\n";
+      WriteRefeatureNotice(face->GetTag(), IsFlat(face) ? leaning : curved);
   }
   return across;
+}
+ZavListPtrZavFace Across(const ZavListPtrZavFace& faces, const ZavMathVector& direction, const char* otherwise) {
+  return Across(faces, direction, otherwise, otherwise);
+}
+
+struct Contour {
+  explicit Contour(const ZavFormNavigator& feature) { feature.GetContourEdges(edges, isFlat); }
+  bool IsClosed() const {
+    std::map<const ZavVertex*, int> ends;
+    for (const ZavEdge* edge : edges) ++ends[edge->GetStartVertex()], ++ends[edge->GetEndVertex()];
+    return std::all_of(ends.begin(), ends.end(), [](const auto& end) { return end.second == 2; });
+  }
+  ZavListPtrZavEdge edges;
+  bool isFlat = false;
+};
+
+// It covers the whole face on which it stands.
+bool IsAttachedPad(const ZavFormNavigator& pad, const Contour& contour) {
+  const ZavListPtrZavFace supports = Ask(pad, &ZavFormNavigator::GetExtrusionSupports);
+  if (!contour.isFlat || contour.edges.IsEmpty() || supports.Size() != 1 || !IsFlat(supports[1]) ||
+      !Ask(pad, &ZavFormNavigator::GetLateralFaces).IsEmpty())
+    return false;
+  ZavListPtrZavEdge rim;
+  supports[1]->GetLoopEdges(1, rim);
+  return contour.edges.Difference(rim).IsEmpty();
+}
+
+void WritePadOrPocketNotices(const ZavCellManifoldPadPocketNavigatorInterface& form, bool isDirected) {
+  const bool isPad = form.GetPadPocketType() == ZavCellManifoldPadPocketNavigatorInterface::Pad;
+  const Contour contour(form);
+  if (isPad && !isDirected && IsAttachedPad(form, contour)) WriteRefeatureNotice("PadPocket : Case of Attached Pad !");
+  if (!contour.IsClosed() || !Ask(form, &ZavFormNavigator::GetLateralFaces).IsEmpty())
+    WriteRefeatureNotice(isPad ? "Morvanex : Pad on border" : "Morvanex : Open wall pocket");
+  else if (!contour.isFlat)
+    WriteRefeatureNotice("### Non-planar closed profile of Pad/Pocket --> Creating planar closed profile.. ");
+}
+
+void WriteNotchNotices(const ZavFormNavigator& notch) {
+  WriteRefeatureNotice("Notch recognized");
+  if (!Contour(notch).isFlat) WriteRefeatureNotice("Notch : Non-planar contour edges !");
+  const ZavListPtrZavFace sides = Ask(notch, &ZavFormNavigator::GetLateralFaces);
+  if (sides.Size() > 1) WriteRefeatureNotice("Notch : Multiple lateral faces !");
+  if (!sides.IsEmpty() && !IsFlat(sides[1])) WriteRefeatureNotice("Notch : Non-planar lateral face !");
+}
+
+void WriteHoleNotices(const ZavFormNavigator& hole, bool isPlain) {
+  if (!isPlain) WriteRefeatureNotice("### Advanced hole case ! ");
+  if (!Ask(hole, &ZavFormNavigator::GetTransitionFaces).IsEmpty())
+    WriteRefeatureNotice("Hole with transition faces  !");
+  if (!isPlain || !Contour(hole).isFlat)
+    WriteRefeatureNotice("### Non-planar closed profile of Hole --> Creating planar closed profile.. ");
 }
 
 }  // namespace
@@ -103,6 +158,7 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
 
 bool ZavRefeatureRecognition::RecognizeMore(const ZavListPtrZavFace& unexplained) {
   if (ZavGetEnvInteger("K3R_RecogMoreBasePads") == 0 || ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
+  if (!unexplained.IsEmpty()) WriteRefeatureNotice("Pad identification : Extrusion recognition on unrecognized faces");
   const std::size_t before = _Candidates.size();
   ZavListPtrZavFace faces;
   _Body->GetAllFaces(faces);
@@ -220,8 +276,8 @@ void ZavRefeatureRecognition::RecognizeWith(Agents agents, bool isDirected) {
 }
 
 void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigatorInterface& notch, Elements& elements) {
-  ZavHoxOutput::GetOut() << "Notch recognized\n";
-  const auto candidate = AddExtrude(notch, ProfileOf(notch, elements), true);
+  WriteNotchNotices(notch);
+  const auto candidate = AddExtrude(notch, ProfileOf(notch, elements), true, "Notch : ");
   if (!candidate) return;
   ZavListPtrZavFace faces = Ask(notch, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);
@@ -236,10 +292,11 @@ void ZavRefeatureRecognition::RecognizeNotch(const ZavCellManifoldNotchNavigator
 void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocketNavigatorInterface& form,
                                                    bool isDirected, Elements& elements) {
   const bool removes = form.GetPadPocketType() != ZavCellManifoldPadPocketNavigatorInterface::Pad;
+  WritePadOrPocketNotices(form, isDirected);
   const auto candidate = AddExtrude(form, ProfileOf(form, elements), removes);
   if (!candidate) return;
   if (const double angle = form.GetDraftAngle(); angle != 0) {
-    ZavHoxOutput::GetOut() << "PadPocket : Case of Constant Draft with angle = " << angle << "\n";
+    WriteRefeatureNotice("PadPocket : Case of Constant Draft with angle = ", angle);
     candidate->setIsDrafted(true), candidate->setDraftAngle(angle);
     candidate->setNeutralFacePoint(candidate->getProfile()->getPlane()->unprojectPoint({0, 0}));
   }
@@ -266,14 +323,14 @@ void ZavRefeatureRecognition::RecognizePadOrPocket(const ZavCellManifoldPadPocke
 
 void ZavRefeatureRecognition::RecognizeHole(ZavHoleNavigator& hole, Elements& elements) {
   const bool isPlain = hole.GetDeclarativeType() == ZavDeclarativeType_PlainHole;
-  if (!isPlain) ZavHoxOutput::GetOut() << "### Advanced hole case ! \n";
+  WriteHoleNotices(hole, isPlain);
   ZavBody* profile = ProfileOf(hole, elements);
   ZavListPtrZavFace faces = Ask(hole, &ZavFormNavigator::GetExtrusionFaces);
   _Walls.AppendIfAbsent(faces);
   faces.Append(Ask(hole, &ZavFormNavigator::GetTransitionFaces));
   _Splits.AddCut(faces);
   faces.Append(Across(Ask(hole, &ZavFormNavigator::GetExtrusionEnds), hole.GetAxis().GetDirection(),
-                      " Non-Orthogonal Planar End of Hole"));
+                      " Non-Orthogonal Planar End of Hole", " Non-Planar End of Hole"));
   if (isPlain) {
     if (const auto candidate = AddExtrude(hole, profile, true)) {
       candidate->SetHoleNavigatorItf(&hole);
@@ -295,7 +352,9 @@ void ZavRefeatureRecognition::RecognizeShaftOrGroove(const ZavCellManifoldShafts
   const bool isPart = limits.IsEmpty() && turned.GetAngle() < Whole;
   if ((isPart || !limits.IsEmpty()) && ZavGetEnvInteger("K3R_PartialRevolves") == 0) return;
   const bool removes = turned.GetType() != ZavCellManifoldShaftsAndGroovesNavigatorInterface::Shaft;
-  const auto candidate = AddRevolve(turned.GetAxis(), ProfileOf(turned, elements), removes);
+  ZavBody* profile = ProfileOf(turned, elements);
+  if (!profile) return WriteRefeatureNotice("### Profile creation failed for revolve : pContructElemsForFeature ! ");
+  const auto candidate = AddRevolve(turned.GetAxis(), profile, removes);
   if (!candidate) return;
   // Elsewhere the limits are cut off a whole turn.
   if (isPart) candidate->setLimitValues(0, turned.GetAngle() * std::numbers::pi / 180);
@@ -435,8 +494,8 @@ void ZavRefeatureRecognition::RecognizeSilhouettePad(const ZavMathDirection& dir
 
 std::shared_ptr<QelDigitizationExtrude> ZavRefeatureRecognition::AddExtrude(const ZavMathDirection& direction,
                                                                             double depth, ZavBody* profile,
-                                                                            bool removes) {
-  const auto sketch = _Profiles.CreateForExtrude(profile, direction, removes);
+                                                                            bool removes, const std::string& name) {
+  const auto sketch = _Profiles.CreateForExtrude(profile, direction, removes, name);
   if (!sketch) return nullptr;
   auto candidate = std::make_shared<QelDigitizationExtrude>(sketch, false);
   candidate->setActionType(removes ? Remove : Add);

@@ -3,6 +3,8 @@
 #include <algorithm>
 
 #include "ExtrusionRecogniser.h"
+#include "QelSketchGeometry.h"
+#include "RefeatureNotice.h"
 #include "TopologicalBasic.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -42,6 +44,14 @@ std::pair<double, double> ExtentOf(const ZavListPtrZavFace& faces, const ZavMath
     extent = {std::min(extent.first, from), std::max(extent.second, to)};
   }
   return extent;
+}
+
+// Does the first side of a line cross the last one? So it is where ends that were drawn out meet: the line would cut a
+// piece out of the body instead of dividing it.
+bool DoEndsMeet(const std::vector<Eigen::Vector2d>& points) {
+  if (points.size() < 4) return false;
+  const Eigen::Vector2d &a = points[0], &b = points[1], &c = points[points.size() - 2], &d = points.back();
+  return QelCross(b - a, c - a) * QelCross(b - a, d - a) < 0 && QelCross(d - c, a - c) * QelCross(d - c, b - c) < 0;
 }
 
 }  // namespace
@@ -215,10 +225,13 @@ void ZavRefeatureSplits::AddCandidate(ZavBody* wire, const ZavMathVector& direct
   _Body->GetOutwardNormal(faces[1], faces[1]->GetInnerParam(), outwards);
   for (const int way : {1, -1}) {
     const auto sketch = _Profiles.CreateForSplit(wire, direction * way);
+    if (DoEndsMeet(sketch->getSegments().front()->getPoints()))
+      return WriteRefeatureNotice("Self-closing split wire on extend : Discarded for split");
     // What lies on the right of the profile goes: it has to be the outside of the faces.
     const Eigen::Vector2d at = sketch->getPlane()->projectPoint(E(inner - ZavMathPoint()));
     const Eigen::Vector2d right = sketch->computeClosestPointAndNormalFromPoint(at).second;
     if (right.dot(sketch->getPlane()->projectVector(E(outwards))) <= 0) continue;
+    if (way < 0) WriteRefeatureNotice("Split profile wire orientation inverted : ", wire->GetTag());
     auto candidate = std::make_shared<QelDigitizationExtrude>(sketch, false);
     candidate->setActionType(QelDigitizationProfileShape::Surface);
     candidate->setExtrudeDirection(E(direction * way));

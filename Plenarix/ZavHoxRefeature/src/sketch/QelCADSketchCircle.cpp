@@ -7,6 +7,7 @@
 #include "QelErrorMessage.h"
 #include "QelJsonReading.h"
 #include "QelSketchGeometry.h"
+#include "QelSwitches.h"
 
 using std::numbers::pi;
 
@@ -95,7 +96,8 @@ void QelCADSketchCircle::importFromJson(const ZavJexJsonParser& json) {
   Eigen::Vector2d origin;
   if (FAILED(json.ReadDouble("radius", radius))) QEL_UNREADABLE("QelCADSketchCircle : radius");
   if (!QelReadVector(json, "origin", origin)) QEL_UNREADABLE("QelCADSketchCircle : origin");
-  const std::optional<bool> outerOrientation = QelReadFlag(json, "outerOrientation");
+  const bool mayBeAbsent = QelReadsSketchesAsWires() && !json.Exist("outerOrientation");
+  const std::optional<bool> outerOrientation = mayBeAbsent ? false : QelReadFlag(json, "outerOrientation");
   if (!outerOrientation) QEL_UNREADABLE("QelCADSketchCircle : outerOrientation");
   _Origin = origin, _Radius = radius, _OuterOrientation = *outerOrientation;
 }

@@ -103,7 +103,11 @@ std::shared_ptr<QelCADSketchSegment> QelBuildWireProfile(const QelCADSketchSegme
   for (const auto& segment : segments) {
     if (dynamic_cast<const QelCADSketchBRep*>(segment.get())) continue;  // documents do not hold its body
     pieces.Append(scratch.Add(maker.Make(*segment)));
-    if (!pieces[pieces.Size()]) WIRE_PROFILE_ERROR("a segment makes no curve.");
+    if (pieces[pieces.Size()]) continue;
+    if (segment->isCircle().second) WIRE_PROFILE_ERROR("CircleBody is NULL.");
+    if (dynamic_cast<const QelCADSketchSpline*>(segment.get()))
+      WIRE_PROFILE_ERROR("Spline : TopSplineOperator result is NULL");
+    WIRE_PROFILE_ERROR("a segment makes no curve.");
   }
   ZavBody* wire = scratch.Add(ResultOf(ZavCreateTopAssemble(&factory, &topData, pieces)));
   if (!wire) WIRE_PROFILE_ERROR("Profile WireBody is NULL");
