@@ -3,11 +3,20 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <filesystem>
+#include <numbers>
 
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavHoxOutput.h"
 #include "ZavfynAugmentedBody.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynSweepableElementContext.h"
 #include "ZavfynSweepableElementsHunterOpe.h"
 #include "ZavfynTrace.h"
@@ -63,6 +72,35 @@ TEST(SweepableElements, TellBossesFromHoles) {
   const ZavfynSweepableElement* hole = ElementAt(*withHole, {60, 50, 15});
   ASSERT_TRUE(hole);
   EXPECT_TRUE(hole->IsDepression() && !hole->IsProtrusion());
+}
+
+// Eleven waves in a row; between the sixth one, the sharpest, and the seventh lies the strongest bend.
+TEST(SweepableElements, LongWavesArePartedWhereTheyBendMostWhenAsked) {
+  Scene scene;
+  BRepBuilderAPI_MakeWire border;
+  double x = 0;
+  for (int i = 0; i < 11; ++i) {
+    const double width = i == 5   ? 4
+                         : i == 6 ? 8
+                                  : 12,
+                 rise = (i % 2 ? -1 : 1) * width * std::tan(std::numbers::pi / 24) / 2;
+    border.Add(BRepBuilderAPI_MakeEdge(
+        GC_MakeArcOfCircle(gp_Pnt(x, 0, 20), gp_Pnt(x + width / 2, 0, 20 + rise), gp_Pnt(x + width, 0, 20)).Value()));
+    x += width;
+  }
+  border.Add(BRepBuilderAPI_MakePolygon({x, 0, 20}, {x, 0, 0}, {0, 0, 0}, {0, 0, 20}).Wire());
+  ZavBody* solid =
+      ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 30, 0)).Shape());
+  const auto facesOfSide = [&] {
+    const auto context = Hunt(scene, solid);
+    std::vector<int> sizes;
+    for (const Side* side : context->GetSides())
+      if (side->GetFaces().Size() > 1) sizes.push_back(side->GetFaces().Size());
+    return sizes;
+  };
+  EXPECT_THAT(facesOfSide(), testing::ElementsAre(11));
+  const auto asked = ZavScopedSwitch::Named("AP_CurvatureBasedSeparation", 1);
+  EXPECT_THAT(facesOfSide(), testing::UnorderedElementsAre(6, 5));
 }
 
 TEST(SweepableElements, AroundOneAxisAreGrouped) {

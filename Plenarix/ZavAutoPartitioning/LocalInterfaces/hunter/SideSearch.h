@@ -23,6 +23,7 @@ class SideSearch {
   using Groups = std::vector<ZavListPtrZavFace>;
   ZavListPtrZavFace Select(ZavFace* seed) const;
   Groups SplitByCurvature(const ZavListPtrZavFace& faces) const;
+  Groups SeparateByCurvature(const ZavListPtrZavFace& faces) const;
   ZavListPtrZavEdge GetSharpInternalEdges(const ZavListPtrZavFace& faces) const;
   ZavEdge* ChooseSplittingEdge(const ZavListPtrZavEdge& edges) const;
   ZavfynSweepableElementSideStoppingZone FindFilletsAround(const ZavListPtrZavFace& side) const;

@@ -3,13 +3,16 @@
 #include "TopologicalBasic.h"
 #include "ZavGeoFactory.h"
 #include "ZavLiveBody.h"
+#include "ZavLocalAnalysis2D.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeSelectFaces.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynAPEdgeData.h"
+#include "ZavfynProjectPilot.h"
 
 using Utilities = ZavRiloShapeUtilities;
 
+static constexpr int ManyFaces = 11;  // of one side, to be looked at more closely where that is switched on
 static constexpr double Gentle = 30 * ZavDegreeToRadian;  // bends within one side
 static constexpr double SharpConvex = 45 * ZavDegreeToRadian, SharpConcave = Gentle;
 
@@ -49,7 +52,10 @@ ZavListPtrZavFace SideSearch::Select(ZavFace* seed) const {
 
 SideSearch::Groups SideSearch::SplitByCurvature(const ZavListPtrZavFace& faces) const {
   const ZavListPtrZavEdge sharp = GetSharpInternalEdges(faces);
-  if (sharp.IsEmpty()) return {faces};
+  if (sharp.IsEmpty()) {
+    const bool separates = faces.Size() >= ManyFaces && GetWeekVersioning("AP_CurvatureBasedSeparation", 0, false);
+    return separates ? SeparateByCurvature(faces) : Groups{faces};
+  }
   ZavListPtrZavFace around, first, second;
   _Body.GetBnddFaces(ChooseSplittingEdge(sharp), around);
   constexpr auto Among = ZavRiloShapeSelectFacePropagateMode::TangentAmong;
@@ -60,6 +66,60 @@ SideSearch::Groups SideSearch::SplitByCurvature(const ZavListPtrZavFace& faces) 
   Utilities::GetGroupsOfConnexFaces(faces.Difference(first).Difference(second), rest);
   for (const ZavListPtrZavFace& part : rest)
     for (const ZavListPtrZavFace& group : SplitByCurvature(part)) groups.push_back(group);
+  return groups;
+}
+
+static double CurvatureAcross(const ZavEdge& edge, const ZavFace& face, double parameter) {
+  ZavSurParam at;
+  ZavMathVector along, normal;
+  if (!edge.GetParamOnFace(&face, parameter, at) || !edge.GetTangentAt(parameter, along) ||
+      !face.EvalNormal(at, normal))
+    return 0;
+  const auto bending = ZavHoxCreateLocalAnalysis2D(face, at);
+  return bending ? std::abs(bending->GetNormalCurvature(normal.Cross(along))) : 0;
+}
+
+// Mean of both faces, in the middle and at the ends that do not lie on the border.
+static double CurvatureAcross(const ZavEdge& edge, const ZavBody& body, const ZavListPtrZavVertex& border) {
+  std::vector<double> places{(edge.GetLimits().GetLow() + edge.GetLimits().GetHigh()) / 2};
+  for (ZavVertex* end : {edge.GetStartVertex(), edge.GetEndVertex()})
+    if (!border.Contains(end)) places.push_back(edge.GetParamOfVertex(end));
+  ZavListPtrZavFace sides;
+  body.GetBnddFaces(&edge, sides);
+  double sum = 0;
+  for (const double place : places)
+    for (const ZavFace* side : sides) sum += CurvatureAcross(edge, *side, place);
+  return sum / (static_cast<double>(places.size()) * sides.Size());
+}
+
+// Along the edges from border to border over which the faces bend most.
+SideSearch::Groups SideSearch::SeparateByCurvature(const ZavListPtrZavFace& faces) const {
+  ZavListPtrZavEdge borders, inner, split;
+  ZavListPtrZavVertex corners;
+  Utilities::GetBorders(faces, borders);
+  Utilities::GetVerticesFromEdges(borders, corners);
+  Utilities::GetInternalEdges(faces, inner);
+  const auto countEnds = [&](const ZavListPtrZavEdge& chain) {
+    int ends = 0;
+    for (const ZavEdge* edge : chain)
+      ends += corners.Contains(edge->GetStartVertex()) + corners.Contains(edge->GetEndVertex());
+    return ends;
+  };
+  std::vector<ZavListPtrZavEdge> chains;
+  Utilities::GetGroupsOfConnexEdges(inner, chains);
+  double most = 0;
+  for (const ZavListPtrZavEdge& chain : chains) {
+    if (countEnds(chain) < 2) continue;
+    double sum = 0;
+    for (const ZavEdge* edge : chain) sum += CurvatureAcross(*edge, _Body, corners);
+    if (const double mean = sum / chain.Size(); mean > most + ZavResolution) most = mean, split = chain;
+  }
+  Groups groups;
+  ZavListPtrZavFace left = faces;
+  while (!left.IsEmpty()) {
+    Utilities::PropagateFacesAmongFaces({left[1]}, faces, groups.emplace_back(), split);
+    left.Remove(groups.back());
+  }
   return groups;
 }
 
