@@ -27,6 +27,7 @@ TEST(ContextualRemoval, TakesOffWhatIsWithinTheLimitsAndTellsWhereItWas) {
     SCOPED_TRACE(run);
     ZavHoxOutputCapture told;
     ASSERT_EQ(remove->Run(), 0);
+    EXPECT_NE(told.GetText().find(" :IndustryContext:  ZavDeclarativeContextDefeaturing \n"), std::string::npos);
     EXPECT_NE(told.GetText().find(" :NbFilletsRecog: 1 "), std::string::npos);
     EXPECT_TRUE(IsSolid(remove->GetBodyWithoutContextuals(), 239682.389, 8));
     ZavListPtrZavFace removed, left;

@@ -36,7 +36,7 @@ class ZavSingleManifoldEditorImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
   struct Inputs {
     static constexpr short Newest = 2, Written = 1;  // with the same fields
-    bool noTopologicalBuild = false;                 // for who reads the record: a replay builds all features again
+    bool noTopologicalBuild = false;                 // features around the edited ones stay as they are
     ZavListPtrZavCellManifold selected;
     ZavManifoldUpdater::Parameters changed;
     ZavRiloShapeInputs others;

@@ -2,7 +2,6 @@
 
 // What the environment of the process asks of this library, read once when it is loaded. Everything is off unless set.
 namespace LibrarySwitches {
-extern const bool RemoveFillet_StopOnJoint;
 extern const int K3R_ModeInHoxLiveInfra;
 extern const bool NoResultForWumReplay;
 extern const int Interrupt_ForceResultMode;

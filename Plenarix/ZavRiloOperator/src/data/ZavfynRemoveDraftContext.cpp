@@ -8,6 +8,7 @@
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
 #include "ZavIPJexDynAdvancedDraft.h"
+#include "ZavMathBox.h"
 #include "ZavMathConstants.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
@@ -49,6 +50,29 @@ static bool HasLostFaces(const ZavPersistentCellInfra& infra, ZavPersistentBody*
     return images.IsEmpty() ? !IsStep(*face, straightened, upright)
                             : isToReturn && !images.Intersection(upright).IsEmpty();
   });
+}
+
+// Whether a neutral face reaches well beyond a drafted one on all sides, as seen along the direction of pull.
+static bool Covers(const ZavFace& neutral, const ZavFace& drafted, const ZavMathDirection& pulling) {
+  const auto radiusOf = [&](const ZavMathBox& box) {
+    const ZavMathVector half = box.GetExtents() / 2;
+    double radius = 0;
+    for (const int y : {-1, 1})
+      for (const int z : {-1, 1})
+        radius = std::max(radius, ZavMathVector(half.GetX(), y * half.GetY(), z * half.GetZ()).Cross(pulling).Norm());
+    return radius;
+  };
+  const ZavMathBox under = neutral.GetBoundingBox(), over = drafted.GetBoundingBox();
+  const double apart = (under.GetBoxCenter() - over.GetBoxCenter()).Cross(pulling).Norm();
+  const double needed = 1.2 * radiusOf(over);
+  return std::max(apart, needed) + needed < radiusOf(under) - ZavResolution;
+}
+
+static void TellOfSeveralNeutralFaces(const Group::Data& draft) {
+  const auto covers = [&](const ZavFace* face) { return Covers(*face, *draft.faces[1], draft.pullingDirection); };
+  if (draft.faces.Size() == 1 && std::count_if(draft.neutralFaces.begin(), draft.neutralFaces.end(), covers) > 1)
+    ZavHoxOutput::GetOut()
+        << "Error : More than one neutral in DraftManifold that completely covers face to de-draft\n";
 }
 
 ZavPersistentBody* Group::Straighten(ZavPersistentBody* body, const ZavListPtrZavFace& faces) {
@@ -103,6 +127,7 @@ ZavPersistentBody* Group::Run(ZavPersistentBody* body, bool isToReturn) {
   if (!body) ZAV_THROW(InvalidInternalData);
   const ZavListPtrZavFace faces = Represent(GetData().faces, body);
   if (faces.IsEmpty() || (!_Middle && Represent(GetData().neutralFaces, body).IsEmpty())) return Finish(nullptr);
+  TellOfSeveralNeutralFaces(GetData());
   if (ZavPersistentBody* result = Straighten(body, faces)) {
     _Removed = GetData().faces;
     return Finish(result);

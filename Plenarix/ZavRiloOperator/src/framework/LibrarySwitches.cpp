@@ -3,7 +3,6 @@
 #include "ZavfynProjectPilot.h"
 
 namespace LibrarySwitches {
-const bool RemoveFillet_StopOnJoint = ZavMathDebug::_integerGetEnv("RemoveFillet_StopOnJoint") != 0;
 const int K3R_ModeInHoxLiveInfra = ZavMathDebug::_integerGetEnv("K3R_ModeInHoxLiveInfra");
 const bool NoResultForWumReplay = ZavMathDebug::_integerGetEnv("NoResultForWumReplay") != 0;
 const int Interrupt_ForceResultMode = ZavMathDebug::_integerGetEnv("Interrupt_ForceResultMode");

@@ -12,6 +12,7 @@
 #include "ChangeReport.h"
 #include "Same.h"
 #include "ZavError.h"
+#include "ZavHoxOutput.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloFilletUtilities.h"
@@ -330,6 +331,12 @@ ZavListPtrZavRiloContextualFeatureFollower FollowersIn(const RibbonPasses& passe
   return all;
 }
 
+// Of all ribbons that touch, whoever came first comes last now.
+bool IsOtherWayRound(const std::vector<int>& before, const std::vector<int>& after) {
+  return before != after &&
+         std::equal(before.begin(), before.end(), after.begin(), [](int one, int other) { return one == -other; });
+}
+
 // Where a run before this one has found the order.
 bool ArrangeAsKnown(RibbonPasses& passes) {
   std::map<int, RibbonPass> known;
@@ -599,7 +606,10 @@ std::optional<bool> RibbonOrder::Search(RibbonPasses& passes, bool doubtsRemoval
   const ZavListPtrZavCell cells = _Infra.GetLastWarningCells();
   OrderSearch search(_Build, _IsStopped, _Infra, neighbours, passes, *bodies->first, bodies->second);
   search.Run(doubtsRemoval);
+  const std::vector<int> before = neighbours.Compare(passes);
   passes = search.GetBest();
+  if (IsOtherWayRound(before, neighbours.Compare(passes)))
+    ZavHoxOutput::GetOut() << "PIV_ZoningIR_835601: RedoFilletOrder reversed\n";
   _Infra.SetLastWarning(std::move(warning), cells);
   return search.IsFound();
 }

@@ -4,6 +4,7 @@
 
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepBehavior.h"
+#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavHoxDiagnosis.h"
 #include "ZavHoxOutput.h"
@@ -80,23 +81,29 @@ void ZavContextualRemoveOpe::GetContextualFeatureFollowers(Followers& followers)
   for (const auto& follower : _Followers) followers.push_back(follower.get());
 }
 
-// Drafts too, where the rules for some kind of part are to be followed: all of these know drafts.
+// As a part that is to be simplified, which may have drafts, unless that is switched off. Other kinds of parts are not
+// tried: none has limits within which more would be found.
 ZavBody* ZavContextualRemoveOpe::Recognise() const {
   ZavTopData data(GetSoftwareConfiguration());
   ZavDeclarativeManifoldAgents drafts;
+  SharedPtr<ZavDeclarativeContext> context;
+  ZavHoxOutput::GetOut() << " :IndustryContext: ";
   if (ZavGetEnvInteger("K3R_Drop2_CONTEXT_DEFEATURING") != 0) {
+    ZavHoxOutput::GetOut() << " ZavDeclarativeContextDefeaturing \n";
+    context = SharedPtr<ZavDeclarativeContext>::Take(ZavDeclarativeContext::ZavCreateDeclarativeContext(
+        ZavIndustry_Default, data.GetSoftwareConfiguration(), GetFactory()));
     auto agent = std::make_unique<ZavDraftAdvancedRecognizer>();
     agent->SetAllowRemoteNeutral(true);
     drafts.push_back(std::move(agent));
   }
   const auto op = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, _Input, ZavDRepBehavior::Defeaturing,
-                                                      nullptr, 0, &drafts);
+                                                      context.get(), 0, &drafts);
   return op && op->Run() == 0 ? op->GetResult() : nullptr;
 }
 
 // Faces by the kind of their feature: of fillets, of chamfers, of drafts.
 struct ZavContextualRemoveOpe::Selection {
-  ZavListPtrZavFace toRemove[2], toKeep[3];
+  ZavListPtrZavFace toRemove[2], toKeep[3], corners;
 
   void Trace(ZavHoxOutput& output) const {
     static constexpr const char* Kinds[] = {"Fillet", "Chamfer", "Draft"};
@@ -105,7 +112,9 @@ struct ZavContextualRemoveOpe::Selection {
       for (const ZavFace* face : faces) output << face->GetTag() << " ";
     };
     for (const int kind : {0, 1, 2}) list(Kinds[kind], "NOT_ToRemove", toKeep[kind]);
-    for (const int kind : {0, 1}) list(Kinds[kind], "ToRemove", toRemove[kind]);
+    ZavListPtrZavFace rounds = toRemove[0];
+    rounds.Append(corners);
+    list(Kinds[0], "ToRemove", rounds), list(Kinds[1], "ToRemove", toRemove[1]);
   }
   void TraceCounts(ZavHoxOutput& output, int nbFilletFollowers, int nbChamferFollowers) const {
     output << " :NbFilletsRecog: " << toRemove[0].Size() << " :NbChamfersRecog: " << toRemove[1].Size()
@@ -123,6 +132,7 @@ ZavContextualRemoveOpe::Selection ZavContextualRemoveOpe::SelectFaces(const ZavB
   for (ZavDeclarativeManifold* feature : features) {
     const ZavBoneFillet* fillet = feature->GetAsBoneFillet();
     const ZavBoneChamfer* chamfer = feature->GetAsBoneChamfer();
+    if (feature->GetAsJointFillet()) feature->GetFaces(selection.corners);
     if (!fillet && !chamfer && !feature->GetAsDraftManifold()) continue;
     const int kind = fillet ? 0 : chamfer ? 1 : 2;
     ZavListPtrZavFace faces;

@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "TopologicalBasic.h"
+#include "TraceNumbers.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavDRepBehavior.h"
 #include "ZavDRepNavigator.h"
@@ -20,11 +21,13 @@
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloPatternFollower.h"
 #include "ZavRiloRemoveFeature.h"
+#include "ZavRiloShapeDebugUtilities.h"
 #include "ZavRiloShapeDeclarativePatternUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavWallFacesSelector.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynProjectPilot.h"
+#include "ZavfynTrace.h"
 
 // --- Groups -----------------------------------------------------------------------------------------------------
 
@@ -149,6 +152,13 @@ static bool HasDraft(const ZavListPtrZavDeclarativeManifold& features) {
                      [](ZavDeclarativeManifold* feature) { return feature->GetAsDraftManifold() != nullptr; });
 }
 
+// For who follows an edit step by step.
+static void ShowFeaturesToRemove(const ZavListPtrZavDeclarativeManifold& features, const ZavLiveBody* live,
+                                 ZavGeoFactory& factory) {
+  if (GetFYNTraceOuput(5, TraceNumbers::RemoveFeature))
+    ZavRiloShapeDebugUtilities(factory).ShowCellPacks(features, live, 15, 0, 0, true, "ManifoldsToRemove");
+}
+
 void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
   if (!settings.GetAllowFilletChamferRemoveRedo()) return;
   Features heavy;
@@ -177,6 +187,7 @@ void ZavRiloRemoveFeature::ComputeManifoldsToRemove(Features& features) {
   ForceManifoldTypes(features);
   ForceManifoldTypes(heavy);
   features.AppendIfAbsent(heavy);
+  ShowFeaturesToRemove(features, GetInputLiveBodyWithCheck(), *GetFactory());
   _HeavyManifolds.AppendIfAbsent(heavy);
 }
 

@@ -211,7 +211,7 @@ WorkBody* Util::RunCanonicDetectionAndReplacement(WorkBody& body, const ZavListP
       continue;
     ZavSurface* surface = body.GetDefeatureContext().GetFactory()->CreateCone(
         ZavMathAxis(cones[0].apex, cones[0].axis.GetThirdDirection()), cones[0].halfAngle);
-    ZavHoxOutput::GetOut() << "ZavfynDftrHealingUtil::RunCanonicDetectionAndReplacementOnDM(), New cone : "
+    ZavHoxOutput::GetOut() << "ZavfynDftrHealingUtil::RunCanonicDetectionAndReplacementOnDM(), New cone : tag"
                            << surface->GetTag() << "\n";
     for (ZavFace* face : faces) changes.push_back({face, surface});
   }
