@@ -10,6 +10,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools.hxx>
+#include <Precision.hxx>
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
@@ -20,6 +21,7 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
 #include <utility>
 
@@ -32,6 +34,7 @@
 #include "OrNoneKernel.h"
 #include "Patience.h"
 #include "ProfilesKernel.h"
+#include "RaysKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
@@ -200,6 +203,40 @@ TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surf
   return ExtrudedSolid(profile, direction, first, 0);
 }
 
+// The part of lines through the body on which a cut took too much or too little. What tools hold outside of the body
+// says nothing about it.
+double WrongAlongLines(const TopoDS_Shape& made, const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
+  constexpr int Steps = 8;                                           // each way
+  const gp_Ax3 frame(gp::Origin(), gp_Dir(0.3117, 0.4733, 0.8239));  // hardly any face or edge runs along it
+  gp_Trsf into;
+  into.SetTransformation(frame);
+  const Bnd_Box box = BoxOf(body.Moved(into));
+  const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+  std::vector<Rays> shapes;
+  shapes.emplace_back(body), shapes.emplace_back(made);
+  for (const TopoDS_Shape& tool : tools) shapes.emplace_back(tool);
+  double wrong = 0, all = 0;
+  for (int i = 0; i < Steps * Steps; ++i) {
+    const gp_Pnt start(low.X() + (i % Steps + 0.5) / Steps * (high.X() - low.X()),
+                       low.Y() + (i / Steps + 0.5) / Steps * (high.Y() - low.Y()), low.Z());
+    const gp_Lin line(start.Transformed(into.Inverted()), frame.Direction());
+    std::vector<std::pair<double, std::size_t>> borders;  // with the shape that begins or ends there
+    for (std::size_t shape = 0; shape < shapes.size(); ++shape)
+      for (const double place : shapes[shape].Cross(line, -Precision::Infinite(), Precision::Infinite()))
+        borders.emplace_back(place, shape);
+    std::ranges::sort(borders);
+    std::vector<char> isIn(shapes.size());
+    for (std::size_t n = 0; n + 1 < borders.size(); ++n) {
+      isIn[borders[n].second] ^= 1;
+      if (!isIn[0]) continue;
+      const double length = borders[n + 1].first - borders[n].first;
+      const bool isCut = std::any_of(isIn.begin() + 2, isIn.end(), [](char in) { return in; });
+      all += length, wrong += isIn[1] == isCut ? length : 0;
+    }
+  }
+  return all > 0 ? wrong / all : 0;
+}
+
 // The kernel loses whole pieces now and then, and what is left may pass every other check.
 bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, const TopoDS_Shape& body,
                         const TopTools_ListOfShape& tools) {
@@ -210,7 +247,11 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
     most = std::max(most, one), sum += one;
   }
   const double slack = 1e-5 * (before + sum);
-  if (operation == BOPAlgo_CUT) return volume <= before + slack && volume >= before - sum - slack;
+  if (operation == BOPAlgo_CUT) {
+    constexpr double Large = 0.1, Doubtful = 0.1;  // parts of the body
+    if (volume > before + slack || volume < before - sum - slack) return false;
+    return volume > (1 - Large) * before || WrongAlongLines(made, body, tools) < Doubtful;
+  }
   return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
 
@@ -300,12 +341,15 @@ double Difference(const GProp_GProps& one, const GProp_GProps& other) {
                    Coarser * one.CentreOfMass().Distance(other.CentreOfMass()) / size, Coarser * most / scale});
 }
 
-// Null for nothing, and for shreds that are no sound solids: solids that nearly coincide may leave some.
+// Null for nothing, and for shreds that are no sound solids: solids that nearly coincide may leave some. A body has
+// other edges than the shape that it was made of, so it is the body that has to be sound.
 ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
-  const bool isSolid = !shape.IsNull() && TopExp_Explorer(shape, TopAbs_SOLID).More();
-  if (!isSolid || !BRepCheck_Analyzer(shape).IsValid()) return nullptr;
+  if (shape.IsNull() || !TopExp_Explorer(shape, TopAbs_SOLID).More()) return nullptr;
   try {
-    return ZavBodyOf(factory, shape);
+    ZavBody* const body = ZavBodyOf(factory, shape);
+    if (BRepCheck_Analyzer(ZavShapeOf(*body)).IsValid()) return body;
+    factory.Remove(body);
+    return nullptr;
   } catch (const ZavError& error) {
     if (error.IsInterruption()) throw;
     return nullptr;

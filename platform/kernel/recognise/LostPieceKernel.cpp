@@ -85,6 +85,7 @@ class Piece {
     Prism prism;
     bool isFree = false;                     // known not to cut into the solid
     std::vector<std::size_t> explains = {};  // sides
+    std::vector<gp_Pnt> feet = {};           // where lines along the prism begin, spread evenly
     std::vector<Sampled> samples = {};       // of what it has of the piece and no chosen one has
     Bnd_Box box = {};                        // around them
     bool isNew = true;
@@ -145,7 +146,10 @@ class Piece {
     for (bool isSampled = false; !EditEffort::IsSpent();) {
       if (!isSampled) {
         const Room room(rest);
-        for (Offer& offer : offers) Sample(room, offer);
+        for (Offer& offer : offers) {
+          if (EditEffort::IsSpent()) break;
+          Sample(room, offer);
+        }
         isSampled = true;
       }
       Offer* const best = found.left <= least ? nullptr : BestOf(offers, [&](const Offer& offer) {
@@ -246,11 +250,9 @@ class Piece {
     Bnd_Box box;
   };
 
-  // Points spread evenly through what the prism has of the room.
-  static void Sample(const Room& room, Offer& offer) {
-    constexpr std::size_t Enough = 100;  // lines along the prism
-    constexpr int Places = 8;            // on each, from end to end of the prism
-    Prism& prism = offer.prism;
+  static std::vector<gp_Pnt> FeetOf(const Prism& prism) {
+    constexpr std::size_t Enough = 100;
+    constexpr double WorkOfOne = 3e-7;
     const gp_Ax3 frame(gp::Origin(), prism.direction, FormOf(prism.profile).frame.XDirection());
     gp_Trsf into;
     into.SetTransformation(frame);
@@ -260,6 +262,7 @@ class Piece {
     std::vector<gp_Pnt> feet;
     for (int steps = 12; feet.size() < Enough && steps <= 192; steps *= 2) {  // thin profiles are hit seldom
       feet.clear();
+      EditEffort::Spend(WorkOfOne * steps * steps);
       for (int i = 0; i < steps * steps; ++i) {
         constexpr double Offset = 0.4637;  // not on edges that lie in the middle of something
         const double x = low.X() + (i % steps + Offset) / steps * (high.X() - low.X()),
@@ -268,6 +271,14 @@ class Piece {
         if (prism.Region().Locate(foot) < 0) feet.push_back(foot);
       }
     }
+    return feet;
+  }
+  // Points spread evenly through what the prism has of the room.
+  static void Sample(const Room& room, Offer& offer) {
+    constexpr int Places = 8;  // on each line, from end to end of the prism
+    Prism& prism = offer.prism;
+    if (offer.isNew) offer.feet = FeetOf(prism);
+    const std::vector<gp_Pnt>& feet = offer.feet;
     const double area = MeasureArea(prism.profile).amount / double(std::max<std::size_t>(1, feet.size()));
     const bool isFirst = std::exchange(offer.isNew, false);
     double farthest = 0;

@@ -24,7 +24,7 @@ Rays::Rays(const TopoDS_Shape& shape) {
     const GeomAbs_SurfaceType type = surface.GetType();
     if (type == GeomAbs_Cylinder) one.straight = surface.Cylinder().Axis().Direction();
     if (type == GeomAbs_SurfaceOfExtrusion) one.straight = surface.Direction();
-    one.cost = type <= GeomAbs_Torus ? 5e-6 : 5e-5;
+    one.cost = type <= GeomAbs_Torus ? 5e-6 : 5e-4;
     if (const SurfaceForm form = FormOf(face); form.kind == SurfaceKind::Plane)
       one.flat = std::make_unique<Face::Flat>(Face::Flat{form.frame, FlatRegion(face)});
   }
@@ -38,6 +38,8 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
   for (const Face& face : _Faces) {
     if (face.box.IsOut(line)) continue;
     if (face.flat) {
+      constexpr double Work = 1e-6;
+      EditEffort::Spend(Work);
       const gp_Vec normal(face.flat->frame.Direction());
       const double turn = normal * gp_Vec(line.Direction());
       const double place = normal * gp_Vec(line.Location(), face.flat->frame.Location()) / turn;

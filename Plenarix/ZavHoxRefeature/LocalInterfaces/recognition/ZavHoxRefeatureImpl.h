@@ -10,9 +10,9 @@
 #include "ZavFeatureTree.h"
 #include "ZavRefeatureOrder.h"
 #include "ZavRefeatureRecognition.h"
+#include "ZavRefeatureVolume.h"
 
 class ZavRebuiltFeatureTree;
-class ZavRefeatureVolume;
 
 // From a solid to its feature tree: a mesh of the solid, candidates for its features, the best sequence of them. Keeps
 // everything that the tree refers to.
@@ -94,5 +94,6 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   ZavRefeatureRecognition::Triangles _TrianglesOf;
   std::unique_ptr<ZavRefeatureRecognition> _Recognition;
   std::shared_ptr<QelFeatureDomainsComputation::Known> _KnownFaces;
+  std::shared_ptr<ZavRefeatureVolume::Known> _KnownVolume;
   Outcome _Outcome;
 };

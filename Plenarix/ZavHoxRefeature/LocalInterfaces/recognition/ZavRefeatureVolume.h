@@ -1,6 +1,8 @@
 #pragma once
 #include <cstddef>
 #include <cstdint>
+#include <map>
+#include <memory>
 #include <vector>
 
 #include "QelFeatureSequence.h"
@@ -10,20 +12,36 @@
 // space around it. The search judges by faces; where features cannot explain all of them, this tells how far off they
 // are.
 class ZavRefeatureVolume {
+  using Bits = std::vector<std::uint64_t>;  // one for each point
+
  public:
   using Sequence = std::vector<unsigned>;  // places among the candidates
+  // What is known of a mesh, for all who ask about it: each candidate is looked at once.
+  class Known {
+   public:
+    explicit Known(const QelMesh& mesh);
 
-  ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateList& candidates);
+   private:
+    friend class ZavRefeatureVolume;
+    const Bits& InsideOf(const std::shared_ptr<QelDigitizationProfileShape>& candidate);
 
-  // What is missing and what is too much, as a part of the solid's volume.
+    QelOctree::AxisAlignedBoundingBox _Space;
+    std::vector<Eigen::Vector3d> _Points;
+    Bits _Solid;
+    int _SolidPoints = 0;
+    std::map<std::shared_ptr<const QelDigitizationProfileShape>, Bits> _Inside;
+  };
+
+  ZavRefeatureVolume(std::shared_ptr<Known> known, const QelCandidateList& candidates);
+
   // Whether a candidate takes nothing off the solid, or puts nothing beside it: it fits into every tree.
   bool LeavesSolid(unsigned candidate) const;
+  // What is missing and what is too much, as a part of the solid's volume.
   double GetError(const Sequence& sequence) const;
   // Puts in, leaves out and exchanges one candidate after the other, as long as each brings the result visibly nearer.
   Sequence Improve(Sequence sequence) const;
 
  private:
-  using Bits = std::vector<std::uint64_t>;  // one for each point
   // What a candidate, or several, do to whatever was there before: some of it stays, some points are in the end.
   struct Effect {
     Bits stays, isIn;
@@ -35,9 +53,9 @@ class ZavRefeatureVolume {
   // Makes the one change that brings the sequence nearest; false where none is worth it.
   bool ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const;
 
-  std::vector<Eigen::Vector3d> _Points;
-  Bits _Solid;
-  int _SolidPoints = 0;
-  std::vector<Bits> _Inside;  // of each candidate
+  const std::shared_ptr<Known> _Known;
+  const Bits& _Solid;
+  const int _SolidPoints;
+  std::vector<const Bits*> _Inside;  // of each candidate
   std::vector<bool> _Adds;
 };

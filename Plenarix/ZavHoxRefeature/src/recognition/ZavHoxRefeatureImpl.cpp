@@ -97,6 +97,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   } const forms(*this);
   _Mesh = CreateMesh();
   if (!_Mesh) return 1;
+  _KnownVolume = std::make_shared<ZavRefeatureVolume::Known>(*_Mesh);
   PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
@@ -236,7 +237,7 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   }();
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   Outcome outcome = CreateFeatureTree(findsMore && candidates.size() <= MostSearched);
-  const ZavRefeatureVolume volume(*_Mesh, candidates);
+  const ZavRefeatureVolume volume(_KnownVolume, candidates);
   // By volume, and where that tells no difference, by the faces that they explain.
   QelFeatureSequence best;
   double least = 1e100, most = 0;
@@ -283,7 +284,7 @@ bool ZavHoxRefeatureImpl::IsNearerWith(const std::vector<unsigned>& places, doub
 void ZavHoxRefeatureImpl::AddOverlooked() {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   const double same = ZavRebuiltFeatureTree::GetSame(*_Body) / 2;
-  const ZavRefeatureVolume volume(*_Mesh, candidates);
+  const ZavRefeatureVolume volume(_KnownVolume, candidates);
   ZavRefeatureVolume::Sequence all = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates), more;
   for (unsigned place = 0; place < candidates.size(); ++place)
     if (std::ranges::find(all, place) == all.end() && volume.LeavesSolid(place)) more.push_back(place);
@@ -329,7 +330,7 @@ void ZavHoxRefeatureImpl::StartAnew() {
   if (EditEffort::IsSpent()) return;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   const ZavRefeatureVolume::Sequence known = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates),
-                                     places = ZavRefeatureVolume(*_Mesh, candidates).Improve({});
+                                     places = ZavRefeatureVolume(_KnownVolume, candidates).Improve({});
   if (places.empty() || places == known) return;
   const double difference = DifferenceOf(_Outcome);
   Attempt before = std::move(static_cast<Attempt&>(_Outcome));
@@ -372,7 +373,7 @@ double ZavHoxRefeatureImpl::RoughErrorOf(Outcome& outcome) const {
   if (!outcome.roughError) {
     QelCandidateList features = outcome.sequence.getSequenceFeatures();
     std::erase(features, nullptr);
-    outcome.roughError = ZavRefeatureVolume(*_Mesh, features).GetError(PlacesOf(features, features));
+    outcome.roughError = ZavRefeatureVolume(_KnownVolume, features).GetError(PlacesOf(features, features));
   }
   return *outcome.roughError;
 }

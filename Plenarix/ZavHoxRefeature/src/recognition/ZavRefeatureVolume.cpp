@@ -6,6 +6,8 @@
 #include <optional>
 #include <utility>
 
+#include "EditEffort.h"
+
 namespace {
 
 constexpr int Columns = 1200, Heights = 32;
@@ -51,13 +53,14 @@ std::vector<std::vector<double>> CrossingsOf(const QelMesh& mesh, const std::vec
 
 }  // namespace
 
-ZavRefeatureVolume::ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateList& candidates) {
+ZavRefeatureVolume::Known::Known(const QelMesh& mesh) {
   const auto [low, high] = mesh.computeBoundingBox();
   const Eigen::Vector3d more = 0.05 * (high - low), start = low - more, size = high - low + 2 * more;
   std::vector<Eigen::Vector2d> lines;
   for (int i = 0; i < Columns; ++i)
     lines.emplace_back(start.x() + size.x() * Spread(i, 0.7548776662466927),
                        start.y() + size.y() * Spread(i, 0.5698402909980532));
+  _Space = {start, start + size};
   const std::vector<std::vector<double>> crossings = CrossingsOf(mesh, lines);
   _Solid.resize((lines.size() * Heights + 63) / 64);
   for (std::size_t i = 0; i < lines.size(); ++i) {
@@ -70,11 +73,24 @@ ZavRefeatureVolume::ZavRefeatureVolume(const QelMesh& mesh, const QelCandidateLi
     }
   }
   for (const std::uint64_t word : _Solid) _SolidPoints += std::popcount(word);
+}
+
+const ZavRefeatureVolume::Bits& ZavRefeatureVolume::Known::InsideOf(
+    const std::shared_ptr<QelDigitizationProfileShape>& candidate) {
+  const auto [place, isNew] = _Inside.try_emplace(candidate, _Solid.size());
+  if (!isNew) return place->second;
+  constexpr double Work = 2e-4;
+  EditEffort::Spend(Work);
+  const QelOctree::OrientedBoundingBox box = candidate->computeBoundingBox(_Space, 0);
+  for (std::size_t i = 0; i < _Points.size(); ++i)
+    if (QelOctree::isPointInsideBox(_Points[i], box) && candidate->containsPoint(_Points[i], 0)) Set(place->second, i);
+  return place->second;
+}
+
+ZavRefeatureVolume::ZavRefeatureVolume(std::shared_ptr<Known> known, const QelCandidateList& candidates)
+    : _Known(std::move(known)), _Solid(_Known->_Solid), _SolidPoints(_Known->_SolidPoints) {
   for (const auto& candidate : candidates) {
-    const QelOctree::OrientedBoundingBox box = candidate->computeBoundingBox({start, start + size}, 0);
-    Bits& inside = _Inside.emplace_back(_Solid.size());
-    for (std::size_t i = 0; i < _Points.size(); ++i)
-      if (QelOctree::isPointInsideBox(_Points[i], box) && candidate->containsPoint(_Points[i], 0)) Set(inside, i);
+    _Inside.push_back(&_Known->InsideOf(candidate));
     _Adds.push_back(candidate->getActionType() == QelDigitizationProfileShape::Add);
   }
 }
@@ -88,9 +104,9 @@ double ZavRefeatureVolume::GetErrorOf(const Made& made, double most) const {
 }
 
 ZavRefeatureVolume::Effect ZavRefeatureVolume::EffectOf(unsigned candidate) const {
-  Effect effect{_Inside.at(candidate), Bits(_Solid.size())};
+  Effect effect{*_Inside.at(candidate), Bits(_Solid.size())};
   for (std::uint64_t& word : effect.stays) word = ~word;
-  if (_Adds[candidate]) effect.isIn = _Inside[candidate];
+  if (_Adds[candidate]) effect.isIn = *_Inside[candidate];
   return effect;
 }
 
@@ -100,7 +116,7 @@ bool ZavRefeatureVolume::LeavesSolid(unsigned candidate) const {
   constexpr double Rough = 0.03;
   int all = 0, wrong = 0;
   for (std::size_t i = 0; i < _Solid.size(); ++i) {
-    const std::uint64_t inside = _Inside.at(candidate)[i];
+    const std::uint64_t inside = (*_Inside.at(candidate))[i];
     all += std::popcount(inside), wrong += std::popcount(inside & (_Adds[candidate] ? ~_Solid[i] : _Solid[i]));
   }
   return wrong <= Some || (!_Adds[candidate] && wrong <= Rough * all);
