@@ -32,6 +32,7 @@ class QelShapeClusteringGraph {
 
   // Replaces the graph. Throws std::runtime_error when an edge joins different pairs of nodes.
   void buildGraph(NodeMap nodes, EdgeMap edges, AdjacencyList adjacencyList, EdgeAdjacency edgeAdjacency);
+  // Null throws std::logic_error where there are edges to measure.
   void setDistanceFunction(std::shared_ptr<const QelGraphDistanceInterface> distance);
 
   // The nearest neighbours. Without distances these throw std::runtime_error.

@@ -115,6 +115,7 @@ TEST_F(FeatureRemoval, RibbonsAroundAPickedFaceComeOffInOrder) {
     }
     EXPECT_TRUE(IsSolid(bared->GetBody(), 240000, 6));
     EXPECT_EQ(infra.GetLastError(), nullptr);
+    EXPECT_NE(trace.GetText().find("check point ManifoldsToRemove\n"), std::string::npos);
     EXPECT_NE(trace.GetText().find("RemoveFeature Nb Fillet Pass   : " + std::to_string(each.filletPasses)),
               std::string::npos)
         << trace.GetText();
