@@ -2,6 +2,8 @@
 
 #include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopoDS_Shell.hxx>
 #include <functional>
@@ -354,6 +356,31 @@ TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
     EXPECT_EQ(op->GetResult()->GetNbCells(1), 24);
     EXPECT_EQ(op->GetResult()->GetNbCells(0), 16);
   }
+}
+
+// Its facets lean by less than a corner may lie off, and to both sides: two triangles each, between exact planes.
+TEST_F(RenovationTest, FacetsOfARingStayApart) {
+  constexpr int Around = 80, Across = 24;
+  constexpr double Wide = 0.8, Narrow = 0.2;
+  const auto at = [&](int i, int j) {
+    const double u = 2 * M_PI * (i % Around) / Around, v = M_PI * j / Across;
+    const double reach = Wide + Narrow * std::cos(v);
+    return gp_Pnt(reach * std::cos(u), reach * std::sin(u), Narrow * std::sin(v));
+  };
+  BRepBuilderAPI_Sewing skin;
+  const auto add = [&](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c) {
+    skin.Add(BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakePolygon(a, b, c, true).Wire(), true).Face());
+  };
+  for (int i = 0; i < Around; ++i) {
+    for (int j = 0; j < Across; ++j)
+      add(at(i, j), at(i + 1, j), at(i + 1, j + 1)), add(at(i, j), at(i + 1, j + 1), at(i, j + 1));
+    add(at(i, 0), at(i, Across), at(i + 1, 0)), add(at(i, Across), at(i + 1, Across), at(i + 1, 0));  // the ground
+  }
+  skin.Perform();
+  const Renovation op = Create(ZavSolidBodyOf(scene.factory, skin.SewedShape()), ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetWarning(), nullptr);
+  EXPECT_EQ(FaceCount(op->GetResult()), Around * Across + 1);
 }
 
 TEST_F(RenovationTest, TellsHowManyFacesStayInPieces) {
