@@ -283,6 +283,16 @@ TEST_F(EraseFaces, OnlyTheDomainThatHoldsTheFaceChanges) {
   EXPECT_TRUE(IsSolid(all->GetResult(), 1000 - 40 * Pi, 8)) << "the other domain is gone";
 }
 
+TEST_F(EraseFaces, SeveralDomainsMayBeEditedAsOne) {
+  ZavBody* both = scene.Joined(scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}}),
+                               scene.Drilled(scene.Block({20, 0, 0}, {30, 10, 10}), {{25, 5, 2}}));
+  const auto op = Erase(both, {{5, 3, 5}, {25, 3, 5}});
+  op->SetNoSplitInDomains();
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), 2000, 12));
+  EXPECT_EQ(op->GetResult()->GetNbDomains(), 2);
+}
+
 TEST_F(EraseFaces, VolumesGoOnSharingTheirWall) {
   ZavBody* left = scene.Drilled(scene.Block({0, 0, 0}, {10, 10, 10}), {{5, 5, 2}});
   const auto fuse =

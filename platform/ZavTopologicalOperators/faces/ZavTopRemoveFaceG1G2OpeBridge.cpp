@@ -1,10 +1,16 @@
 #include "ZavTopRemoveFaceG1G2OpeBridge.h"
 
+#include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
+#include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <set>
 
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "LevelKernel.h"
 #include "OperatorKernel.h"
@@ -45,12 +51,69 @@ static KernelResult RemoveAmongSimpleForms(const TopoDS_Shape& body, const std::
   return remove(body, faces, left);
 }
 
+// The solids of a body that has several and no wall between them; else none.
+static std::vector<TopoDS_Shape> SeparateSolidsOf(const TopoDS_Shape& body) {
+  std::vector<TopoDS_Shape> solids;
+  TopTools_MapOfShape known;
+  for (const TopAbs_ShapeEnum rest : {TopAbs_FACE, TopAbs_EDGE, TopAbs_VERTEX})
+    if (TopExp_Explorer(body, rest, TopAbs_SOLID).More()) return {};
+  for (TopExp_Explorer solid(body, TopAbs_SOLID); solid.More(); solid.Next()) {
+    solids.push_back(solid.Current());
+    for (TopExp_Explorer face(solid.Current(), TopAbs_FACE); face.More(); face.Next())
+      if (!known.Add(face.Current())) return {};
+  }
+  if (solids.size() < 2) return {};
+  return solids;
+}
+
+// Each solid with its own faces; `remove` lists those that stay. Solids without such faces stay the same.
+template <class Remove>
+static KernelResult RemoveSolidBySolid(const TopoDS_Shape& body, const std::vector<TopoDS_Shape>& solids,
+                                       const std::vector<TopoDS_Face>& faces, std::vector<TopoDS_Face>& left,
+                                       const Remove& remove) {
+  KernelResult parts, result;
+  TopoDS_Compound whole;
+  BRep_Builder().MakeCompound(whole);
+  for (TopoDS_Shape solid : solids) {
+    TopTools_IndexedMapOfShape known;
+    TopExp::MapShapes(solid, TopAbs_FACE, known);
+    std::vector<TopoDS_Face> own, stuck;
+    std::ranges::copy_if(faces, std::back_inserter(own), [&](const TopoDS_Face& face) { return known.Contains(face); });
+    if (!own.empty()) {
+      const KernelResult removed = remove(solid, own, stuck);
+      parts.history->Merge(removed.history);
+      solid = removed.shape;
+    }
+    left.insert(left.end(), stuck.begin(), stuck.end());
+    for (TopExp_Explorer each(solid, TopAbs_SOLID); each.More(); each.Next()) BRep_Builder().Add(whole, each.Current());
+  }
+  result.shape = body, parts.shape = whole;
+  result.Then(parts);
+  return result;
+}
+
 KernelResult ZavTopRemoveFaceG1G2OpeBridge::Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& faces,
                                                    std::vector<TopoDS_Face>& left) const {
   const auto removeBelowWalls = [&](const KernelResult& bare) {
     return RemoveFaces(bare.shape, ImagesOf(faces, *bare.history));
   };
   if (const auto removed = ChangeWithWalls(body, faces, removeBelowWalls)) return *removed;
+  if (const auto solids = SeparateSolidsOf(body); !solids.empty()) {
+    const auto removeFrom = [&](const TopoDS_Shape& solid, const auto& own, auto& stuck) {
+      try {
+        return Remove(solid, own, stuck);
+      } catch (const std::exception&) {
+        if (!_Partial || own.size() == faces.size()) throw;
+        EditEffort::RefuseWhenSpent();  // what stays shall not depend on the machine
+        stuck = own;
+        return KernelResult{solid};
+      }
+    };
+    const KernelResult removed = RemoveSolidBySolid(body, solids, faces, left, removeFrom);
+    if (left.size() == faces.size())
+      throw KernelFailure("the faces around cannot close the gap", {left.begin(), left.end()});
+    return removed;
+  }
   std::vector<TopoDS_Face> others = faces;
   if (auto removed = RemoveRoundsBeforeWall(body, others)) {
     const BRepTools_History first = *removed->history;
