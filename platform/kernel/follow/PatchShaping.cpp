@@ -5,6 +5,7 @@
 #include <Eigen/Sparse>
 #include <algorithm>
 #include <cmath>
+#include <numeric>
 #include <tuple>
 #include <utility>
 
@@ -82,6 +83,7 @@ class Shaping {
   void Meet(const TopoDS_Vertex& corner, int link, int patch);
   void ResistBending(const PatchNet& patch);
   void Gather();
+  void Arrange();
   void Solve();
   bool AreTame() const;
   void Note(double gap, int link);
@@ -95,6 +97,9 @@ class Shaping {
   std::map<int, CurvePiece> _Guides;
   std::vector<Eigen::Triplet<double>> _Terms;
   std::vector<double> _Wanted;
+  std::vector<int> _Arranged;  // the columns of the terms that the equations are arranged for
+  Eigen::SparseMatrix<double> _Squares;
+  Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> _Solver;
   Eigen::VectorXd _Moves;
   int _Count = 0;
   double _Stiffness = 1;
@@ -296,12 +301,42 @@ void Shaping::ResistBending(const PatchNet& patch) {
       }
 }
 
-void Shaping::Solve() {
+// Where rows have their terms stays the same from step to step: what follows from that is worked out once.
+void Shaping::Arrange() {
+  const auto columnOf = [](const auto& term) { return term.col(); };
+  if (std::ranges::equal(_Terms, _Arranged, {}, columnOf)) return;
+  _Arranged.resize(_Terms.size());
+  std::ranges::transform(_Terms, _Arranged.begin(), columnOf);
   Eigen::SparseMatrix<double> rows(int(_Wanted.size()), 3 * _Count);
   rows.setFromTriplets(_Terms.begin(), _Terms.end());
-  const Eigen::SimplicialLDLT<Eigen::SparseMatrix<double>> squares(rows.transpose() * rows);
-  if (squares.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
-  _Moves = squares.solve(rows.transpose() * Eigen::Map<const Eigen::VectorXd>(_Wanted.data(), int(_Wanted.size())));
+  _Squares = rows.transpose() * rows;
+  _Solver.analyzePattern(_Squares);
+}
+
+// Least squares. Eigen's own product would look for the places of all sums again, and take longer than the rest.
+void Shaping::Solve() {
+  Arrange();
+  const int columns = 3 * _Count;
+  std::vector<int> rowAt(_Wanted.size() + 1), columnAt(columns + 1), byColumn(_Terms.size());
+  for (const auto& term : _Terms) rowAt[term.row() + 1]++, columnAt[term.col() + 1]++;
+  std::partial_sum(rowAt.begin(), rowAt.end(), rowAt.begin());
+  std::partial_sum(columnAt.begin(), columnAt.end(), columnAt.begin());
+  std::vector<int> next = columnAt;
+  for (size_t i = 0; i < _Terms.size(); i++) byColumn[next[_Terms[i].col()]++] = int(i);
+  Eigen::VectorXd sums = Eigen::VectorXd::Zero(columns), wanted = sums;
+  for (int column = 0; column < columns; column++) {
+    for (int i = columnAt[column]; i < columnAt[column + 1]; i++) {
+      const auto& own = _Terms[byColumn[i]];
+      wanted(column) += own.value() * _Wanted[own.row()];
+      for (int j = rowAt[own.row()]; j < rowAt[own.row() + 1]; j++)
+        sums(_Terms[j].col()) += own.value() * _Terms[j].value();
+    }
+    for (Eigen::SparseMatrix<double>::InnerIterator it(_Squares, column); it; ++it)
+      it.valueRef() = std::exchange(sums(it.row()), 0);
+  }
+  _Solver.factorize(_Squares);
+  if (_Solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
+  _Moves = _Solver.solve(wanted);
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
 
