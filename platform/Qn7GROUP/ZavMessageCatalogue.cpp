@@ -70,6 +70,7 @@ static const std::map<std::string, const char*>& GetSentences() {
       {"TopOpInShellTwistInsideExtrapolatedFace_ERR_8451",
        "The neighbours of the removed faces would cross each other."},
       {"TopOpInWarningFacesInPieces", "Faces stay in pieces that should be joined."},
+      {"TopOpInWarningFacesLeftBehind", "Some faces could not follow, and a step is left beside them."},
       {"TopOpInWarningFacesWithoutRoom", "Some faces have no room any more and are gone."},
       {"TopOpInWarningLiveCornerFacePartialResult_WNG_8813", "Some corners could not be rounded."},
       {"TopOpInWarningLiveDispatchBodyOpe_WNG_8447", "Some skins could not be closed into a solid."},

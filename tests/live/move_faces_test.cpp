@@ -1087,6 +1087,9 @@ TEST_F(MovedFaces, ASideLeavesTheRoundNeckBelowIt) {
     const auto move = Move(body, {{0, -8, 10}}, By(0, -way));
     ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
     EXPECT_TRUE(IsSolid(move->GetResult(), Volume(body) + 24 * 20 * way, FaceCount(body) + 1, 1e-3));
+    ASSERT_TRUE(move->GetLastWarning());
+    EXPECT_EQ(move->GetLastWarning()->GetKey(), "TopOpInWarningFacesLeftBehind");
+    EXPECT_EQ(move->GetLastWarningCells().Size(), 1);
   }
 }
 

@@ -452,6 +452,17 @@ TEST_F(RoundsBesideEdits, GoWithAWebThatItsFloorPasses) {
   EXPECT_EQ(sink->GetLastWarning()->GetKey(), "TopOpInWarningFacesWithoutRoom");
 }
 
+// Ears with round corners stand level with the top. When that passes them, they go with all of their rounds: none of
+// these jumps to the corner that the top has then.
+TEST_F(RoundsBesideEdits, GoWithTheEarsThatTheTopPasses) {
+  const ZavBody* plate = scene.Joined(scene.Block({8, 0, 0}, {68, 4, 30}), scene.Block({0, 0, 25}, {76, 4, 30}));
+  const auto sink =
+      Move(scene.Filleted(plate, {{0, 2, 25}, {0, 2, 30}, {76, 2, 25}, {76, 2, 30}}, 1.5), {38, 2, 30}, Up(-20));
+  EXPECT_TRUE(IsSolid(Run(*sink), 60 * 4 * 10, 6));
+  ASSERT_TRUE(sink->GetLastWarning());
+  EXPECT_EQ(sink->GetLastWarning()->GetKey(), "TopOpInWarningFacesWithoutRoom");
+}
+
 // The top of a board passes that of a pad, whose corners are then those of a pocket; or the other way round.
 TEST_F(RoundsBesideEdits, TurnWhereAFacePassesTheirBossOrPocket) {
   const auto pad = [&](double from, double to) {

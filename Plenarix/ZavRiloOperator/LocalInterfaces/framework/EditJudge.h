@@ -49,6 +49,7 @@ class EditJudge {
   Faces GetPassedByRounds(const Faces& gone) const;
   bool IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const;
   void AppendRibbonsWithoutSide(EditFaults& faults) const;
+  Faces GetLeftBehind() const;
   bool HasTurned(const ZavFace* face) const;
   bool IsWholeFeature(const Faces& form) const;
   Faces GetFeaturesWithoutRoom(const Faces& gone) const;

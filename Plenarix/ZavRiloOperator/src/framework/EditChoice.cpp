@@ -123,4 +123,6 @@ void EditChoice::WarnOf(const EditFaults& faults) const {
     infra.SetLastWarning("TopOpInWarningRedoFeatureLost_WNG_8807", named);
   if (!faults.vanished.IsEmpty() && !infra.GetLastWarning())
     infra.SetLastWarning("TopOpInWarningFacesWithoutRoom", ZavListPtrZavCell(faults.vanished));
+  if (!faults.leftBehind.IsEmpty() && !infra.GetLastWarning())
+    infra.SetLastWarning("TopOpInWarningFacesLeftBehind", ZavListPtrZavCell(faults.leftBehind));
 }

@@ -10,6 +10,7 @@
 #include "TopologicalBasic.h"
 #include "ZavCellLists.h"
 #include "ZavHashTable.h"
+#include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavMathPlane.h"
 #include "ZavRefusals.h"
@@ -255,6 +256,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
   faults.vanished.Append(GetFeaturesWithoutRoom(faults.gone));
+  faults.leftBehind = GetLeftBehind();
   Faces edited = _Meant;
   edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
   faults.altered = FindAltered(changed, edited);
@@ -504,23 +506,29 @@ bool EditJudge::HaveRoundsOutlivedAWall() const {
 }
 
 // Whether forms have vanished that lie apart from all edited faces, before and after. The top of a post goes with its
-// wall, however wide the round between them is.
+// wall, however wide the round between them is. What a face has swept over may also lie beside the rounds in which it
+// ends.
 bool EditJudge::AreFarOff(const Faces& gone) const {
-  Faces edited = _Meant;
+  Faces edited = _Meant, rounds;
   edited.AppendIfAbsent(_Change.ImagesOf(_Meant));
   if (gone.IsEmpty() || edited.IsEmpty()) return false;
   RoomAround reached(*edited[1]);
   for (const ZavFace* face : edited) reached.Add(*face);
   for (const ZavFace* face : _Meant)  // some run into others where they belong, and vanish
     if (const std::optional<ZavMathTransformation> way = _Expected.WayOf(face)) reached.Add(*face, *way);
+  RoomAround withRounds = reached;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Meant, &_Before, rounds);
+  for (const ZavFace* round : ZavRiloBoneUtilities::GetRibbons(_Live, rounds)) withRounds.Add(*round);
+  const Faces swept = rounds.IsEmpty() ? Faces() : GetSwept(gone);
   Faces beside;
   if (_Expected.removes)
     for (const ZavFace* face : _Meant) beside.AppendIfAbsent(GetSidesAround(face, _Before).Difference(_Meant));
   std::vector<Faces> forms;
   ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
   return std::any_of(forms.begin(), forms.end(), [&](const Faces& form) {
-    return std::all_of(form.begin(), form.end(),
-                       [&](const ZavFace* face) { return !beside.Contains(face) && !reached.IsTouching(*face); });
+    return std::all_of(form.begin(), form.end(), [&](const ZavFace* face) {
+      return !beside.Contains(face) && !(swept.Contains(face) ? withRounds : reached).IsTouching(*face);
+    });
   });
 }
 
@@ -647,6 +655,46 @@ void EditJudge::AppendRibbonsWithoutSide(EditFaults& faults) const {
     for (const Faces& side : RibbonChange(*ribbon, _Change).sides)
       if (!side.IsEmpty() && side.Difference(left).IsEmpty()) faults.swept.AppendIfAbsent(face);
   }
+}
+
+// What a moved flat side ran smoothly into, at least for a part of their border, and what could not follow it: a step
+// is left between them.
+EditJudge::Faces EditJudge::GetLeftBehind() const {
+  constexpr double Smooth = 0.996;  // the cosine of five degrees
+  const auto hasStayed = [&](ZavFace* face) {
+    const Faces& now = _Change.ImagesOf(face);
+    return !now.IsEmpty() && std::all_of(now.begin(), now.end(), [&](const ZavFace* image) {
+      return image->GetSurface()->IsSameAs(face->GetSurface());
+    });
+  };
+  Faces left;
+  for (ZavFace* moved : _Meant) {
+    const std::optional<FlatMove> move = FlatMoveOf(moved);
+    const Faces now = _Change.ImagesOf(moved);
+    if (!move || std::abs(move->way) < ZavResolution || now.IsEmpty()) continue;
+    const auto runsInto = [&](const ZavFace* beside, const ZavEdge* edge) {
+      const ZavCrvLimits limits = edge->GetLimits();
+      for (const double place : {limits.GetLow(), limits.GetMiddle(), limits.GetHigh()}) {
+        ZavSurParam at;
+        ZavMathVector normal;
+        if (edge->GetParamOnFace(beside, place, at) && _Before.GetOutwardNormal(beside, at, normal) &&
+            normal.Dot(move->normal) > Smooth)
+          return true;
+      }
+      return false;
+    };
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({moved}, borders);
+    for (const ZavEdge* edge : borders) {
+      Faces sides;
+      _Before.GetBnddFaces(edge, sides);
+      for (ZavFace* beside : sides.Difference(_Meant))
+        if (!beside->GetSurface()->IsPlane() && runsInto(beside, edge) && hasStayed(beside) &&
+            !ZavJexTopoUtilities::AreConnected(_Change.ImagesOf(beside), now))
+          left.AppendIfAbsent(Faces{beside});
+    }
+  }
+  return left;
 }
 
 bool EditJudge::HasTurned(const ZavFace* face) const {

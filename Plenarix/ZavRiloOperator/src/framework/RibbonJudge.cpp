@@ -140,6 +140,36 @@ bool RibbonJudge::HasTurnedOver(const Ribbon& ribbon) const {
          });
 }
 
+// Whether a round has jumped to a wall elsewhere, as a moved face has passed all of its own one, such as the end of an
+// ear. It may go on along the next part of its wall.
+bool RibbonJudge::HasGoneElsewhere(const Ribbon& round) const {
+  const auto liesApart = [&](const ZavFace* wall) {
+    ZavMathPlane plane;
+    if (!wall->GetSurface()->GetPlane(plane)) return false;
+    const auto reachOf = [&](const Faces& faces) {
+      std::pair reach{HUGE_VAL, -HUGE_VAL};
+      for (const ZavFace* face : faces) {
+        double low = 0, high = 0;
+        face->GetExtentAlong(plane.GetNormal(), low, high);
+        reach = {std::min(reach.first, low), std::max(reach.second, high)};
+      }
+      return reach;
+    };
+    const auto before = reachOf(round.own), now = reachOf(round.now);
+    return now.first > before.second || now.second < before.first;
+  };
+  Faces beside;
+  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(round.now, &_After, beside);
+  const Faces walls = _Change.OriginsOf(beside);
+  const auto isLeft = [&](ZavFace* wall) {
+    return liesApart(wall) && !ZavRiloShapeUtilities::AreConnected(wall, walls.Difference(_Meant));
+  };
+  return std::any_of(std::begin(round.sides), std::end(round.sides), [&](const Faces& side) {
+    return !side.IsEmpty() && _Change.ImagesOf(side).IsEmpty() && side.Intersection(_Meant).IsEmpty() &&
+           std::all_of(side.begin(), side.end(), isLeft);
+  });
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
@@ -156,6 +186,8 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
   if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
+  if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
+    faults.wrong = "A round would jump to a wall elsewhere.";
   if (ribbon.feature.GetAsBoneFillet() && HasLeftItsSides(ribbon))
     faults.wrong = "A round would no longer run smoothly into its sides.";
 }
