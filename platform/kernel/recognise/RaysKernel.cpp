@@ -38,7 +38,7 @@ std::vector<double> Rays::Cross(const gp_Lin& line, double from, double to) {
   for (const Face& face : _Faces) {
     if (face.box.IsOut(line)) continue;
     if (face.flat) {
-      constexpr double Work = 1e-6;
+      constexpr double Work = 5e-7;
       EditEffort::Spend(Work);
       const gp_Vec normal(face.flat->frame.Direction());
       const double turn = normal * gp_Vec(line.Direction());
