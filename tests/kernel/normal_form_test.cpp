@@ -587,3 +587,39 @@ TEST(NormalForm, BordersThatCrossByALittleAreMended) {
   EXPECT_TRUE(kernel_test::IsSolid(ToSolid(given).shape, std::abs(Volume(given)), 7));
   EXPECT_FALSE(BRepCheck_Analyzer(given).IsValid());  // it stays as it was
 }
+
+// A rod whose side lies in four pieces, three on one surface and one on another that begins half a turn on: the
+// kernel cannot merge two pairs of them beside each other.
+TEST(NormalForm, PiecesBesideMergedOnesStayApart) {
+  const Handle(Geom_Surface) side = new Geom_CylindricalSurface(gp_Ax3(), 21);
+  const Handle(Geom_Surface) other = new Geom_CylindricalSurface(gp_Ax3(gp::Origin(), gp::DZ(), -gp::DX()), 21);
+  constexpr double Pi = std::numbers::pi, A = 0.3, B = 0.7;
+  BRepBuilderAPI_Sewing sewing;
+  sewing.Add(BRepBuilderAPI_MakeFace(side, Pi + A, Pi + B, 0, 4, 1e-7).Face());
+  sewing.Add(BRepBuilderAPI_MakeFace(side, B, Pi + A, 0, 4, 1e-7).Face());
+  sewing.Add(BRepBuilderAPI_MakeFace(side, A, B, 0, 4, 1e-7).Face());
+  sewing.Add(BRepBuilderAPI_MakeFace(other, B, Pi + A, 0, 4, 1e-7).Face());
+  const std::array turns = {A, B, Pi + A, Pi + B, 2 * Pi + A};
+  for (const double height : {0., 4.}) {
+    const gp_Circ rim(gp_Ax2({0, 0, height}, gp::DZ()), 21);
+    BRepBuilderAPI_MakeWire border;
+    for (size_t i = 0; i + 1 < turns.size(); i++)
+      border.Add(BRepBuilderAPI_MakeEdge(rim, turns[i], turns[i + 1]).Edge());
+    sewing.Add(BRepBuilderAPI_MakeFace(border.Wire()).Face());
+  }
+  sewing.Perform();
+  BRep_Builder builder;
+  TopoDS_Solid rod;
+  builder.MakeSolid(rod);
+  builder.Add(rod, sewing.SewedShape());
+  std::vector<TopoDS_Edge> seams;
+  for (const double turn : {B, Pi + B})
+    for (TopExp_Explorer edge(rod, TopAbs_EDGE); edge.More(); edge.Next())
+      if (MiddlePoint(TopoDS::Edge(edge.Current())).Distance({21 * std::cos(turn), 21 * std::sin(turn), 2}) < 1e-6) {
+        seams.push_back(TopoDS::Edge(edge.Current()));
+        break;
+      }
+  ASSERT_EQ(seams.size(), 2);
+  const TopoDS_Shape merged = WithoutSeams(rod, seams).shape;
+  EXPECT_TRUE(kernel_test::IsSolid(merged, 21 * 21 * Pi * 4, 6));
+}

@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <utility>
 #include <vector>
 
@@ -152,6 +153,23 @@ static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& face
   });
 }
 
+static Geom_Surface* SurfaceOf(const TopoDS_Face& face) {
+  TopLoc_Location place;
+  return BRep_Tool::Surface(face, place).get();
+}
+
+// Whether they lie beside one that gets merged into others, on whose surface they lie, too: the kernel takes away how
+// the border between them runs there, and falls over what needs it.
+static bool LieBesideMerged(const FaceGraph& solid, const std::vector<int>& faces,
+                            const std::map<int, Geom_Surface*>& merged) {
+  return std::ranges::any_of(faces, [&](int face) {
+    return std::ranges::any_of(solid.LinksOf(face), [&](int link) {
+      const auto other = merged.find(solid.Across(link, face));
+      return other != merged.end() && other->second == SurfaceOf(solid.Face(face));
+    });
+  });
+}
+
 std::vector<std::vector<int>> RoundPiecesToMerge(const FaceGraph& solid, const TopTools_MapOfShape& kept) {
   const auto isRound = [&](int face) {
     const BRepAdaptor_Surface surface(solid.Face(face), false);
@@ -171,14 +189,19 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
   bool found = false;
   for (const TopoDS_Shape& solid : Lumps(shape)) {
     const FaceGraph graph(solid);
+    std::map<int, Geom_Surface*> merged;  // into faces on another surface
     for (const std::vector<int>& group : RoundPiecesToMerge(graph, kept)) {
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
       if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) &&
-          !HavePoleOfTorus(graph, group) &&
+          !HavePoleOfTorus(graph, group) && !LieBesideMerged(graph, group, merged) &&
           !((isCombined || GetToOtherBeginnings(graph, group)) && BeginAtOddAngles(graph, group)) &&
-          std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); }))
+          std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); })) {
+        Geom_Surface* const first = SurfaceOf(graph.Face(group.front()));
+        for (int face : group)
+          if (SurfaceOf(graph.Face(face)) != first) merged[face] = first;
         continue;
+      }
       found |= makesNoFace;
       for (int face : group)
         for (int link : graph.LinksOf(face)) kept.Add(graph.Links()[link].edge);
