@@ -18,6 +18,7 @@
 #include <gp_Elips.hxx>
 #include <numbers>
 
+#include "RecordToRead.h"
 #include "Solids.h"
 #include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
@@ -714,6 +715,17 @@ TEST_F(FeatureValues, LeaveFeaturesAloneWhenAskedTo) {
   editor->SetNoTopologicalBuild();
   ASSERT_EQ(editor->Run(), 0);
   EXPECT_NEAR(Volume(editor->GetResult()), 239463.495, 0.01);
+}
+
+TEST_F(FeatureValues, RecordsLeaveFeaturesAloneBeforeAnyIsAskedFor) {
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, Recognised(Rounded(scene)));
+  editor->SetNoTopologicalBuild();
+  ZavMathStream record;
+  editor->WriteInput(record);
+  RecordToRead stream(record);
+  ZavHoxOutput dump;
+  ZavLoadManifoldEditor(stream)->Dump(dump);
+  EXPECT_NE(dump.GetText().find("_NoTopologicalBuild  = 1"), std::string::npos);
 }
 
 // A fillet of one radius offers others along its way.

@@ -85,13 +85,14 @@ std::unique_ptr<Front> ZavLoadManifoldEditor(ZavMathStream& stream, double scale
         auto front = ZavCreateManifoldEditor(recorded.factory, &recorded.data, recorded.GetBody());
         if (!front) return ZavHoxnull(), nullptr;
         inputs.others.GiveTo(*front);
-        if (inputs.faces.IsEmpty()) return front;  // no value was asked for
-        const ZavLiveBody* live = recorded.GetBody()->GetLiveBody();
-        if (!live) return ZavHoxnull(), nullptr;
-        ZavListPtrZavCellManifold selected;
-        inputs.faces.RemoveNulls();
-        live->GetCellManifolds(ZavListPtrZavCell(inputs.faces), selected);
-        if (front->RetrieveManifoldUpdaters(selected) != S_OK) return ZavHoxnull(), nullptr;
+        if (!inputs.faces.IsEmpty()) {  // values were asked for
+          const ZavLiveBody* live = recorded.GetBody()->GetLiveBody();
+          if (!live) return ZavHoxnull(), nullptr;
+          ZavListPtrZavCellManifold selected;
+          inputs.faces.RemoveNulls();
+          live->GetCellManifolds(ZavListPtrZavCell(inputs.faces), selected);
+          if (front->RetrieveManifoldUpdaters(selected) != S_OK) return ZavHoxnull(), nullptr;
+        }
         if (inputs.noTopologicalBuild) front->SetNoTopologicalBuild();
         ZavTakeRecordedParameters(*ZavImplementationOf<Impl>(*front), inputs.changed);
         return front;
