@@ -173,8 +173,8 @@ class RegionSearch {
 
   // How far points lie off a plane that they were meant to lie on: of neighbours that seem to be one and are not
   // exactly so, most are, as long as they lean to both sides. Those of a finely divided ball do not. Where both lie
-  // exactly on a plane with others, as the halves of each facet of a ring do, the angle between them was meant; with
-  // many of these, others are rather facets, too.
+  // exactly on a plane with others, as the halves of each facet of a ring do, the angle between them was meant;
+  // where most are, the others are rather facets, too.
   double PrecisionOfSolid(double rounding) const {
     std::vector<std::pair<const FaceGraph::Link*, double>> bent;
     std::vector<bool> isExact(_Faces.size());
@@ -196,7 +196,7 @@ class RegionSearch {
       sum += deviation, amount += std::abs(deviation);
       deviations.push_back(std::abs(deviation));
     }
-    if (deviations.empty() || 4 * nbMeant > deviations.size()) return rounding;
+    if (deviations.empty() || nbMeant > deviations.size()) return rounding;
     constexpr size_t Few = 20;  // may lean to one side by chance, and their middle one tells little
     constexpr double Usual = 1.5, Farthest = 5;
     if (deviations.size() <= Few) return std::max(rounding, Farthest * std::ranges::max(deviations));
