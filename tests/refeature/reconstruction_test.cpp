@@ -49,6 +49,14 @@ class Reconstruction : public testing::Test {
   ZavBody* Without(ZavBody* body, const ZavMathPoint& from, const ZavMathPoint& to) {
     return scene.Cut(body, scene.Block(from, to));
   }
+  void ExpectTree(const std::string& name, ZavBody* solid, const std::string& features) {
+    SCOPED_TRACE(name);
+    const TreeMatch match = MatchTree(scene, solid);
+    EXPECT_EQ(match.features, features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+    EXPECT_FALSE(match.isOther);
+  }
   // A shaft along z, with its steps one after the other.
   ZavBody* Shaft(const std::vector<std::pair<double, double>>& radiiAndLengths) {
     ZavBody* shaft = nullptr;
@@ -248,14 +256,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"boss whose sides lean by two angles", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted(1)),
        "extrude+ extrude+ extrude- extrude- extrude- extrude-"},
   };
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.name);
-    const TreeMatch match = MatchTree(scene, one.solid);
-    EXPECT_EQ(match.features, one.features);
-    EXPECT_LT(match.error, Exact);
-    EXPECT_EQ(match.uncovered, 0);
-    EXPECT_FALSE(match.isOther);
-  }
+  for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }
 
 // Small steps take off, or put on, what the sides of a solid have left of something turned, and what rounds and bevels
@@ -280,14 +281,7 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
       {"round corners, bevelled top", scene.Chamfered(plate, {{50, 0, 40}}, 3),
        "extrude+ revolve- revolve- revolve- revolve- extrude- extrude- extrude- extrude-"},
   };
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.name);
-    const TreeMatch match = MatchTree(scene, one.solid);
-    EXPECT_EQ(match.features, one.features);
-    EXPECT_LT(match.error, Exact);
-    EXPECT_EQ(match.uncovered, 0);
-    EXPECT_FALSE(match.isOther);
-  }
+  for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }
 
 // Each in one piece, with its depth from where the drill begins, whatever it runs through.
@@ -426,14 +420,7 @@ TEST_F(Reconstruction, BendsRods) {
       {"oval", ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ(), 1.9).Shape()), "revolve+"},
       {"bent pipe", scene.Cut(Rod(8, {{30, 90}}), Rod(6, {{30, 90}})), "revolve+ revolve-"},
   };
-  for (const auto& one : cases) {
-    SCOPED_TRACE(one.name);
-    const TreeMatch match = MatchTree(scene, one.solid);
-    EXPECT_EQ(match.features, one.features);
-    EXPECT_LT(match.error, Exact);
-    EXPECT_EQ(match.uncovered, 0);
-    EXPECT_FALSE(match.isOther);
-  }
+  for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
 }
 
 // Each flange with its bend, and what is between them.
