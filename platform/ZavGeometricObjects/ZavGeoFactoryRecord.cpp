@@ -26,12 +26,14 @@
 #include "ZavError.h"
 #include "ZavGeoFactoryKernel.h"
 #include "ZavLiveBody.h"
+#include "ZavLiveBodyValidityServices.h"
 #include "ZavMathStream.h"
 #include "ZavSurfaceKernel.h"
 
 namespace {
 
 constexpr int Version = 1;
+constexpr char NotValid[] = "NotValid";  // follows a body that has this mark
 
 [[noreturn]] void Refuse(const char* reason) {
   ZavHoxInputError error("DamagedRecord");
@@ -160,6 +162,7 @@ class ZavGeoFactory::Writer {
     _Stream.WriteTags(geometries, "Geometries");
     _Stream.WriteLong(body.GetNbDomains(), "Domains");
     for (int i = 1; i <= body.GetNbDomains(); ++i) WriteDomain(*body.GetDomain(i));
+    if (const int status = ZavLiveBodyValidityServices::GetStatus(&body)) _Stream.WriteLong(status, NotValid);
   }
 
   void WriteDomain(const ZavDomain& domain) {
@@ -288,6 +291,9 @@ class ZavGeoFactory::Reader {
     std::int32_t domains = 0;
     _Stream.ReadLong(domains, "Domains");
     for (int i = 0; i < domains; ++i) body->AddDomain(ReadDomain());
+    std::int32_t status = 0;
+    if (_Stream.IsNext(NotValid) && _Stream.ReadLong(status, NotValid))
+      ZavLiveBodyValidityServices::SetNotValid(body, status);
     body->GetKernel().completed = completed;
     return body;
   }

@@ -211,6 +211,15 @@ std::shared_ptr<ZavCellManifoldGroup> ReadGroup(ZavMathStream& stream, ZavGeoFac
   return group;
 }
 
+// What the features were recognised for, where somebody said: edits for another purpose recognise them again.
+void Exchange(Fields& fields, std::optional<ZavLiveBody::Options>& options) {
+  fields.OptionalSection(options.has_value(), "RecognisedFor", [&] {
+    ZavLiveBody::Options known = options.value_or(ZavLiveBody::Options{});
+    fields.Any(known.application), fields.Any(known.originModeler), fields.Any(known.industry);
+    options = known;
+  });
+}
+
 template <class T>
 using ByTag = std::map<std::uint64_t, std::shared_ptr<T>>;
 
@@ -279,6 +288,9 @@ void ZavLiveBody::Write(const ZavListPtrZavBody& bodies, ZavMathStream& stream) 
         stream.WriteObject(label.manifold, "Manifold");
         stream.Write(keys, "Parameters");
       }
+      auto options = live->_Options;
+      Fields fields(stream);
+      Exchange(fields, options);
     }
   stream.CloseWriteStreamHeader();
 }
@@ -331,6 +343,8 @@ void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
         if (!label.manifold) Refuse("name of a missing feature");
         live->_Labels.push_back(std::move(label));
       }
+      Fields fields(stream, *body->GetFactory());
+      Exchange(fields, live->_Options);
     }
   stream.CloseReadStreamHeader();
 }

@@ -11,8 +11,10 @@
 #include "Solids.h"
 #include "ZavBRepToDRepOperator.h"
 #include "ZavBodyKernel.h"
+#include "ZavDeclarativeContext.h"
 #include "ZavError.h"
 #include "ZavLiveBody.h"
+#include "ZavLiveBodyValidityServices.h"
 #include "ZavfynBodyUtil.h"
 
 class Record : public testing::Test {
@@ -67,7 +69,9 @@ TEST_F(Record, KeepsWhatFacesMean) {
   ZavBody* block = scene.Filleted(scene.Block(100, 60, 40), {{50, 0, 40}, {100, 30, 40}, {100, 0, 20}}, 5);
   std::unique_ptr<ZavBRepToDRepOperator> op(ZavCreateBRepToDRepOperator(&scene.factory, &scene.topData, block));
   ASSERT_EQ(op->Run(), 0);
-  const ZavLiveBody* live = op->GetResult()->GetLiveBody();
+  ZavLiveBody* live = op->GetResult()->GetLiveBody();
+  live->SetDRepOptions(ZavLiveBody::Options{ZavDRepBehavior::DirectEditing, 2, ZavIndustry_Plastic});
+  ZavLiveBodyValidityServices::SetNotValid(block, 3);
   ZavListPtrZavDeclarativeManifold before, after;
   live->GetDeclarativeManifolds(before);
 
@@ -76,6 +80,13 @@ TEST_F(Record, KeepsWhatFacesMean) {
   copy.Read(stream);
   const ZavBody* again = copy.FindByTag<ZavBody>(op->GetResult()->GetTag());
   ASSERT_NE(again->GetLiveBody(), nullptr);
+  const ZavLiveBody::Options* options = again->GetLiveBody()->GetDRepOptions();
+  ASSERT_NE(options, nullptr) << "else edits for another purpose would take these features for theirs";
+  EXPECT_EQ(options->application, ZavDRepBehavior::DirectEditing);
+  EXPECT_EQ(options->originModeler, 2);
+  EXPECT_EQ(options->industry, ZavIndustry_Plastic);
+  EXPECT_EQ(ZavLiveBodyValidityServices::GetStatus(again), 0);
+  EXPECT_EQ(ZavLiveBodyValidityServices::GetStatus(copy.FindByTag<ZavBody>(block->GetTag())), 3);
   again->GetLiveBody()->GetDeclarativeManifolds(after);
   ASSERT_EQ(after.Size(), before.Size());
   for (int i = 1; i <= before.Size(); ++i) {
