@@ -18,6 +18,7 @@
 #include "ZavRiloShapeSingleCompatibleOpe.h"
 #include "ZavRiloShapeSplitOpe.h"
 #include "ZavTopCheckJournal.h"
+#include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 
 namespace {
@@ -72,6 +73,31 @@ TEST_F(Combined, PreviewsMayHoldPiecesSideBySide) {
     ZavCX_AuthorizedAnomaliesForHoxOperator anomalies;
     op->GetPersistentOperatorImpl()->GetParametersForDynFilteringOfAnomalies(&anomalies);
     EXPECT_EQ(anomalies.AllowsPreviewAnomalies(), allowed) << type;
+  }
+}
+
+TEST_F(Combined, ABladeHasItsLikeBeyondAPlaneOfSymmetry) {
+  ZavBody* beside = scene.Block({120, 0, 0}, {220, 60, 40});
+  const struct {
+    double mirror;
+    ZavListPtrZavBody session;
+    std::vector<double> volumes;
+  } cases[] = {{50, {}, {40 * 2400}}, {110, {beside}, {70 * 2400, 70 * 2400}}, {110, {}, {70 * 2400}}};
+  for (const auto& [mirror, session, volumes] : cases) {
+    ZavWumBaseServices services;
+    services.AppendMirrorPlane(ZavMathPlane({mirror, 0, 0}, {1, 0, 0}));
+    const auto op =
+        ZavCreateRiloShapeSplitOpe(&scene.factory, &scene.topData, block, BladeAt(30), ZavDynSplit_FirstSide);
+    op->SetWumBaseServices(&services);
+    if (!session.IsEmpty()) op->SetBodiesInSession(session);
+    for (int run : {1, 2}) {
+      SCOPED_TRACE(run);
+      ASSERT_EQ(op->Run(), 0);
+      ZavListPtrZavBody results;
+      op->GetBodyResults(results);
+      ASSERT_EQ(results.Size(), static_cast<int>(volumes.size()));
+      for (int i = 1; i <= results.Size(); ++i) EXPECT_NEAR(Volume(results[i]), volumes[i - 1], 0.01);
+    }
   }
 }
 

@@ -38,9 +38,13 @@ ZavBody* ZavfynBodyUtil::DuplicateBody(const ZavBody* body, ZavGeoFactory* facto
 ZavBody* ZavfynBodyUtil::TransformBody(const ZavBody* body, const ZavMathTransformation& transformation,
                                        ZavGeoFactory* factory, ZavHoxJournalList* journal) {
   if (!body || !factory) return nullptr;
-  BRepBuilderAPI_Transform move(ZavShapeOf(*body), KernelTransformation(transformation), true);
-  return ZavReportResult(*factory, ImageOf(move, ZavShapeOf(*body)), {const_cast<ZavBody*>(body)}, journal,
-                         body->GetName());
+  const TopoDS_Shape& shape = ZavShapeOf(*body);
+  const gp_Trsf way = KernelTransformation(transformation);
+  BRepBuilderAPI_Transform move(shape, way, true);
+  KernelResult moved = ImageOf(move, shape);
+  // The normals of a shell are mirrored with it. The kernel forgets that where a face is all there is.
+  if (way.IsNegative() && !shape.IsNull() && shape.ShapeType() == TopAbs_FACE) moved.shape.Reverse();
+  return ZavReportResult(*factory, moved, {const_cast<ZavBody*>(body)}, journal, body->GetName());
 }
 
 ZavBody* ZavfynBodyUtil::CreateBodyByExtract(const ZavListPtrZavCell& cells, const ZavBody* from, ZavHoxJournalList*) {

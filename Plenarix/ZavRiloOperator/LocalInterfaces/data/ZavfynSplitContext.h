@@ -51,9 +51,12 @@ class ZavfynSplitContext : public ZavfynLiveContext {
   ZavfynSplitContext(ZavBody& body, ZavPersistentExtTopOperator* op);
   ~ZavfynSplitContext() override;
 
-  // False for a blade that was given in this run already, and for an internal one that cuts nothing.
+  // False for a blade that was given in this run already.
   bool AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit, const Input::Modes& modes,
-                            bool internal, const ZavListPtrZavFace& picked = {});
+                            const ZavListPtrZavFace& picked = {});
+  // The image of a blade, which cuts these bodies. False for one that is there already, and for one that cuts nothing:
+  // they are removed.
+  bool AppendImage(ZavPersistentBody* blade, const ZavListPtrZavPersistentBody& bodies, const Input::Modes& modes);
   // These change all inputs but internal ones.
   void SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes);
   void UpdateInputFacesFromBlades(ZavPersistentBody* bodyToSplit);

@@ -27,6 +27,7 @@ class ZavRiloShapeHyperNavigator {
 
   // Copies of a form are instances of a pattern already.
   bool ForbidReplicateForDuplication() const { return !_Mirrors; }
+  bool IsMirror() const { return _Mirrors != nullptr; }
   bool IsOffsetNavigator() const { return _Offset != nullptr; }
   bool IsOfSamePattern(const ZavRiloShapeHyperNavigator& other) const { return _Pattern && _Pattern == other._Pattern; }
   bool HasWholeSkin(const ZavListPtrZavFace& faces) const;  // all of one side of the wall is among them

@@ -1,9 +1,14 @@
 #include "ZavfynSplitContext.h"
 
+#include <algorithm>
+
 #include "ZavFuzzyExtrapolOpe.h"
+#include "ZavGeoFactory.h"
+#include "ZavMathBox.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloSplitUtilities.h"
+#include "ZavfynFaceUtil.h"
 
 using Context = ZavfynSplitContext;
 using Input = ZavfynSplitInputData;
@@ -118,7 +123,7 @@ Context::~ZavfynSplitContext() {
 }
 
 bool Context::AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* bodyToSplit, const Input::Modes& modes,
-                                   bool internal, const ZavListPtrZavFace& picked) {
+                                   const ZavListPtrZavFace& picked) {
   if (Input* input = GetInputs().Find([&](const Input& each) { return each.blade == blade; })) {
     if (input->isProcessed) return false;
     input->SetModes(modes, bodyToSplit);
@@ -127,10 +132,42 @@ bool Context::AppendSplitInputData(ZavPersistentBody* blade, ZavPersistentBody* 
   auto input = std::make_unique<Input>(blade, modes, this, GetAdmin(0));
   input->picked = picked;
   input->UpdateFaces(bodyToSplit);
-  input->isProcessed = true, input->isInternal = internal;
-  if (internal && input->faces.IsEmpty()) return false;
+  input->isProcessed = true;
   input.release();  // the chain owns it
   return true;
+}
+
+// Whether two blades are one and the same, whichever way they look.
+static bool Coincide(const ZavBody& blade, const ZavBody& other) {
+  const ZavMathBox box = blade.GetBoundingBox(), otherBox = other.GetBoundingBox();
+  const double resolution = blade.GetFactory()->GetResolution();
+  if (box.GetLowLimit().DistanceTo(otherBox.GetLowLimit()) > resolution ||
+      box.GetHighLimit().DistanceTo(otherBox.GetHighLimit()) > resolution)
+    return false;
+  ZavListPtrZavFace faces, others;
+  blade.GetAllFaces(faces), other.GetAllFaces(others);
+  return std::ranges::all_of(faces, [&](const ZavFace* face) {
+    return std::ranges::any_of(others, [&](const ZavFace* each) {
+      return ZavfynFaceUtil::IsConfused2Surfaces(face->GetSurface(), each->GetSurface());
+    });
+  });
+}
+
+bool Context::AppendImage(ZavPersistentBody* blade, const ZavListPtrZavPersistentBody& bodies,
+                          const Input::Modes& modes) {
+  Input* known =
+      GetInputs().Find([&](const Input& each) { return Coincide(*blade->GetBody(), *each.blade->GetBody()); });
+  if (known && known->isInternal && !known->isProcessed) known->SetModes(modes, bodies[1]);  // of an earlier run
+  auto input = known ? nullptr : std::make_unique<Input>(blade, modes, this, GetAdmin(0));
+  for (int i = 1; input && i <= bodies.Size(); ++i) input->AppendFacesCutIn(bodies[i]);
+  if (input && !input->faces.IsEmpty()) {
+    input->isProcessed = input->isInternal = true;
+    input.release();  // the chain owns it
+    return true;
+  }
+  input.reset();
+  GetPersistentCellInfra()->RemoveBody(blade);
+  return false;
 }
 
 void Context::SetModes(ZavPersistentBody* bodyToSplit, const Input::Modes& modes) {

@@ -25,7 +25,7 @@ bool Impl::AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes, co
   if (!blade) ZAV_THROW(InvalidInternalData);
   _Blades.ResetProcessedFlags();  // so that the last modes count
   SetFullyDefinedForInputAndOutputObjects(false);
-  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes, false, faces);
+  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes, faces);
 }
 
 void Impl::AppendSplitInputData(const ZavListPtrZavFace& faces, ZavBody* blade, const Modes& modes) {
@@ -43,16 +43,23 @@ void Impl::RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZa
   _Blades.AppendFacesCutIn(furtherBody);
 }
 
-// A blade that cuts images of what another one cuts has an image itself, unless that one is there already.
+// A blade that cuts what has images has one itself: beyond a mirror always, as none reaches across, and for instances
+// of a pattern that it doesn't cut already.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (navigator.IsOffsetNavigator()) return false;  // a blade cuts both sides of a wall
   ZavListPtrZavCell cells, images;
   GetInputCells(i, cells);
   navigator.ReplicateCells(cells, images);
-  if (images.Difference(cells).IsEmpty()) return false;
-  const Modes modes{_Blades.GetSplitType(i), _Blades.GetSelectionMode(i), _Blades.GetExtrapolationMode(i)};
-  ZavPersistentBody* image = navigator.ReplicatePersistentBody(_Blades.GetBladeBody(i), cells);
-  return image && _Blades.AppendSplitInputData(image, GetInputPersistentBody(), modes, true);
+  if (!navigator.IsMirror()) images.Remove(cells);
+  ZavPersistentBody* image =
+      images.IsEmpty() ? nullptr : navigator.ReplicatePersistentBody(_Blades.GetBladeBody(i), cells);
+  if (!image) return false;
+  StoreImagesOnOtherBodies(images);
+  Bodies bodies;
+  for (const ZavCell* cell : images)
+    bodies.AppendIfAbsent(GetPersistentCellInfra()->GetPersistentBodyFromBody(GetInputBodyFromInputCell(cell)));
+  return _Blades.AppendImage(image, bodies,
+                             {_Blades.GetSplitType(i), _Blades.GetSelectionMode(i), _Blades.GetExtrapolationMode(i)});
 }
 
 void Impl::GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const {

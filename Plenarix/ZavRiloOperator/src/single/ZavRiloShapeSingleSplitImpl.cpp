@@ -26,7 +26,7 @@ Impl::ZavRiloShapeSingleSplitImpl(ZavGeoFactory* factory, const ZavListPtrZavPer
 bool Impl::AppendSplitInputData(ZavPersistentBody* blade, const Modes& modes) {
   if (!blade) ZAV_THROW(InvalidInternalData);
   _Blades.ResetProcessedFlags();  // so that the last modes count
-  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes, false);
+  return _Blades.AppendSplitInputData(blade, GetInputPersistentBody(), modes);
 }
 
 void Impl::AppendSplitInputData(const ZavListPtrZavFace&, ZavBody* blade, const Modes& modes) {
