@@ -9,6 +9,7 @@
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDRepNavigator.h"
 #include "ZavLiveBody.h"
+#include "ZavRiloShapeSingleThicknessFaceOpe.h"
 #include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
@@ -19,7 +20,7 @@ namespace {
 
 class Offsets : public testing::Test {
  protected:
-  ZavBody* Run(const std::unique_ptr<ZavRiloShapeThicknessFaceOpe>& op) {
+  ZavBody* Run(const auto& op) {
     op->SetDRepBehavior(&scene.behavior);
     EXPECT_EQ(op->Run(), 0);
     ZavBody* result = op->GetResult();
@@ -149,6 +150,19 @@ TEST_F(Offsets, EndAtASkinThatIsGiven) {
     Expect(Run(op), volume, 6);
     EXPECT_EQ(op->GetUpToSurfaceSuccess(), limit == skin);
   }
+}
+
+TEST_F(Offsets, KeepBevelsWhenAShellWasAskedForByMistake) {
+  const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(
+      &scene.factory, &scene.topData, scene.Chamfered(block, {{50, 0, 40}}, 5), ZavDRepBehavior::DirectEditing);
+  ASSERT_EQ(recogniser->Run(), 0);
+  ZavBody* bevelled = recogniser->GetResult();
+  const auto op = ZavCreateRiloShapeSingleThicknessFaceOpe(&scene.factory, &scene.topData, bevelled);
+  op->SetDRepBehavior(&scene.behavior);
+  op->AppendThicknessFaceInputData({FaceAt(bevelled, {50, 30, 40})}, 5);
+  op->SetOptions({.shell = true, .offset2 = 2});
+  op->SetOptions({});
+  Expect(Run(op), 268750, 7);
 }
 
 TEST_F(Offsets, CanBeRunAgainWithOtherValuesAndOnBothSidesOfAMirror) {

@@ -48,8 +48,9 @@ void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double v
 
 // What changes the whole domain leaves its features on.
 void Impl::SetOptions(const ZavRiloShapeThicknessOptions& options) {
+  const bool changesWhole = options.ChangesWholeDomain();
+  if (changesWhole != _Options.ChangesWholeDomain()) SetAllowRemoveRedoFeature(!changesWhole);
   _Options = options;
-  if (options.ChangesWholeDomain()) SetAllowRemoveRedoFeature(false);
 }
 
 // --- Before the run ---------------------------------------------------------------------------------------------
