@@ -86,7 +86,7 @@ TEST_F(Contexts, RecordsGiveTheInputsBackOrNothing) {
       {{FaceAt(block, {0, 30, 20})}, {0, 0, 1}, 0.3, {}, {}, ZavMathPlane({0, 0, 7}, {0, 0, 1})}, true);
   drafts.AppendDraftInputData({{FaceAt(block, {50, 0, 20})}, {0, 0, 1}, 0.4, {top}}, false);
   ZavfynSplitContext split(*block, &op);
-  split.AppendSplitInputData(skin, op.GetInputPersistentBody(), {1, 2, 1}, false);
+  split.AppendSplitInputData(skin, op.GetInputPersistentBody(), {1, 2, 1});
   ZavListPtrZavFace cut;
   split.GetAllInputFaces(cut);
   ZavfynPersistentContext fills(block, &op);
@@ -310,11 +310,11 @@ TEST_F(Contexts, ASmallBladeGrowsUntilItCutsThrough) {
   ZavListPtrZavFace faces;
   {
     ZavfynSplitContext context(*block, &op);
-    EXPECT_FALSE(context.AppendSplitInputData(blade, body, {}, true)) << "an internal one that cuts nothing";
+    EXPECT_FALSE(context.AppendImage(infra->CreatePersistentBodyFromTransfo(blade, {}), {body}, {})) << "cuts nothing";
     EXPECT_EQ(context.GetNbInputs(), 0);
-    EXPECT_TRUE(context.AppendSplitInputData(blade, body, {}, false));
+    EXPECT_TRUE(context.AppendSplitInputData(blade, body, {}));
     EXPECT_EQ(context.GetAllInputFaces(faces), E_FAIL);
-    EXPECT_FALSE(context.AppendSplitInputData(blade, body, {0, 0, 2}, false)) << "once in a run";
+    EXPECT_FALSE(context.AppendSplitInputData(blade, body, {0, 0, 2})) << "once in a run";
     context.ResetProcessedFlags();
     for (const int mode : {ZavDynExtrapolation_Fuzzy, ZavDynExtrapolation_Skin}) {
       context.SetModes(body, {0, 0, mode});
