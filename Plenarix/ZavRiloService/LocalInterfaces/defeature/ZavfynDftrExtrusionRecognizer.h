@@ -9,8 +9,11 @@ class ZavfynDftrExtrusionRecognizer : public ZavfynDftrFeatureRecognizer {
   void Recognize() override;
 
  protected:
+  using Parts = std::vector<const ZavCellManifoldGroupNavigator*>;  // that are one feature to a user
+  static Faces GetFacesOf(const Parts& parts);
+  virtual std::vector<Parts> GetFeatures(const ZavDRepNavigatorInterface::Groups& groups) const;
   virtual bool IsSelectAll() const = 0;
-  virtual bool IsRejected(const ZavCellManifoldGroupNavigator& group) const = 0;
+  virtual bool IsRejected(const Parts& parts) const = 0;
 };
 
 class ZavfynDftrHoleRecognizer : public ZavfynDftrExtrusionRecognizer {
@@ -19,11 +22,17 @@ class ZavfynDftrHoleRecognizer : public ZavfynDftrExtrusionRecognizer {
       : ZavfynDftrExtrusionRecognizer(body, ZavfynDftrFeatureKind::Hole) {}
 
  protected:
+  std::vector<Parts> GetFeatures(const ZavDRepNavigatorInterface::Groups& groups) const override;
   bool IsSelectAll() const override;
-  bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+  bool IsRejected(const Parts& parts) const override;
 
  private:
-  bool IsBoreOfTube(const ZavHoleNavigator& hole) const;
+  struct Size {
+    double least = 0, greatest = 0;  // radii
+    double depth = 0;
+  };
+  static Size GetSize(const Parts& parts);
+  bool IsBoreOfTube(const Parts& parts, double radius) const;
 };
 
 class ZavfynDftrSlotRecognizer : public ZavfynDftrExtrusionRecognizer {
@@ -33,7 +42,7 @@ class ZavfynDftrSlotRecognizer : public ZavfynDftrExtrusionRecognizer {
 
  protected:
   bool IsSelectAll() const override;
-  bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+  bool IsRejected(const Parts& parts) const override;
 };
 
 class ZavfynDftrLogoRecognizer : public ZavfynDftrExtrusionRecognizer {
@@ -43,7 +52,7 @@ class ZavfynDftrLogoRecognizer : public ZavfynDftrExtrusionRecognizer {
 
  protected:
   bool IsSelectAll() const override;
-  bool IsRejected(const ZavCellManifoldGroupNavigator& group) const override;
+  bool IsRejected(const Parts& parts) const override;
 
  private:
   bool IsHigherThanWalls(double height) const;

@@ -5,6 +5,7 @@
 
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
+#include "ZavRiloShapeUtilities.h"
 #include "ZavTolerance.h"
 
 using Context = ZavfynDefeatureContext;
@@ -15,16 +16,31 @@ void ZavfynDftrExtrusionRecognizer::Recognize() {
   const auto navigator =
       ZavPJexCreateDRepNavigatorInterface(context.GetSoftwareConfiguration(), GetWorkBody().GetBody());
   if (!navigator) ZAV_THROW(InvalidInternalData);
-  for (const auto& group : navigator->GetGroupNavigators()) {
-    if (IsRejected(*group)) continue;
-    Faces faces;
-    ZavListPtrZavCell cells;
-    group->GetCells(cells);
-    for (ZavCell* cell : cells)
-      if (ZavFace* face = cell->GetAsFace()) faces.Append(face);
-    faces.RemoveDuplicates();
+  const auto groups = navigator->GetGroupNavigators();
+  for (const Parts& feature : GetFeatures(groups)) {
+    if (IsRejected(feature)) continue;
+    const Faces faces = GetFacesOf(feature);
     if (!IsFrozen(faces) && (IsSelectAll() || IsPicked(faces))) Record(faces);
   }
+}
+
+ZavfynDftrExtrusionRecognizer::Faces ZavfynDftrExtrusionRecognizer::GetFacesOf(const Parts& parts) {
+  Faces faces;
+  for (const ZavCellManifoldGroupNavigator* part : parts) {
+    ZavListPtrZavCell cells;
+    part->GetCells(cells);
+    for (ZavCell* cell : cells)
+      if (ZavFace* face = cell->GetAsFace()) faces.Append(face);
+  }
+  faces.RemoveDuplicates();
+  return faces;
+}
+
+std::vector<ZavfynDftrExtrusionRecognizer::Parts> ZavfynDftrExtrusionRecognizer::GetFeatures(
+    const ZavDRepNavigatorInterface::Groups& groups) const {
+  std::vector<Parts> features;
+  for (const auto& group : groups) features.push_back({group.get()});
+  return features;
 }
 
 // --- Holes ------------------------------------------------------------------------------------------------------
@@ -33,48 +49,125 @@ bool ZavfynDftrHoleRecognizer::IsSelectAll() const {
   return GetRunOptions().SelectAllFacesFromHoles;
 }
 
-bool ZavfynDftrHoleRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
-  const ZavHoleNavigator* hole = group.GetAsHoleNavigatorInterface();
-  if (!hole) return true;
-  const double least = hole->GetDiameter() / 2, greatest = hole->GetSecondDiameter() / 2;
+static ZavListPtrZavFace GetFacesAround(const ZavListPtrZavFace& faces, const ZavBody* body) {
+  ZavListPtrZavFace around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), body, around);
+  return around;
+}
+
+namespace {
+
+struct Hole {
+  std::vector<const ZavCellManifoldGroupNavigator*> parts;
+  ZavListPtrZavFace faces, around;
+};
+
+// On one axis, and only a ledge between them, if anything.
+bool IsOneHole(const Hole& one, const Hole& other, const ZavBody* body) {
+  const ZavHoleNavigator &first = *one.parts[0]->GetAsHoleNavigatorInterface(),
+                         &next = *other.parts[0]->GetAsHoleNavigatorInterface();
+  const ZavMathLine& axis = first.GetAxis();
+  if (axis.DistanceTo(next.GetAxis().GetOrigin()) > Context::LengthTolerance ||
+      axis.DistanceTo(next.GetAxis().EvalPoint(next.GetDepth())) > Context::LengthTolerance)
+    return false;
+  if (!one.around.Intersection(other.faces).IsEmpty()) return true;
+  const ZavListPtrZavFace between = one.around.Intersection(other.around);
+  return std::any_of(between.begin(), between.end(), [&](ZavFace* ledge) {
+    return GetFacesAround({ledge}, body).Difference(one.faces).Difference(other.faces).IsEmpty();
+  });
+}
+
+}  // namespace
+
+// What was drilled from both sides, or is wider inside, is found in pieces. To a user it is one hole.
+std::vector<ZavfynDftrExtrusionRecognizer::Parts> ZavfynDftrHoleRecognizer::GetFeatures(
+    const ZavDRepNavigatorInterface::Groups& groups) const {
+  const ZavBody* body = GetWorkBody().GetBody();
+  std::vector<Hole> holes;
+  for (const auto& group : groups) {
+    if (!group->GetAsHoleNavigatorInterface()) continue;
+    Hole hole{{group.get()}, GetFacesOf({group.get()}), {}};
+    hole.around = GetFacesAround(hole.faces, body);
+    std::erase_if(holes, [&](const Hole& other) {
+      if (!IsOneHole(hole, other, body)) return false;
+      hole.parts.insert(hole.parts.begin(), other.parts.begin(), other.parts.end());
+      hole.faces.Append(other.faces), hole.around.Append(other.around);
+      return true;
+    });
+    holes.push_back(std::move(hole));
+  }
+  std::vector<Parts> features;
+  for (Hole& hole : holes) features.push_back(std::move(hole.parts));
+  return features;
+}
+
+// How far the faces, or just the cones among them, reach from the axis.
+static double GetReach(const ZavListPtrZavFace& faces, const ZavMathLine& axis, bool onlyCones) {
+  double reach = 0;
+  for (const ZavFace* face : faces) {
+    if (onlyCones && face->GetSurface()->GetCanonicalType() != ZavTypeId_Cone) continue;
+    ZavListPtrZavCell corners;
+    face->GetCells(0, corners);
+    for (ZavCell* corner : corners) reach = std::max(reach, axis.DistanceTo(corner->GetAsVertex()->GetPoint()));
+  }
+  return reach;
+}
+
+// The radii of its cylinders. Without any it is as wide as its mouth, and so is a funnel: no screw is sunk as wide.
+ZavfynDftrHoleRecognizer::Size ZavfynDftrHoleRecognizer::GetSize(const Parts& parts) {
+  constexpr double WidestSink = 4;  // times the hole
+  Size size{std::numeric_limits<double>::infinity(), 0, 0};
+  for (const ZavCellManifoldGroupNavigator* part : parts) {
+    const ZavHoleNavigator& hole = *part->GetAsHoleNavigatorInterface();
+    const bool hasCylinder = hole.GetDiameter() > 0;
+    const double reach = GetReach(GetFacesOf({part}), hole.GetAxis(), hasCylinder),
+                 widest = hole.GetSecondDiameter() / 2;
+    size.least = std::min(size.least, hasCylinder ? hole.GetDiameter() / 2 : reach);
+    size.greatest = std::max(size.greatest, reach > WidestSink * widest ? reach : widest);
+    size.depth += hole.GetDepth();
+  }
+  return size;
+}
+
+bool ZavfynDftrHoleRecognizer::IsRejected(const Parts& parts) const {
+  const Size size = GetSize(parts);
   const ZavTolerance tolerance(Context::LengthTolerance);
   const ZavfynDefeatureSettings& settings = GetDefeatureContext().GetSettings();
   const auto* limits = GetDefeatureContext().GetBehaviourManager().GetIndustryLimits();
   if (limits && settings[ZavfynDefeatureSettings::CustomLimitValues])
-    if (tolerance.IsGreater(limits->leastHoleRadius, least) ||
-        tolerance.IsGreater(greatest, limits->greatestHoleRadius))
+    if (tolerance.IsGreater(limits->leastHoleRadius, size.least) ||
+        tolerance.IsGreater(size.greatest, limits->greatestHoleRadius))
       return true;
   const bool passes =
       PassesFilters<ZavDefeatureHoleSelectionFilter>([&](const ZavDefeatureHoleSelectionFilter& filter) {
-        return filter.radius.Holds(least, greatest, Context::LengthTolerance) &&
-               filter.depth.Holds(hole->GetDepth(), hole->GetDepth(), Context::LengthTolerance);
+        return filter.radius.Holds(size.least, size.greatest, Context::LengthTolerance) &&
+               filter.depth.Holds(size.depth, size.depth, Context::LengthTolerance);
       });
   const bool mayBeBore = GetRunOptions().FilterOutTubularHoles && settings[ZavfynDefeatureSettings::HoleFiltering] >= 4;
-  return !passes || (mayBeBore && IsBoreOfTube(*hole));
+  return !passes || (mayBeBore && IsBoreOfTube(parts, size.least));
 }
 
-// Whether a wall of one thickness runs around all of it, at most half as thick as the bore's radius: then the hole is
-// what the part is for. A thicker one is that of a drilled shaft.
-bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const ZavHoleNavigator& hole) const {
-  Faces faces;
-  for (const ZavCellManifold* wall : hole.GetForm().walls) wall->GetFaces(faces);
+// Whether a wall runs around all of it that is at most half as thick as the bore's radius: then the hole is what the part
+// is for. A thicker one is that of a drilled shaft.
+bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const Parts& parts, double radius) const {
+  Faces faces, outer;
+  for (const ZavCellManifoldGroupNavigator* part : parts)
+    for (const ZavCellManifold* wall : part->GetAsHoleNavigatorInterface()->GetForm().walls) wall->GetFaces(faces);
   const ZavTolerance tolerance(Context::LengthTolerance);
-  constexpr double None = std::numeric_limits<double>::infinity();
-  double around = None, inside = 0, outside = 0;
-  Faces outer;
+  double inside = 0, outside = 0;
   ZavWallAnalyzer& walls = GetWorkBody().GetWalls();
   for (const ZavFace* face : faces) {
-    double thinnest = None;  // a thread on the other side makes it thicker in places
+    double thinnest = std::numeric_limits<double>::infinity();  // a thread or collar makes it thicker in places
     for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face))
       if (wall.pairing == ZavFacePairing::Offset)
         thinnest = std::min(thinnest, wall.thickness), outer.Append(wall.face);
-    if (thinnest == None || (around != None && !tolerance.IsEqual(thinnest, around))) return false;
-    around = thinnest;
+    if (tolerance.IsGreater(thinnest, radius / 2)) return false;
+    inside += face->GetArea();
   }
   outer.RemoveDuplicates();
-  for (const ZavFace* face : faces) inside += face->GetArea();
   for (const ZavFace* face : outer) outside += face->GetArea();
-  return around != None && outside > inside && !tolerance.IsGreater(around, hole.GetDiameter() / 4);
+  constexpr double Most = 0.8;  // its ends may have shoulders
+  return outside > Most * inside;
 }
 
 // --- Slots ------------------------------------------------------------------------------------------------------
@@ -83,8 +176,8 @@ bool ZavfynDftrSlotRecognizer::IsSelectAll() const {
   return GetRunOptions().SelectAllFacesFromSlots;
 }
 
-bool ZavfynDftrSlotRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
-  const ZavCellManifoldSlotNavigatorInterface* slot = group.GetAsSlotNavigatorInterface();
+bool ZavfynDftrSlotRecognizer::IsRejected(const Parts& parts) const {
+  const ZavCellManifoldSlotNavigatorInterface* slot = parts[0]->GetAsSlotNavigatorInterface();
   if (!slot) return true;
   using Extension = ZavDefeatureExtensionCriterion;
   const auto holds = [](const ZavDefeatureInterval& interval, double size) {
@@ -115,8 +208,8 @@ bool ZavfynDftrLogoRecognizer::IsHigherThanWalls(double height) const {
   return thickness > 0 && height > thickness + Context::LengthTolerance;
 }
 
-bool ZavfynDftrLogoRecognizer::IsRejected(const ZavCellManifoldGroupNavigator& group) const {
-  const ZavCellManifoldLogoNavigatorInterface* logo = group.GetAsLogoNavigatorInterface();
+bool ZavfynDftrLogoRecognizer::IsRejected(const Parts& parts) const {
+  const ZavCellManifoldLogoNavigatorInterface* logo = parts[0]->GetAsLogoNavigatorInterface();
   if (!logo || IsHigherThanWalls(logo->GetHeight())) return true;
   return !PassesFilters<ZavDefeatureLogoSelectionFilter>([&](const ZavDefeatureLogoSelectionFilter& filter) {
     return filter.height.Holds(logo->GetHeight(), logo->GetHeight(), Context::LengthTolerance) &&
