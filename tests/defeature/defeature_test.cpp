@@ -354,6 +354,27 @@ TEST_F(Defeature, AHoleGoesFromUnderAGroove) {
   ExpectResult(*Create(Drilled(grooved, {{30, 20, 6}})), Volume(grooved), FaceCount(grooved));
 }
 
+// What was drilled from both sides, or is wider inside, is one hole. One without cylinder is as wide as its mouth, and
+// so is a funnel; a screw head is no funnel.
+TEST_F(Defeature, HolesAreAsWideAsUsersSeeThem) {
+  AskForAllHoles();
+  ZavBody* block = Block(100, 60, 20);
+  ZavBody* drilled = Drilled(block, {{50, 30, 3}});
+  struct Case {
+    ZavBody* body;
+    double widest;
+  };
+  for (const auto& [body, widest] :
+       {Case{Cut(Cut(drilled, Cylinder(50, 30, 6, 5)), Cylinder(50, 30, 8, 5, 15)), 8},
+        Case{Cut(drilled, Cylinder(50, 30, 6, 8, 6)), 6}, Case{Cut(block, Cone(50, 30, 9, 14, 20)), 14},
+        Case{Cut(drilled, Cone(50, 30, 3, 20, 20)), 20}, Case{Cut(drilled, Cone(50, 30, 6, 3, 3)), 3}}) {
+    options->SetHoleRadiusInterval(0, widest - 0.1);
+    ExpectResult(*Create(body), Volume(body), FaceCount(body));
+    options->SetHoleRadiusInterval(0, widest + 0.1);
+    ExpectResult(*Create(body), Volume(block), FaceCount(block));
+  }
+}
+
 // The narrow part alone could go, and would leave a wide hole right through the part. Its mouth is a free form.
 TEST_F(Defeature, AHoleGoesWholeOrStays) {
   AskForAllHoles();
@@ -928,6 +949,13 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
   ZavBody* ribbed = Joined(Block(100, 60, 10), Block({48, 0, 0}, {52, 60, 30}));
   for (const double bottom : {0, 10, 12})  // each cuts the rib in two: through the plate, down to it, and above it
     ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40, bottom))), Volume(ribbed), FaceCount(ribbed));
+}
+
+TEST_F(Defeature, TheBoreOfATubeWithShouldersStays) {
+  ZavBody* ends = Joined(Cylinder(0, 0, 15, 7), Cylinder(0, 0, 15, 7, 93));
+  ZavBody* tube = Cut(Joined(ends, Cylinder(0, 0, 16, 86, 7)), Cylinder(0, 0, 14, 100));
+  AskForAllHoles();
+  ExpectResult(*Create(tube), Volume(tube), FaceCount(tube));
 }
 
 TEST_F(Defeature, AGrooveInABoreIsNoHole) {

@@ -16,7 +16,10 @@
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <Geom2d_Curve.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <Geom_Line.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <cmath>
 #include <gp_Elips.hxx>
@@ -25,6 +28,7 @@
 #include "BordersOnPlanes.h"
 #include "ChamferFeaturesKernel.h"
 #include "CombineKernel.h"
+#include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "GapKernel.h"
@@ -582,6 +586,32 @@ void WriteIntoEdges(const TopoDS_Shape& solid) {
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
       BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(0, 1))), face, 1e-7);
     }
+}
+
+// Where a bevel would meet a wavy top takes long to find out. The hole beside it goes.
+TEST(RemoveFaces, WhatTakesLongKeepsNothingElse) {
+  constexpr int Size = 14;
+  TColgp_Array2OfPnt places(0, Size, 0, Size);
+  for (int i = 0; i <= Size; i++)
+    for (int k = 0; k <= Size; k++) places(i, k) = gp_Pnt(i, k, 20 + std::sin(i) * std::cos(k));
+  TColgp_Array2OfPnt counted(places(0, 0), 1, Size + 1, 1, Size + 1);  // the kernel wants them so
+  const Handle(Geom_BSplineSurface) top = GeomAPI_PointsToBSplineSurface(counted, 3, 3, GeomAbs_C1, 1e-2).Surface();
+  const TopoDS_Shape deep = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(top, 1e-6).Face(), gp_Vec(0, 0, -20)).Shape();
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1({0, 11, 20}, gp::DX()), -M_PI / 4);
+  const TopoDS_Shape corner =
+      BRepBuilderAPI_Transform(BRepPrimAPI_MakeBox({-9, 11, 10}, {30, 60, 50}).Solid(), lean, true);
+  const TopoDS_Shape bevelled =
+      Boolean(BooleanKind::Difference, ToNormalForm(deep).shape, ToNormalForm(corner).shape).shape;
+  const TopoDS_Shape solid = Boolean(BooleanKind::Difference, bevelled, Cylinder({6, 6, -10}, 3, 15)).shape;
+  std::vector<TopoDS_Face> faces = RoundFaces(solid, 3), left;
+  faces.push_back(FaceAt(solid, 6, 6, 5));
+  const TopoDS_Face bevel = FaceAt(solid, 10, 13, 15);
+  faces.push_back(bevel);
+  const EditEffort effort(0.3);
+  RemoveFaces(solid, faces, &left);
+  ASSERT_EQ(left.size(), 1);
+  EXPECT_TRUE(left[0].IsSame(bevel));
 }
 
 TEST(InputGuard, PutsEdgesBackThatWereWrittenTo) {

@@ -180,23 +180,14 @@ bool MeetsFarOut(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& rem
   return false;
 }
 
-// Whether a neighbour left its place. A round one closes the gap with the far side of its surface then. A flat one may
-// give up its middle, but not all of it, unless it is a ledge that looks the other way now.
+// Whether neighbours left their places.
 bool LeavesItsPlace(const TopoDS_Shape& before, const KernelResult& outcome) {
   for (TopExp_Explorer it(before, TopAbs_FACE); it.More(); it.Next()) {
-    const TopoDS_Face& face = TopoDS::Face(it.Current());
-    const TopTools_ListOfShape& images = outcome.history->Modified(face);
-    if (images.IsEmpty()) continue;
-    const gp_Pnt inside = PointAt(face, InnerParameter(face));
-    const bool isFlat = FormOf(face).kind == SurfaceKind::Plane;
-    const auto isHere = [&](const TopoDS_Shape& image) {
-      const TopoDS_Face& now = TopoDS::Face(image);
-      if (LocateInFace(now, inside) <= 0) return true;
-      const gp_Pnt there = PointAt(now, InnerParameter(now));
-      return isFlat &&
-             (LocateInFace(face, there) <= 0 || OutwardNormal(now, there).Dot(OutwardNormal(face, inside)) < 0);
+    const TopTools_ListOfShape& images = outcome.history->Modified(it.Current());
+    const auto isAway = [&](const TopoDS_Shape& now) {
+      return HasLeftItsPlace(TopoDS::Face(it.Current()), TopoDS::Face(now));
     };
-    if (std::none_of(images.begin(), images.end(), isHere)) return true;
+    if (!images.IsEmpty() && std::ranges::all_of(images, isAway)) return true;
   }
   return false;
 }
@@ -210,6 +201,14 @@ bool CrossesItself(const TopoDS_Shape& before, const TopoDS_Shape& after) {
 
 bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
   return !IsCoveredAgain(removed, exchanged) && GainIsPlausible(removed, exchanged);
+}
+
+bool HasLeftItsPlace(const TopoDS_Face& face, const TopoDS_Face& now) {
+  const gp_Pnt inside = PointAt(face, InnerParameter(face));
+  if (LocateInFace(now, inside) <= 0) return false;
+  if (FormOf(face).kind != SurfaceKind::Plane) return true;
+  const gp_Pnt there = PointAt(now, InnerParameter(now));
+  return LocateInFace(face, there) > 0 && OutwardNormal(now, there).Dot(OutwardNormal(face, inside)) >= 0;
 }
 
 bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome,

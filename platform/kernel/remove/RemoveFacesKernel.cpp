@@ -56,6 +56,7 @@ struct Group {  // connected faces of a net
   std::vector<int> faces;
   bool isBlocked = false;  // what closes the gap runs through other faces
   bool isTwisted = false;  // or across itself
+  bool hasRunOut = false;  // of time
 };
 
 std::vector<Group> GroupsOf(const FaceNet& net, std::set<int> waiting) {
@@ -126,6 +127,12 @@ bool TakesAll(const FaceNet& net, const Group& group, const ClosedGap& closed) {
   return true;
 }
 
+bool MovesFaces(const FaceNet& net, const ClosedGap& closed) {
+  return std::ranges::any_of(closed.faces, [&](const auto& face) {
+    return !face.second.IsNull() && HasLeftItsPlace(net.Face(face.first), face.second);
+  });
+}
+
 std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& groups, BRepTools_History& history) {
   std::vector<std::vector<int>> faces;
   for (const Group& group : groups) faces.push_back(group.faces);
@@ -136,26 +143,78 @@ std::vector<Group> WithoutInnerBorders(FaceNet& net, const std::vector<Group>& g
   return left;
 }
 
+constexpr double Little = 0.05;  // of the work that is left
+constexpr double Half = 0.5, Most = 0.8;
+// For each of so many gaps.
+double ShareOfEach(size_t gaps, double most) {
+  return std::max(0.2, most / static_cast<double>(gaps));
+}
+
+// Runs a search that may take no more than this share of the work that is left, so that it does not keep others from
+// theirs. Its answer is empty when that is not enough. What has run out in this edit gets little the next time, unless
+// there is more to give.
+template <class Search>
+auto RunWithin(double share, const WorkTask& task, const Search& search, bool* hasRunOut = nullptr)
+    -> decltype(search()) {
+  constexpr size_t Kept = 100;
+  const double left = EditEffort::Left(EditEffort::Enough);
+  const auto before = std::static_pointer_cast<double>(task.Kept());
+  const double given = before && *before >= share * left ? std::min(share, Little) * left : share * left;
+  const EditEffort effort(given);
+  const auto isOver = [&] {
+    const bool isSpent = EditEffort::IsSpent() && !EditEffort::IsStopped();
+    if (isSpent && !(before && *before >= given)) task.Keep(std::make_shared<double>(given), Kept);
+    if (hasRunOut) *hasRunOut = isSpent;
+    return isSpent;
+  };
+  try {
+    auto found = search();
+    if (!found) isOver();
+    return found;
+  } catch (const KernelFailure&) {
+    if (!isOver()) throw;
+    return {};
+  }
+}
+
+WorkTask TaskOf(const char* name, const FaceNet& net, const std::vector<int>& faces) {
+  WorkTask task(name);
+  for (const int face : faces) task << Handle(Standard_Transient)(net.Face(face).TShape());
+  return task;
+}
+
 // Closes what can be closed; a gap may open the way for another one. The groups that are left are returned. `tidy`
 // stays true while only flat faces have changed: those are in normal form. `parted` are the corners that gaps have left
-// within edges. Without it, none may be left there: what comes off could not return.
-std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, BRepTools_History& history,
-                            bool& tidy, std::vector<TopoDS_Shape>* parted = nullptr) {
+// within edges. Without it, none may be left there: what comes off could not return. Where some may stay, the quick
+// ones go first.
+std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow, bool someMayStay,
+                            BRepTools_History& history, bool& tidy, std::vector<TopoDS_Shape>* parted = nullptr) {
   groups = WithoutInnerBorders(net, groups, history);
   std::ranges::stable_sort(groups, {}, [](const Group& group) { return group.faces.size(); });
+  double share = Little;
   for (bool progress = true; progress && !groups.empty();) {
     progress = false;
     std::vector<Group> left;
     for (Group& group : groups) {
+      if (someMayStay && EditEffort::IsSpent()) {
+        left.push_back(group);
+        continue;
+      }
       EditEffort::RefuseWhenSpent();
-      auto closed = HopelessGaps::Run(
-          GapOf(HopelessGaps::By::Neighbours, net, group.faces),
-          [&] { return CloseGap(net, group.faces, &group.isTwisted); }, &group.isTwisted);
-      if (!closed)
-        if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
-          if ((closed = CloseGap(net, more))) group.faces = more;
+      const auto close = [&] {
+        auto closed = HopelessGaps::Run(
+            GapOf(HopelessGaps::By::Neighbours, net, group.faces),
+            [&] { return CloseGap(net, group.faces, &group.isTwisted); }, &group.isTwisted);
+        if (!closed)
+          if (const std::vector<int> more = WithIslands(net, group.faces); more.size() > group.faces.size())
+            if ((closed = CloseGap(net, more))) group.faces = more;
+        return closed;
+      };
+      auto closed =
+          someMayStay ? RunWithin(share, TaskOf("CloseGap", net, group.faces), close, &group.hasRunOut) : close();
       if (closed && (TakesAll(net, group, *closed) || (!parted && closed->endsMidway))) closed.reset();
-      group.isBlocked = closed && !forNow && RunsThroughOthers(net, group.faces, *closed);
+      group.isBlocked = closed && !forNow &&
+                        (RunsThroughOthers(net, group.faces, *closed) || (someMayStay && MovesFaces(net, *closed)));
       if (!closed || group.isBlocked) {
         left.push_back(group);
         continue;
@@ -172,6 +231,8 @@ std::vector<Group> CloseAll(FaceNet& net, std::vector<Group> groups, bool forNow
       progress = true;
     }
     groups = left;
+    if (!progress && share == Little && !EditEffort::IsSpent() && std::ranges::any_of(groups, &Group::hasRunOut))
+      share = ShareOfEach(groups.size(), Half), progress = true;
   }
   return groups;
 }
@@ -321,10 +382,13 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
 
   KernelResult steps;
   const std::vector<Group> groups = GroupsOf(net, waiting);
+  const bool someMayStay = left && !forNow;
+  std::optional<EditEffort> effort;  // what goes has to be judged in the end
+  if (someMayStay) effort.emplace(Most * EditEffort::Left(EditEffort::Enough));
   bool tidy = true;
   std::vector<TopoDS_Shape> parted;
   const std::vector<Group> hard =
-      CloseAll(net, groups, forNow, *steps.history, tidy, forNow || left ? nullptr : &parted);
+      CloseAll(net, groups, forNow, someMayStay, *steps.history, tidy, forNow || left ? nullptr : &parted);
   steps.shape = net.Solid();
   if (FellApart(solid, steps.shape)) throw ApartFailure("the solid would fall apart", {faces.begin(), faces.end()});
   if (!parted.empty()) steps.Then(Simplify(steps.shape, SameSurfaceGap, parted));
@@ -337,17 +401,23 @@ KernelResult Remove(const TopoDS_Shape& body, const std::vector<TopoDS_Face>& fa
       const TopTools_ListOfShape& images = steps.history->Modified(given[index]);
       now.push_back(images.IsEmpty() ? given[index] : TopoDS::Face(images.First()));
     }
-    const bool isHopeless = group.isBlocked || EditEffort::Worked() > end || HasNoEnd(net, group);
+    const bool isHopeless =
+        group.isBlocked || (someMayStay && EditEffort::IsSpent()) || EditEffort::Worked() > end || HasNoEnd(net, group);
     const auto byKernel = [&] { return RemoveNearby(steps.shape, now); };
-    const auto removed =
-        isHopeless ? std::nullopt : HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel);
+    const auto search = [&] { return HopelessGaps::Run(GapOf(HopelessGaps::By::Kernel, net, group.faces), byKernel); };
+    const auto removed = isHopeless ? std::nullopt
+                         : someMayStay
+                             ? RunWithin(ShareOfEach(hard.size(), Half), TaskOf("ByKernel", net, group.faces), search)
+                             : search();
     if (removed) {
       steps.Then(*removed);
     } else {
-      EditEffort::RefuseWhenSpent();  // what stays shall not depend on the machine
+      if (!someMayStay) EditEffort::RefuseWhenSpent();
       for (int index : group.faces) stuck.push_back(given[index]);
     }
   }
+  effort.reset();
+  EditEffort::RefuseWhenSpent();
   if (!stuck.empty() && (!left || stuck.size() == given.size())) {
     if (std::all_of(hard.begin(), hard.end(), [](const Group& group) { return group.isBlocked || group.isTwisted; }))
       throw CrossingFailure("the faces around would run through others", stuck);
@@ -507,20 +577,23 @@ void RemoveRestByCells(const TopoDS_Shape& before, KernelResult& removed, std::v
   for (const TopoDS_Face& face : left) waiting.insert(net.FindFace(face));
   if (waiting.contains(-1)) return;  // of another solid
   const auto by = comeBack ? HopelessGaps::By::CellsBesideAll : HopelessGaps::By::Cells;
-  const auto closes = [&](const std::vector<int>& group) {
+  const auto closes = [&](const std::vector<int>& group, size_t count) {
     std::vector<TopoDS_Face> faces;
     for (const int face : group) faces.push_back(net.Face(face));
     const auto search = [&] { return RemoveByCells(removed.shape, ImagesOf(faces, *removed.history), comeBack); };
-    const auto closed = HopelessGaps::Run(GapOf(by, net, group), search);
+    const auto closed = RunWithin(ShareOfEach(count, Most), TaskOf("ByCells", net, group),
+                                  [&] { return HopelessGaps::Run(GapOf(by, net, group), search); });
     if (!closed) return false;
     removed.Then(*closed);
     for (const int face : group) waiting.erase(face);
     return true;
   };
   std::vector<std::vector<int>> standing;
-  for (const Group& group : GroupsOf(net, waiting))
-    if (!closes(group.faces)) standing.push_back(group.faces);
-  for (const std::vector<int>& wall : PartedWalls(net, standing)) closes(wall);
+  const std::vector<Group> groups = GroupsOf(net, waiting);
+  for (const Group& group : groups)
+    if (!closes(group.faces, groups.size())) standing.push_back(group.faces);
+  const std::vector<std::vector<int>> walls = PartedWalls(net, standing);
+  for (const std::vector<int>& wall : walls) closes(wall, walls.size());
   left.clear();
   for (const int face : waiting) left.push_back(net.Face(face));
 }
@@ -577,16 +650,27 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
     left = faces;
   }
   if (left.empty()) return removed;
+  // What has gone stays gone, however long the others take.
+  int way = 0;
+  const auto removeMore = [&](const auto& remove) {
+    KernelResult more;
+    more.Then(removed);
+    std::vector<TopoDS_Face> rest = left;
+    const auto work = [&] { return remove(more, rest), true; };
+    if (RunWithin(Most, WorkTask("RemoveMore") << removed.shape << left << way++, work)) removed = more, left = rest;
+  };
   try {
-    const KernelResult all = WithLastGapClosed(solid, removed, left);
-    left.clear();
-    return all;
-  } catch (const KernelFailure&) {
-    RemoveRestByCells(solid, removed, left, comeBack);
-    RemoveBesideLargest(solid, removed, left, comeBack);
-    if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
-    return removed;
+    removeMore([&](KernelResult& all, std::vector<TopoDS_Face>& rest) {
+      all = WithLastGapClosed(solid, removed, rest);
+      rest.clear();
+    });
+  } catch (const KernelFailure&) {  // most solids are no rings
   }
+  if (left.empty()) return removed;
+  for (const auto& way : {RemoveRestByCells, RemoveBesideLargest})
+    removeMore([&](KernelResult& more, std::vector<TopoDS_Face>& rest) { way(solid, more, rest, comeBack); });
+  if (reason && left.size() == faces.size()) std::rethrow_exception(reason);
+  return removed;
 }
 
 double ThinOn(const TopoDS_Shape& skin) {

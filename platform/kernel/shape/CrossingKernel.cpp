@@ -346,9 +346,11 @@ std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(G
     return parameters;
   }
   const auto pieces = EvenPartsOf(surface);
-  for (const auto& stretch : EvenPartsOf(curve))
+  for (const auto& stretch : EvenPartsOf(curve)) {
+    EditEffort::RefuseWhenSpent();  // there may be thousands of pairs
     for (const auto& piece : pieces)
       if (!stretch.box.IsOut(piece.box)) AddCrossings(stretch.part, piece.part, parameters);
+  }
   return parameters;
 }
 

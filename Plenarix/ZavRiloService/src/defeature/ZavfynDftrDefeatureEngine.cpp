@@ -5,6 +5,7 @@
 
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
+#include "WorkOnce.h"
 #include "ZavDefeatureRunOptions.h"
 #include "ZavError.h"
 #include "ZavMathBox.h"
@@ -40,6 +41,7 @@ static bool IsLogo(const ZavfynDftrRecognizedFeature* feature) {
 void ZavfynDftrDefeatureEngine::Run() {
   constexpr double Enough = 3;
   const EditEffort effort(Enough);
+  const WorkOnce once;
   const ZavfynDftrWorkBody* input = _Current;
   Recognize();
   if (!GetDefeatureContext().IsRecognizeOnly()) {

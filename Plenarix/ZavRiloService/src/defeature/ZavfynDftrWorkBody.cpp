@@ -197,8 +197,7 @@ static std::unique_ptr<ZavRiloShapeEraseFaceOpe> CreateEraser(ZavGeoFactory* fac
 
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::Erase(const ZavListPtrZavFace& faces, bool straight) {
   if (faces.IsEmpty()) return nullptr;
-  constexpr double Enough = 4;  // seconds; it mostly takes a tenth, and there may be many that cannot go
-  const EditEffort effort(Enough);
+  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);  // there may be many that cannot go
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     return CreateEraser(factory, data, body, faces, straight);
   });
@@ -216,6 +215,7 @@ ZavfynDftrWorkBody* ZavfynDftrWorkBody::RemoveDrafts(const ZavListPtrZavManifold
 ZavfynDftrWorkBody* ZavfynDftrWorkBody::CloseOver(const ZavListPtrZavFace& faces) {
   const bool isOneVolume = GetBody()->GetNbCells(3) < 2;  // others are left to Erase, which takes each by itself
   if (faces.IsEmpty() || !isOneVolume) return nullptr;
+  const EditEffort effort(EditEffort::Left(EditEffort::Enough) / 2);  // some gaps need another way, which costs more
   return Run(faces, [&](ZavGeoFactory* factory, const ZavTopData* data, ZavBody* body) {
     auto op = ZavCreateTopRemoveFaceG1G2OpeBridge(factory, data, body, faces);
     op->AllowPartialRemoval();
