@@ -104,6 +104,7 @@ class ZavRiloRemoveFeature : public ZavRiloRemoveRedoOperator {
 
   // Fillets, one set after the other.
   bool DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body, ZavPersistentBody*& result);
+  bool PeelFillets(Features& fillets, const ZavPersistentBody* first, ZavPersistentBody*& current);
   Features NextSetOfFilletDMToRemove(const Features& fillets, ZavBody* body, bool& boss) const;
   bool RunFilletRemovalPass(ZavPersistentBody* body, const Features& fillets, ZavPersistentBody*& result,
                             Features& failed);

@@ -13,6 +13,7 @@
 #include "ZavRiloRemoveFeature.h"
 #include "ZavRiloRemoveSpecificRibbonsOpe.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavfynProjectPilot.h"
 #include "ZavfynTrace.h"
 
 using Features = ZavListPtrZavDeclarativeManifold;
@@ -152,13 +153,28 @@ bool ZavRiloRemoveFeature::RunFilletRemovalPass(ZavPersistentBody* body, const F
   return true;
 }
 
-// False when the run was stopped. Without a result none of them went; otherwise those that could.
+// False when the run was stopped. Without a result none of them went; otherwise those that could. What failed may be
+// tried again once others are gone.
 bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPersistentBody* body,
                                                   ZavPersistentBody*& result) {
+  const int nbPasses = ZavMathDebug::integerGetEnv("ZavRiloRemoveFeature_SequentialRemoval_NbPass");
   ZavPersistentBody* current = body;
-  Features remaining = fillets;
+  Features left = fillets;
+  for (int pass = 1; !left.IsEmpty(); ++pass) {
+    const ZavPersistentBody* const before = current;
+    if (!PeelFillets(left, body, current)) return false;
+    if (pass > 1 && left.IsEmpty()) GetLiveInfra().SetLastError(std::unique_ptr<ZavError>());  // made good
+    if (pass >= nbPasses || current == before) break;
+  }
+  if (current != body) result = current;
+  return true;
+}
+
+// Goes on from the current body, and leaves in the list what could not go.
+bool ZavRiloRemoveFeature::PeelFillets(Features& fillets, const ZavPersistentBody* first, ZavPersistentBody*& current) {
+  Features remaining = std::exchange(fillets, {});
   Features together;  // could not go one after the other
-  for (int left = 10 * fillets.Size(); left > 0 && !remaining.IsEmpty(); --left) {
+  for (int left = 10 * remaining.Size(); left > 0 && !remaining.IsEmpty(); --left) {
     FYNTraceMessage1Run("RiloRemoveFeature FilletNumPass = " + std::to_string(++_NbFilletPasses));
     const bool isLastTry = !together.IsEmpty();
     bool boss = false;
@@ -174,9 +190,9 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
     if (!bared && alone) failed = pass;
     if (bared) {
       if (isLastTry && failed.IsEmpty()) GetLiveInfra().SetLastError(std::unique_ptr<ZavError>());  // made good
-      for (Features* features : {&remaining, &failed})
+      for (Features* features : {&remaining, &failed, &fillets})
         *features = ZavPersistentUtilities::FollowDeclarativeManifoldsList(*features, current, bared);
-      MoveOn(current, bared, body);
+      MoveOn(current, bared, first);
       ReportProgress(_NbWaiting + remaining.Size());
     }
     const ZavLiveBody& live = *current->GetBody()->GetLiveBody();
@@ -185,11 +201,12 @@ bool ZavRiloRemoveFeature::DoSequentialRemoval_V2(const Features& fillets, ZavPe
       together = hanging.Intersection(remaining);
       continue;
     }
-    const int before = remaining.Size();
+    const Features before = remaining;
     SetAside(hanging, live, remaining);
-    if (!bared && remaining.Size() == before) remaining.Remove(pass);
+    if (!bared && remaining.Size() == before.Size()) remaining.Remove(pass);
+    fillets.AppendIfAbsent(before.Difference(remaining));
   }
-  if (current != body) result = current;
+  fillets.AppendIfAbsent(remaining);
   return true;
 }
 
