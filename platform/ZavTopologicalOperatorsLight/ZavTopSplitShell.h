@@ -11,6 +11,7 @@ class ZavTopSplitShell : public ZavBodyOperator {
   ZavTopSplitShell(ZavGeoFactory* factory, const ZavTopData* data, ZavBody* skin, ZavBody* cutter,
                    ZavHybSelectionMode mode)
       : ZavBodyOperator(factory, data), _Skin(skin), _Cutter(cutter), _Mode(mode) {}
+  int GetNbDroppedFaces() const { return _NbDropped; }  // on the other side, after a run
 
  protected:
   ZavBody* Compute() override;
@@ -18,6 +19,7 @@ class ZavTopSplitShell : public ZavBodyOperator {
  private:
   ZavBody *_Skin, *_Cutter;
   ZavHybSelectionMode _Mode;
+  int _NbDropped = 0;
 };
 
 inline std::unique_ptr<ZavTopSplitShell> ZavCreateTopSplitShell(ZavGeoFactory* factory, const ZavTopData* data,

@@ -276,6 +276,15 @@ TEST_F(SingleDomainEdit, AnOpenSkinIsCutAlongTheBorderOfTheOneThatItReplaces) {
   ASSERT_EQ(op.Run(), 0);
   EXPECT_NEAR(Area(op.GetResult()), 6000 - 25 * M_PI, 0.01);
   EXPECT_EQ(FaceAt(op.GetResult(), {50, 10, 20})->GetInnerPoint().GetZ(), 20);
+
+  ZavBody* whole = ZavfynBodyUtil::CreateBodyByExtract(ZavListPtrZavFace{top}, block);
+  above.faces = {FaceAt(whole, {50, 30, 40})};
+  ZavRiloShapeOperator other(&scene.factory, scene.topData,
+                             std::make_unique<SkinMaker>(scene, whole, std::vector<SkinMaker::Skin>{above}));
+  const ZavHoxOutputCapture written;
+  ASSERT_EQ(other.Run(), 0);
+  EXPECT_NEAR(Area(other.GetResult()), 6000, 0.01);
+  EXPECT_NE(written.GetText().find("1 cells to remove , 1 cells to keep \n"), std::string::npos);
 }
 
 TEST_F(SingleDomainEdit, SkinsCanBeEditedWithBorderFacesAround) {

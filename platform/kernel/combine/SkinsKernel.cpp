@@ -138,7 +138,8 @@ static KernelResult KeepPieces(const TopoDS_Shape& skin, const TopoDS_Shape& cut
   });
 }
 
-KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side) {
+KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side, int* nbDropped) {
+  if (nbDropped) *nbDropped = 0;
   return KeepPieces(skin, cutter, [&](const FaceGraph& graph, const auto& pieces, const TopTools_MapOfShape& cuts) {
     const bool byFaces = TopExp_Explorer(cutter, TopAbs_FACE).More();
     const std::vector<int> depths = DepthsOf(graph, pieces, cuts);
@@ -147,6 +148,7 @@ KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSi
     for (size_t i = 0; i < pieces.size(); i++) {
       const bool isInside = byFaces ? LiesBehind(graph, pieces[i], cutter) : surrounds ? depths[i] % 2 == 1 : i > 0;
       isKept.push_back(isInside == (side == CutSide::Inside));
+      if (nbDropped && !isKept.back()) *nbDropped += static_cast<int>(pieces[i].size());
     }
     return isKept;
   });

@@ -13,8 +13,9 @@ inline namespace kernel {
 // The part of a skin on one side of what cuts it. A skin cuts in two sides: the one that its normals point to is
 // outside. Closed wires on the skin cut out what they surround, which is inside, but for what a further wire surrounds
 // in there; an open wire leaves the part with the skin's first face outside. Null when nothing lies on that side.
+// `nbDropped`: faces on the other one.
 enum class CutSide { Outside, Inside };
-KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side);
+KernelResult CutSkin(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, CutSide side, int* nbDropped = nullptr);
 
 // The pieces of a skin that hold these points, of those that a solid or another skin cuts it into.
 KernelResult CutSkinAround(const TopoDS_Shape& skin, const TopoDS_Shape& cutter, const std::vector<gp_Pnt>& points);

@@ -187,6 +187,9 @@ ZavBody* SkinSewing::RunSplitBody(ZavBody* skin, ZavBody* cutter, ZavHoxJournalL
   const auto split =
       ZavCreateTopSplitShell(_Context.GetFactory(), &data, skin, cutter, ZavHybSelectionMode::SecondSide);
   ZavBody* result = _Context.GetLiveInfra().RunTopOperatorWithoutCreatePersistentBody(split.get(), &_Context);
+  if (result && cutter->GetNbDomains() == 1)
+    ZavHoxOutput::GetOut() << split->GetNbDroppedFaces() << " cells to remove , " << result->GetNbCells(2)
+                           << " cells to keep \n";
   if (!result || result->GetNbDomains() == 1) {
     if (const int faces = skin->GetNbCells(2); result && result->GetNbCells(2) != faces)
       ZavHoxOutput::GetOut() << "Attention le nombre de face apres split = " << result->GetNbCells(2)
