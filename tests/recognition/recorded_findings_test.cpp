@@ -104,6 +104,12 @@ TEST_F(Findings, OfDraftsAcrossThinWalls) {
                                                               groups[1], neutral),
             S_OK);
   EXPECT_NEAR(FaceAt(neutral, {50, 30, 50})->GetInnerPoint().GetZ(), 50, 1e-6);  // half way up the rib
+  ZavHoxOutput told;
+  const auto neutrals = ZavCreateDraftGroupRecognizerOpe(&scene.factory, &scene.topData, find->GetResult(), {});
+  neutrals->SetOperationType(ZavDraftGroupRecognizerOpe::NeutralSurfaceComputation);
+  ASSERT_EQ(neutrals->Run(), 0);
+  neutrals->DumpOutput(told);
+  EXPECT_THAT(told.GetText(), testing::ContainsRegex("DraftGroup#1\n  Side.*_NeutralSurfaceBody = tag[1-9]"));
   const auto drop = ZavCreateDraftGroupRecognizerOpe(&scene.factory, &scene.topData, find->GetResult(), {});
   drop->SetOperationType(ZavDraftGroupRecognizerOpe::DraftGroupsCleanup);
   ZavMathStream out;

@@ -12,6 +12,7 @@ struct ZavThinWallDraftGroups {
     std::optional<ZavMathPlane> mirrorPlane;
     ZavMathDirection pullingDirection;  // of all drafts, and their angle; not recorded
     double angle = 0;
+    const ZavBody* neutralSurface = nullptr;  // where it was computed; not recorded
     void Exchange(ZavOperatorRecord& record);
     bool operator==(const Wall& other) const;  // whichever side comes first
   };
@@ -47,8 +48,8 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
   void Dump(ZavHoxOutput& output) override;
   int RunOperator() override;  // 1 for a body that nobody has described, and when there is nothing to do
 
-  // What a run does, in this order; the values add up. Neutral surfaces are the result only when nothing else is asked:
-  // of the groups on the body that hold one of the drafts.
+  // What a run does, in this order; the values add up. Neutral surfaces are those of the groups on the body that hold
+  // one of the drafts. They are the result only when nothing else is asked; its dump names them all the same.
   enum OperationType { DraftsGrouping = 1, NeutralSurfaceComputation = 2, DraftGroupsCleanup = 4 };
   void SetOperationType(int types) { _Operations = types; }  // default: DraftsGrouping
 
@@ -72,7 +73,7 @@ class ZavDraftGroupRecognizerOpe : public ZavRecognizerOperator<ZavThinWallDraft
 
  private:
   ZavBody* CreateGroups();
-  ZavBody* CreateNeutralSurfaces() const;
+  ZavListPtrZavCell CreateNeutralSurfaces(const ZavBody& on);
   ZavBody* RemoveGroups(ZavBody* from) const;
   ZavListPtrZavCellManifoldGroup GetGroupsOfDrafts(const ZavBody* body) const;
   std::unique_ptr<class ZavCellManifoldGroupOperator> CreateGroupOperator(ZavBody* on) const;

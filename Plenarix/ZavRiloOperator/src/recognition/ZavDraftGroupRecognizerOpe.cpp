@@ -144,6 +144,14 @@ Attribute::Wall Describe(const ZavBody& body, const Wall& wall) {
   return description;
 }
 
+ZavThinWallDraftGroups::Wall Tell(const ZavBody& body, const ZavListPtrZavFace (&sides)[2],
+                                  const Attribute::Wall& wall) {
+  ZavThinWallDraftGroups::Wall told{{}, wall.mirrorPlane, wall.pullingDirection, wall.angle};
+  for (const int side : {0, 1})
+    ZavRiloShapeUtilities::GetDeclManifolds(sides[side], body.GetLiveBody(), told.sides[side]);
+  return told;
+}
+
 }  // namespace
 
 const ZavString* ZavDraftGroupRecognizerOpe::GetDefaultOperatorId() {
@@ -159,8 +167,13 @@ int ZavDraftGroupRecognizerOpe::RunOperator() {
 }
 
 ZavBody* ZavDraftGroupRecognizerOpe::Compute() {
-  if (_Operations == NeutralSurfaceComputation) return CreateNeutralSurfaces();
   ZavBody* const grouped = _Operations & DraftsGrouping ? CreateGroups() : nullptr;
+  ZavListPtrZavCell neutral;
+  if (_Operations & NeutralSurfaceComputation) neutral = CreateNeutralSurfaces(*(grouped ? grouped : _Body));
+  if (_Operations == NeutralSurfaceComputation)
+    return neutral.IsEmpty()
+               ? nullptr
+               : ZavPersistentUtilities(GetFactory(), GetSoftwareConfiguration()).CreateBodyFromCellPack(neutral);
   return _Operations & DraftGroupsCleanup ? RemoveGroups(grouped ? grouped : _Body) : grouped;
 }
 
@@ -193,13 +206,7 @@ ZavBody* ZavDraftGroupRecognizerOpe::CreateGroups() {
     if (made.Contains(nullptr)) continue;
     sides = made;
     const auto attribute = SharedPtr<Attribute>::Take(new Attribute(Describe(*_Body, wall)));
-    if (!add({}, attribute.get())) continue;
-    ZavThinWallDraftGroups::Wall& told = _Found.walls.emplace_back();
-    told.mirrorPlane = attribute->GetWall().mirrorPlane;
-    told.pullingDirection = attribute->GetWall().pullingDirection;
-    told.angle = attribute->GetWall().angle;
-    for (const int side : {0, 1})
-      ZavRiloShapeUtilities::GetDeclManifolds(wall.sides[side], _Body->GetLiveBody(), told.sides[side]);
+    if (add({}, attribute.get())) _Found.walls.push_back(Tell(*_Body, wall.sides, attribute->GetWall()));
   }
   return _Found.walls.empty() ? nullptr : current;
 }
@@ -226,7 +233,8 @@ ZavListPtrZavCellManifoldGroup ZavDraftGroupRecognizerOpe::GetGroupsOfDrafts(con
 }
 
 // Null when there is none.
-static ZavBody* CreateNeutralSkin(ZavGeoFactory* factory, const ZavTopData* data, const ZavCellManifoldGroup& group) {
+static ZavBody* CreateNeutralSkin(ZavGeoFactory* factory, const ZavTopData* data, const ZavCellManifoldGroup& group,
+                                  const ZavListPtrZavFace (&sides)[2]) {
   const Attribute::Wall& wall = group.GetManifoldAttribute<Attribute>()->GetWall();
   std::unique_ptr<ZavBodyOperator> op;
   if (wall.neutralPlane) {
@@ -236,9 +244,7 @@ static ZavBody* CreateNeutralSkin(ZavGeoFactory* factory, const ZavTopData* data
     for (const ZavCellManifold* manifold : manifolds) box.AddInside(manifold->GetBoundingBox());
     const ZavMathPlane plane(wall.neutralPlane->Project(box.GetBoxCenter()), wall.neutralPlane->GetNormal());
     op = ZavCreateTopSkin(factory, data, plane, box.GetDiagonal());
-  } else if (group.GetChildren().Size() == 2) {
-    ZavListPtrZavFace sides[2];
-    for (const int side : {0, 1}) group.GetChildren()[side + 1]->GetFaces(sides[side]);
+  } else {
     op = ZavCreateNeutralSkin(factory, data, sides[0], sides[1], wall.pullingDirection);
   }
   ZavBody* skin = op && op->Run() == 0 ? op->GetResult() : nullptr;
@@ -248,13 +254,20 @@ static ZavBody* CreateNeutralSkin(ZavGeoFactory* factory, const ZavTopData* data
   return skin;
 }
 
-ZavBody* ZavDraftGroupRecognizerOpe::CreateNeutralSurfaces() const {
+// Their faces.
+ZavListPtrZavCell ZavDraftGroupRecognizerOpe::CreateNeutralSurfaces(const ZavBody& on) {
   ZavListPtrZavCell faces;
-  for (const ZavCellManifoldGroup* group : GetGroupsOfDrafts(_Body))
-    if (const ZavBody* skin = CreateNeutralSkin(GetFactory(), &GetTopData(), *group)) skin->GetAllCells(2, faces);
-  return faces.IsEmpty()
-             ? nullptr
-             : ZavPersistentUtilities(GetFactory(), GetSoftwareConfiguration()).CreateBodyFromCellPack(faces);
+  _Found.walls.clear();
+  for (const ZavCellManifoldGroup* group : GetGroupsOfDrafts(&on)) {
+    ZavListPtrZavFace sides[2];
+    if (group->GetChildren().Size() != 2) continue;
+    for (const int side : {0, 1}) group->GetChildren()[side + 1]->GetFaces(sides[side]);
+    ZavThinWallDraftGroups::Wall& told =
+        _Found.walls.emplace_back(Tell(on, sides, group->GetManifoldAttribute<Attribute>()->GetWall()));
+    told.neutralSurface = CreateNeutralSkin(GetFactory(), &GetTopData(), *group, sides);
+    if (told.neutralSurface) told.neutralSurface->GetAllCells(2, faces);
+  }
+  return faces;
 }
 
 ZavBody* ZavDraftGroupRecognizerOpe::RemoveGroups(ZavBody* from) const {
@@ -368,6 +381,7 @@ void ZavThinWallDraftGroups::Dump(ZavHoxOutput& output) const {
       output << "  _MirrorPlane\t= " << wall.mirrorPlane->GetOrigin() << " " << wall.mirrorPlane->GetNormal() << "\n";
     output << "  _PullingDir\t= " << wall.pullingDirection << "\n  _DraftAngle\t= " << wall.angle << " ("
            << wall.angle / ZavDegreeToRadian << "deg)\n";
+    if (wall.neutralSurface) output << "  _NeutralSurfaceBody = tag" << wall.neutralSurface->GetTag() << "\n";
   });
 }
 
