@@ -236,6 +236,14 @@ TEST_F(Defeature, ChamfersAreChosenByTheirWidth) {
   ExpectResult(*wide, Volume(rounded), FaceCount(rounded));
   filter->SetChordLengthInterval(0, 10);
   ExpectResult(*wide, 120000, 6);
+  ZavBody* pillow = Filleted(block, {EdgeAt{0, 0, 10}, EdgeAt{100, 0, 10}, EdgeAt{0, 60, 10}, EdgeAt{100, 60, 10}}, 10);
+  ZavBody* rim = Filleted(Chamfered(pillow, {EdgeAt{50, 0, 20}}, 3), {EdgeAt{50, 3, 20}}, 1);
+  const auto around = Create(rim);
+  around->AppendSelectionFilter(filter.get());
+  filter->SetChordLengthInterval(0, 4);
+  ExpectResult(*around, Volume(rim), FaceCount(rim));
+  filter->SetChordLengthInterval(4.2, 4.3);
+  ExpectResult(*around, Volume(pillow), FaceCount(pillow));
 
   // The side of a sheet between two wide rounds is none, however thin the sheet is.
   ZavBody* sheet = Chamfered(Block(60, 40, 2.5), {EdgeAt{0, 0, 1}}, 14);

@@ -202,9 +202,11 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
     const int behind = _Graph.Across(link, round);
     if (behind < 0 || behind == face || link == border.link || std::abs(BendAt(_Graph, link)) > SmoothAngle) continue;
     if (_Forms[behind].kind == form.kind) continue;
-    const TopoDS_Edge& end = _Graph.Links()[link].edge;
-    const gp_Pnt2d at = ParameterOn(_Graph.Face(behind), end, ProjectOnEdge(end, border.middle).parameter);
-    const gp_Vec normal(OutwardNormal(_Graph.Face(behind), at));
+    const TopoDS_Edge &track = _Graph.Links()[border.link].edge, &end = _Graph.Links()[link].edge;
+    const auto nearest = ProjectOnEdge(end, border.middle);
+    const gp_Vec beside(TangentAt(track, ProjectOnEdge(track, nearest.point).parameter));
+    if (std::abs(gp_Vec(TangentAt(end, nearest.parameter)) * beside) < 0.5) continue;  // there the round itself goes on
+    const gp_Vec normal(OutwardNormal(_Graph.Face(behind), ParameterOn(_Graph.Face(behind), end, nearest.parameter)));
     if (std::abs(normal * border.along) > 1e-3) continue;
     const double bend = own.Angle(normal) * (normal * away > 0 ? 1 : -1);
     border.support = behind;
