@@ -681,13 +681,39 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
   _Next.Bind(old, edge);
 }
 
-// Whether two edges that follow each other around a face cross anywhere but in their corner.
-static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Edge& one, const TopoDS_Edge& other) {
+// As much of an edge as lies within some distance of its corner. Whole free forms take a hundred times as long.
+static TopoDS_Edge PartNear(const TopoDS_Vertex& corner, const TopoDS_Edge& edge, double distance) {
+  const BRep_Builder builder;
+  const gp_Pnt at = BRep_Tool::Pnt(corner);
+  const BRepAdaptor_Curve curve(edge);
+  const double from = curve.FirstParameter(), to = curve.LastParameter();
+  const TopoDS_Vertex first = TopExp::FirstVertex(edge), last = TopExp::LastVertex(edge);
+  const bool startsThere = first.IsSame(corner);
+  if (first.IsSame(last) || BRep_Tool::Degenerated(edge)) return edge;
+  double share = 1e-3;
+  const auto parameter = [&] { return startsThere ? from + share * (to - from) : to - share * (to - from); };
+  while (share < 1 && curve.Value(parameter()).Distance(at) < distance) share *= 2;
+  if (share >= 1) return edge;
+  TopoDS_Vertex end;
+  builder.MakeVertex(end, curve.Value(parameter()), Precision::Confusion());
+  TopoDS_Edge part = edge;
+  part.EmptyCopy();
+  builder.Range(part, startsThere ? from : parameter(), startsThere ? parameter() : to);
+  const TopAbs_Orientation orientation = part.Orientation();
+  part.Orientation(TopAbs_FORWARD);
+  builder.Add(part, (startsThere ? first : end).Oriented(TopAbs_FORWARD));
+  builder.Add(part, (startsThere ? end : last).Oriented(TopAbs_REVERSED));
+  part.Orientation(orientation);
+  return part;
+}
+
+// Whether two edges that follow each other around a face cross beside their corner, no farther off than given.
+static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Vertex& corner, const TopoDS_Edge& one,
+                              const TopoDS_Edge& other, double distance) {
   const BRep_Builder builder;
   TopoDS_Wire both;
   builder.MakeWire(both);
-  builder.Add(both, one);
-  builder.Add(both, other);
+  for (const TopoDS_Edge& edge : {one, other}) builder.Add(both, PartNear(corner, edge, distance));
   TopoDS_Edge first, second;
   return BRepCheck_Wire(both).SelfIntersect(face, first, second) != BRepCheck_NoError && !second.IsNull();
 }
@@ -709,7 +735,8 @@ static void WidenRoughCorners(const TopoDS_Face& face) {
       const TopoDS_Vertex& corner = TopoDS::Vertex(corners.FindKey(i));
       if (BRep_Tool::Tolerance(corner) <= Rough || corners(i).Extent() != 2) continue;
       const TopoDS_Edge &one = TopoDS::Edge(corners(i).First()), &other = TopoDS::Edge(corners(i).Last());
-      for (int k = 0; k < Most && CrossBesideCorner(face, one, other); k++)
+      const double farthest = std::pow(Wider, Most) * BRep_Tool::Tolerance(corner);
+      for (int k = 0; k < Most && CrossBesideCorner(face, corner, one, other, farthest); k++)
         BRep_Builder().UpdateVertex(corner, Wider * BRep_Tool::Tolerance(corner));
     }
   }

@@ -18,6 +18,8 @@
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <exception>
+#include <gp_Cone.hxx>
+#include <gp_Pln.hxx>
 #include <map>
 #include <optional>
 #include <set>
@@ -250,6 +252,12 @@ bool IsAboveTip(const FaceNet& net, const Group& group, const SurfaceForm& cone)
   });
 }
 
+// Such a plane cuts the cone in a curve with a turn like a needle, on which the kernel creeps.
+bool HardlyMissesTip(const gp_Pln& plane, const SurfaceForm& cone) {
+  const double distance = plane.Distance(gp_Cone(cone.frame, cone.halfAngle, cone.radius).Apex());
+  return distance > Precision::Confusion() && distance < LengthTolerance;
+}
+
 // What bends in two directions and is stored as a spline is a free form for the kernel. So is a cone, unless just one
 // face goes beside it.
 bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form, bool isOneBeside) {
@@ -259,11 +267,12 @@ bool IsStoredFreely(const TopoDS_Face& face, const SurfaceForm& form, bool isOne
 }
 
 // The kernel's remover searches without end between dozens of neighbours, as those of a long chain of fillets, between
-// free-form ones, and where several faces of one cone would meet in its tip.
+// free-form ones, where several faces of one cone would meet in its tip, and where a plane runs almost through it.
 bool HasNoEnd(const FaceNet& net, const Group& group) {
   constexpr size_t DOZENS = 24;
   std::set<int> around;
   std::map<int, SurfaceForm> cones;
+  std::vector<gp_Pln> planes;
   for (int face : group.faces)
     for (TopExp_Explorer edge(net.Face(face), TopAbs_EDGE); edge.More(); edge.Next()) {
       const int other = net.Across(edge.Current(), face);
@@ -272,12 +281,15 @@ bool HasNoEnd(const FaceNet& net, const Group& group) {
       if (around.size() > DOZENS) return true;
       const SurfaceForm form = FormOf(net.Face(other));
       if (form.kind == SurfaceKind::Free || IsStoredFreely(net.Face(other), form, group.faces.size() == 1)) return true;
+      if (form.kind == SurfaceKind::Plane) planes.emplace_back(form.frame);
       if (form.kind != SurfaceKind::Cone) continue;
       for (const auto& [index, cone] : cones)
         if (SameSurface(cone, form) && IsAboveTip(net, group, form)) return true;
       cones[other] = form;
     }
-  return false;
+  return std::ranges::any_of(cones, [&](const auto& cone) {
+    return std::ranges::any_of(planes, [&](const gp_Pln& plane) { return HardlyMissesTip(plane, cone.second); });
+  });
 }
 
 // The kernel's remover joins the faces that it tore as its last step. With neighbours that met far out, that may never
