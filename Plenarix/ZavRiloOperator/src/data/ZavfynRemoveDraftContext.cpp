@@ -68,6 +68,8 @@ static bool Covers(const ZavFace& neutral, const ZavFace& drafted, const ZavMath
   return std::max(apart, needed) + needed < radiusOf(under) - ZavResolution;
 }
 
+// All of them stay neutral, also where one alone covers the drafted face: a wall may have been hinged on a small pad
+// within the ground, and would move if it stood up on the ground.
 static void TellOfSeveralNeutralFaces(const Group::Data& draft) {
   const auto covers = [&](const ZavFace* face) { return Covers(*face, *draft.faces[1], draft.pullingDirection); };
   if (draft.faces.Size() == 1 && std::count_if(draft.neutralFaces.begin(), draft.neutralFaces.end(), covers) > 1)
