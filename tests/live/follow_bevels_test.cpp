@@ -6,6 +6,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
@@ -185,6 +186,27 @@ TEST_F(BevelsBesideEditedFaces, FollowWhereSomethingShallowIsCutIntoThem) {
     rise->SetDRepBehavior(&scene.behavior);
     EXPECT_NE(rise->Run(), 0);
   }
+}
+
+// The rounds of a rim rest on the bevels of upright edges, too. A bore that cuts into them keeps them on the solid:
+// built again, they would run around its mouth.
+TEST_F(BevelsBesideEditedFaces, CarryTheRoundsOfALeaningRim) {
+  const auto part = [&](double height) {
+    const double in = height / 24;
+    const gp_Ax2 upright({0, 0, 0}, gp::DX(), gp::DY()), across({30, -1, 9.5}, gp::DY());
+    ZavBody* body =
+        ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(upright, 40, height, 60, in, in, 40 - in, 60 - in).Solid());
+    body = scene.Chamfered(body, {{0, 0, 5}, {60, 0, 5}, {60, 40, 5}, {0, 40, 5}}, 3);
+    const std::vector<EdgeAt> rim{{30, 0, height},  {59, 1, height}, {60, 20, height}, {59, 39, height},
+                                  {30, 40, height}, {1, 39, height}, {0, 20, height},  {1, 1, height}};
+    return scene.Cut(scene.Filleted(body, rim, 1),
+                     ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(across, 2, 9).Solid()));
+  };
+  ZavBody* body = part(12);
+  const auto rise =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 20, 12})}, Up(0.1));
+  const ZavBody* wanted = part(12.1);
+  EXPECT_TRUE(IsSolid(Run(*rise), Volume(wanted), FaceCount(wanted), 0.001));
 }
 
 // It runs down the round at its end, and further: where the floor rises, its round meets that one.

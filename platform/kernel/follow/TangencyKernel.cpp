@@ -176,7 +176,7 @@ void Followers::Add(int face, int link) {
 }
 
 bool Followers::MayFollow(int face, int other, bool continues) const {
-  if (_Changes.Of(face)) return false;
+  if (_Changes.Of(face) || _Changes.bevels.contains(face)) return false;
   if (continues) return true;
   if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return false;
   const bool besideChange = _Changes.Of(other) && !_Drifts.contains(other);
@@ -295,7 +295,9 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
 std::vector<Followers::Row> Followers::Rows() {
   std::set<int> links;
   const auto isBevel = [&](int face) { return _Changes.bevels.contains(face); };
-  const auto asks = [&](int face) { return !IsPatch(face) && (!isBevel(face) || _Changes.Of(face)); };
+  const auto asks = [&](int face) {
+    return !IsPatch(face) && (!_Changes.bevelsToCome.contains(face) || _Changes.Of(face));
+  };
   for (const auto& [face, change] : _Changes.All())
     for (int link : _Changes.graph.LinksOf(face)) {
       const int other = _Changes.graph.Across(link, face);

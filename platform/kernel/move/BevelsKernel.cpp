@@ -24,6 +24,7 @@ constexpr int MOST_STEPS = 200;  // bevels that rest on each other creep to thei
 class Bevels {
  public:
   Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels);
+  std::set<int> ThoseToCome() const;  // as their sides change, or rest on others that come
   bool Settle();
   bool HaveRoundsBeside();
 
@@ -134,6 +135,21 @@ bool Bevels::HasToChange(const Strip& strip) const {
   if (strip.as.growth[0] != 1 || strip.as.growth[1] != 1) return true;
   return std::any_of(strip.sides[0].begin(), strip.sides[0].end(), changes) ||
          std::any_of(strip.sides[1].begin(), strip.sides[1].end(), changes);
+}
+
+std::set<int> Bevels::ThoseToCome() const {
+  std::set<int> coming;
+  const auto comes = [&](const Strip& strip) {
+    return HasToChange(strip) || std::ranges::any_of(strip.sides, [&](const std::set<int>& side) {
+             return std::ranges::any_of(side, [&](int face) { return coming.contains(face); });
+           });
+  };
+  for (size_t before = SIZE_MAX; before != coming.size();) {
+    before = coming.size();
+    for (const Strip& strip : _Strips)
+      if (comes(strip)) coming.insert(strip.face);
+  }
+  return coming;
 }
 
 // Where a bevel touches its sides. One may begin behind a round along the border.
@@ -594,6 +610,7 @@ void LetNeighboursFollow(FaceChanges& changes, const std::vector<BevelToKeep>& b
   std::set<int> before;
   for (const auto& [face, change] : changes.All()) before.insert(face);
   for (int round = 0; round < MOST_ROUNDS; round++) {
+    changes.bevelsToCome = following.ThoseToCome();
     LetSmoothNeighboursFollow(changes);
     if (!following.Settle() || !following.HaveRoundsBeside()) return;
     // What is round may rest on bevels, and bevels on what is round.

@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <iostream>
 #include <optional>
 
 #include "EditEffort.h"
@@ -74,6 +75,28 @@ static const char* NameOf(EditWay way) {
   return "features in a zone come off";
 }
 
+// For developers: why a way was not taken at once, where the environment asks for it.
+static void TellOutcome(EditWay way, const EditTry& tried) {
+  if (!ZavAreWaysWanted()) return;
+  std::cerr << "tried: " << NameOf(way) << ": ";
+  if (tried.status != 0) {
+    std::cerr << "refused: " << (tried.error ? tried.error->what() : "");
+  } else {
+    const EditFaults& faults = tried.faults;
+    const std::pair<const char*, int> counts[] = {{"rounded edges", faults.roundedEdges.Size()},
+                                                  {"resized", faults.resized.Size()},
+                                                  {"altered", faults.altered.Size()},
+                                                  {"lost", faults.lost.Size()},
+                                                  {"displaced", faults.displaced.Size()},
+                                                  {"gone", faults.gone.Difference(faults.swept).Size()},
+                                                  {"incomplete", faults.isIncomplete}};
+    std::cerr << "a solid with faults:";
+    for (const auto& [name, count] : counts)
+      if (count > 0) std::cerr << " " << name << " " << count;
+  }
+  std::cerr << "\n";
+}
+
 // Each way leaves some effort for the next one.
 void EditChoice::Run(EditWay way, bool isLast) const {
   const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
@@ -97,6 +120,7 @@ int EditChoice::Run() {
     if (ways.size() == 1 || (now.status == 0 && now.faults.AreNone())) return Answer();
 
     EditTry tried = _Ways.Take();
+    TellOutcome(way, tried);
     const bool isLast = IsRefusedForGood(tried);
     if (tried.status == 0) time.Begin();
     if (!best || IsBetter(tried, *best)) best = std::move(tried), bestWay = way;
