@@ -136,6 +136,12 @@ TEST_F(BevelsBesideEditedFaces, FollowAlongFreeForms) {
         ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 12, 10})}, Up(0.1));
     EXPECT_TRUE(IsSolid(Run(*move), Volume(body) + Volume(plain) / 100, FaceCount(body), 1e-3)) << way.X();
   }
+  // The wall between two rims is no bevel, though it lies between slanted strips.
+  const ZavBody* plain = prism({15, -2, 0}, {0, 0, 10});
+  ZavBody* body = scene.Chamfered(plain, {{15, -1, 10}, {30, 10, 10}, {0, 10, 10}, {15, 20, 10}, {15, -1, 0}}, 0.5);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 12, 10})}, Up(0.1));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(body) + Volume(plain) / 100, FaceCount(body), 1e-3));
 }
 
 // Nothing is left of the wall between the bevel at the mouth and the round at the floor.

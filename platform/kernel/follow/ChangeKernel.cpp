@@ -244,12 +244,19 @@ static std::optional<gp_Dir> LinesAlong(const Geom_BSplineSurface& wall, bool in
   return along;
 }
 
-std::optional<gp_Dir> StraightAlong(const Sheet& wall) {
-  if (wall.Type() == GeomAbs_SurfaceOfExtrusion) return wall.Adaptor().Direction();
+std::vector<gp_Dir> StraightWaysOf(const Sheet& wall) {
+  if (wall.Type() == GeomAbs_SurfaceOfExtrusion) return {wall.Adaptor().Direction()};
   const auto spline = Handle(Geom_BSplineSurface)::DownCast(wall.Surface());
-  if (spline.IsNull()) return {};
-  const std::optional<gp_Dir> along = LinesAlong(*spline, true);
-  return along ? along : LinesAlong(*spline, false);
+  std::vector<gp_Dir> ways;
+  for (const bool inU : {true, false})
+    if (const auto along = spline.IsNull() ? std::nullopt : LinesAlong(*spline, inU)) ways.push_back(*along);
+  return ways;
+}
+
+std::optional<gp_Dir> StraightAlong(const Sheet& wall, const gp_Dir& normal) {
+  const std::vector<gp_Dir> ways = StraightWaysOf(wall);
+  const auto steepness = [&](const gp_Dir& way) { return std::abs(way.Dot(normal)); };
+  return ways.empty() ? std::nullopt : std::optional(*std::ranges::max_element(ways, {}, steepness));
 }
 
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
@@ -260,8 +267,9 @@ bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   const GeomAdaptor_Surface& surface = wall.Adaptor();
   if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, STRAIGHT);
   if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
-  const std::optional<gp_Dir> up = StraightAlong(wall);
-  return up && up->IsParallel(along, STRAIGHT);
+  const std::vector<gp_Dir> ways = StraightWaysOf(wall);
+  if (ways.size() == 2) return ways[0].Crossed(ways[1]).IsNormal(along, STRAIGHT);
+  return !ways.empty() && ways[0].IsParallel(along, STRAIGHT);
 }
 
 bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry) {

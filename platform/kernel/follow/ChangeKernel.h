@@ -102,8 +102,8 @@ class FaceChanges {
   const CurvePiece& OldCurve(int link);
   gp_Pnt OldPoint(int link, double fraction);
   gp_Pnt CarriedPoint(int link, int face, double fraction);  // where it goes with one of its faces
-  // Where a round touched the next face, and one of them has got past the other, they cross on both sides of that place:
-  // this leads to the side that is the round's own. Elsewhere it is nothing.
+  // Where a round touched the next face, and one of them has got past the other, they cross on both sides of that
+  // place: this leads to the side that is the round's own. Elsewhere it is nothing.
   gp_Vec PastContact(int link, int face, double fraction);
   gp_Pnt2d OldParameter(int link, int face, double fraction) const;
   bool IsSmooth(int link);
@@ -128,9 +128,11 @@ class FaceChanges {
   std::map<int, gp_Pnt2d> _Hints;  // of changed faces whose points get other parameters
 };
 
-// The direction in which a free-form wall has the same section everywhere, as extrusions have, and splines that store
-// them or straight rounds.
-std::optional<gp_Dir> StraightAlong(const Sheet& wall);
+// The directions in which a free-form wall has the same section everywhere, as extrusions have, and splines that store
+// them or straight rounds. A flat one has two.
+std::vector<gp_Dir> StraightWaysOf(const Sheet& wall);
+// The one that leads away from a plane.
+std::optional<gp_Dir> StraightAlong(const Sheet& wall, const gp_Dir& normal);
 
 // Whether a wall runs in the direction of a move, so that whatever crosses it does so in the same way afterwards.
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion);

@@ -42,14 +42,14 @@ bool IsCorner(FaceChanges& changes, int face) {
   return beside.size() >= LEAST;
 }
 
-bool IsBetween(FaceChanges& changes, int face, const std::set<int>& bevels) {
+bool IsBetween(FaceChanges& changes, int face, const BevelSides& bevels) {
   std::set<int> beside;
   for (int link : changes.graph.LinksOf(face)) beside.insert(changes.graph.Across(link, face));
   return std::ranges::count_if(beside, [&](int other) { return bevels.contains(other); }) > 1;
 }
 
 // Flat faces may slide along themselves, so that they go along walls that lean: the ways that such walls give.
-std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const std::set<int>& bevels) {
+std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const BevelSides& bevels) {
   const std::shared_ptr<const gp_Trsf> motion = ShiftOf(changes);
   if (!motion) return {};
   std::vector<std::shared_ptr<const gp_Trsf>> ways{motion};
@@ -64,7 +64,7 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const s
   const auto add = [&](int wall) {
     const Sheet& sheet = changes.OldSheetOf(wall);
     const std::optional<gp_Dir> along =
-        sheet.Type() == GeomAbs_Cylinder ? sheet.Adaptor().Cylinder().Axis().Direction() : StraightAlong(sheet);
+        sheet.Type() == GeomAbs_Cylinder ? sheet.Adaptor().Cylinder().Axis().Direction() : StraightAlong(sheet, normal);
     if (!along || std::abs(normal.Dot(*along)) < SmoothAngle || RunsAlong(sheet, *ways.back())) return;
     gp_Trsf way;
     way.SetTranslation(gp_Vec(*along) * (normal.Dot(shift) / normal.Dot(*along)));
@@ -74,8 +74,9 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const s
     for (int link : changes.graph.LinksOf(face)) {
       const int beside = changes.graph.Across(link, face);
       if (beside < 0) return ways;
-      add(beside);
-      if (bevels.contains(beside))
+      if (!bevels.contains(beside))
+        add(beside);
+      else
         for (int next : changes.graph.LinksOf(beside))
           if (const int behind = changes.graph.Across(next, beside); behind >= 0 && !bevels.contains(behind))
             add(behind);
@@ -83,11 +84,20 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const s
   return ways;
 }
 
-std::vector<int> CompanionsOn(const gp_Trsf& motion, FaceChanges& changes, const std::set<int>& bevels) {
+// Whether it rounds the edge of a wall along the way.
+bool LeadsToWall(FaceChanges& changes, int round, const gp_Trsf& way) {
+  return std::ranges::any_of(changes.graph.LinksOf(round), [&](int link) {
+    const int beside = changes.graph.Across(link, round);
+    return beside >= 0 && !changes.Of(beside) && RunsOn(changes, link) && RunsAlong(changes.OldSheetOf(beside), way);
+  });
+}
+
+std::vector<int> CompanionsOn(const gp_Trsf& motion, FaceChanges& changes, const BevelSides& bevels) {
   std::vector<int> group;
   for (const auto& [face, change] : changes.All()) group.push_back(face);
   const size_t moving = group.size();
   bool havePatches = false;
+  std::set<int> besideBevels;
   for (size_t i = 0; i < group.size(); i++)
     for (int link : changes.graph.LinksOf(group[i])) {
       const int next = changes.graph.Across(link, group[i]);
@@ -101,21 +111,27 @@ std::vector<int> CompanionsOn(const gp_Trsf& motion, FaceChanges& changes, const
         group.push_back(next);
         continue;
       }
-      // A bevel keeps its width only on walls along the way.
-      if (i >= moving && bevels.contains(group[i])) return {};
+      // A bevel keeps its width only on walls along the way. What else cuts it off stays, but for rounds at its ends.
+      if (const auto bevel = bevels.find(group[i]); i >= moving && bevel != bevels.end()) {
+        if (bevel->second.contains(next)) return {};
+        if (RunsOn(changes, link)) besideBevels.insert(next);
+        continue;
+      }
       if (!RunsOn(changes, link)) continue;
-      const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane && !IsFreeForm(changes, next);
+      const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane &&
+                           (!IsFreeForm(changes, next) || LeadsToWall(changes, next, motion));
       if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return {};
       havePatches = havePatches || IsFreeForm(changes, next);
       group.push_back(next);
     }
-  if (!havePatches) return {};
+  const auto goesAlong = [&](int face) { return std::ranges::find(group, face) != group.end(); };
+  if (!havePatches || !std::ranges::all_of(besideBevels, goesAlong)) return {};
   return {group.begin() + std::ptrdiff_t(moving), group.end()};
 }
 
 }  // namespace
 
-Companions CompanionsOf(FaceChanges& changes, const std::set<int>& bevels) {
+Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
   for (const auto& way : WaysOf(changes, bevels))
     if (const std::vector<int> faces = CompanionsOn(*way, changes, bevels); !faces.empty()) return {faces, way};
   return {};

@@ -412,7 +412,7 @@ bool Followers::IsPatch(int face) {
     const FaceChange* beside = _Changes.Of(_Changes.graph.Across(link, face));
     return beside && _Changes.IsSmooth(link) && !(beside->motion && RunsAlong(sheet, *beside->motion));
   };
-  if (StraightAlong(sheet) && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed)) return false;
+  if (!StraightWaysOf(sheet).empty() && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed)) return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
     if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
@@ -537,8 +537,10 @@ bool Followers::Find() {
     if (step == 0) first = worst;
     if (worst < TOUCHES * 1e-2) return Finish(first);  // also without any smooth edge
     if (worst > ASTRAY * first) return false;          // ever more faces would go ever farther
+    // Sides that nobody touched don't go along for what their rounds lack beside free forms.
+    const double least = _Freedom >= Freedom::Supports ? std::min(1e-3 * first, LengthTolerance / 10) : 1e-4 * first;
     const auto isSmall = [&](const Row& row) {
-      return std::abs(row.misfit) < 1e-4 * first + ToleranceAt(_Changes, row.link) + rough;
+      return std::abs(row.misfit) < least + ToleranceAt(_Changes, row.link) + rough;
     };
     const auto isGiven = [&](const Row& row) {  // both faces are where they shall be
       return _Changes.Of(_Changes.Link(row.link).first) && _Changes.Of(_Changes.Link(row.link).second);

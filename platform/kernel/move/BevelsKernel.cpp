@@ -228,7 +228,7 @@ static gp_Pnt SlidAlong(const Sheet& wall, const SheetNear& other, const gp_Pnt&
   if (wall.Type() == GeomAbs_Cylinder)
     along = wall.Adaptor().Cylinder().Axis().Direction();
   else if (wall.Type() != GeomAbs_Cone)
-    along = StraightAlong(wall);
+    along = StraightAlong(wall, other.sheet->FootOf(from, other.hint).normal);
   else if (const gp_Vec up(from, wall.Adaptor().Cone().Apex()); up.Magnitude() > LengthTolerance)
     along = gp_Dir(up);
   gp_Pnt place = from;

@@ -139,11 +139,15 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
 }
 
 // Those that neither grow nor shrink.
-std::set<int> BevelsThatStay(const Reintersection& work) {
-  std::set<int> bevels;
-  for (const BevelToKeep& bevel : work.bevels)
-    if (bevel.growth[0] == 1 && bevel.growth[1] == 1)
-      for (const TopoDS_Face& face : bevel.faces) bevels.insert(work.FaceOf(face));
+BevelSides BevelsThatStay(const Reintersection& work) {
+  BevelSides bevels;
+  for (const BevelToKeep& bevel : work.bevels) {
+    if (bevel.growth[0] != 1 || bevel.growth[1] != 1) continue;
+    std::set<int> sides;
+    for (const auto& side : bevel.sides)
+      for (const TopoDS_Face& face : side) sides.insert(work.changes.graph.FindFace(face));
+    for (const TopoDS_Face& face : bevel.faces) bevels[work.FaceOf(face)].insert(sides.begin(), sides.end());
+  }
   return bevels;
 }
 

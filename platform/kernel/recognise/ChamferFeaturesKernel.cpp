@@ -11,6 +11,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <map>
 #include <optional>
 
 #include "FreeBevelsKernel.h"
@@ -453,14 +454,17 @@ static bool Touches(const std::vector<TopoDS_Edge>& edges, const TopoDS_Shape& c
   });
 }
 
+static double WidthOf(const Bevel& strip) {
+  return strip.lengths[0] + strip.lengths[1];
+}
+
 // The sides of a bar with wide bevels look like bevels between these, too, but are wider.
 bool ChamferRecogniser::IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const {
   constexpr double Wider = 1.5;
-  const auto widthOf = [](const Bevel& each) { return each.lengths[0] + each.lengths[1]; };
   return std::ranges::all_of(strip.supports, [&](const auto& side) {
     return std::ranges::all_of(side, [&](const TopoDS_Face& face) {
       return std::ranges::any_of(strips[_Graph.FindFace(face)],
-                                 [&](const Bevel& other) { return Wider * widthOf(other) < widthOf(strip); });
+                                 [&](const Bevel& other) { return Wider * WidthOf(other) < WidthOf(strip); });
     });
   });
 }
@@ -550,12 +554,28 @@ void ChamferRecogniser::ContinueStrips() {
 }
 
 void ChamferRecogniser::AddFreeStrips() {
+  std::map<int, Bevel> strips;
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_ChamferOf[face] >= 0) continue;
     std::optional<Bevel> strip = FindFreeBevel(_Graph, face);
-    if (!strip || !FindStrips(face, true).empty()) continue;  // those were judged before
+    if (strip && FindStrips(face, true).empty()) strips.emplace(face, std::move(*strip));  // others were judged before
+  }
+  const auto isNarrower = [&](const TopoDS_Face& side, const Bevel& strip) {
+    const int face = _Graph.FindFace(side);
+    const auto known = strips.find(face);
+    const Bevel* other = _ChamferOf[face] >= 0 ? &_Found.chamfers[_ChamferOf[face]] : nullptr;
+    if (!other && known != strips.end()) other = &known->second;
+    return other && WidthOf(*other) < WidthOf(strip);
+  };
+  const auto isWall = [&](const Bevel& strip) {  // between the bevels of its rims
+    return std::ranges::all_of(strip.supports, [&](const auto& side) {
+      return std::ranges::all_of(side, [&](const TopoDS_Face& face) { return isNarrower(face, strip); });
+    });
+  };
+  for (const auto& [face, strip] : strips) {
+    if (isWall(strip)) continue;
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-    _Found.chamfers.push_back(std::move(*strip));
+    _Found.chamfers.push_back(strip);
   }
 }
 
