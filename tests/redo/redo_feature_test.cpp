@@ -42,7 +42,10 @@ class FeatureRedo : public RedoTest {
     return RedoTest::Moved(Bared(body, at, wish), at, move);
   }
   ZavPersistentBody* Redone(ZavPersistentBody* edited, int number = Number) {
-    return infra.RedoFeature(edited, number, {input});
+    const std::string record = RecordOfRedo(edited, number);
+    ZavPersistentBody* result = infra.RedoFeature(edited, number, {input});
+    ExpectFromRecord(record, result);
+    return result;
   }
   // The edge nearest to a point, with radii at shares of its length from its left end.
   ZavBody* Varying(ZavBody* body, const ZavMathPoint& at, const std::vector<std::pair<double, double>>& radii) {

@@ -3,7 +3,10 @@
 
 #include "RecognisedScene.h"
 #include "ZavError.h"
+#include "ZavHoxReplay.h"
+#include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloRedoFeatureOpe.h"
 #include "ZavTopFaceReplaceSurface.h"
 #include "ZavfynRemoveFeatureSettings.h"
 
@@ -43,8 +46,27 @@ class RedoTest : public testing::Test {
     return Edited(body, *op);
   }
   ZavBody* Redone(ZavPersistentBody* edited, int number = Number) {
+    const std::string record = RecordOfRedo(edited, number);
     ZavPersistentBody* result = infra.RedoFeature(edited, number, {input});
+    ExpectFromRecord(record, result);
     return result ? result->GetBody() : nullptr;
+  }
+  // A redo can be recorded, and gives the same again in another process.
+  std::string RecordOfRedo(ZavPersistentBody* edited, int number = Number) {
+    ZavMathStream record;
+    EXPECT_TRUE(ZavSaveHoxReplay(
+        *ZavCreateRiloRedoFeatureOpe(&scene.factory, &scene.topData, edited, &infra, {input}, number), record));
+    return record.GetBytes();
+  }
+  static void ExpectFromRecord(const std::string& record, const ZavPersistentBody* expected) {
+    ZavMathStream in(record);
+    const auto replay = ZavRebindOnLoadHoxReplay(in);
+    ASSERT_TRUE(replay && replay->GetReplayDefinition());
+    ZavTopOperator& again = *replay->GetReplayDefinition();
+    EXPECT_EQ(again.Run() == 0, expected != nullptr);
+    if (!expected || !again.GetResult()) return;
+    EXPECT_NEAR(Volume(again.GetResult()), Volume(expected->GetBody()), 1e-6 * Volume(expected->GetBody()));
+    EXPECT_EQ(FaceCount(again.GetResult()), FaceCount(expected->GetBody()));
   }
 
   RecognisedScene scene;

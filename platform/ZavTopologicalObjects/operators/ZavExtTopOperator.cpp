@@ -10,6 +10,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavHoxXJWScaleManager.h"
 #include "ZavMathStream.h"
+#include "ZavSoftwareConfiguration.h"
 
 ZavExtTopOperator::ZavExtTopOperator(ZavGeoFactory* factory, ZavSoftwareConfiguration* configuration)
     : _Factory(factory), _Configuration(configuration) {}
@@ -77,6 +78,8 @@ void ZavExtTopOperator::WriteInput(ZavMathStream& stream) {
   stream.WriteString(model.str(), "Model");
   stream.WriteObjects(_InputObjects, "Objects");
   ZavDRepBehavior::Write(_DRepBehavior, stream);
+  const ZavSoftwareConfiguration* configuration = GetSoftwareConfiguration();
+  if (configuration && configuration->GetModificationNb()) stream.WriteString(configuration->Stream(), "Configuration");
   stream.CloseWriteStreamHeader();
 }
 

@@ -298,6 +298,9 @@ bool ZavTopOperator::LoadInOutput(ZavMathStream& stream, Recorded& recorded, dou
   if (recorded.inputs.Contains(nullptr)) ZAV_THROW(InvalidInputData);  // an object that the model does not have
   std::unique_ptr<ZavHoxVirtual> keeper;
   ZavDRepBehavior* behavior = ZavDRepBehavior::Read(stream, configuration, keeper);
+  std::string levels;
+  if (!session && stream.IsNext("Configuration") && stream.ReadString(levels, "Configuration"))
+    *configuration = ZavSoftwareConfiguration(levels.data(), levels.size());
   stream.CloseReadStreamHeader();
 
   recorded.factory = factory;

@@ -7,7 +7,7 @@
 
 #include "OperatorIdentifiers.h"
 #include "TraceNumbers.h"
-#include "ZavCellManifoldGroup.h"
+#include "WaitingFeatures.h"
 #include "ZavDeclOpFactory.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -17,7 +17,6 @@
 #include "ZavMathStream.h"
 #include "ZavRiloBoneFollower.h"
 #include "ZavRiloInfra.h"
-#include "ZavRiloPatternFollower.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynTrace.h"
@@ -69,16 +68,6 @@ static int CountFamilies(short version) {
   return version <= 5 ? 3 : version - 2;
 }
 
-// Instances of patterns that came off. Others follow the edit in place.
-static ZavListPtr<ZavRiloPatternFollower> GetRemovedInstances(ZavRiloInfra& infra, int numOperatorId) {
-  ZavRiloInfra::Followers followers;
-  infra.GetFollowerStructures().pattern.GetListOfContextualFollower(numOperatorId, followers);
-  ZavListPtr<ZavRiloPatternFollower> instances;
-  for (ZavRiloContextualFeatureFollower* each : followers)
-    if (each->GetInitialPersistentBodyWithoutContextualFeature()) instances.Append(each->GetAsPatternFollower());
-  return instances;
-}
-
 std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const {
   std::vector<Removal> removals;
   const auto add = [&](const ZavRiloContextualFeatureFollower& follower) {
@@ -89,47 +78,11 @@ std::vector<ZavRiloRedoFeature::Removal> ZavRiloRedoFeature::GetRemovals() const
   };
   for (const RibbonPass& pass : GetPasses())
     for (const ZavRiloContextualFeatureFollower* follower : pass.followers) add(*follower);
-  for (const ZavRiloPatternFollower* instance : GetRemovedInstances(GetLiveInfra(), GetNumOperatorId())) add(*instance);
+  for (const ZavRiloContextualFeatureFollower* other : WaitingFeatures(GetLiveInfra(), GetNumOperatorId()).GetThoseOff())
+    add(*other);
   std::sort(removals.begin(), removals.end(),
             [](const Removal& a, const Removal& b) { return a.without->GetTag() < b.without->GetTag(); });
   return removals;
-}
-
-// Behind the fields that every record has, and only where there are some.
-static constexpr char RemovedInstances[] = "RemovedInstances";
-
-static void WriteInstances(ZavMathStream& stream, const ZavListPtr<ZavRiloPatternFollower>& instances) {
-  if (instances.IsEmpty()) return;
-  stream.WriteLong(instances.Size(), RemovedInstances);
-  for (const ZavRiloPatternFollower* each : instances) {
-    stream.WriteObject(each->GetInitialPersistentBodyWithContextualFeature()->GetBody(), "With");
-    stream.WriteObject(each->GetInitialPersistentBodyWithoutContextualFeature()->GetBody(), "Without");
-    stream.WriteObject(each->GetPatternGroup(), "Pattern");
-    stream.WriteObject(each->GetInstanceGroup(), "InstanceGroup");
-    stream.WriteShort(each->GetInstance(), "Instance");
-    stream.WriteLong(each->mode, "Mode");
-  }
-}
-
-static std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> ReadInstances(ZavMathStream& stream,
-                                                                                    const ZavGeoFactory& factory,
-                                                                                    ZavRiloInfra& infra) {
-  std::vector<std::unique_ptr<ZavRiloContextualFeatureFollower>> instances;
-  if (!stream.IsNext(RemovedInstances)) return instances;
-  for (int left = stream.ReadCount(RemovedInstances); left > 0; --left) {
-    ZavPersistentBody* with = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "With"));
-    ZavPersistentBody* without = infra.GetPersistentBodyFromBody(stream.ReadObject<ZavBody>(factory, "Without"));
-    auto* pattern = stream.ReadObject<ZavCellManifoldGroup>(factory, "Pattern");
-    auto* group = stream.ReadObject<ZavCellManifoldGroup>(factory, "InstanceGroup");
-    short number = 0;
-    std::int32_t mode = 0;
-    stream.ReadShort(number, "Instance");
-    stream.ReadLong(mode, "Mode");
-    if (!with || !without || !with->GetBody()->GetLiveBody() || !pattern || !group) ZAV_THROW(InvalidInputData);
-    instances.push_back(std::make_unique<ZavRiloPatternFollower>(pattern, group, number, with, &infra, mode));
-    instances.back()->SetInitialBodyWithoutContextualFeature(without);
-  }
-  return instances;
 }
 
 void ZavRiloRedoFeature::RequireDefinitionOfInputAndOutputObjects() {
@@ -140,6 +93,7 @@ void ZavRiloRedoFeature::RequireDefinitionOfInputAndOutputObjects() {
   };
   for (const Removal& removal : GetRemovals()) add(removal.with), add(removal.without);
   for (const ZavPersistentBody* body : _InitialBodies) add(body);
+  for (ZavBody* body : WaitingFeatures(GetLiveInfra(), GetNumOperatorId()).GetBodies()) AddInputBody(body);
   ZavRiloRemoveRedoOperator::RequireDefinitionOfInputAndOutputObjects();
 }
 
@@ -167,10 +121,11 @@ void ZavRiloRedoFeature::WriteInput(ZavMathStream& stream) {
   // Each body after the one that it came of, whatever family asks for it first.
   const std::vector<Removal> removals = GetRemovals();
   size_t written = 0;
-  for (const ZavBoneFollowerPersistentFaceStructure* family : GetFamilies(infra)) {
+  const auto families = GetFamilies(infra);
+  for (const ZavBoneFollowerPersistentFaceStructure* family : families) {
     Followers followers;
     family->GetListOfContextualFollower(GetNumOperatorId(), followers);
-    size_t needed = written;
+    size_t needed = family == families.back() ? removals.size() : written;
     for (size_t i = written; i < removals.size(); ++i)
       for (const ZavRiloContextualFeatureFollower* follower : followers)
         if (follower->GetInitialPersistentBodyWithoutContextualFeature() == removals[i].without) needed = i + 1;
@@ -191,7 +146,7 @@ void ZavRiloRedoFeature::WriteInput(ZavMathStream& stream) {
   stream.WriteObject(GetInputBody());
   writeWay(removals.empty() ? _InitialBodies : Bodies{removals.back().without}, GetInputPersistentBody());
   stream.WriteLong(GetNumOperatorId(), "NumOperatorIDForFollower");
-  WriteInstances(stream, GetRemovedInstances(infra, GetNumOperatorId()));
+  WaitingFeatures(infra, GetNumOperatorId()).Write(stream, GetInputPersistentBody());
   stream.CloseWriteStreamHeader();
 }
 
@@ -273,12 +228,11 @@ ZavTopOperator* ZavLoadRiloRedoFeature(ZavMathStream& stream) {
   std::int32_t number = 0;
   if (version >= 3) stream.ReadLong(number, "NumOperatorIDForFollower");
   if (version == 4) initial = bodies.ReadInitial();
-  for (auto& instance : ReadInstances(stream, *recorded.factory, infra)) followers.push_back(std::move(instance));
-  stream.CloseReadStreamHeader();
   if (!input) ZAV_THROW(InvalidInputData);
-
   for (const auto& follower : followers) follower->SetNumOperatorIdForFollowers(number);
   infra.AddContextualFeatureFollowers(std::move(followers));
+  WaitingFeatures(infra, number).Read(stream, *recorded.factory, input);
+  stream.CloseReadStreamHeader();
   auto op = ZavCreateRiloRedoFeatureOpe(recorded.factory, &recorded.data, input, &infra, initial, number);
   if (!op) ZAV_THROW(InvalidInternalData);
   const auto follow = [&](ZavListPtrZavFace& faces) {
