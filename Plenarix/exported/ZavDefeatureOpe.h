@@ -41,7 +41,7 @@ class ZavDefeatureOpe : public ZavPersistentOperator {
   // To take off, feature or not; who picks one half of a hole picks all of it.
   void SetInputFaceList(const ZavListPtrZavFace& faces);
   void SetStoppingFaceList(const ZavListPtrZavFace& faces);  // stay, with every feature that they belong to
-  // Only these faces may go; or, frozen, all but these. Not part of a record: a run that is repeated has no area.
+  // Only these faces may go; or, frozen, all but these.
   void SetWorkArea(const ZavListPtrZavFace& faces, bool frozen);
   void SetRecognizeOnly(bool only);  // finds and counts, and leaves the body as it is; default: no
   void DeleteRunOptionsByDestructor(

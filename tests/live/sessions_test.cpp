@@ -3,6 +3,7 @@
 #include <gtest/gtest.h>
 
 #include <algorithm>
+#include <cmath>
 #include <functional>
 
 #include "Solids.h"
@@ -111,6 +112,24 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
     EXPECT_NEAR(Volume(replay->GetReplayDefinition()->GetResult()), Volume(edit->GetResult()), 0.01)
         << "no body comes twice";
   }
+}
+
+TEST_F(Session, WhatIsAskedForAfterAPreviewCounts) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const Edit edit = Widened(left);
+  const auto volumes = [&] {
+    EXPECT_EQ(edit->Run(), 0);
+    ZavListPtrZavBody results;
+    edit->GetBodyResults(results);
+    std::vector<double> grown;
+    for (const ZavBody* result : results) grown.push_back(std::round(Volume(result) - Volume(left)));
+    return grown;
+  };
+  EXPECT_EQ(volumes(), std::vector<double>{6000});
+  edit->SetWumBaseServices(&services);
+  edit->SetBodiesInSession({left, right});
+  EXPECT_EQ(volumes(), (std::vector<double>{6000, 6000}));
 }
 
 TEST_F(Session, CallersLearnHowFarAnEditIs) {

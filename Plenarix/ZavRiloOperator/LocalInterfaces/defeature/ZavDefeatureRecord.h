@@ -19,6 +19,8 @@ struct ZavDefeatureInputs {
   bool recognizeOnly = false;
   std::shared_ptr<ZavDefeatureRunOptions> options = std::make_shared<ZavDefeatureRunOptions>();
   std::vector<Filter> filters;
+  ZavListPtrZavFace workArea;
+  bool workAreaFrozen = false;
   void Exchange(ZavOperatorRecord& record);
 };
 

@@ -49,6 +49,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
  protected:
   void CreateSingleOperators() override;
   void TransfertInputToSingleOperators() override {}
+  std::string GetGivenChoices() override { return {}; }  // the sons hold the values that were asked for
   bool RunMirrorReplicator() override;
   bool RunPatternReplicator() override;
   bool RunOffsetReplicator() override;

@@ -136,6 +136,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   virtual void RepeatFirstInputOn(ZavPersistentBody* furtherBody, const ZavListPtrZavCell& cells) {}
   virtual void FillSpecificInputDataWithCellManifoldData() {}
   virtual void CleanInputParams() {}  // before the replication and after the run
+  // All that was asked for but lengths and angles, which users drag. A run that was asked for something else than the
+  // one before starts over.
+  virtual std::string GetGivenChoices();
   virtual bool RunMirrorReplicator();
   virtual bool RunPatternReplicator();
   virtual bool RunOffsetReplicator();
@@ -209,6 +212,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool _FirstPassToDo = true, _SplitInDomains = true, _AskedForWholeBodies = false;
   bool _EditsAllDomainsAtOnce = false;  // by one son, which is made anew for every run
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
+  std::string _ChoicesBefore;  // of the run before
   std::vector<OtherBody> _OtherBodies;
   std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave
   std::vector<Part*> _Parts;                                // of all followers

@@ -61,7 +61,8 @@ static std::shared_ptr<T> Borrow(T* object) {
 
 ZavDefeatureInputs ZavDefeatureImpl::GetInputs() const {
   ZavDefeatureInputs inputs{
-      GetRequest().faces, stoppingFaces, GetDefeatureContext().IsRecognizeOnly(), Borrow(_Options), {}};
+      GetRequest().faces, stoppingFaces, GetDefeatureContext().IsRecognizeOnly(), Borrow(_Options), {},
+      workArea,           workAreaFrozen};
   for (ZavPJexDefeatureSelectionFilter* filter : _Filters) inputs.filters.push_back({Borrow(filter)});
   return inputs;
 }
@@ -70,6 +71,7 @@ void ZavDefeatureImpl::SetInputs(ZavDefeatureInputs inputs) {
   _Kept = std::move(inputs);
   _Options = _Kept.options.get();
   GetRequest().faces = _Kept.faces, stoppingFaces = _Kept.stoppingFaces;
+  workArea = _Kept.workArea, workAreaFrozen = _Kept.workAreaFrozen;
   GetRequest().recognizeOnly = _Kept.recognizeOnly;
   for (const ZavDefeatureInputs::Filter& each : _Kept.filters) AppendFilter(each.filter.get());
   ColorizeCells(GetInputBody());

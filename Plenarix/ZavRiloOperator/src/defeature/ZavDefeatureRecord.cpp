@@ -16,6 +16,8 @@ void ZavDefeatureInputs::Exchange(ZavOperatorRecord& record) {
   record.Flag(recognizeOnly, "");
   options->Exchange(record);
   if (record.Since(6)) record.Items(filters, "");
+  record.Option(workArea, "WorkArea");
+  record.Option(workAreaFrozen, "FrozenWorkArea");
 }
 
 void ZavDefeatureOutputs::Exchange(ZavOperatorRecord& record) {

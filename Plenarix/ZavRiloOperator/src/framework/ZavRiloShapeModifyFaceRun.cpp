@@ -4,7 +4,9 @@
 
 #include "ZavDRepBehavior.h"
 #include "ZavError.h"
+#include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
+#include "ZavMathStream.h"
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeModifyFaceImpl.h"
 #include "ZavRiloShapeRunOptions.h"
@@ -12,10 +14,23 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavTopOpInError.h"
 #include "ZavVariationalManager.h"
+#include "ZavVariationalUtilities.h"
+#include "ZavWithoutNumbers.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynProjectPilot.h"
 
+std::string ZavRiloShapeModifyFaceImpl::GetGivenChoices() {
+  if (!OwnsInfra()) return {};
+  ZavMathStream services;  // planes of symmetry are choices, whatever their numbers
+  ZavVariationalUtilities::StreamHoxBaseServices(services, GetWumBaseServices());
+  return ZavWithoutNumbers(ZavGetGivenValues(*this)) + services.GetBytes();
+}
+
+// Parts, sons and images serve later runs with other values. For another selection or other options they are made anew.
 int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
+  const std::string choices = GetGivenChoices();
+  if (GetNumberOfRun() > 1 && choices != _ChoicesBefore) StartOver();
+  _ChoicesBefore = choices;
   PrepareAndConfigureAllPass();
   RepeatInputOnFurtherBodies();
   RunReplicator();
@@ -29,6 +44,7 @@ int ZavRiloShapeModifyFaceImpl::RunPersistentOperator() {
   if (status == 0) status = JudgeBodies();
   if (status == 0) status = RunVariationalBRepUpdate();
   CleanInputParams();
+  _ChoicesBefore = GetGivenChoices();  // as far as the run has completed them
   if (status == 0) status = ApplyDRepLabelRequest();
   if (status == 0) CreateVectorialBodyJournal();
   if (GetInterruptionRequested())
@@ -91,6 +107,7 @@ void ZavRiloShapeModifyFaceImpl::UpdateRunOptions() {
 void ZavRiloShapeModifyFaceImpl::StartOver() {
   _FirstPassToDo = true;
   _MirrorReplicator.reset(), _PatternReplicator.reset(), _OffsetReplicator.reset();
+  _MirrorUtil.reset();
 }
 
 // --- First pass -------------------------------------------------------------------------------------------------

@@ -19,7 +19,7 @@ HRESULT Impl::AppendRibbon(ZavDynChamferRibbon* ribbon, ZavRiloShapeExtTopOperat
 }
 
 int Impl::GetNbInput() const {
-  return GetNumberOfRun() <= 1 && GetRibbonContext() ? GetRibbonContext()->GetNbRibbons() : 0;
+  return GetRibbonContext() ? GetRibbonContext()->GetNbRibbons() : 0;
 }
 
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {

@@ -71,6 +71,7 @@ void ZavRiloShapeTransformFaceImpl::AppendSkinResult(const ZavListPtrZavFace& fa
 // A body goes onto the fixed one as a whole, however many domains it has.
 void ZavRiloShapeTransformFaceImpl::SetFixedBodyForPasteMode(ZavBody* body) {
   _Context->options.pasteMode = true;
+  if (_FixedInput > 0) ReplaceInputPersistentBody(_FixedInput, GetInputPersistentBody());  // the former one is none now
   _FixedInput = 0;
   SetNoSplitInDomains();
   if (body) {

@@ -137,6 +137,8 @@ void Front::SetCloningMode(bool cloning) {
 void Front::SetFixedBodyForPasteMode(ZavBody* body) {
   Impl* implementation = GetImpl();
   if (!implementation) return;
+  if (const int former = implementation->GetInputPersistentBodies().Locate(OptionsOf(*this).fixedBody); former > 1)
+    implementation->ReplaceInputPersistentBody(former, implementation->GetInputPersistentBody());  // it is none now
   // Onto itself would be onto nothing else.
   ZavPersistentBody* fixed = body ? implementation->AppendInputBody(body) : nullptr;
   if (body && !fixed) ZAV_THROW(InvalidInputData);
