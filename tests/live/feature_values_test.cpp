@@ -883,6 +883,16 @@ TEST_F(FeatureValues, MayLeaveTheTopOfAStampWhereItIs) {
   }
 }
 
+TEST_F(FeatureValues, AreRefusedWithFacesOfABodyThatNobodyDescribed) {
+  ZavBody *plate = scene.Block(100, 60, 10), *beside = scene.Block({0, 100, 0}, {100, 160, 10});
+  ZavDRepBehavior leavesPlain(nullptr, ZavDRepBehavior::Patterns);
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, plate);
+  editor->SetDRepBehavior(&leavesPlain);
+  editor->AddSelectedCellsFromBody({FaceAt(beside, {50, 130, 10})}, beside);
+  EXPECT_NE(editor->Run(), 0);
+  EXPECT_EQ(editor->GetResult(), nullptr);
+}
+
 // --- Both sides of a plane of symmetry --------------------------------------------------------------------------
 
 TEST_F(FeatureValues, AreTheSameBeyondAMirror) {

@@ -6,6 +6,7 @@
 #include "ZavCX_AuthorizedAnomaliesForHoxOperator.h"
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
+#include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavOperatorInputs.h"
@@ -84,10 +85,12 @@ void Impl::CreateSingleOperators() {
     std::unique_ptr<ZavSingleManifoldEditor> son;
     if (!faces.IsEmpty()) {
       part = GetSingleInputPBodyWithLiveCheck(i);
+      const ZavLiveBody* live = part->GetBody()->GetLiveBody();
+      if (!live) ZavRefuseInput("Nobody knows the features of a selected body.", ZavListPtrZavCell(faces));
       const ZavTopData data = CreateTopDataForSon();
       son = ZavCreateSingleManifoldEditor(GetFactory(), &data, part, &GetLiveInfra());
       ZavListPtrZavCellManifold local;
-      part->GetBody()->GetLiveBody()->GetCellManifolds(ZavListPtrZavCell(faces), local);
+      live->GetCellManifolds(ZavListPtrZavCell(faces), local);
       son->GetImpl()->RetrieveManifoldUpdaters(local, true);
       if (!GetAllowRemoveRedoFeature()) son->GetImpl()->SetNoTopologicalBuild();
     }
