@@ -144,6 +144,32 @@ TEST_F(BevelsBesideEditedFaces, FollowAlongFreeForms) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(body) + Volume(plain) / 100, FaceCount(body), 1e-3));
 }
 
+// Along a bowed wall with a bore that cuts into them, in a solid that leans by the last digits of its file.
+TEST_F(BevelsBesideEditedFaces, GoAlongAsOneChainPastABore) {
+  gp_Trsf lean;
+  lean.SetRotation(gp::OY(), 5e-8);
+  const auto plate = [&](double height) {
+    TColgp_Array1OfPnt places(1, 3);
+    places(1) = {0, 0, 0}, places(2) = {15, -2, 0}, places(3) = {30, 0, 0};
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(places).Curve()).Edge());
+    const gp_Pnt corners[] = {{30, 0, 0}, {30, 20, 0}, {0, 20, 0}, {0, 0, 0}};
+    for (const int i : {0, 1, 2}) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]).Edge());
+    const TopoDS_Shape whole =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, height)).Shape();
+    const ZavBody* bevelled =
+        scene.Chamfered(ZavBodyOf(scene.factory, whole), {{15, -2, height}, {30, 10, height}, {0, 10, height}}, 0.5);
+    const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({10, -5, 9}, gp::DY()), 0.8, 30).Solid();
+    const ZavBody* bored = scene.Cut(bevelled, ZavBodyOf(scene.factory, bore));
+    return ZavBodyOf(scene.factory, ZavShapeOf(*bored).Moved(lean));
+  };
+  ZavBody* body = plate(10);
+  for (const double by : {0.1, -0.1}) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 12, 10})}, Up(by));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(plate(10 + by)), FaceCount(body), 1e-3)) << by;
+  }
+}
+
 // Nothing is left of the wall between the bevel at the mouth and the round at the floor.
 TEST_F(BevelsBesideEditedFaces, GiveTheWallBackThatTheyHaveSwallowed) {
   const auto sharp = [&](double depth) {

@@ -260,16 +260,17 @@ std::optional<gp_Dir> StraightAlong(const Sheet& wall, const gp_Dir& normal) {
 }
 
 bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
-  constexpr double STRAIGHT = 1e-9;
   const gp_Vec way = motion.TranslationPart();
   if (!motion.GetRotation().IsEqual(gp_Quaternion()) || way.Magnitude() < Precision::Confusion()) return false;
   const gp_Dir along(way);
+  // Solids that were turned lean by the last digits of their files: over a short way that is nothing.
+  const double straight = std::clamp(Precision::Confusion() / (2 * way.Magnitude()), 1e-9, 1e-6);
   const GeomAdaptor_Surface& surface = wall.Adaptor();
-  if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, STRAIGHT);
-  if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, STRAIGHT);
+  if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, straight);
+  if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, straight);
   const std::vector<gp_Dir> ways = StraightWaysOf(wall);
-  if (ways.size() == 2) return ways[0].Crossed(ways[1]).IsNormal(along, STRAIGHT);
-  return !ways.empty() && ways[0].IsParallel(along, STRAIGHT);
+  if (ways.size() == 2) return ways[0].Crossed(ways[1]).IsNormal(along, straight);
+  return !ways.empty() && ways[0].IsParallel(along, straight);
 }
 
 bool LeadsOutside(SolidLocator& solid, const TopoDS_Face& face, const std::function<gp_Pnt(const gp_Pnt&)>& carry) {

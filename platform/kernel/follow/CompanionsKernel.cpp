@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <gp_Quaternion.hxx>
+#include <map>
 #include <set>
 
 inline namespace kernel {
@@ -92,48 +93,99 @@ bool LeadsToWall(FaceChanges& changes, int round, const gp_Trsf& way) {
   });
 }
 
-std::vector<int> CompanionsOn(const gp_Trsf& motion, FaceChanges& changes, const BevelSides& bevels) {
-  std::vector<int> group;
-  for (const auto& [face, change] : changes.All()) group.push_back(face);
-  const size_t moving = group.size();
-  bool havePatches = false;
-  std::set<int> besideBevels;
-  for (size_t i = 0; i < group.size(); i++)
-    for (int link : changes.graph.LinksOf(group[i])) {
-      const int next = changes.graph.Across(link, group[i]);
-      if (next < 0) return {};
-      if (std::ranges::find(group, next) != group.end()) continue;
-      const Sheet& sheet = changes.OldSheetOf(next);
-      const bool isSlanted = bevels.contains(next) || (IsFreeForm(changes, next) && IsBetween(changes, next, bevels));
-      if (RunsAlong(sheet, motion)) continue;
-      if (isSlanted) {
-        havePatches = havePatches || IsFreeForm(changes, next);
-        group.push_back(next);
-        continue;
-      }
-      // A bevel keeps its width only on walls along the way. What else cuts it off stays, but for rounds at its ends.
-      if (const auto bevel = bevels.find(group[i]); i >= moving && bevel != bevels.end()) {
-        if (bevel->second.contains(next)) return {};
-        if (RunsOn(changes, link)) besideBevels.insert(next);
-        continue;
-      }
-      if (!RunsOn(changes, link)) continue;
-      const bool isRound = i < moving && sheet.Type() != GeomAbs_Plane &&
-                           (!IsFreeForm(changes, next) || LeadsToWall(changes, next, motion));
-      if ((!isRound && !IsCorner(changes, next)) || changes.bevels.contains(next)) return {};
-      havePatches = havePatches || IsFreeForm(changes, next);
-      group.push_back(next);
-    }
-  const auto goesAlong = [&](int face) { return std::ranges::find(group, face) != group.end(); };
-  if (!havePatches || !std::ranges::all_of(besideBevels, goesAlong)) return {};
-  return {group.begin() + std::ptrdiff_t(moving), group.end()};
+// Gathers what goes with the changed faces on one way, from neighbour to neighbour.
+class Gathering {
+ public:
+  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion)
+      : _Changes(changes), _Bevels(bevels), _Motion(motion) {
+    for (const auto& [face, change] : changes.All()) _Group.push_back(face);
+    _Moving = _Group.size();
+  }
+  std::vector<int> Run();
+
+ private:
+  bool IsGathered(int face) const { return std::ranges::find(_Group, face) != _Group.end(); }
+  double DepthOf(int face);
+  bool GoesOn(int from, int link, int next);
+  bool Look(size_t place, int link);
+  bool StaysBeside(int strip, int link, int next);
+
+  FaceChanges& _Changes;
+  const BevelSides& _Bevels;
+  const gp_Trsf& _Motion;
+  std::vector<int> _Group;
+  size_t _Moving;                 // the changed faces, which come first
+  std::map<int, double> _Depths;  // of bevels and patches between them, also for what goes on from these
+  std::set<int> _Strips;          // bevels, and what goes on with them
+  std::set<int> _Needed;          // beside these: without them there is no group
+  bool _HasPatches = false;
+};
+
+// How far a face reaches away from the flat face that moves; nothing to compare with where that is not flat.
+double Gathering::DepthOf(int face) {
+  const Sheet& top = _Changes.OldSheetOf(_Group[0]);
+  if (top.Type() != GeomAbs_Plane) return RealLast();
+  double deepest = 0;
+  for (int link : _Changes.graph.LinksOf(face))
+    for (double fraction : {0., 0.5, 1.})
+      deepest = std::max(deepest, std::abs(top.FootOf(_Changes.OldPoint(link, fraction), {}).distance));
+  return deepest;
+}
+
+// Whether a chain of bevels goes on with a face, as around a corner that is rounded first or narrower than they are.
+bool Gathering::GoesOn(int from, int link, int next) {
+  constexpr double DEEPER = 2;  // more is a side of its own
+  const auto depth = _Depths.find(from);
+  const auto bevel = _Bevels.find(from);
+  if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
+  if (depth == _Depths.end() || !RunsOn(_Changes, link) || DepthOf(next) >= DEEPER * depth->second) return false;
+  _Depths[next] = depth->second;
+  return true;
+}
+
+// A bevel keeps its width only on walls along the way. What else cuts it off stays, but for rounds at its ends.
+bool Gathering::StaysBeside(int strip, int link, int next) {
+  const auto bevel = _Bevels.find(strip);
+  if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
+  if (bevel == _Bevels.end() || RunsOn(_Changes, link)) _Needed.insert(next);
+  return true;
+}
+
+// Takes the face beyond a border where it belongs to the group. False: it runs on from there, but cannot come along.
+bool Gathering::Look(size_t place, int link) {
+  const int face = _Group[place], next = _Changes.graph.Across(link, face);
+  if (next < 0) return false;
+  const Sheet& sheet = _Changes.OldSheetOf(next);
+  if (IsGathered(next) || RunsAlong(sheet, _Motion)) return true;
+  const bool isFree = IsFreeForm(_Changes, next), isBevel = _Bevels.contains(next);
+  const bool goesOn = !isBevel && GoesOn(face, link, next);
+  if (isBevel || goesOn) _Strips.insert(next);
+  if (!goesOn && (isBevel || (isFree && IsBetween(_Changes, next, _Bevels)))) _Depths[next] = DepthOf(next);
+  if (!_Depths.contains(next)) {
+    if (_Strips.contains(face)) return StaysBeside(face, link, next);
+    if (!RunsOn(_Changes, link)) return true;
+    const bool isRound =
+        place < _Moving && sheet.Type() != GeomAbs_Plane && (!isFree || LeadsToWall(_Changes, next, _Motion));
+    if ((!isRound && !IsCorner(_Changes, next)) || _Changes.bevels.contains(next)) return false;
+  }
+  _HasPatches = _HasPatches || isFree || goesOn;
+  _Group.push_back(next);
+  return true;
+}
+
+std::vector<int> Gathering::Run() {
+  for (size_t place = 0; place < _Group.size(); place++)
+    for (int link : _Changes.graph.LinksOf(_Group[place]))
+      if (!Look(place, link)) return {};
+  if (!_HasPatches || !std::ranges::all_of(_Needed, [&](int face) { return IsGathered(face); })) return {};
+  return {_Group.begin() + std::ptrdiff_t(_Moving), _Group.end()};
 }
 
 }  // namespace
 
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
   for (const auto& way : WaysOf(changes, bevels))
-    if (const std::vector<int> faces = CompanionsOn(*way, changes, bevels); !faces.empty()) return {faces, way};
+    if (const std::vector<int> faces = Gathering(changes, bevels, *way).Run(); !faces.empty()) return {faces, way};
   return {};
 }
 

@@ -181,7 +181,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
   if (const Companions companions = CompanionsOf(work.changes, BevelsThatStay(work)); !companions.faces.empty()) {
     const auto take = [&](Reintersection& other) {
       TakeAlong(other.changes, companions);
-      return true;
+      return other.isComplete = true;
     };
     if (auto result = WithNeighbours("companions", take, solid, faces, stage, from, to)) return *result;
   }

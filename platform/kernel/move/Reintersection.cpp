@@ -317,13 +317,13 @@ bool Reintersection::FindsPlace() {
 }
 
 void Reintersection::PlaceNeighbours() {
-  LetNeighboursFollow(changes, bevels);
+  if (!isComplete) LetNeighboursFollow(changes, bevels);
   _Gone = _Work.Reshape();
   if (IsOpen()) {
     if (TakeBordersAlong()) _Gone = _Work.Reshape();
     return;
   }
-  while (!_RoundsStay && HoldNearlySmooth()) {  // one after the other, in a chain
+  while (!isComplete && !_RoundsStay && HoldNearlySmooth()) {  // one after the other, in a chain
     LetNeighboursFollow(changes, bevels);
     _Gone = _Work.Reshape();
   }
@@ -501,7 +501,8 @@ std::optional<KernelResult> Reintersection::WithCells() {
   }
   if (swept.IsNull()) return {};
   NoteWhereTheyWent(result, _Work.Next());
-  if (!space.gained.IsNull() && !space.lost.IsNull()) RefuseWhenGone(result);  // else it has closed a gap, or opened one
+  if (!space.gained.IsNull() && !space.lost.IsNull())
+    RefuseWhenGone(result);  // else it has closed a gap, or opened one
   return Judged(result, swept);
 }
 

@@ -104,7 +104,8 @@ class Reintersection {
   FaceChanges& changes;
   std::vector<BevelToKeep> bevels;
   bool mayFallApart = false;
-  bool mayCross = true;  // others, in order: false where a simpler change does the same
+  bool isComplete = false;  // no neighbour has to follow the changed faces any more
+  bool mayCross = true;     // others, in order: false where a simpler change does the same
 };
 
 }  // namespace kernel
