@@ -129,6 +129,17 @@ std::optional<int> FaceWithBorder(FaceChanges& changes, int link) {
   return {};
 }
 
+// Where a ball touches a round of its size that is a free form: all around it, so that the nearest place on the round
+// is anywhere there. A place that went along with the ball leads there along the round alone.
+gp_Pnt AroundBall(const Sheet& round, const gp_Pnt& centre, const gp_Dir& along, gp_Pnt place, const gp_Pnt2d& hint) {
+  constexpr int MOST_STEPS = 5;  // what is left shrinks as the ball is smaller than the bends of the round
+  for (int step = 0; step < MOST_STEPS; step++) {
+    place = round.FootNear(place, hint).point;
+    place.Translate(gp_Vec(along) * gp_Vec(place, centre).Dot(along));
+  }
+  return round.FootNear(place, hint).point;
+}
+
 }  // namespace
 
 CurvePiece TouchingCurve(FaceChanges& changes, int link) {
@@ -157,7 +168,15 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const auto touched = [&](double fraction) {
     const Tube ball = BallAt(changes, contact, link, fraction);
     const Sheet& other = changes.SheetOf(contact.other);
-    if (!contact.joint) return other.FootNear(ball.centre, changes.HintFor(link, contact.other, fraction)).point;
+    const gp_Pnt2d hint = changes.HintFor(link, contact.other, fraction);
+    if (ball.radius && ball.along.Magnitude() < 0.5 && other.Type() >= GeomAbs_BezierSurface) {
+      const auto outAt = [&](double place) {
+        return gp_Vec(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, place)));
+      };
+      return AroundBall(other, ball.centre, outAt(0).Crossed(outAt(0.5)), ball.centre.Translated(outAt(fraction)),
+                        hint);
+    }
+    if (!contact.joint) return other.FootNear(ball.centre, hint).point;
     const gp_Vec along = TubeAt(other, ball.centre).along,
                  out(ball.centre, changes.Carry(contact.tube, changes.OldPoint(link, fraction)));
     const gp_Pnt beside = ball.centre.Translated((out - along * out.Dot(along)).Normalized() * ball.radius);

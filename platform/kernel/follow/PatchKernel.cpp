@@ -9,7 +9,9 @@
 #include <optional>
 #include <utility>
 
+#include "DriftKernel.h"
 #include "FaceRange.h"
+#include "PatchNet.h"
 #include "PatchShaping.h"
 #include "RolledRoundKernel.h"
 
@@ -89,6 +91,50 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   });
 }
 
+// Rounds of some systems bend unevenly, but run into exact ones of their radius.
+std::optional<double> RadiusBeside(FaceChanges& changes, int face) {
+  for (const int link : changes.graph.LinksOf(face)) {
+    const int other = changes.graph.Across(link, face);
+    if (other < 0 || !changes.IsNearlySmooth(link)) continue;
+    const double radius = TubeAt(changes.OldSheetOf(other), changes.OldPoint(link, 0.5)).radius;
+    if (radius && HasRadius(changes, face, changes.OldSheetOf(face).Surface(), radius)) return radius;
+  }
+  return {};
+}
+
+// Whether nothing but a ball at its end has gone, which slides along a round.
+bool Stays(FaceChanges& changes, int round, const std::set<int>& patches) {
+  return std::ranges::all_of(changes.graph.LinksOf(round), [&](int link) {
+    const int beside = changes.graph.Across(link, round);
+    return changes.OldSheetOf(beside).Type() == GeomAbs_Sphere || (!changes.Of(beside) && !patches.contains(beside));
+  });
+}
+
+// Rounds along sides that are known already: their balls roll there at once, and only the other patches need a shape.
+bool RollBeforeShaping(FaceChanges& changes, const std::set<int>& patches) {
+  if (!changes.rollsRounds) return false;
+  std::set<int> others = patches;
+  for (const int face : patches) {
+    std::optional<double> radius = RadiusToKeep(changes, face);
+    if (!radius) radius = RadiusBeside(changes, face);
+    if (!radius) continue;
+    if (Stays(changes, face, patches)) {
+      others.erase(face);
+      continue;
+    }
+    const Handle(Geom_BSplineSurface) rolled = RolledAgain(changes, face, PatchNet(changes, face, 1).Old(), *radius);
+    if (rolled.IsNull()) continue;
+    Set(changes, face, rolled, true);
+    others.erase(face);
+  }
+  const std::optional<Shapes> shapes = others.size() == patches.size() ? std::nullopt : FittingShapes(changes, others);
+  if (shapes)
+    for (const auto& [face, shape] : *shapes) Set(changes, face, shape, false);
+  if (shapes && KeepRadii(changes, *shapes)) return true;
+  for (int face : patches) changes.Drop(face);
+  return false;
+}
+
 // Rounds that were rolled lie beside the shapes that they had with the other patches: these fit themselves to them.
 void FitToRolled(FaceChanges& changes, const std::set<int>& patches, const Shapes& shapes) {
   constexpr double SAME = LengthTolerance / 10;
@@ -131,17 +177,19 @@ bool CutsOff(FaceChanges& changes, int link, int face) {
 }  // namespace
 
 bool ShapePatches(FaceChanges& changes, const std::set<int>& patches) {
-  const std::optional<Shapes> shapes = FittingShapes(changes, patches);
-  if (!shapes) return false;
-  for (const auto& [face, shape] : *shapes) Set(changes, face, shape, false);
-  if (!KeepRadii(changes, *shapes)) {
-    for (int face : patches) changes.Drop(face);
+  if (const std::optional<Shapes> shapes = FittingShapes(changes, patches)) {
+    for (const auto& [face, shape] : *shapes) Set(changes, face, shape, false);
+    if (!KeepRadii(changes, *shapes)) {
+      for (int face : patches) changes.Drop(face);
+      return false;
+    }
+    FitToRolled(changes, patches, *shapes);
+  } else if (!RollBeforeShaping(changes, patches)) {
     return false;
   }
-  FitToRolled(changes, patches, *shapes);
   // Also where two meet at an angle.
   for (int face : patches)
-    for (int link : changes.graph.LinksOf(face))
+    for (int link : changes.Of(face) ? changes.graph.LinksOf(face) : std::vector<int>())
       if (!changes.Of(face)->isRolled || !CutsOff(changes, link, face)) changes.TakeAsSmooth(link);
   return true;
 }

@@ -38,8 +38,9 @@ PatchNet PatchOf(FaceChanges& changes, int face, int spans) {
 // Finds the shapes of patches that touch each other and the faces around them.
 class Shaping {
  public:
-  // `fine`: those of the patches that get a finer net.
-  Shaping(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& fine = {}) : _Changes(changes) {
+  // `all` are shaped, but only `patches` here; `fine`: those of them that get a finer net.
+  Shaping(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& all, const std::set<int>& fine = {})
+      : _Changes(changes), _All(all) {
     for (int face : patches) {
       const int spans = fine.contains(face) ? FINE_SPANS : SPANS;
       const auto [added, isNew] = _Patches.emplace(face, PatchOf(changes, face, spans));
@@ -91,6 +92,7 @@ class Shaping {
   static constexpr double FITS = LengthTolerance / 3, NEARLY = 5 * FITS, FITS_ANY_WAY = 0.0015;
 
   FaceChanges& _Changes;
+  const std::set<int>& _All;
   std::map<int, PatchNet> _Patches;
   Shapes _Shapes;
   std::map<std::tuple<int, int, double>, OldPlace> _OldPlaces;
@@ -243,7 +245,7 @@ void Shaping::Join(int link) {
 void Shaping::Meet(const TopoDS_Vertex& corner, int link, int face) {
   for (int border : _Changes.graph.LinksAt(corner)) {
     const FaceGraph::Link& edge = _Changes.Link(border);
-    if (_Patches.contains(edge.first) || _Patches.contains(edge.second) || !_Changes.IsSmooth(border)) continue;
+    if (_All.contains(edge.first) || _All.contains(edge.second) || !_Changes.IsSmooth(border)) continue;
     const bool isChanged = _Changes.Of(edge.first) || _Changes.Of(edge.second);
     const auto [found, isNew] = _Guides.try_emplace(border);
     if (isNew) found->second = isChanged ? TouchingCurve(_Changes, border) : _Changes.OldCurve(border);
@@ -398,15 +400,15 @@ bool Shaping::Run() {
 }
 
 // A finer net costs many times as much: first only those patches get it that miss their neighbours.
-std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int>& patches) {
-  Shaping coarse(changes, patches);
+std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& all) {
+  Shaping coarse(changes, patches, all);
   const bool fits = coarse.Run();
   if (fits && coarse.FitsAnyWay()) return coarse.Result();
   if (!fits && !coarse.HasNearlyFitted()) return {};
   const std::set<int> misfits = coarse.Misfits();
   for (const std::set<int>& refined : {misfits, patches}) {
     if (refined.empty()) continue;
-    Shaping fine(changes, patches, refined);
+    Shaping fine(changes, patches, all, refined);
     if (fine.Run()) return fine.Result();
     if (refined == patches) break;
   }
@@ -435,7 +437,7 @@ static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int>
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shapes all;
   for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
-    std::optional<Shapes> shapes = FindFittingShapes(changes, group);
+    std::optional<Shapes> shapes = FindFittingShapes(changes, group, patches);
     if (!shapes) return {};
     all.merge(*shapes);
   }

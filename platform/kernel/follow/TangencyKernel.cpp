@@ -111,6 +111,14 @@ class Followers {
   void Turn(int lead);
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
   void AddRows(int link, double fraction, std::vector<Row>& rows);
+  struct CornerContact {
+    int side, border, link;  // a border of the ball and one of the side that end there
+    double fraction;         // of the latter
+    double off;              // from the side to the centre of the ball, before the change
+  };
+  std::vector<CornerContact> ContactsInCorners(int ball);
+  void AddBallsInCorners();
+  void AddCornerRows(int ball, std::vector<Row>& rows);
   std::vector<Row> Rows();
   void Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const;
 
@@ -292,6 +300,55 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
          isOnWall ? outwards.Normalized().Dot(foot.normal) : -contact.side, otherThickness);
 }
 
+// A ball between patches may touch a side in a corner only, where the patches end.
+std::vector<Followers::CornerContact> Followers::ContactsInCorners(int ball) {
+  constexpr double TOUCHING = 1e-3;  // of the radius
+  std::vector<CornerContact> contacts;
+  if (_Changes.OldSheetOf(ball).Type() != GeomAbs_Sphere) return contacts;
+  const gp_Sphere sphere = _Changes.OldSheetOf(ball).Adaptor().Sphere();
+  std::set<int> known{ball};
+  for (int link : _Changes.graph.LinksOf(ball)) known.insert(_Changes.graph.Across(link, ball));
+  for (int border : _Changes.graph.LinksOf(ball))
+    for (const TopoDS_Vertex& corner : _Changes.EndsOf(border))
+      for (int link : _Changes.graph.LinksAt(corner))
+        for (int side : {_Changes.Link(link).first, _Changes.Link(link).second}) {
+          if (side < 0 || !known.insert(side).second) continue;
+          const double fraction = _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1;
+          const gp_Pnt2d near = _Changes.OldParameter(link, side, fraction);
+          const double off = _Changes.OldSheetOf(side).FootNear(sphere.Location(), near).distance;
+          if (std::abs(std::abs(off) - sphere.Radius()) < TOUCHING * sphere.Radius())
+            contacts.push_back({side, border, link, fraction, off});
+        }
+  return contacts;
+}
+
+// The patches beside a changed face ask for nothing that would lead on to the balls between them.
+void Followers::AddBallsInCorners() {
+  std::set<int> beside;
+  for (const auto& [face, change] : _Changes.All())
+    for (int border : _Changes.graph.LinksOf(face))
+      for (const TopoDS_Vertex& corner : _Changes.EndsOf(border))
+        for (int link : _Changes.graph.LinksAt(corner))
+          for (int ball : {_Changes.Link(link).first, _Changes.Link(link).second})
+            if (ball >= 0 && !_Changes.Of(ball)) beside.insert(ball);
+  for (int ball : beside) {
+    const auto isChanged = [&](const CornerContact& contact) { return _Changes.Of(contact.side) != nullptr; };
+    if (std::ranges::none_of(ContactsInCorners(ball), isChanged)) continue;
+    _Drifts[ball] = {};
+    _Changes.Set(ball, Drifted(_Changes.OldSheetOf(ball), {}));
+  }
+}
+
+void Followers::AddCornerRows(int ball, std::vector<Row>& rows) {
+  const gp_Pnt centre = TubeAt(_Changes.SheetOf(ball), {}).centre;
+  for (const auto& [side, border, link, fraction, off] : ContactsInCorners(ball)) {
+    const Sheet::Foot foot = _Changes.SheetOf(side).FootNear(centre, _Changes.HintFor(link, side, fraction));
+    Row row{foot.distance - off, border, false, {{ball, Slope(ball, centre, foot.normal, 0)}}};
+    if (_Drifts.contains(side)) row.slopes.emplace_back(side, -Slope(side, foot.point, foot.normal, 0));
+    rows.push_back(row);
+  }
+}
+
 std::vector<Followers::Row> Followers::Rows() {
   std::set<int> links;
   const auto isBevel = [&](int face) { return _Changes.bevels.contains(face); };
@@ -307,6 +364,8 @@ std::vector<Followers::Row> Followers::Rows() {
   std::vector<Row> rows;
   for (int link : links)
     for (double fraction : {0.05, 0.35, 0.65, 0.95}) AddRows(link, fraction, rows);
+  if (_WithPatches)
+    for (const auto& [face, drift] : _Drifts) AddCornerRows(face, rows);
   return rows;
 }
 
@@ -530,6 +589,7 @@ bool Followers::Find() {
   const double rough = _WithPatches ? LengthTolerance / 10 : 0;  // long chains of fillets do not close any better
   const double hopeless = _WithPatches ? 0.5 : 0.02;             // the share of misfits that a step leaves
   double first = 0;                                              // what the followers have to make good
+  if (_WithPatches) AddBallsInCorners();
   for (int step = 0; step < 60; step++) {
     const std::vector<Row> rows = Rows();
     double worst = 0;
