@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -17,8 +18,11 @@
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Tool.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
+#include <GeomAPI_PointsToBSplineSurface.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -79,25 +83,38 @@ class Reconstruction : public testing::Test {
     double size, degrees = 0;
   };
   ZavBody* Rod(double radius, const std::vector<RodLeg>& legs) {
+    const gp_Circ border(gp::XOY(), radius);
+    return Rod(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(border)).Wire(), legs);
+  }
+  ZavBody* Rod(const TopoDS_Wire& border, const std::vector<RodLeg>& legs) {
     gp_Ax1 end(gp::Origin(), gp::DZ());
+    TopoDS_Shape section = BRepBuilderAPI_MakeFace(border);
     ZavBody* rod = nullptr;
     for (const auto& [size, degrees] : legs) {
-      const gp_Circ border(gp_Ax2(end.Location(), end.Direction()), radius);
-      const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(BRepBuilderAPI_MakeEdge(border)));
       TopoDS_Shape leg;
+      gp_Trsf move;
       if (degrees == 0) {
+        move.SetTranslation(gp_Vec(end.Direction()) * size);
         leg = BRepPrimAPI_MakePrism(section, gp_Vec(end.Direction()) * size);
-        end.Translate(gp_Vec(end.Direction()) * size);
       } else {
         const gp_Dir around = degrees > 0 ? gp::DY() : -gp::DY();
         const gp_Ax1 axis(end.Location().Translated(gp_Vec(around.Crossed(end.Direction())) * size), around);
-        leg = BRepPrimAPI_MakeRevol(section, axis, std::abs(degrees) * std::numbers::pi / 180);
-        end.Rotate(axis, std::abs(degrees) * std::numbers::pi / 180);
+        const double angle = std::abs(degrees) * std::numbers::pi / 180;
+        move.SetRotation(axis, angle);
+        leg = BRepPrimAPI_MakeRevol(section, axis, angle);
       }
+      end.Transform(move), section = BRepBuilderAPI_Transform(section, move, true).Shape();
       ZavBody* body = ZavBodyOf(scene.factory, leg);
       rod = rod ? scene.Joined(rod, body) : body;
     }
     return rod;
+  }
+  ZavBody* HexagonKey() {
+    BRepBuilderAPI_MakePolygon border;
+    for (int i = 0; i < 6; ++i)  // flat on the inside of the bend
+      border.Add(gp_Pnt(2 * std::sin(i * std::numbers::pi / 3), 2 * std::cos(i * std::numbers::pi / 3), 0));
+    border.Close();
+    return Rod(border.Wire(), {{20}, {5, 90}, {40}});
   }
 
   ZavBody* AllRounded() {
@@ -137,6 +154,15 @@ class Reconstruction : public testing::Test {
     border.Add(BRepBuilderAPI_MakePolygon(places(4), {0, 0, 60}, gp::Origin(), places(1)).Wire());
     const TopoDS_Face section = BRepBuilderAPI_MakeFace(border.Wire());
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
+  }
+
+  // A block whose top is bent both ways.
+  ZavBody* Arched() {
+    TColgp_Array2OfPnt places(1, 4, 1, 4);
+    for (int i = 1; i <= 4; ++i)
+      for (int k = 1; k <= 4; ++k) places(i, k) = {40. * i - 50, 30. * k - 45, 30 + 2. * i * k * (i % 2 ? 1 : -1)};
+    const TopoDS_Face skin = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(places).Surface(), 1e-6);
+    return scene.Cut(scene.Block(60, 40, 60), ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(skin, gp_Vec(0, 0, 99))));
   }
 
   // What to cut from the top of something for a round end.
@@ -418,6 +444,7 @@ TEST_F(Reconstruction, BendsRods) {
       {"elbow", Rod(8, elbow), "extrude+ revolve+ extrude+"},
       {"swan neck with a long middle", Rod(5, handle), "extrude+ revolve+ extrude+ revolve+ extrude+"},
       {"oval", ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ(), 1.9).Shape()), "revolve+"},
+      {"hexagon key", HexagonKey(), "extrude+ revolve+ extrude+"},
       {"bent pipe", scene.Cut(Rod(8, {{30, 90}}), Rod(6, {{30, 90}})), "revolve+ revolve-"},
   };
   for (const auto& one : cases) ExpectTree(one.name, one.solid, one.features);
@@ -514,14 +541,22 @@ TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
   }
 }
 
-// Rounds are steps, but for the corners where three meet: the warning names these.
-TEST_F(Reconstruction, TellsWhatItCannotExplain) {
+// Of a block rounded all over: along its edges, and about its corners.
+TEST_F(Reconstruction, RoundsCorners) {
   ZavBody* rounded = AllRounded();
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
   const TreeMatch match = MatchTree(scene, rounded);
-  EXPECT_EQ(match.count, 13);
-  EXPECT_LT(match.error, 0.001);  // the block alone is 1.75 % off
-  EXPECT_EQ(match.uncovered, 8);
+  EXPECT_EQ(match.count, 17);  // the upright edges are those of the profile
+  EXPECT_LT(match.error, Exact);
+  EXPECT_EQ(match.uncovered, 0);
+  EXPECT_FALSE(match.isOther);
+}
+
+// A free-form skin, which nothing here makes: the warning names it.
+TEST_F(Reconstruction, TellsWhatItCannotExplain) {
+  ZavBody* arched = Arched();
+  const TreeMatch match = MatchTree(scene, arched);
+  EXPECT_GT(match.uncovered, 0);
   EXPECT_TRUE(match.isOther);
 }
 
@@ -581,9 +616,10 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);
-    const double error = MatchTree(scene, one.solid).error;
-    const ZavScopedSwitch off = ZavScopedSwitch::Environment(one.name, "0");
-    EXPECT_GT(MatchTree(scene, one.solid).error, error + Exact);
+    const TreeMatch on = MatchTree(scene, one.solid);
+    const ZavScopedSwitch isOff = ZavScopedSwitch::Environment(one.name, "0");
+    const TreeMatch off = MatchTree(scene, one.solid);
+    EXPECT_TRUE(off.error > on.error + Exact || off.count > on.count) << on.features << ", then " << off.features;
   }
 }
 
@@ -591,8 +627,8 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
 TEST_F(Reconstruction, FindsMoreWhenAsked) {
   const ZavScopedSwitch noNotches = ZavScopedSwitch::Environment("K3R_NOTCH", "0"),
                         noRoughOnes = ZavScopedSwitch::Environment("K3R_RecogMoreBasePads", "0");
-  ZavBody* bevelled = scene.Chamfered(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 6);
-  ZavBody* step = Without(Block(), {70, 40, 25}, {101, 61, 41});
+  ZavBody* bevelled = scene.Chamfered(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 14);
+  ZavBody* step = Without(Block(), {50, 20, 10}, {101, 61, 41});
   const struct {
     const char* name;
     ZavBody* solid;

@@ -250,6 +250,9 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
 
 void ZavDifferenceManifoldCreator::Declare(Declarer& declarer) const {
   const TopoDS_Shape& shape = declarer.known.shape;
-  for (const Extrusion& prism : DifferencesAsPrisms(ZavShapeOf(_Other), shape, declarer.known.graph))
+  const Differences differences = DifferencesBetween(ZavShapeOf(_Other), shape, declarer.known.graph);
+  if (_FindsTurned)
+    for (const Revolution& turn : differences.turned) declarer.Declare(turn);
+  for (const Extrusion& prism : differences.straight)
     declarer.Declare(prism, prism.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Pocket);
 }

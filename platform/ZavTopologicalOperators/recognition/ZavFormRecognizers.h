@@ -134,16 +134,18 @@ class ZavSmallStepManifoldCreator : public ZavFormManifoldCreator {
   bool _FindsStraight = true, _FindsTurned = true;
 };
 
-// Extrusions that take another body, which is nearly this one, to it: pads and pockets.
+// What takes another body, which is nearly this one, to it, extruded or turned.
 class ZavDifferenceManifoldCreator : public ZavFormManifoldCreator {
  public:
   explicit ZavDifferenceManifoldCreator(const ZavBody& other) : _Other(other) {}
   int GetPriority() const override { return 24; }
   std::unique_ptr<ZavDeclarativeManifoldAgent> Clone() const override { return CloneOf(*this); }
+  void SetFindsTurned(bool finds) { _FindsTurned = finds; }  // on by default
 
  protected:
   void Declare(Declarer& declarer) const override;
 
  private:
   const ZavBody& _Other;
+  bool _FindsTurned = true;
 };

@@ -36,6 +36,7 @@
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "StepsTowardsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SweptFeaturesKernel.h"
 #include "VolumeKernel.h"
@@ -359,7 +360,10 @@ ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
 }  // namespace
 
 struct ZavRebuiltFeatureTree::Kernel {
-  explicit Kernel(std::vector<ZavIPJexFeature*> its) : features(std::move(its)) { Build(); }
+  Kernel(std::vector<ZavIPJexFeature*> its, const Kernel* before) : features(std::move(its)) {
+    if (before) shape = before->shape, failed = before->failed, isComplete = before->isComplete;
+    Build(before ? before->features.size() : 0);
+  }
 
   // Whether borders cross each other takes long to find out. So it is asked when all is done, and only if they do after
   // each step.
@@ -367,7 +371,7 @@ struct ZavRebuiltFeatureTree::Kernel {
     if (_IsCareful || shape.IsNull() || BRepCheck_Analyzer(shape).IsValid()) return true;
     shape.Nullify(), failed.clear(), isComplete = true;
     _IsCareful = true;
-    Build();
+    Build(0);
     return isComplete;
   }
 
@@ -378,8 +382,8 @@ struct ZavRebuiltFeatureTree::Kernel {
 
  private:
   // Neighbours in the order that do the same are built together, which takes far less than one after the other.
-  void Build() {
-    for (int place = 0; place < static_cast<int>(features.size()); ++place) {
+  void Build(std::size_t first) {
+    for (int place = static_cast<int>(first); place < static_cast<int>(features.size()); ++place) {
       StopRequest::Ask();
       Try(place, [&] {
         Require(features[place], "it is missing");
@@ -455,8 +459,8 @@ static std::vector<ZavIPJexFeature*> FeaturesOf(const ZavIPJexFeatureTree& tree)
   return features;
 }
 
-ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree)
-    : _Kernel(std::make_unique<Kernel>(FeaturesOf(tree))) {}
+ZavRebuiltFeatureTree::ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavRebuiltFeatureTree* before)
+    : _Kernel(std::make_unique<Kernel>(FeaturesOf(tree), before ? before->_Kernel.get() : nullptr)) {}
 
 ZavRebuiltFeatureTree::~ZavRebuiltFeatureTree() = default;
 
@@ -512,4 +516,18 @@ ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid,
   if (!bodies.IsEmpty()) return bodies;
   if (ZavBody* body = BodyOf(factory, made)) bodies.Append(body);
   return bodies;
+}
+
+std::vector<std::size_t> ZavRebuiltFeatureTree::FindHelpful(const ZavIPJexFeatureTree& others,
+                                                            const ZavBody& solid) const {
+  if (_Kernel->shape.IsNull()) return {};
+  std::vector<SolidStep> steps;
+  for (ZavIPJexFeature* feature : FeaturesOf(others))
+    steps.push_back(OrNone([&] {
+      const ZavIPJexProfileSurface* surface = feature ? SurfaceOf(*feature) : nullptr;
+      bool removes = false;
+      if (surface) surface->IsRemoveVolume(removes);
+      return surface ? SolidStep{ToolOf(*feature, *surface), !removes} : SolidStep();
+    }));
+  return StepsTowards(ZavShapeOf(solid), _Kernel->shape, steps);
 }

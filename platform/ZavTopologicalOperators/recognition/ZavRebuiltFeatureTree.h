@@ -2,6 +2,7 @@
 #include <map>
 #include <memory>
 #include <string>
+#include <vector>
 
 #include "ZavListPtrTypes.h"
 
@@ -16,7 +17,8 @@ class ZavIPJexFeatureTree;
 //   if (!rebuilt.IsSameAs(*solid)) show(rebuilt.CreateDifferences(*solid, factory));
 class ZavRebuiltFeatureTree {
  public:
-  explicit ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree);
+  // With `before`, another tree whose features are the first ones of this one: only the others are built.
+  explicit ZavRebuiltFeatureTree(const ZavIPJexFeatureTree& tree, const ZavRebuiltFeatureTree* before = nullptr);
   ~ZavRebuiltFeatureTree();
   ZavRebuiltFeatureTree(const ZavRebuiltFeatureTree&) = delete;
 
@@ -34,6 +36,10 @@ class ZavRebuiltFeatureTree {
   bool IsSameAs(const ZavBody& solid) const;
   // What the solid has more and what the tree makes more, as bodies; the whole tree's where the kernel cannot tell.
   ZavListPtrZavBody CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const;
+
+  // Which features of another tree take this one nearer to a solid, built after its own: those that leave the solid as
+  // it is, and as few as will do, by their places from 0.
+  std::vector<std::size_t> FindHelpful(const ZavIPJexFeatureTree& others, const ZavBody& solid) const;
 
  private:
   struct Kernel;

@@ -39,8 +39,8 @@ std::optional<Section> SectionAt(const gp_Pnt& a, const gp_Dir& normalA, const g
 
 // The strip is an arc about a centre, or straight without one. The feature reaches a little beyond the sides: a round
 // would meet them in a border without an angle.
+constexpr double Beyond = 0.2;  // of its size
 TopoDS_Wire BorderOf(const Section& section, const std::optional<gp_Pnt>& centre) {
-  constexpr double Beyond = 0.2;  // of its size
   const double more = Beyond * section.Size();
   const auto& [a, b] = section.ends;
   const gp_Vec both = (section.out[0] + section.out[1]) / (1 + section.out[0].Dot(section.out[1]));
@@ -105,9 +105,56 @@ class Finder {
     else
       AddTurned(strip, track.frame.Axis());
   }
+  // The round corner between three rounds, one of whose edges is square to both others: about that edge's direction.
+  void AddCorner(int face) {
+    const SurfaceForm ball = FormOf(_Graph.Face(face));
+    const std::vector<int>& links = _Graph.LinksOf(face);
+    if (links.size() != 3) return;
+    std::vector<CurveForm> arcs;
+    for (const int link : links) arcs.push_back(FormOf(_Graph.Links()[link].edge));
+    const gp_Pnt& centre = ball.frame.Location();
+    const auto isGreat = [&](const CurveForm& arc) {
+      return arc.kind == CurveKind::Circle && arc.frame.Location().Distance(centre) <= LengthTolerance;
+    };
+    if (!std::ranges::all_of(arcs, isGreat)) return;
+    for (std::size_t i = 0; i < 3; ++i) {
+      const CurveForm &foot = arcs[i], &one = arcs[(i + 1) % 3], &other = arcs[(i + 2) % 3];
+      gp_Dir up = foot.frame.Direction();
+      if (!up.IsNormal(one.frame.Direction(), SmoothAngle) || !up.IsNormal(other.frame.Direction(), SmoothAngle))
+        continue;
+      const gp_Pnt inner = PointAt(_Graph.Face(face), InnerParameter(_Graph.Face(face)));
+      if (gp_Vec(centre, inner).Dot(gp_Vec(up)) < 0) up.Reverse();
+      const TopoDS_Edge& border = _Graph.Links()[links[i]].edge;
+      const BRepAdaptor_Curve curve(border);
+      const gp_Dir first(gp_Vec(centre, curve.Value(ParameterAt(border, 0)))),
+          last(gp_Vec(centre, curve.Value(ParameterAt(border, 1))));
+      const double turn = first.AngleWithRef(last, up);
+      const bool isConvex = gp_Vec(OutwardNormal(_Graph.Face(face), inner)).Dot(gp_Vec(centre, inner)) > 0;
+      const gp_Dir start = turn > 0 ? first : last;
+      const gp_Vec out = gp_Vec(start) * ball.radius, rise = gp_Vec(up) * ball.radius;
+      const double corner = 1 / std::cos(turn / 2);  // it lies farther from the axis than the ball
+      const Section section{{centre.Translated(out), centre.Translated(rise)},
+                            centre.Translated(out + rise),
+                            {gp_Vec(start) * (1 + (corner - 1) / Beyond), gp_Vec(up)}};
+      AddTurn(face, gp_Ax1(centre, up), start, std::abs(turn), !isConvex, BorderOf(section, centre));
+      return;
+    }
+  }
   EdgeSteps Take() { return std::move(_Found); }
 
  private:
+  void AddTurn(int face, const gp_Ax1& axis, const gp_Dir& start, double angle, bool adds, const TopoDS_Wire& profile) {
+    if (SoundFaceIn(profile).IsNull()) return;
+    Revolution step;
+    step.axis = axis;
+    step.start = start;
+    step.angle = angle;
+    step.isPart = true;
+    step.adds = adds;
+    step.faces = {_Graph.Face(face)};
+    step.profile = profile;
+    _Found.turned.push_back(std::move(step));
+  }
   gp_Dir SideAt(const Strip& strip, int side, const gp_Pnt& place) const {
     return OutwardNormal(
         _Graph.Face(_Graph.Across(_Graph.FindLink(strip.tracks[side][0]), _Graph.FindFace(strip.face))), place);
@@ -189,15 +236,8 @@ class Finder {
     toStart.SetRotation(axis, from);
     section->Move(toStart);
     if (centre) centre->Transform(toStart);
-    Revolution step;
-    step.axis = axis;
-    step.start = reference.Rotated(axis, from);
-    step.angle = to - from;
-    step.isPart = true;
-    step.adds = !strip.convex;
-    step.faces = {strip.face};
-    step.profile = BorderOf(*section, centre);
-    if (!SoundFaceIn(step.profile).IsNull()) _Found.turned.push_back(std::move(step));
+    AddTurn(_Graph.FindFace(strip.face), axis, reference.Rotated(axis, from), to - from, !strip.convex,
+            BorderOf(*section, centre));
   }
 
   const FaceGraph& _Graph;
@@ -209,6 +249,8 @@ class Finder {
 EdgeSteps StepsAtEdges(const FaceGraph& graph) {
   Finder finder(graph);
   for (const Strip& strip : StripsIn(graph)) OrNone([&] { finder.Add(strip); });
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    if (FormOf(graph.Face(face)).kind == SurfaceKind::Sphere) OrNone([&] { finder.AddCorner(face); });
   return finder.Take();
 }
 

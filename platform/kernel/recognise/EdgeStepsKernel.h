@@ -7,7 +7,8 @@
 inline namespace kernel {
 
 // What each round or bevel took off its edge, or put into its corner: extruded along straight edges, turned part of the
-// way about the axis of others. Whole circles belong to what was turned, and corner patches to no edge.
+// way about the axis of others. Whole circles belong to what was turned. Of corner patches those of a ball are turned,
+// too; others belong to no edge.
 struct EdgeSteps {
   std::vector<Extrusion> straight;
   std::vector<Revolution> turned;

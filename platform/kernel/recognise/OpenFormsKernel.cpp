@@ -26,6 +26,7 @@
 #include "SimplifyKernel.h"
 #include "StockKernel.h"
 #include "SurfaceFormKernel.h"
+#include "TurnedPieceKernel.h"
 
 inline namespace kernel {
 
@@ -282,15 +283,16 @@ static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& r
   return rest;
 }
 
-std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const TopoDS_Shape& solid,
-                                           const FaceGraph& graph) {
+Differences DifferencesBetween(const TopoDS_Shape& other, const TopoDS_Shape& solid, const FaceGraph& graph) {
   constexpr double Seen = 1e-7;  // part of the volume: what makes one plain solid differ from another
   const double least = Seen * MeasureVolume(solid).amount;
   Bnd_Box box = BoxOf(solid);
   box.Add(BoxOf(other));
   box.Enlarge(1);
   const TopoDS_Shape room = BRepPrimAPI_MakeBox(box.CornerMin(), box.CornerMax()).Shape();
-  std::vector<Extrusion> prisms;
+  Differences found;
+  const auto [missing, excess] = OrNone([&] { return BothDifferences(solid, other); });
+  if (missing.IsNull()) return found;
   // What has to be put on was lost by the room around.
   for (const bool adds : {false, true})
     OrNone([&] {
@@ -299,14 +301,17 @@ std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const Topo
       CutSolid from(left, stock, {});
       for (int face = 0; face < graph.NbFaces(); ++face)
         from.core.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      const TopoDS_Shape lost = adds ? Minus(solid, other) : Minus(other, solid);
-      for (TopExp_Explorer it(lost, TopAbs_SOLID); it.More(); it.Next()) {
+      for (TopExp_Explorer it(adds ? missing : excess, TopAbs_SOLID); it.More(); it.Next()) {
         if (MeasureVolume(it.Current()).amount <= least) continue;
+        if (std::optional<Revolution> turn = TurnedPieceOf(it.Current(), adds, solid, graph)) {
+          found.turned.push_back(std::move(*turn));
+          continue;
+        }
         for (const Prism& prism : PrismsOf(WithWholeFlatFaces(it.Current()), {}, from).prisms)
-          prisms.push_back(SmallExtrusionOf(prism, adds, graph));
+          found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
       }
     });
-  return prisms;
+  return found;
 }
 
 }  // namespace kernel

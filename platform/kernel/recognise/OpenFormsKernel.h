@@ -1,6 +1,7 @@
 #pragma once
 // Recognises what is open at a side and so has no closed border of its own: slots, steps, bevels.
 
+#include "RevolutionsKernel.h"
 #include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
@@ -14,8 +15,11 @@ struct OpenForms {
 };
 OpenForms RecogniseOpenForms(const TopoDS_Shape& solid, const FaceGraph& graph, const std::vector<FormFeature>& forms);
 
-// What takes another solid, which is nearly this one, to it: prisms to cut away and to put on.
-std::vector<Extrusion> DifferencesAsPrisms(const TopoDS_Shape& other, const TopoDS_Shape& solid,
-                                           const FaceGraph& graph);
+// What takes another solid, which is nearly this one, to it: to cut away and to put on, piece by piece.
+struct Differences {
+  std::vector<Extrusion> straight;
+  std::vector<Revolution> turned;
+};
+Differences DifferencesBetween(const TopoDS_Shape& other, const TopoDS_Shape& solid, const FaceGraph& graph);
 
 }  // namespace kernel

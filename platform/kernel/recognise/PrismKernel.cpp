@@ -1,5 +1,7 @@
 #include "PrismKernel.h"
 
+#include <BOPAlgo_BOP.hxx>
+#include <BOPAlgo_PaveFiller.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -61,6 +63,28 @@ TopoDS_Shape Minus(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& other
 
 TopoDS_Shape Overlap(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& others) {
   return Combine(BOPAlgo_COMMON, a, others);
+}
+
+std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  EditEffort::RefuseWhenSpent();
+  TopTools_ListOfShape both;
+  both.Append(one), both.Append(other);
+  BOPAlgo_PaveFiller crossings;
+  crossings.SetArguments(both);
+  crossings.SetNonDestructive(true);
+  const BordersOnPlanes stored({one, other});
+  const Handle(Patience) patience = new Patience(MostSeconds, both);
+  crossings.Perform(patience->Start());
+  const auto lessThan = [&](BOPAlgo_Operation operation) {
+    BOPAlgo_BOP less;
+    less.AddArgument(one), less.AddTool(other);
+    less.SetOperation(operation);
+    if (!crossings.HasErrors()) less.PerformWithFiller(crossings, (new Patience(MostSeconds, both))->Start());
+    if (crossings.HasErrors() || less.HasErrors()) throw KernelFailure("the bodies cannot be combined", {one, other});
+    return less.Shape();
+  };
+  const TopoDS_Shape first = lessThan(BOPAlgo_CUT);
+  return {first, lessThan(BOPAlgo_CUT21)};
 }
 
 TopoDS_Shape Prism::Solid() const {

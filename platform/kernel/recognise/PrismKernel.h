@@ -40,4 +40,7 @@ inline TopoDS_Shape Overlap(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   return Overlap(a, std::vector{b});
 }
 
+// What one has and the other has not, and the other way round, for the price of one of them.
+std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other);
+
 }  // namespace kernel

@@ -32,7 +32,7 @@ class Ring {
     ring.direction = _Direction;
     for (int wall : _Walls) ring.walls.push_back(_Graph.Face(wall));
     const std::vector<int> all = WithBlends();
-    const auto [start, end] = ExtentOf(all);
+    auto [start, end] = ExtentOf(all);
     for (size_t blend = _Walls.size(); blend < all.size(); ++blend) ring.blends.push_back(_Graph.Face(all[blend]));
     ring.depth = end - start;
     // A cone around its end leaves walls that reach it here and there.
@@ -56,12 +56,29 @@ class Ring {
       const gp_Pnt2d at = InnerParameter(ring.walls[0]);
       const gp_Pnt beside = PointAt(ring.walls[0], at).Translated(gp_Vec(OutwardNormal(ring.walls[0], at)) * 0.01);
       ring.adds = !prism.Holds(beside);
+      if (ring.adds && RunsOnInBend(prism, middle, -1, ring.blends)) start = low;
+      if (ring.adds && RunsOnInBend(prism, middle, 1, ring.blends)) end = high;
+      ring.depth = end - start;
+      ring.profile = SectionOf(ring.walls, _Direction, middle, start);
+      prism = {FlatFaceIn(ring.profile), _Direction, ring.depth};
     }
     AddEnds(prism, ring);
     return ring;
   }
 
  private:
+  // Whether the faces beyond the walls, on one side of the middle, leave the outline: then these are not its ends, but
+  // those of a rod that bends. They go.
+  static bool RunsOnInBend(const Prism& outline, double middle, int way, std::vector<TopoDS_Face>& blends) {
+    const auto isBeyond = [&](const TopoDS_Face& blend) {
+      return (Along(PointAt(blend, InnerParameter(blend)), outline.direction) - middle) * way > 0;
+    };
+    const auto leaves = [&](const TopoDS_Face& blend) {
+      return isBeyond(blend) && outline.Region().Locate(PointAt(blend, InnerParameter(blend))) > 0;
+    };
+    return std::ranges::any_of(blends, leaves) && std::erase_if(blends, isBeyond) > 0;
+  }
+
   // Rounds of constant radius between sloping walls.
   bool HasRoundedCorners() const {
     return _Slope != 0 &&

@@ -43,8 +43,9 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   struct Attempt {
     QelFeatureSequence sequence;
     std::shared_ptr<QelCADFeatureTree> model;
-    std::unique_ptr<ZavFeatureTree> tree;
+    std::shared_ptr<ZavFeatureTree> tree;
     std::shared_ptr<const ZavRebuiltFeatureTree> rebuilt;  // what the tree makes, once somebody has asked
+    std::shared_ptr<const ZavRebuiltFeatureTree> begun;    // what its first features make, where that is known
     std::optional<double> difference;                      // between that and the solid
     std::optional<double> roughError;                      // the same by points, as a part of the solid
   };
@@ -54,30 +55,32 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   };
   Outcome CreateFeatureTree(bool searches = true);  // otherwise an empty one
   void SetSequence(Outcome& outcome, QelFeatureSequence sequence);
+  void SetSequence(Outcome& outcome, const std::vector<unsigned>& places, const Attempt& before);  // may go on from it
   // Where the features make something else than the solid, tries again with ribs that may be none, and rougher
   // features.
   void BringNearer(const ZavListPtrZavFace& unexplained);
-  // What is off by less than a hundredth: as small features at the end. False when that does not help.
-  void AddSmallSteps();
+  bool FindSmallSteps();  // as candidates; false for none
+  // The candidates that the search has left out and that bring the tree nearer, also from another start.
   void AddOverlooked();
-  std::vector<unsigned> WithoutIdle(std::vector<unsigned> places, const ZavRefeatureVolume& volume) const;
-  ZavListPtrZavFace FacesOf(unsigned candidate) const;
-  void StartAnew();
-  // Whether other candidates, by their places, bring the tree nearer to the solid, or take it no farther away than
-  // that. Else it stays as it was.
-  bool IsNearerWith(const std::vector<unsigned>& places, double mayLose);
+  void AddHelpful(ZavRefeatureVolume::Sequence places);  // the best ones among these
+  // Whether other candidates, by their places, bring the tree nearer to the solid. Else it stays as it was.
+  bool IsNearerWith(const std::vector<unsigned>& places);
+  // What a tree that is nearly right lacks or has too much: as small features at the end. False when that does not
+  // help.
   bool AddDifferences();
+  bool MayBePieces() const;
+  void JoinPieces();  // several cuts as one that is turned
   QelFeatureSequence SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const;  // of candidates
   ZavListPtrZavFace FindUncoveredFaces() const;
   // Puts the body first, builds the tree again and warns when that does not give the solid.
   void FinishTree();
   QelFeatureSequence InOrder(const ZavRefeatureOrder& order) const;
   void LeaveOut(const std::map<int, std::string>& features);  // by their places in the tree
-  static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Outcome& outcome);
-  double DifferenceOf(Outcome& outcome) const;
-  double RoughErrorOf(Outcome& outcome) const;
-  bool IsExact(Outcome& outcome) const;
-  bool IsNearer(Outcome& one, Outcome& other) const;
+  static std::shared_ptr<const ZavRebuiltFeatureTree> RebuiltFrom(Attempt& outcome);
+  double DifferenceOf(Attempt& outcome) const;
+  double RoughErrorOf(Attempt& outcome) const;
+  bool IsExact(Attempt& outcome) const;
+  bool IsNearer(Attempt& one, Attempt& other) const;
   ZavListPtrZavBody ShowDifferences(const ZavRebuiltFeatureTree& rebuilt) const;
   void CheckCoverage();
   void NameFacesMade();

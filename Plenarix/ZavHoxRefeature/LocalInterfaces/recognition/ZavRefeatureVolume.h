@@ -38,6 +38,9 @@ class ZavRefeatureVolume {
   bool LeavesSolid(unsigned candidate) const;
   // What is missing and what is too much, as a part of the solid's volume.
   double GetError(const Sequence& sequence) const;
+  // From which a tree ends nearest to the solid when all that `fits` into any tree comes after it: a known sequence, a
+  // single pad or shaft, or the best one by volume.
+  Sequence FindStart(const Sequence& known, const Sequence& fits) const;
   // Puts in, leaves out and exchanges one candidate after the other, as long as each brings the result visibly nearer.
   Sequence Improve(Sequence sequence) const;
 

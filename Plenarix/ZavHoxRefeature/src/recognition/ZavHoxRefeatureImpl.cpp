@@ -27,7 +27,7 @@
 namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSeconds = 2.5;           // for a whole run
+constexpr double MostSeconds = 3;             // for a whole run
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsToBuild = 1.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
@@ -35,8 +35,8 @@ constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how fa
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
-constexpr int MostDifferences = 3;    // steps towards the solid, where one has left something
-constexpr double WorthAnother = 0.3;  // of what was off before: what is left after a step that is followed by another
+constexpr double FewPieces = 0.05;  // part of the volume by which a tree may be off that pieces complete
+constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
 
 constexpr unsigned MostSequences = 60000;  // that a search makes
 constexpr std::size_t MostSearched = 100;  // candidates among which a second search does not take too long
@@ -111,11 +111,12 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  if (!IsExact(_Outcome)) AddSmallSteps();
-  if (RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
-  if (!IsExact(_Outcome)) AddOverlooked();
-  if (!IsExact(_Outcome)) StartAnew();
+  const bool isExact = IsExact(_Outcome);
+  const bool findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
+  if (!isExact && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
+  if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
+  if (IsExact(_Outcome) && MayBePieces()) JoinPieces();
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -222,9 +223,17 @@ void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, QelFeatureSequence seque
   outcome.sequence = std::move(sequence);
   outcome.model = outcome.inference->generateFeatureTree(outcome.sequence.getSequenceFeatures(),
                                                          outcome.sequence.getSequenceFillets());
-  outcome.tree = std::make_unique<ZavFeatureTree>(outcome.model.get());
-  outcome.rebuilt.reset();
+  outcome.tree = std::make_shared<ZavFeatureTree>(outcome.model.get());
+  outcome.rebuilt.reset(), outcome.begun.reset();
   outcome.difference.reset(), outcome.roughError.reset();
+}
+
+void ZavHoxRefeatureImpl::SetSequence(Outcome& outcome, const std::vector<unsigned>& places, const Attempt& before) {
+  SetSequence(outcome, SequenceOf(outcome, places));
+  const QelCandidateList& first = before.sequence.getSequenceFeatures();
+  const QelCandidateList& all = outcome.sequence.getSequenceFeatures();
+  const bool goesOn = first.size() <= all.size() && std::equal(first.begin(), first.end(), all.begin());
+  if (goesOn && before.rebuilt && before.rebuilt->IsComplete()) outcome.begun = before.rebuilt;
 }
 
 void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
@@ -253,100 +262,109 @@ void ZavHoxRefeatureImpl::BringNearer(const ZavListPtrZavFace& unexplained) {
   if (least > before) return;
   SetSequence(outcome, std::move(best));
   if (!IsNearer(_Outcome, outcome)) _Outcome = std::move(outcome);
+  if (!IsExact(_Outcome)) AddOverlooked();
 }
 
-void ZavHoxRefeatureImpl::AddSmallSteps() {
+bool ZavHoxRefeatureImpl::FindSmallSteps() {
   const bool findsSome = [&] {
     const EditEffort effort(MostSecondsForMore);
     return _Recognition->RecognizeSmallSteps();
   }();
-  if (!findsSome) return;
+  if (!findsSome) return false;
   Outcome outcome = CreateFeatureTree(false);
   static_cast<Attempt&>(outcome) = std::move(_Outcome);
   _Outcome = std::move(outcome);
-  AddOverlooked();
+  return true;
 }
 
-bool ZavHoxRefeatureImpl::IsNearerWith(const std::vector<unsigned>& places, double mayLose) {
-  Outcome& now = _Outcome;
-  const double error = RoughErrorOf(now), difference = error > NearEnough ? 1 : DifferenceOf(now);
-  Attempt before = std::move(static_cast<Attempt&>(now));
-  SetSequence(now, SequenceOf(now, places));
-  if (std::max(error, RoughErrorOf(now)) > NearEnough ? RoughErrorOf(now) < error
-                                                      : DifferenceOf(now) < difference + mayLose)
-    return true;
-  static_cast<Attempt&>(now) = std::move(before);
+bool ZavHoxRefeatureImpl::IsNearerWith(const std::vector<unsigned>& places) {
+  Attempt before = _Outcome;
+  SetSequence(_Outcome, places, before);
+  if (IsNearer(_Outcome, before)) return true;
+  static_cast<Attempt&>(_Outcome) = std::move(before);
   return false;
 }
 
 // The search goes by the faces that features explain, so small ones may seem not worth while. Those that leave the
-// solid as it is fit into any tree: together, or else one after the other.
+// solid as it is fit into any tree, also into one that began with something else.
 void ZavHoxRefeatureImpl::AddOverlooked() {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
-  const double same = ZavRebuiltFeatureTree::GetSame(*_Body) / 2;
   const ZavRefeatureVolume volume(_KnownVolume, candidates);
-  ZavRefeatureVolume::Sequence all = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates), more;
+  ZavRefeatureVolume::Sequence fitting;
   for (unsigned place = 0; place < candidates.size(); ++place)
-    if (std::ranges::find(all, place) == all.end() && volume.LeavesSolid(place)) more.push_back(place);
-  if (more.empty()) return;
-  std::ranges::copy(more, std::back_inserter(all));
-  if (IsNearerWith(WithoutIdle(all, volume), -same) || more.size() < 2) return;
-  const ZavRefeatureVolume::Sequence before = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
-  const double difference = RoughErrorOf(_Outcome) > NearEnough ? 1 : DifferenceOf(_Outcome);
-  for (const unsigned place : more) {
-    if (IsExact(_Outcome) || EditEffort::IsSpent()) return;
-    ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
-    places.push_back(place);
-    IsNearerWith(places, -same);
-  }
-  // Many features for next to nothing only hide the others.
-  if (RoughErrorOf(_Outcome) <= NearEnough && !IsExact(_Outcome) && DifferenceOf(_Outcome) > WorthAnother * difference)
-    SetSequence(_Outcome, SequenceOf(_Outcome, before));
-}
-
-// Without features whose work the others do, as far as points and faces tell.
-std::vector<unsigned> ZavHoxRefeatureImpl::WithoutIdle(std::vector<unsigned> places,
-                                                       const ZavRefeatureVolume& volume) const {
-  const double error = volume.GetError(places);
-  for (std::size_t i = places.size(); i-- > 0;) {
-    std::vector<unsigned> without = places;
-    without.erase(without.begin() + static_cast<std::ptrdiff_t>(i));
-    if (volume.GetError(without) > error) continue;
-    ZavListPtrZavFace others;
-    for (const unsigned place : without) others.Append(FacesOf(place));
-    if (FacesOf(places[i]).Difference(others).IsEmpty()) places = std::move(without);
-  }
-  return places;
-}
-
-ZavListPtrZavFace ZavHoxRefeatureImpl::FacesOf(unsigned candidate) const {
-  ZavListPtrZavFace faces;
-  _Recognition->GetCandidates()[candidate]->getCADProfileSurface().GetFeatureBrepFaces(faces);
-  return faces;
-}
-
-// Few rough features, with small ones after them, may do where those that explain most faces do not.
-void ZavHoxRefeatureImpl::StartAnew() {
-  if (EditEffort::IsSpent()) return;
-  const QelCandidateList& candidates = _Recognition->GetCandidates();
+    if (volume.LeavesSolid(place)) fitting.push_back(place);
   const ZavRefeatureVolume::Sequence known = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates),
-                                     places = ZavRefeatureVolume(_KnownVolume, candidates).Improve({});
-  if (places.empty() || places == known) return;
-  const double difference = DifferenceOf(_Outcome);
-  Attempt before = std::move(static_cast<Attempt&>(_Outcome));
-  SetSequence(_Outcome, SequenceOf(_Outcome, places));
-  AddOverlooked();
-  if (DifferenceOf(_Outcome) >= difference) static_cast<Attempt&>(_Outcome) = std::move(before);
+                                     start = volume.FindStart(known, fitting);
+  ZavRefeatureVolume::Sequence together = start;
+  std::ranges::copy(fitting, std::back_inserter(together));
+  if (volume.GetError(together) > FewPieces) return;
+  Attempt before = _Outcome;
+  if (start != known) SetSequence(_Outcome, SequenceOf(_Outcome, start));
+  AddHelpful(fitting);
+  if (start != known && !IsNearer(_Outcome, before)) static_cast<Attempt&>(_Outcome) = std::move(before);
+}
+
+void ZavHoxRefeatureImpl::AddHelpful(ZavRefeatureVolume::Sequence places) {
+  const ZavRefeatureVolume::Sequence known =
+      PlacesOf(_Outcome.sequence.getSequenceFeatures(), _Recognition->GetCandidates());
+  std::erase_if(places, [&](unsigned place) { return std::ranges::find(known, place) != known.end(); });
+  if (places.empty()) return;
+  const auto model = _Outcome.inference->generateFeatureTree(SequenceOf(_Outcome, places).getSequenceFeatures(), {});
+  auto helpful = RebuiltFrom(_Outcome)->FindHelpful(ZavFeatureTree(model.get()), *_Body);
+  for (; !helpful.empty(); helpful.resize(helpful.size() / 2)) {
+    ZavRefeatureVolume::Sequence all = known, more;
+    for (const std::size_t place : helpful) more.push_back(places[place]);
+    std::ranges::sort(more);  // as they were found
+    std::ranges::copy(more, std::back_inserter(all));
+    if (IsNearerWith(all)) return;
+  }
+}
+
+bool ZavHoxRefeatureImpl::MayBePieces() const {
+  constexpr int Some = 3, Many = 12;  // what one turn cuts off the corners of a bar
+  const auto isCut = [](const auto& feature) {
+    return dynamic_cast<const QelDigitizationExtrude*>(feature.get()) &&
+           feature->getActionType() == QelDigitizationProfileShape::Remove;
+  };
+  const auto cuts = std::ranges::count_if(_Outcome.sequence.getSequenceFeatures(), isCut);
+  return cuts >= Some && cuts <= Many;
+}
+
+// What was turned about an axis may have left several pieces, each of which is explained by a cut of its own.
+void ZavHoxRefeatureImpl::JoinPieces() {
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  const auto facesOf = [&](unsigned place) {
+    ZavListPtrZavFace faces;
+    candidates[place]->getCADProfileSurface().GetFeatureBrepFaces(faces);
+    return faces;
+  };
+  for (unsigned turn = 0; turn < candidates.size(); ++turn) {
+    const ZavRefeatureVolume::Sequence all = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
+    if (!dynamic_cast<const QelDigitizationRevolve*>(candidates[turn].get()) ||
+        std::ranges::find(all, turn) != all.end())
+      continue;
+    ZavRefeatureVolume::Sequence places = all;
+    const ZavListPtrZavFace own = facesOf(turn);
+    std::erase_if(places, [&](unsigned place) {
+      return candidates[place]->getActionType() == candidates[turn]->getActionType() &&
+             facesOf(place).Difference(own).IsEmpty();
+    });
+    if (places.size() + 1 >= all.size()) continue;
+    places.push_back(turn);
+    Attempt before = _Outcome;
+    SetSequence(_Outcome, places, before);
+    if (!IsExact(_Outcome)) static_cast<Attempt&>(_Outcome) = std::move(before);
+  }
 }
 
 bool ZavHoxRefeatureImpl::AddDifferences() {
-  if (RoughErrorOf(_Outcome) > NearEnough) return false;
+  if (RoughErrorOf(_Outcome) > FewPieces) return false;
   ZavBody* made = RebuiltFrom(_Outcome)->CreateBody(*GetFactory());
   if (!made) return false;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   auto place = static_cast<unsigned>(candidates.size());
   const bool findsSome = [&] {
-    const EditEffort effort(MostSecondsForMore);
+    const EditEffort effort(MostSecondsToBuild);
     return _Recognition->RecognizeDifferences(*made);
   }();
   GetFactory()->Remove(made);
@@ -354,10 +372,10 @@ bool ZavHoxRefeatureImpl::AddDifferences() {
   Outcome outcome = CreateFeatureTree(false);
   ZavRefeatureVolume::Sequence places = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
   for (; place < candidates.size(); ++place) places.push_back(place);
-  SetSequence(outcome, SequenceOf(outcome, places));
-  const double before = DifferenceOf(_Outcome), now = DifferenceOf(outcome);
-  if (now < before) _Outcome = std::move(outcome);
-  return now < WorthAnother * before;
+  SetSequence(outcome, places, _Outcome);
+  if (!IsNearer(outcome, _Outcome)) return false;
+  _Outcome = std::move(outcome);
+  return true;
 }
 
 QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const {
@@ -369,7 +387,7 @@ QelFeatureSequence ZavHoxRefeatureImpl::SequenceOf(const Outcome& outcome, const
 }
 
 // By points, which take a tenth of what it takes to build the features.
-double ZavHoxRefeatureImpl::RoughErrorOf(Outcome& outcome) const {
+double ZavHoxRefeatureImpl::RoughErrorOf(Attempt& outcome) const {
   if (!outcome.roughError) {
     QelCandidateList features = outcome.sequence.getSequenceFeatures();
     std::erase(features, nullptr);
@@ -378,22 +396,27 @@ double ZavHoxRefeatureImpl::RoughErrorOf(Outcome& outcome) const {
   return *outcome.roughError;
 }
 
-bool ZavHoxRefeatureImpl::IsExact(Outcome& outcome) const {
-  return RoughErrorOf(outcome) <= NearEnough && DifferenceOf(outcome) <= ZavRebuiltFeatureTree::GetSame(*_Body);
+bool ZavHoxRefeatureImpl::IsExact(Attempt& outcome) const {
+  return RoughErrorOf(outcome) <= FewPieces && DifferenceOf(outcome) <= ZavRebuiltFeatureTree::GetSame(*_Body);
 }
 
-bool ZavHoxRefeatureImpl::IsNearer(Outcome& one, Outcome& other) const {
+// What is missing in one place and too much in another may balance each other, which points tell.
+bool ZavHoxRefeatureImpl::IsNearer(Attempt& one, Attempt& other) const {
+  constexpr double Visible = 5e-4;
   const double error = RoughErrorOf(one), otherError = RoughErrorOf(other);
   if (std::min(error, otherError) > NearEnough || std::abs(error - otherError) > NearEnough) return error < otherError;
-  return DifferenceOf(one) < DifferenceOf(other);
+  if (IsExact(one) || IsExact(other) || std::abs(error - otherError) <= Visible)
+    return DifferenceOf(one) < DifferenceOf(other);
+  return error < otherError;
 }
 
-std::shared_ptr<const ZavRebuiltFeatureTree> ZavHoxRefeatureImpl::RebuiltFrom(Outcome& outcome) {
-  if (!outcome.rebuilt) outcome.rebuilt = std::make_shared<const ZavRebuiltFeatureTree>(*outcome.tree);
+std::shared_ptr<const ZavRebuiltFeatureTree> ZavHoxRefeatureImpl::RebuiltFrom(Attempt& outcome) {
+  if (!outcome.rebuilt)
+    outcome.rebuilt = std::make_shared<const ZavRebuiltFeatureTree>(*outcome.tree, outcome.begun.get());
   return outcome.rebuilt;
 }
 
-double ZavHoxRefeatureImpl::DifferenceOf(Outcome& outcome) const {
+double ZavHoxRefeatureImpl::DifferenceOf(Attempt& outcome) const {
   const EditEffort effort(MostSecondsToBuild);
   if (!outcome.difference) outcome.difference = RebuiltFrom(outcome)->GetDifference(*_Body);
   return *outcome.difference;

@@ -239,7 +239,9 @@ bool ZavRefeatureRecognition::RecognizeDifferences(const ZavBody& made) {
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) return false;
   const std::size_t before = _Candidates.size();
   Agents agents;
-  agents.push_back(std::make_unique<ZavDifferenceManifoldCreator>(made));
+  auto differences = std::make_unique<ZavDifferenceManifoldCreator>(made);
+  differences->SetFindsTurned(ZavGetEnvInteger("K3R_REVOLVE") != 0);
+  agents.push_back(std::move(differences));
   RecognizeWith(std::move(agents), false);
   return _Candidates.size() > before;
 }

@@ -131,6 +131,24 @@ double ZavRefeatureVolume::GetError(const Sequence& sequence) const {
   return GetErrorOf([&](std::size_t i) { return made[i]; }, NoLimit);
 }
 
+ZavRefeatureVolume::Sequence ZavRefeatureVolume::FindStart(const Sequence& known, const Sequence& fits) const {
+  constexpr double Visible = 1e-4;
+  Sequence best;
+  double least = 1e100, leastLeft = 1e100;
+  const auto look = [&](Sequence start) {
+    Sequence all = start;
+    std::ranges::copy(fits, std::back_inserter(all));
+    const double error = GetError(all), left = GetError(start);  // for others to do
+    if (error > least + Visible || (error > least - Visible && left > leastLeft - Worth)) return;
+    least = error, leastLeft = left, best = std::move(start);
+  };
+  look(known);
+  for (unsigned candidate = 0; candidate < _Adds.size(); ++candidate)
+    if (_Adds[candidate]) look({candidate});
+  look(Improve({}));
+  return best;
+}
+
 bool ZavRefeatureVolume::ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const {
   const std::size_t words = _Solid.size();
   // What there is before each place of the sequence, and what all from there on do to it.
