@@ -36,6 +36,7 @@
 #include "InputGuard.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
+#include "RemovalCheck.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -586,6 +587,15 @@ void WriteIntoEdges(const TopoDS_Shape& solid) {
       const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, face, first, last);
       BRep_Builder().UpdateEdge(edge, Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(0, 1))), face, 1e-7);
     }
+}
+
+// Its sides can only meet outside, those of a boss only inside.
+TEST(RemovalCheck, NoBevelTakesMoreOfTheSolidAway) {
+  const TopoDS_Shape block = Block(40, 30, 20);
+  const TopoDS_Shape bevelled = Chamfer(block, {{{EdgeAt(block, {20, 0, 20})}, 4}}).shape;
+  const std::vector<TopoDS_Face> bevel = {FaceAt(bevelled, 20, 2, 18)};
+  EXPECT_TRUE(FillsGap(bevel, FacesExchanged(bevelled, block)));
+  EXPECT_FALSE(FillsGap(bevel, FacesExchanged(bevelled, Block(40, 30, 19))));
 }
 
 // Where a bevel would meet a wavy top takes long to find out. The hole beside it goes.

@@ -86,6 +86,26 @@ int EndBetweenSides(const TopoDS_Face& face, const Neighbours& around, const Top
   return 0;
 }
 
+// 1 where the sides around the gap can only meet outside of the solid, as beyond a bevel or over a pocket, -1 where
+// they can only meet inside, as in a corner or under a boss. 0 where nobody knows.
+int SideOfMeeting(const std::vector<TopoDS_Face>& removed, const Neighbours& around, const TopTools_MapOfShape& all) {
+  constexpr double Most = 0.85;  // of the border; a bevel ends at others
+  double convex = 0, concave = 0, length = 0;
+  for (const TopoDS_Face& face : removed)
+    for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      const TopTools_ListOfShape& beside = around.FindFromKey(edge);
+      if (BRep_Tool::Degenerated(edge) || beside.Extent() != 2) continue;
+      if (all.Contains(beside.First()) && all.Contains(beside.Last())) continue;
+      const double own = MeasureLength(edge).amount;
+      const EdgeKind kind = KindOfEdge(edge, TopoDS::Face(beside.First()), TopoDS::Face(beside.Last()));
+      length += own;
+      if (kind == EdgeKind::Convex) convex += own;
+      if (kind == EdgeKind::Concave) concave += own;
+    }
+  return convex > Most * length ? 1 : concave > Most * length ? -1 : 0;
+}
+
 // Whether a solid gained or lost no more than can lie behind removed faces. Neighbours that were extended to the wrong
 // side, or met far out, can close a gap soundly and still wall in half of the solid.
 bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged) {
@@ -100,6 +120,7 @@ bool GainIsPlausible(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& 
         return EndBetweenSides(face, neighbours, all) * gain.amount < -gain.uncertain;
       }))
     return false;
+  if (SideOfMeeting(removed, neighbours, all) * gain.amount < -gain.uncertain) return false;
   Bnd_Box others;  // walls of pockets and the like: there is no more room than around them all
   double room = 0, width = 0;
   for (const TopoDS_Face& face : removed) {

@@ -60,6 +60,7 @@ class ZavfynDftrWorkBody : public ZavfynDftrElement {
   template <class Create>
   ZavfynDftrWorkBody* Run(const ZavListPtrZavFace& mayGo, const Create& create);
   bool IsRight(const ZavListPtrZavFace& mayGo, const ChangeReport& change);
+  ZavListPtrZavFace GetLedgesAlone(const ZavListPtrZavFace& faces, const ChangeReport& change) const;
   ZavListPtrZavFace GetFacesOfHalves(const ChangeReport& change) const;
   void NoteTakingOthers(const ZavListPtrZavFace& faces, const ChangeReport& change);
   bool BreaksThrough(const ZavListPtrZavFace& erased, const ChangeReport& change) const;

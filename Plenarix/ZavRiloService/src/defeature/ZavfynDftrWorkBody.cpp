@@ -105,6 +105,19 @@ void ZavfynDftrWorkBody::NoteTakingOthers(const ZavListPtrZavFace& faces, const 
     if (!group.Intersection(around).IsEmpty()) _TakingOthers.AppendIfAbsent(group), _Harmless.Remove(group);
 }
 
+// Ledges that would go while ribbons stay that they lie between, and these.
+ZavListPtrZavFace ZavfynDftrWorkBody::GetLedgesAlone(const ZavListPtrZavFace& faces, const ChangeReport& change) const {
+  const auto isAny = [](const ZavfynDftrFaceToRemove&) { return true; };
+  const ZavListPtrZavFace asked = ZavfynDftrFaceToRemove::GetFaces(GetDefeatureContext(), _Body, isAny);
+  ZavListPtrZavFace alone;
+  for (ZavFace* ledge : faces.Difference(asked).Intersection(change.GetGone())) {
+    const ZavListPtrZavFace staying =
+        GetFacesAround({ledge}, GetBody()).Intersection(faces).Difference(change.GetGone());
+    if (!staying.IsEmpty()) alone.AppendIfAbsent(ledge), alone.AppendIfAbsent(staying);
+  }
+  return alone;
+}
+
 // Holes and slots of which only a part would go: the rest would be another feature, as a hole that gets wider. Their
 // rounds and chamfers may go before them, where these are asked for, too.
 ZavListPtrZavFace ZavfynDftrWorkBody::GetFacesOfHalves(const ChangeReport& change) const {
@@ -131,7 +144,9 @@ bool ZavfynDftrWorkBody::IsRight(const ZavListPtrZavFace& mayGo, const ChangeRep
   constexpr int Many = 300;  // faces that take too long to be compared with each other at each step
   const Expectation expected{.removes = true, .mayComeAnywhere = GetBody()->GetNbCells(2) <= Many};
   if (!removesSome || !expected.FindFault(change).IsNone()) return false;
-  if (const ZavListPtrZavFace halves = GetFacesOfHalves(change); !halves.IsEmpty()) {
+  ZavListPtrZavFace halves = GetFacesOfHalves(change);
+  halves.AppendIfAbsent(GetLedgesAlone(mayGo, change));
+  if (!halves.IsEmpty()) {
     _TakingOthers.AppendIfAbsent(halves);
     _Harmless = mayGo.Intersection(change.GetGone()).Difference(halves);
     return false;
