@@ -456,6 +456,9 @@ TEST_F(Defeature, ARoundOrBevelGoesWhateverStandsInIt) {
       ZavBody* drilled = Drilled(block, {{40, y, 3}});
       ExpectResult(*Create(Drilled(edged, {{40, y, 3}})), Volume(drilled), FaceCount(drilled));
     }
+    ZavBody* pin = Cylinder(40, 5, 3, 45);  // more than half of it stands below the new corner
+    ZavBody* pinned = Joined(block, pin);
+    ExpectResult(*Create(Joined(edged, pin)), Volume(pinned), FaceCount(pinned));
   }
 }
 

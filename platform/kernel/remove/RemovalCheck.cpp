@@ -227,9 +227,9 @@ bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchang
 bool HasLeftItsPlace(const TopoDS_Face& face, const TopoDS_Face& now) {
   const gp_Pnt inside = PointAt(face, InnerParameter(face));
   if (LocateInFace(now, inside) <= 0) return false;
-  if (FormOf(face).kind != SurfaceKind::Plane) return true;
   const gp_Pnt there = PointAt(now, InnerParameter(now));
-  return LocateInFace(face, there) > 0 && OutwardNormal(now, there).Dot(OutwardNormal(face, inside)) >= 0;
+  if (LocateInFace(face, there) <= 0) return false;
+  return FormOf(face).kind != SurfaceKind::Plane || OutwardNormal(now, there).Dot(OutwardNormal(face, inside)) >= 0;
 }
 
 bool SpoilsOthers(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& removed, const KernelResult& outcome,

@@ -12,8 +12,9 @@ inline namespace kernel {
 // Whether what closes a gap fills no more than that, and does not just cover the removed faces again. Of the others
 // only those around the gap count.
 bool FillsGap(const std::vector<TopoDS_Face>& removed, const FacesOfTwo& exchanged);
-// Whether a neighbour is elsewhere now. A round one closes the gap with the far side of its surface then. A flat one
-// may give up its middle, but not all of it, unless it is a ledge that looks the other way now.
+// Whether a neighbour is elsewhere now: it may give up its middle, as a pin on a bevel that gets a corner, but not all
+// of it. A round one closes the gap with the far side of its surface then. A flat one may be a ledge that looks the
+// other way now.
 bool HasLeftItsPlace(const TopoDS_Face& face, const TopoDS_Face& now);
 // For removers that make neighbours longer until they meet somewhere: whether they met far out, took other faces along
 // or turned them over. Where what was removed shall return, no other may go.
