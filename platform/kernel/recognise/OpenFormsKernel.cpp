@@ -24,9 +24,9 @@
 #include "ProfilesKernel.h"
 #include "RevolutionsKernel.h"
 #include "SimplifyKernel.h"
+#include "StepsTowardsKernel.h"
 #include "StockKernel.h"
 #include "SurfaceFormKernel.h"
-#include "TurnedPieceKernel.h"
 
 inline namespace kernel {
 

@@ -1,8 +1,9 @@
 #pragma once
-// Chooses among features that were found those that take a solid, which is nearly right, to another one.
+// Takes a solid, which is nearly right, to another one: by features that were found already, or by new ones.
 
-#include <TopoDS_Shape.hxx>
-#include <vector>
+#include <optional>
+
+#include "RevolutionsKernel.h"
 
 inline namespace kernel {
 
@@ -17,7 +18,10 @@ struct SolidStep {
 std::vector<std::size_t> StepsTowards(const TopoDS_Shape& solid, const TopoDS_Shape& made,
                                       const std::vector<SolidStep>& steps);
 
-// How much of a shape lies within a solid, by places all over it: far sooner than a boolean would tell.
-double RoughVolumeWithin(const TopoDS_Shape& shape, const TopoDS_Shape& solid);
+// A piece that one solid has and the other has not, as turned about an axis, a part of the way or all around. With
+// those faces of the solid that belong to it. Nothing unless the turned feature has the whole piece and, apart from it,
+// leaves the solid as it is: what it `adds` lies within, what it takes away beside it.
+std::optional<Revolution> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, const TopoDS_Shape& solid,
+                                        const FaceGraph& graph);
 
 }  // namespace kernel
