@@ -307,6 +307,21 @@ TEST(Chamfers, GoAllAroundAPocketBesideABorder) {
   EXPECT_EQ(rim.chamfers.size(), 4u);
 }
 
+// Slants that lead alike into a hole all around are bevels, though little is left of its walls.
+TEST(Chamfers, MayTakeMostOfAHoleThatTheyGoAround) {
+  const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(20, 20, 39), gp_Pnt(24, 30, 41)).Shape();
+  const TopoDS_Shape engraved = Boolean(BooleanKind::Difference, Block(100, 60, 40), box).shape;
+  const std::vector<TopoDS_Edge> mouth{EdgeAt(engraved, 22, 20, 40), EdgeAt(engraved, 24, 25, 40),
+                                       EdgeAt(engraved, 22, 30, 40), EdgeAt(engraved, 20, 25, 40)};
+  EXPECT_EQ(ChamfersOf(Chamfer(engraved, {{mouth, 0.8}}).shape).chamfers.size(), 4u);
+
+  const TopoDS_Shape drilled =
+      Boolean(BooleanKind::Difference, Block(100, 60, 40), Cylinder({30, 30, 36.25}, 3, 9)).shape;
+  const std::vector<TopoDS_Edge> rim{EdgeAt(drilled, 30, 33, 40), EdgeAt(drilled, 30, 27, 40)};
+  const std::vector<TopoDS_Face> top{FaceAt(drilled, 80, 30, 40)};
+  EXPECT_EQ(ChamfersOf(Chamfer(drilled, {{rim, 1.2, 1.7, 0, top}}).shape).chamfers.size(), 1u);
+}
+
 TEST(Chamfers, AreNoSidesOfAHexagonKey) {
   for (double turn : {0., 0.5}) {
     BRepBuilderAPI_MakePolygon outline;

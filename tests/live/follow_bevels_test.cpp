@@ -2,15 +2,19 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
 
@@ -239,6 +243,37 @@ TEST_F(BevelsBesideEditedFaces, CarryTheRoundsOfALeaningRim) {
       ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {30, 20, 12})}, Up(0.1));
   const ZavBody* wanted = part(12.1);
   EXPECT_TRUE(IsSolid(Run(*rise), Volume(wanted), FaceCount(wanted), 0.001));
+}
+
+// Where rounds meet roughly, borders that are found anew may cross: the end of a bar goes as one piece.
+TEST_F(BevelsBesideEditedFaces, GoWithTheEndOfALeaningBar) {
+  const auto part = [&](double length) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(length, 34.9, 14).Solid();
+    BRepOffsetAPI_DraftAngle lean(block);
+    for (TopExp_Explorer it(block, TopAbs_FACE); it.More(); it.Next())
+      if (const TopoDS_Face face = TopoDS::Face(it.Current());
+          BRepAdaptor_Surface(face).Plane().Axis().Direction().Z() == 0)
+        lean.Add(face, gp::DZ(), 0.5 * M_PI / 180, gp_Pln(gp::XOY()));
+    lean.Build();
+    ZavBody* body = ZavBodyOf(scene.factory, lean.Shape());
+    body = scene.Chamfered(body, {{0, 0, 5}, {length, 0, 5}, {length, 34.9, 5}, {0, 34.9, 5}}, 4.4);
+    body = scene.Filleted(body,
+                          {{length / 2, 0, 0},
+                           {length - 2, 2, 0},
+                           {length, 17, 0},
+                           {length - 2, 33, 0},
+                           {length / 2, 34.9, 0},
+                           {2, 33, 0},
+                           {0, 17, 0},
+                           {2, 2, 0}},
+                          1.1);
+    return scene.Drilled(body, {{20, 1, 2}});  // rounds that were built again would run around it
+  };
+  ZavBody* body = part(41.6);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                       {FaceAt(body, {41.5, 17, 8})}, By(-0.166, 0));
+  const ZavBody* wanted = part(41.6 - 0.166);
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 0.001));
 }
 
 // It runs down the round at its end, and further: where the floor rises, its round meets that one.

@@ -96,8 +96,8 @@ bool LeadsToWall(FaceChanges& changes, int round, const gp_Trsf& way) {
 // Gathers what goes with the changed faces on one way, from neighbour to neighbour.
 class Gathering {
  public:
-  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion)
-      : _Changes(changes), _Bevels(bevels), _Motion(motion) {
+  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion, bool needsPatches)
+      : _Changes(changes), _Bevels(bevels), _Motion(motion), _HasPatches(!needsPatches) {
     for (const auto& [face, change] : changes.All()) _Group.push_back(face);
     _Moving = _Group.size();
   }
@@ -118,7 +118,7 @@ class Gathering {
   std::map<int, double> _Depths;  // of bevels and patches between them, also for what goes on from these
   std::set<int> _Strips;          // bevels, and what goes on with them
   std::set<int> _Needed;          // beside these: without them there is no group
-  bool _HasPatches = false;
+  bool _HasPatches;
 };
 
 // How far a face reaches away from the flat face that moves; nothing to compare with where that is not flat.
@@ -183,9 +183,9 @@ std::vector<int> Gathering::Run() {
 
 }  // namespace
 
-Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
+Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches) {
   for (const auto& way : WaysOf(changes, bevels))
-    if (const std::vector<int> faces = Gathering(changes, bevels, *way).Run(); !faces.empty()) return {faces, way};
+    if (const auto faces = Gathering(changes, bevels, *way, needsPatches).Run(); !faces.empty()) return {faces, way};
   return {};
 }
 

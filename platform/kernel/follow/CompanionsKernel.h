@@ -6,14 +6,14 @@
 inline namespace kernel {
 
 // Where faces shift along the walls around them, the rounds and bevels at these and the free-form patches in their
-// corners go along as they are: whatever followed alone would only come close. None when there are no such patches, or
-// something runs on from them that cannot come along.
+// corners go along as they are: whatever followed alone would only come close. None when there are no such patches,
+// unless they are not needed, or something runs on from them that cannot come along.
 using BevelSides = std::map<int, std::set<int>>;  // by the face of a bevel: those that it runs along
 struct Companions {
   std::vector<int> faces;
   std::shared_ptr<const gp_Trsf> way;  // along the walls, which may lean
 };
-Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels);
+Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches = true);
 void TakeAlong(FaceChanges& changes, const Companions& companions);
 
 }  // namespace kernel

@@ -89,6 +89,31 @@ std::optional<KernelResult> RearrangedOrderly(Reintersection& work, const TopoDS
   }
 }
 
+// Those that neither grow nor shrink.
+BevelSides BevelsThatStay(const Reintersection& work) {
+  BevelSides bevels;
+  for (const BevelToKeep& bevel : work.bevels) {
+    if (bevel.growth[0] != 1 || bevel.growth[1] != 1) continue;
+    std::set<int> sides;
+    for (const auto& side : bevel.sides)
+      for (const TopoDS_Face& face : side) sides.insert(work.changes.graph.FindFace(face));
+    for (const TopoDS_Face& face : bevel.faces) bevels[work.FaceOf(face)].insert(sides.begin(), sides.end());
+  }
+  return bevels;
+}
+
+// `work` knows nothing yet but what was to change.
+std::optional<KernelResult> WithCompanions(Reintersection& work, bool needPatches, const TopoDS_Shape& solid,
+                                           const FacesToChange& faces, const Stage& stage, double from, double to) {
+  const Companions companions = CompanionsOf(work.changes, BevelsThatStay(work), needPatches);
+  if (companions.faces.empty()) return {};
+  const auto take = [&](Reintersection& other) {
+    TakeAlong(other.changes, companions);
+    return other.isComplete = true;
+  };
+  return WithNeighbours("companions", take, solid, faces, stage, from, to);
+}
+
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly);
 
@@ -108,6 +133,10 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
   if (auto result = WithNeighbours("skirts stretched", stretch, solid, faces, stage, from, to)) return *result;
+  Reintersection fresh(solid);
+  fresh.bevels = faces.bevels;
+  stage(fresh, faces.groups, from, to);
+  if (auto result = WithCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   bool mayGetPast = !refusal;
@@ -138,19 +167,6 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   return By("all sorted out", work.Rearranged());
 }
 
-// Those that neither grow nor shrink.
-BevelSides BevelsThatStay(const Reintersection& work) {
-  BevelSides bevels;
-  for (const BevelToKeep& bevel : work.bevels) {
-    if (bevel.growth[0] != 1 || bevel.growth[1] != 1) continue;
-    std::set<int> sides;
-    for (const auto& side : bevel.sides)
-      for (const TopoDS_Face& face : side) sides.insert(work.changes.graph.FindFace(face));
-    for (const TopoDS_Face& face : bevel.faces) bevels[work.FaceOf(face)].insert(sides.begin(), sides.end());
-  }
-  return bevels;
-}
-
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly) {
   EditEffort::RefuseWhenSpent();
@@ -178,13 +194,7 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     };
     if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to)) return *result;
   }
-  if (const Companions companions = CompanionsOf(work.changes, BevelsThatStay(work)); !companions.faces.empty()) {
-    const auto take = [&](Reintersection& other) {
-      TakeAlong(other.changes, companions);
-      return other.isComplete = true;
-    };
-    if (auto result = WithNeighbours("companions", take, solid, faces, stage, from, to)) return *result;
-  }
+  if (auto result = WithCompanions(work, true, solid, faces, stage, from, to)) return *result;
   std::optional<KernelFailure> refusal;
   try {
     work.PlaceNeighbours();

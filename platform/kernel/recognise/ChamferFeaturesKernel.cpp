@@ -108,6 +108,7 @@ class ChamferRecogniser {
   void LookBehindRound(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
+  bool IsAroundMouth(const Border& border) const;
   static bool AreInLine(const Border& one, const Border& other, const Direction& direction);
   const Border& MostOf(const std::vector<const Border*>& borders, const Direction& direction) const;
   bool IsMostlyFree(const std::vector<const Border*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
@@ -318,16 +319,19 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   const bool isSquare = isSquareWithin(0.1 * Degree);
   const double enough = isSquare && direction.form.kind == SurfaceKind::Cone ? 0.5 : even ? 1.5 : 2;
   const bool fits[2] = {leaves(0, enough), leaves(1, enough)};
-  // The less there is on one side, the more on the other. Sides may lean.
+  // The less there is on one side, the more on the other. Sides may lean. Those around the mouth of a hole may also be
+  // wider on one side.
   const auto fitsBeside = [&](int side) {
-    const bool isCone = direction.form.kind == SurfaceKind::Cone;
-    const std::array<double, 2> rests[] = {isCone ? std::array{0.25, 3.} : std::array{0.4, 5.},  // a low pin, a ledge
+    const bool isMouth = IsAroundMouth(*first[1 - side]), isSquarish = isSquareWithin(5 * Degree);
+    const bool hasWall = _Forms[first[side]->support].kind <= SurfaceKind::Cone;  // a round is none
+    if (!isSquarish) return isMouth && hasWall && leaves(side, 1) && leaves(1 - side, 3);
+    const bool isRing = isMouth || direction.form.kind == SurfaceKind::Cone;
+    const std::array<double, 2> rests[] = {isRing ? std::array{0.25, 3.} : std::array{0.4, 5.},  // a low pin, a ledge
                                            {0.5, 4},
                                            {0.7, 3.2},
                                            {1, 2.4}};
-    return isSquareWithin(5 * Degree) && std::ranges::any_of(rests, [&](const auto& rest) {
-             return leaves(side, rest[0]) && leaves(1 - side, rest[1]);
-           });
+    return std::ranges::any_of(rests,
+                               [&](const auto& rest) { return leaves(side, rest[0]) && leaves(1 - side, rest[1]); });
   };
   // Square ones may leave as little of one side as they leave much of the other.
   const bool leavesAsMuch =
@@ -336,6 +340,26 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       });
   if (!leavesAsMuch && ((!fits[0] && !fitsBeside(0)) || (!fits[1] && !fitsBeside(1)))) return {};
   return chamfer;
+}
+
+// Whether a support has a hole there, and slants down into it alike all around.
+bool ChamferRecogniser::IsAroundMouth(const Border& border) const {
+  const TopoDS_Face support = TopoDS::Face(_Graph.Face(border.support).Oriented(TopAbs_FORWARD));
+  if (_Forms[border.support].kind != SurfaceKind::Plane || support.NbChildren() < 2) return false;
+  const TopoDS_Wire outline = BRepTools::OuterWire(support);
+  const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
+  const auto slantsAlike = [&](const TopoDS_Shape& other) {
+    const int link = _Graph.FindLink(other);
+    return link >= 0 && !_Graph.Links()[link].crowded && _Graph.Across(link, border.support) >= 0 &&
+           std::abs(BendAt(_Graph, link) - border.bend) < Degree;
+  };
+  for (TopoDS_Iterator mouth(support); mouth.More(); mouth.Next()) {
+    TopTools_MapOfShape edges;
+    for (TopoDS_Iterator each(mouth.Value()); each.More(); each.Next()) edges.Add(each.Value());
+    if (edges.Contains(edge))
+      return !mouth.Value().IsSame(outline) && std::all_of(edges.cbegin(), edges.cend(), slantsAlike);
+  }
+  return false;  // rounded there
 }
 
 // Whether they lie on one line beside the strip and lead to sides that lean alike.
