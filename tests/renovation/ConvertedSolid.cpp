@@ -22,6 +22,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <gp_Pln.hxx>
 #include <iomanip>
 #include <map>
@@ -142,7 +143,7 @@ ConvertedSolid& ConvertedSolid::Open(const ZavMathPoint& at) {
   return *this;
 }
 
-ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits, int every) {
+ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits, int every, int cuts) {
   const auto stored = [&](double number) -> double {
     if (digits == 0) return static_cast<float>(number);
     std::stringstream text;
@@ -166,12 +167,18 @@ ConvertedSolid& ConvertedSolid::DivideIntoTriangles(double noise, int digits, in
   };
   constexpr double Sag = 0.1, Step = 1e6;  // mm
   BRepBuilderAPI_Sewing skin;
+  const std::function<void(const gp_Pnt&, const gp_Pnt&, const gp_Pnt&, int)> add =
+      [&](const gp_Pnt& a, const gp_Pnt& b, const gp_Pnt& c, int left) {
+        if (left == 0) {
+          BRepBuilderAPI_MakePolygon border(cornerAt(a), cornerAt(b), cornerAt(c), true);
+          skin.Add(BRepBuilderAPI_MakeFace(border.Wire(), true).Face());
+          return;
+        }
+        const gp_Pnt ab((a.XYZ() + b.XYZ()) / 2), bc((b.XYZ() + c.XYZ()) / 2), ca((c.XYZ() + a.XYZ()) / 2);
+        add(a, ab, ca, left - 1), add(ab, b, bc, left - 1), add(ca, bc, c, left - 1), add(ab, bc, ca, left - 1);
+      };
   for (const FaceMesh& face : MeshOf(_Shape, Sag, Step))
-    for (const auto& [a, b, c] : face.triangles) {
-      BRepBuilderAPI_MakePolygon border(cornerAt(face.points[a]), cornerAt(face.points[b]), cornerAt(face.points[c]),
-                                        true);
-      skin.Add(BRepBuilderAPI_MakeFace(border.Wire(), true).Face());
-    }
+    for (const auto& [a, b, c] : face.triangles) add(face.points[a], face.points[b], face.points[c], cuts);
   skin.Perform();
   _Shape = skin.SewedShape();
   return *this;

@@ -24,8 +24,8 @@ class ConvertedSolid {
   ConvertedSolid& DescribeAsFreeForms();         // planes, cylinders, lines … all as splines; comes last
   ConvertedSolid& Open(const ZavMathPoint& at);  // a skin without that face
   // Turned in space, one corner in `every` up to `noise` off its place, and stored as files have it: in single
-  // precision, or as text with so many digits.
-  ConvertedSolid& DivideIntoTriangles(double noise = 0, int digits = 0, int every = 1);
+  // precision, or as text with so many digits. Each triangle may be cut in four, so many times.
+  ConvertedSolid& DivideIntoTriangles(double noise = 0, int digits = 0, int every = 1, int cuts = 0);
   ZavBody* Put(Scene& scene);
 
  private:

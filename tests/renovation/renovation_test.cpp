@@ -340,14 +340,21 @@ TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
     int digits;
     double uncertain;  // mm3
     double size = 1;
-    int every = 1;
-  } cases[] = {{0, 0, 0.1}, {0.0001, 0, 3},     {0.001, 0, 30},      {0, 7, 1},
-               {0, 6, 10},  {0, 7, 3e10, 5000}, {0.001, 0, 30, 1, 8}};
-  for (const auto& [noise, digits, uncertain, size, every] : cases) {
+    int every = 1, cuts = 0;
+  } cases[] = {{0, 0, 0.1},
+               {0.0001, 0, 3},
+               {0.001, 0, 30},
+               {0, 7, 1},
+               {0, 6, 10},
+               {0, 7, 3e10, 5000},
+               {0.001, 0, 30, 1, 8},
+               {0.00001, 0, 1, 1, 1, 2},
+               {0.00001, 0, 1, 1, 2, 1}};
+  for (const auto& [noise, digits, uncertain, size, every, cuts] : cases) {
     SCOPED_TRACE(std::to_string(noise) + " mm off, digits: " + std::to_string(digits));
     const ZavBody* frame = scene.Cut(scene.Block(100 * size, 60 * size, 40 * size),
                                      scene.Block({40 * size, 20 * size, -1}, {60 * size, 40 * size, 41 * size}));
-    ZavBody* triangles = ConvertedSolid(frame).DivideIntoTriangles(noise, digits, every).Put(scene);
+    ZavBody* triangles = ConvertedSolid(frame).DivideIntoTriangles(noise, digits, every, cuts).Put(scene);
     ASSERT_GE(FaceCount(triangles), 32);
     const Renovation op = Create(triangles, ZavRmbMode_Renovation, 0);
     ASSERT_EQ(op->Run(), 0);

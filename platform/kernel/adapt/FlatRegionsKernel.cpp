@@ -173,8 +173,8 @@ class RegionSearch {
 
   // How far points lie off a plane that they were meant to lie on: of neighbours that seem to be one and are not
   // exactly so, most are, as long as they lean to both sides. Those of a finely divided ball do not. Where both lie
-  // exactly on a plane with others, as the halves of each facet of a ring do, the angle between them was meant;
-  // where most are, the others are rather facets, too.
+  // exactly on a plane with others, as the halves of each facet of a ring do, the angle between them was meant, unless
+  // it is too small to tell; where most are, the others are rather facets, too.
   double PrecisionOfSolid(double rounding) const {
     std::vector<std::pair<const FaceGraph::Link*, double>> bent;
     std::vector<bool> isExact(_Faces.size());
@@ -185,11 +185,12 @@ class RegionSearch {
         else
           bent.emplace_back(&link, *deviation);
       }
+    constexpr double Told = 2;  // times the rounding
     std::vector<double> deviations;
     double sum = 0, amount = 0;
     size_t nbMeant = 0;
     for (const auto& [link, deviation] : bent) {
-      if (isExact[link->first] && isExact[link->second]) {
+      if (isExact[link->first] && isExact[link->second] && std::abs(deviation) > Told * rounding) {
         ++nbMeant;
         continue;
       }
