@@ -118,6 +118,11 @@ const Case Cases[] = {
        return s.Filleted(neck, {{30, 45, 10}}, 3);
      },
      {25821.238, 12253.017, 12253.017, 7068.583}},
+    {"HoleWithARoundedFloor",  // a core under the floor, half rings half way to the sides
+     [](Scene& s) {
+       return s.Filleted(s.Cut(s.Block(60, 60, 20), s.Cylinder(30, 30, 12, 20, 8)), {{30, 42, 8}}, 3);
+     },
+     {44291.153, 10190.958, 10190.958, 2035.752}},
     {"NeckThatGetsAHairNarrower",  // no mesh can follow the step, and it stops no cut
      [](Scene& s) {
        ZavBody* neck = s.Joined(s.Cylinder(30, 30, 15, 20), s.Cylinder(30, 30, 14.9995, 40));

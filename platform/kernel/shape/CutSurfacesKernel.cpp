@@ -50,6 +50,7 @@ class Search {
     GoOnFromInnerCorners(which == CutSurfaces::Main || which == CutSurfaces::Openings);
     GoThroughTips();
     GoThroughRoundedParts();
+    GoAroundRoundedFloors();
     FollowRoundEdges();
     HalveRoundParts();
     GoBesideCrossings();
@@ -155,6 +156,29 @@ class Search {
             radius = _Curves[link].radius, isBored = LooksInwards(other);
       }
       if (!isBored && radius < std::numeric_limits<double>::infinity()) Add(Cylinder(_Forms[face].frame, radius / 2));
+    }
+  }
+  // The round around the floor of a hole leaves a ring that is swept about the axis, within a jacket that keeps half
+  // way to what lies beside.
+  void GoAroundRoundedFloors() {
+    for (const FaceGraph::Link& link : _Graph.Links()) {
+      if (link.second < 0) continue;
+      const bool isFirst = _Forms[link.first].kind == SurfaceKind::Cylinder;
+      const SurfaceForm &wall = _Forms[isFirst ? link.first : link.second],
+                        &round = _Forms[isFirst ? link.second : link.first];
+      const gp_Lin axis(wall.frame.Axis());
+      if (wall.kind != SurfaceKind::Cylinder || round.kind != SurfaceKind::Torus || wall.radius < round.radius ||
+          !AreSame(gp_Lin(round.frame.Axis()), axis) || !LooksInwards(isFirst ? link.first : link.second))
+        continue;
+      double room = std::numeric_limits<double>::infinity();
+      for (size_t i = 0; i < _Curves.size(); ++i)
+        if (_Curves[i].kind != CurveKind::Circle || !AreSame(gp_Lin(_Curves[i].frame.Axis()), axis))
+          for (const double part : {0., 0.25, 0.5, 0.75, 1.}) {
+            const TopoDS_Edge& edge = _Graph.Links()[i].edge;
+            const double distance = axis.Distance(BRepAdaptor_Curve(edge).Value(ParameterAt(edge, part)));
+            if (distance > wall.radius + LengthTolerance) room = std::min(room, distance);
+          }
+      if (room < std::numeric_limits<double>::infinity()) Add(Cylinder(wall.frame, (wall.radius + room) / 2));
     }
   }
   bool LooksInwards(int round) const {
