@@ -27,6 +27,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WorkCosts.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -192,12 +193,22 @@ static bool CrossNear(const std::vector<Bnd_Box>& changes, const TopTools_Indexe
   BRep_Builder builder;
   TopoDS_Compound suspects;
   builder.MakeCompound(suspects);
-  for (int i = 1; i <= faces.Extent(); i++)
-    if (std::any_of(changes.begin(), changes.end(), [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); }))
-      builder.Add(suspects, faces(i));
+  WorkTask task("FindsCrossing");  // each step of an edit is judged, and so is the whole
+  task << seconds;
+  for (int i = 1; i <= faces.Extent(); i++) {
+    if (std::none_of(changes.begin(), changes.end(), [&](const Bnd_Box& box) { return !box.IsOut(boxes[i - 1]); }))
+      continue;
+    builder.Add(suspects, faces(i));
+    task << Handle(Standard_Transient)(faces(i).TShape()) << known.Contains(faces(i));
+    for (TopExp_Explorer edge(faces(i), TopAbs_EDGE); edge.More() && !known.Contains(faces(i)); edge.Next())
+      task << known.Contains(edge.Current());
+  }
+  if (const auto answer = std::static_pointer_cast<bool>(task.Kept())) return *answer;
   try {
     OCC_CATCH_SIGNALS
-    return Checker(suspects, known).FindsCrossing(seconds);
+    const bool isCrossing = Checker(suspects, known).FindsCrossing(seconds);
+    if (!EditEffort::IsSpent()) task.Keep(std::make_shared<bool>(isCrossing));
+    return isCrossing;
   } catch (const Standard_Failure& failure) {
     Heed(failure);
     return true;  // what cannot be compared is not known to be sound

@@ -103,6 +103,17 @@ Handle(Geom_Surface) BegunBeside(const Handle(Geom_Surface) & surface, const Han
   return Handle(Geom_Surface)::DownCast(surface->Rotated(round->Axis(), M_PI / 2));
 }
 
+// A plane that leans almost as a side of a cone meets it far out, and the kernel follows it there for seconds.
+bool LeanAlmostAlike(const Handle(Geom_Surface) & a, const Handle(Geom_Surface) & b) {
+  constexpr double Exactly = 1e-10, Almost = 1e-4;
+  const auto plane = Handle(Geom_Plane)::DownCast(a);
+  const auto cone = Handle(Geom_ConicalSurface)::DownCast(b);
+  if (plane.IsNull() || cone.IsNull()) return false;
+  const double rise = plane->Axis().Direction().Dot(cone->Axis().Direction());
+  const double off = std::abs(std::abs(rise) - std::sin(std::abs(cone->SemiAngle())));
+  return off > Exactly && off < Almost;
+}
+
 bool ComesBack(const Handle(Geom_BSplineCurve) & curve) {
   return curve->StartPoint().Distance(curve->EndPoint()) < SAME_POINT;
 }
@@ -278,8 +289,9 @@ std::vector<Handle(Geom_Curve)> CrossingsOf(const Handle(Geom_Surface) & a, cons
   if (!curves.empty()) return curves;
   const bool isFlat = a->IsKind(STANDARD_TYPE(Geom_Plane)) || b->IsKind(STANDARD_TYPE(Geom_Plane));
   EditEffort::Spend(CostOfCrossing(a, b));
-  GeomAPI_IntSS crossing(isFlat ? BegunBeside(a, b) : Within(a, region), isFlat ? BegunBeside(b, a) : Within(b, region),
-                         CROSSING_TOLERANCE);
+  const bool isWhole = isFlat && !LeanAlmostAlike(a, b) && !LeanAlmostAlike(b, a);
+  GeomAPI_IntSS crossing(isWhole ? BegunBeside(a, b) : Within(a, region),
+                         isWhole ? BegunBeside(b, a) : Within(b, region), CROSSING_TOLERANCE);
   if (crossing.IsDone())
     for (int i = 1; i <= crossing.NbLines(); i++) curves.push_back(Untrimmed(crossing.Line(i)));
   JoinPieces(curves);
