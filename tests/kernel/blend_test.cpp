@@ -31,6 +31,7 @@
 #include "OutcomeKernel.h"
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimpleFormsKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 #include "WorkOnce.h"
@@ -358,6 +359,26 @@ TEST(Blend, LeavesTheRestOfALargePlateAlone) {
   EXPECT_THROW(Fillet(plate, {{{EdgeAt(plate, 100, 0, 5)}, 1000}}), KernelFailure);
 }
 
+// A moulded plate leans by a degree above its parting line and below it, where its corners bend.
+TEST(Blend, RoundsAndBevelsRunOnOverAPartingLine) {
+  BRepOffsetAPI_ThruSections loft(true, true);
+  for (const double z : {0., 5., 10.}) {
+    const double in = std::abs(z - 5) * std::tan(M_PI / 180);
+    BRepBuilderAPI_MakePolygon ring({in, in, z}, {40 - in, in, z}, {40 - in, 30 - in, z}, {in, 30 - in, z}, true);
+    loft.AddWire(ring.Wire());
+  }
+  const TopoDS_Shape plate = WithoutFlatSplines(loft.Shape()).shape;
+  ASSERT_EQ(FaceCount(plate), 10);
+  const TopoDS_Edge upper = EdgeAt(plate, 0, 0, 7.5), lower = EdgeAt(plate, 0, 0, 2.5);
+  for (const double size : {0.1, 0.25, 2.})
+    for (const std::vector<TopoDS_Edge>& picked : {std::vector{upper}, std::vector{lower}, std::vector{upper, lower}}) {
+      const double section = size * size, within = 0.03 * 10 * section;
+      EXPECT_TRUE(
+          IsSolid(Fillet(plate, {{picked, size}}).shape, Volume(plate) - (1 - M_PI / 4) * 10 * section, 12, within));
+      EXPECT_TRUE(IsSolid(Chamfer(plate, {{picked, size}}).shape, Volume(plate) - 5 * section, 12, within));
+    }
+}
+
 // The builder gives up on the inner corner and forgets its contours.
 TEST(Blend, ARefusalIsAnAnswer) {
   const TopoDS_Shape notch = BRepPrimAPI_MakeBox(gp_Pnt(60, -1, 20), gp_Pnt(101, 61, 41)).Solid();
@@ -478,7 +499,9 @@ TEST(Blend, ChamfersRunAroundAGroovedShaft) {
 TEST(Blend, BevelsOfAShaftSpareItsFlats) {
   const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(-8, -20, -1), gp_Pnt(8, 20, 21)).Solid();
   const TopoDS_Shape rod = Cylinder({0, 0, 0}, 10, 20);
-  const auto flattened = [&](const TopoDS_Shape& solid) { return Boolean(BooleanKind::Intersection, solid, box).shape; };
+  const auto flattened = [&](const TopoDS_Shape& solid) {
+    return Boolean(BooleanKind::Intersection, solid, box).shape;
+  };
   const auto bevelled = [](const TopoDS_Shape& solid) {
     return Chamfer(solid, {{{EdgeAt(solid, 0, 10, 20), EdgeAt(solid, 0, -10, 20)}, 1}}).shape;
   };

@@ -13,6 +13,7 @@
 #include <optional>
 #include <set>
 
+#include "BentChainKernel.h"
 #include "BevelAlongKernel.h"
 #include "BevelCheckKernel.h"
 #include "BordersOnPlanes.h"
@@ -455,6 +456,21 @@ std::optional<KernelResult> FilletWithoutSeams(const TopoDS_Shape& solid, const 
   }
 }
 
+// Corners that bend where a parting line crosses them.
+std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                            std::vector<FilletRibbon> ribbons) {
+  std::optional<KernelResult> steps = WithFreeSides(solid, graph, ribbons);
+  if (!steps) return {};
+  for (FilletRibbon& ribbon : ribbons) ribbon.edges = ImagesOf(ribbon.edges, *steps->history);
+  Refusal ignored;
+  const auto rounded = TryFillet(steps->shape, FaceGraph(steps->shape), ribbons, ignored, false);
+  if (!rounded) return {};
+  steps->Then(*rounded);
+  const KernelResult result = AsSimpleForms(solid, *steps);
+  if (std::ranges::any_of(FacesExchanged(solid, result.shape).come, IsFlatSpline)) return {};
+  return result;
+}
+
 // Whether edges are gone that nobody named: built alone, a round runs on over the end of another one and up the next
 // sharp edge.
 bool RoundsFurtherEdges(const FaceGraph& graph, const std::vector<FilletRibbon>& ribbons, const KernelResult& result) {
@@ -519,6 +535,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   } else {
     if (auto result = TryFilletOtherwise(solid, graph, sorted)) return *result;
     if (auto result = FilletWithoutSeams(solid, graph, sorted)) return *result;
+    if (auto result = FilletOverBends(solid, graph, sorted)) return *result;
   }
   if (ribbons.size() > 1 && safe && !AreOneContour(graph, ribbons)) {
     std::vector<std::vector<FilletRibbon>> each;
@@ -621,6 +638,9 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
     }
   }
   if (built) return otherwise().value_or(*built);
+  if (const std::vector<TopoDS_Edge> bent = BentChain(graph, edge);
+      IsSymmetric(ribbons[0]) && bent.size() > SmoothChain(graph, edge).size())
+    if (auto result = ChamferOverBends(solid, graph, bent, ribbons[0].length)) return *result;
   if (RunsOnAlone(graph, edge))
     if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
   if (auto result = otherwise()) return *result;

@@ -67,14 +67,15 @@ double RunBeyond(const FaceGraph& graph, int link, const TopoDS_Vertex& end, con
   return least;
 }
 
-// The strip along an edge that a wedge can work on: straight, between flat faces, and it ends square.
+// The strip along an edge that a wedge can work on: straight and between flat faces.
 struct Strip {
   gp_Dir first, second;  // from the edge into its faces
   gp_Pnt from, to;
   bool isOuter;
 };
 
-std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
+// Whatever its ends.
+std::optional<Strip> PlainStrip(const FaceGraph& graph, int at) {
   if (at < 0 || FormOf(graph.Links()[at].edge).kind != CurveKind::Line) return {};
   const FaceGraph::Link& link = graph.Links()[at];
   if (link.second < 0 || link.crowded) return {};
@@ -82,14 +83,20 @@ std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
   const bool isFlat = FormOf(graph.Face(link.first)).kind == SurfaceKind::Plane &&
                       FormOf(graph.Face(link.second)).kind == SurfaceKind::Plane;
   if (!isFlat || (kind != EdgeKind::Convex && kind != EdgeKind::Concave)) return {};
-  const TopoDS_Vertex start = TopExp::FirstVertex(link.edge), end = TopExp::LastVertex(link.edge);
-  Strip strip{Into(graph, at, link.first), Into(graph, at, link.second), BRep_Tool::Pnt(start), BRep_Tool::Pnt(end),
-              kind == EdgeKind::Convex};
-  const gp_Dir along(gp_Vec(strip.from, strip.to));
+  return Strip{Into(graph, at, link.first), Into(graph, at, link.second),
+               BRep_Tool::Pnt(TopExp::FirstVertex(link.edge)), BRep_Tool::Pnt(TopExp::LastVertex(link.edge)),
+               kind == EdgeKind::Convex};
+}
+
+std::optional<Strip> StripAlong(const FaceGraph& graph, int at) {
+  std::optional<Strip> strip = PlainStrip(graph, at);
+  if (!strip) return {};
+  const gp_Dir along(gp_Vec(strip->from, strip->to));
   if (!EndsSquare(graph, at, along)) return {};
-  if (!strip.isOuter) return strip;
-  strip.from.Translate(gp_Vec(along) * -RunBeyond(graph, at, start, along.Reversed()));
-  strip.to.Translate(gp_Vec(along) * RunBeyond(graph, at, end, along));
+  if (!strip->isOuter) return strip;
+  const TopoDS_Edge& edge = graph.Links()[at].edge;
+  strip->from.Translate(gp_Vec(along) * -RunBeyond(graph, at, TopExp::FirstVertex(edge), along.Reversed()));
+  strip->to.Translate(gp_Vec(along) * RunBeyond(graph, at, TopExp::LastVertex(edge), along));
   return strip;
 }
 
@@ -127,6 +134,45 @@ std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const TopoDS_Edg
                     [&](const TopoDS_Shape& cell) { return cell.IsSame(edge) ? faces : none; }});
 }
 
+// The triangle between the edge and places so far from it in both faces.
+std::optional<KernelResult> UseTriangle(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const Strip& strip,
+                                        const gp_Dir& first, double length, const gp_Dir& second, double other) {
+  const gp_Pnt onFirst = strip.from.Translated(gp_Vec(first) * length),
+               onSecond = strip.from.Translated(gp_Vec(second) * other);
+  BRepBuilderAPI_MakePolygon triangle(strip.from, onFirst, onSecond, Standard_True);
+  return UseWedge(solid, edge, strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
+}
+
+// The strip of one edge of a chain that bends. At a bend, the wedges of both edges run through each other: beyond it,
+// the bend has left the corner that a wedge takes off, or fills. So it has at the plain end of an outer edge.
+std::optional<Strip> StripBetweenBends(const FaceGraph& graph, const std::vector<TopoDS_Edge>& chain,
+                                       const TopoDS_Edge& edge, double length) {
+  const int at = graph.FindLink(edge);
+  std::optional<Strip> strip = PlainStrip(graph, at);
+  if (!strip) return {};
+  const gp_Dir along(gp_Vec(strip->from, strip->to));
+  const gp_Vec inwards = gp_Vec(strip->first) + gp_Vec(strip->second);
+  for (const bool atEnd : {false, true}) {
+    const TopoDS_Vertex corner = atEnd ? TopExp::LastVertex(edge) : TopExp::FirstVertex(edge);
+    const gp_Vec outwards = atEnd ? gp_Vec(along) : -gp_Vec(along);
+    bool isBend = false;
+    for (const TopoDS_Edge& next : chain) {
+      const TopoDS_Vertex ends[] = {TopExp::FirstVertex(next), TopExp::LastVertex(next)};
+      if (next.IsSame(edge) || (!ends[0].IsSame(corner) && !ends[1].IsSame(corner))) continue;
+      const gp_Pnt &near = BRep_Tool::Pnt(corner), &far = BRep_Tool::Pnt(ends[ends[0].IsSame(corner)]);
+      if (gp_Vec(near, far).Dot(inwards) <= 0) return {};
+      isBend = true;
+    }
+    const std::vector<int> links = graph.LinksAt(corner);
+    const bool isPlain = strip->isOuter && links.size() == 3 && std::ranges::all_of(links, [&](int link) {
+                           return KindOfEdge(graph, link) == EdgeKind::Convex;
+                         });
+    if (!isBend && !isPlain) return {};
+    (atEnd ? strip->to : strip->from).Translate(outwards * length);
+  }
+  return strip;
+}
+
 }  // namespace
 
 std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
@@ -151,11 +197,32 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   if (PlacesOn(graph.Face(swapped ? link.second : link.first), *strip, first, values.length) == 0 ||
       PlacesOn(graph.Face(swapped ? link.first : link.second), *strip, second, other) == 0)
     return {};
+  return OrNone([&] { return UseTriangle(solid, edge, *strip, first, values.length, second, other); });
+}
+
+std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                             const std::vector<TopoDS_Edge>& chain, double length) {
+  std::vector<std::pair<TopoDS_Edge, Strip>> strips;
+  for (const TopoDS_Edge& edge : chain) {
+    const std::optional<Strip> strip = StripBetweenBends(graph, chain, edge, length);
+    if (!strip) return {};
+    const FaceGraph::Link& link = graph.Links()[graph.FindLink(edge)];
+    if (PlacesOn(graph.Face(link.first), *strip, strip->first, length) == 0 ||
+        PlacesOn(graph.Face(link.second), *strip, strip->second, length) == 0)
+      return {};
+    strips.emplace_back(edge, *strip);
+  }
   return OrNone([&]() -> std::optional<KernelResult> {
-    const gp_Pnt onFirst = strip->from.Translated(gp_Vec(first) * values.length),
-                 onSecond = strip->from.Translated(gp_Vec(second) * other);
-    BRepBuilderAPI_MakePolygon triangle(strip->from, onFirst, onSecond, Standard_True);
-    return UseWedge(solid, edge, *strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
+    KernelResult steps;
+    steps.shape = solid;
+    for (const auto& [edge, strip] : strips) {
+      const std::vector<TopoDS_Edge> now = ImagesOf(std::vector<TopoDS_Edge>{edge}, *steps.history);
+      if (now.size() != 1) return {};
+      const auto bevelled = UseTriangle(steps.shape, now[0], strip, strip.first, length, strip.second, length);
+      if (!bevelled) return {};
+      steps.Then(*bevelled);
+    }
+    return steps;
   });
 }
 

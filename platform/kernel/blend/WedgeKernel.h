@@ -12,7 +12,11 @@ inline namespace kernel {
 // other edges, and for those that don't end square.
 std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
                                            const ChamferRibbon& values);
-// The same with a round, which may end exactly where another one begins.
+// The same for a chain of such edges that bends a little at each corner, as at a parting line, with one length on all
+// sides.
+std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                             const std::vector<TopoDS_Edge>& chain, double length);
+// One edge with a round, which may end exactly where another one begins.
 std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
                                           double radius);
 
