@@ -13,6 +13,7 @@
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -61,13 +62,16 @@ KernelResult CommonPart(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   Bnd_Box boxOfA = BoxOf(a), boxOfB = BoxOf(b);
   boxOfA.Enlarge(LengthTolerance);
   if (boxOfA.IsOut(boxOfB)) return {};
-  return Guarded("the bodies cannot be compared", {a, b}, [&]() -> KernelResult {
+  const auto compare = [&]() -> KernelResult {
     if (!Lumps(a).empty() && !Lumps(b).empty() && Lumps(a).front().ShapeType() == TopAbs_SOLID &&
         Lumps(b).front().ShapeType() == TopAbs_SOLID) {
       KernelResult volumes = Boolean(BooleanKind::Intersection, a, b);
       if (volumes.shape.NbChildren() > 0) return volumes;
     }
     return Contact(a, b);
+  };
+  return (WorkTask("CommonPart") << a << b).Answer([&] {
+    return Guarded("the bodies cannot be compared", {a, b}, compare);
   });
 }
 
