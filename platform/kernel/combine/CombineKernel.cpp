@@ -34,6 +34,7 @@
 #include "Patience.h"
 #include "PlaneSides.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinCrossings.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
 #include "ToleranceGuard.h"
@@ -334,14 +335,13 @@ KernelResult GeneralFuse(const std::vector<TopoDS_Shape>& shapes, bool keepsCell
 KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   CheckGiven({solids, skin});
   return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
-    BRepAlgoAPI_Splitter algorithm;
-    algorithm.SetArguments(ListOf({solids}));
-    TopTools_ListOfShape tools;  // parts of a single one would not cut each other
-    for (TopExp_Explorer shell(skin, TopAbs_SHELL); shell.More(); shell.Next()) tools.Append(shell.Current());
-    for (TopExp_Explorer loose(skin, TopAbs_FACE, TopAbs_SHELL); loose.More(); loose.Next())
-      tools.Append(loose.Current());
-    algorithm.SetTools(tools);
-    const KernelResult pieces = Combined(algorithm, {solids, skin}, false);
+    const TopTools_ListOfShape tools = SheetsOf(skin);  // parts of a single one would not cut each other
+    const auto algorithm = tools.Extent() == 1
+                               ? std::make_unique<BRepAlgoAPI_Splitter>(*CrossingsOf(solids, tools.First()))
+                               : std::make_unique<BRepAlgoAPI_Splitter>();
+    algorithm->SetArguments(ListOf({solids}));
+    algorithm->SetTools(tools);
+    const KernelResult pieces = Combined(*algorithm, {solids, skin}, false);
     for (TopExp_Explorer piece(pieces.shape, TopAbs_SOLID); piece.More(); piece.Next())
       if (MeasureVolume(piece.Current()).amount < 0) throw KernelFailure("a body runs through itself", {solids});
     return pieces;

@@ -3,6 +3,7 @@
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS_Compound.hxx>
@@ -13,6 +14,7 @@
 #include "OutcomeKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
+#include "SkinCrossings.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -33,10 +35,14 @@ TopTools_IndexedMapOfShape PartsOf(const TopoDS_Shape& shape, const KernelImages
 }
 
 KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
-  BRepAlgoAPI_BuilderAlgo fuse;
+  const TopTools_ListOfShape sheets = a.ShapeType() == TopAbs_SOLID ? SheetsOf(b) : TopTools_ListOfShape();
+  const bool isCut = sheets.Extent() == 1 && !TopExp_Explorer(b, TopAbs_SOLID).More();
   TopTools_ListOfShape both;
   both.Append(a);
-  both.Append(b);
+  both.Append(isCut ? sheets.First() : b);
+  const auto maker = isCut ? std::make_unique<BRepAlgoAPI_BuilderAlgo>(*CrossingsOf(a, sheets.First()))
+                           : std::make_unique<BRepAlgoAPI_BuilderAlgo>();
+  BRepAlgoAPI_BuilderAlgo& fuse = *maker;
   fuse.SetArguments(both);
   fuse.SetNonDestructive(Standard_True);
   BuildInTime(fuse);
