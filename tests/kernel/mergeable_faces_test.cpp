@@ -15,6 +15,8 @@
 #include "MergeableFaces.h"
 #include "NormalFormKernel.h"
 #include "SewKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 
 using namespace kernel_test;
 
@@ -35,6 +37,21 @@ TEST(MergeableFaces, PiecesOfACylinderThatMakeNoFaceStayApart) {
     EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(each.from), 10 * std::sin(each.from), 2.5})),
               each.lieOverEachOther)
         << each.from;
+  }
+}
+
+// The kernel's merger bridges one turn, and would search without end where there are more.
+TEST(MergeableFaces, PiecesOfACylinderMayLieTurnsApart) {
+  const auto piece = [](double from, double to) {  // on a surface of its own
+    return BRepBuilderAPI_MakeFace(new Geom_CylindricalSurface(gp::XOY(), 10), from, to, 0, 5, 1e-7).Face();
+  };
+  for (const int turns : {-3, -1, 0, 1, 2}) {
+    const double beyond = 2 * M_PI * turns;
+    const TopoDS_Shape skin = Sew({piece(0, 1), piece(beyond + 1, beyond + 2), piece(beyond + 2, beyond + 2.5)}).shape;
+    ASSERT_EQ(FaceCount(skin), 3);
+    const TopoDS_Shape whole = Simplify(skin, 1e-4).shape;
+    EXPECT_EQ(FaceCount(whole), 1) << turns;
+    EXPECT_NEAR(MeasureArea(whole).amount, 2.5 * 10 * 5, 1e-6) << turns;
   }
 }
 

@@ -336,9 +336,9 @@ KernelResult CutBySkin(const TopoDS_Shape& solids, const TopoDS_Shape& skin) {
   CheckGiven({solids, skin});
   return Guarded("the skin cannot cut the solid", {solids, skin}, [&] {
     const TopTools_ListOfShape tools = SheetsOf(skin);  // parts of a single one would not cut each other
-    const auto algorithm = tools.Extent() == 1
-                               ? std::make_unique<BRepAlgoAPI_Splitter>(*CrossingsOf(solids, tools.First()))
-                               : std::make_unique<BRepAlgoAPI_Splitter>();
+    const auto crossings = tools.Extent() == 1 ? CrossingsOf(solids, tools.First()) : nullptr;
+    const auto algorithm =
+        crossings ? std::make_unique<BRepAlgoAPI_Splitter>(*crossings) : std::make_unique<BRepAlgoAPI_Splitter>();
     algorithm->SetArguments(ListOf({solids}));
     algorithm->SetTools(tools);
     const KernelResult pieces = Combined(*algorithm, {solids, skin}, false);

@@ -40,8 +40,9 @@ KernelResult Contact(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   TopTools_ListOfShape both;
   both.Append(a);
   both.Append(isCut ? sheets.First() : b);
-  const auto maker = isCut ? std::make_unique<BRepAlgoAPI_BuilderAlgo>(*CrossingsOf(a, sheets.First()))
-                           : std::make_unique<BRepAlgoAPI_BuilderAlgo>();
+  const auto crossings = isCut ? CrossingsOf(a, sheets.First()) : nullptr;
+  const auto maker =
+      crossings ? std::make_unique<BRepAlgoAPI_BuilderAlgo>(*crossings) : std::make_unique<BRepAlgoAPI_BuilderAlgo>();
   BRepAlgoAPI_BuilderAlgo& fuse = *maker;
   fuse.SetArguments(both);
   fuse.SetNonDestructive(Standard_True);
