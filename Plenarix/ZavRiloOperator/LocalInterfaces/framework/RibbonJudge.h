@@ -42,6 +42,7 @@ class RibbonJudge {
   bool HasItsWidths(const Ribbon& ribbon) const;
   bool HasLeftItsCorner(const Ribbon& bevel) const;
   bool HasLeftItsSides(const Ribbon& fillet) const;
+  bool RunsAroundItsEnd(const Ribbon& fillet) const;
   bool IsPartlyLost(const Ribbon& ribbon) const;
   bool IsStretched(const Faces& own) const;
   ZavListPtrZavEdge MeetOutside(const Faces& one, const Faces& other) const;

@@ -190,6 +190,8 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.wrong = "A round would jump to a wall elsewhere.";
   if (ribbon.feature.GetAsBoneFillet() && HasLeftItsSides(ribbon))
     faults.wrong = "A round would no longer run smoothly into its sides.";
+  if (ribbon.feature.GetAsBoneFillet() && RunsAroundItsEnd(ribbon))
+    faults.wrong = "A round would run around what only cuts it off.";
 }
 
 bool RibbonJudge::IsCreaseWithout(ZavFace* corner) const {
@@ -280,6 +282,28 @@ bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
       return !IsEdgeThere({face}, {side}, &_Before) &&  // its ends may have been sharp beside it before
              IsEdgeThere(now, _Change.ImagesOf(side), &_After);
     });
+  });
+}
+
+// Whether a fillet rolls over the mouth of a bore that was cut into it: built again, it takes that for its edge.
+bool RibbonJudge::RunsAroundItsEnd(const Ribbon& fillet) const {
+  if (std::any_of(fillet.own.begin(), fillet.own.end(), IsFreeForm)) return false;
+  Faces around;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(fillet.own), &_Before, around);
+  around.Remove(fillet.along), around.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, around));
+  const auto rollsOver = [&](ZavFace* piece, const Faces& mouth) {
+    Faces smooth;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({piece}, &_After, smooth);
+    const auto runsInto = [&](const Faces& faces) { return !smooth.Intersection(faces).IsEmpty(); };
+    return IsFreeForm(piece) && runsInto(fillet.now) && runsInto(fillet.sidesNow[0]) != runsInto(fillet.sidesNow[1]) &&
+           IsEdgeThere({piece}, mouth, &_After);
+  };
+  return std::any_of(around.begin(), around.end(), [&](ZavFace* end) {
+    const Faces mouth = _Change.ImagesOf(end);
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(mouth), &_After, beside);
+    return IsEdgeThere({end}, fillet.own, &_Before) &&
+           std::any_of(beside.begin(), beside.end(), [&](ZavFace* piece) { return rollsOver(piece, mouth); });
   });
 }
 
