@@ -107,7 +107,11 @@ class TurnedFaces {
  public:
   // What slots and flats left of a ring or of a round face may count as one, so that the faces beyond belong to it.
   TurnedFaces(const FaceGraph& graph, bool acrossSlots)
-      : _Graph(graph), _AcrossSlots(acrossSlots), _Forms(FormsOf(graph)), _Taken(graph.NbFaces(), false) {
+      : _Graph(graph),
+        _AcrossSlots(acrossSlots),
+        _Forms(FormsOf(graph)),
+        _Taken(graph.NbFaces(), false),
+        _Borders(graph.NbFaces()) {
     for (int face = 0; face < graph.NbFaces(); ++face) _Free.push_back(FreeTurnOf(graph.Face(face)));
   }
 
@@ -155,7 +159,8 @@ class TurnedFaces {
   // floor of a slot lies below the rim of such a face.
   bool IsRing(int cap, const gp_Ax1& axis) const {
     double reach = 0, turned = -1;
-    for (TopExp_Explorer it(BRepTools::OuterWire(_Graph.Face(cap)), TopAbs_EDGE); it.More(); it.Next()) {
+    if (_Borders[cap].IsNull()) _Borders[cap] = BRepTools::OuterWire(_Graph.Face(cap));  // many axes ask for it
+    for (TopExp_Explorer it(_Borders[cap], TopAbs_EDGE); it.More(); it.Next()) {
       const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
       const int link = _Graph.FindLink(edge), other = link < 0 ? -1 : _Graph.Across(link, cap);
       const bool isTurned = other >= 0 && Turns(other, axis);
@@ -249,6 +254,7 @@ class TurnedFaces {
   const std::vector<SurfaceForm> _Forms;
   std::vector<std::optional<FreeTurn>> _Free;
   std::vector<bool> _Taken;
+  mutable std::vector<TopoDS_Wire> _Borders;  // outer ones, once somebody has asked
 };
 
 }  // namespace

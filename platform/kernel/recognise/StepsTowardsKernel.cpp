@@ -32,14 +32,6 @@ gp_Trsf Skew() {
   into.SetTransformation(gp_Ax3(gp::Origin(), gp_Dir(0.3117, 0.4733, 0.8239)));
   return into;
 }
-Bnd_Box CommonOf(const Bnd_Box& a, const Bnd_Box& b) {
-  Bnd_Box common;
-  if (a.IsVoid() || b.IsVoid() || a.IsOut(b)) return common;
-  const gp_Pnt lowA = a.CornerMin(), lowB = b.CornerMin(), highA = a.CornerMax(), highB = b.CornerMax();
-  common.Update(std::max(lowA.X(), lowB.X()), std::max(lowA.Y(), lowB.Y()), std::max(lowA.Z(), lowB.Z()),
-                std::min(highA.X(), highB.X()), std::min(highA.Y(), highB.Y()), std::min(highA.Z(), highB.Z()));
-  return common;
-}
 
 // Places all over what a shape has in a box, on lines that run through it.
 class Places {
@@ -99,33 +91,29 @@ struct Offer {
   std::size_t place;  // of the step
   Bnd_Box box;
   std::shared_ptr<Rays> rays;
-  Places places;             // of the step, around what is to be made
+  Places places;             // all over the step
   std::vector<bool> isOpen;  // those that no chosen step makes
   double harm;               // volume of the solid that it takes away, or that it puts beside it
   double Gain() const { return places.VolumeOf(isOpen) - harm; }
 };
 
-// Steps that make some of the rest.
-std::vector<Offer> OffersFor(const TopoDS_Shape& rest, const std::vector<SolidStep>& steps, bool adds,
-                             const TopoDS_Shape& solid) {
+// Steps that make something of what differs.
+std::vector<Offer> OffersFor(const TopoDS_Shape& solid, const TopoDS_Shape& made, const std::vector<SolidStep>& steps,
+                             bool adds) {
   std::vector<Offer> offers;
-  const Bnd_Box around = WideBoxOf(rest), skew = BoxOf(rest.Moved(Skew()));
-  Rays open(rest);
+  Rays other(made);
   for (std::size_t i = 0; i < steps.size() && !EditEffort::IsSpent(); ++i) {
     if (steps[i].adds != adds || steps[i].solid.IsNull()) continue;
-    const Bnd_Box box = WideBoxOf(steps[i].solid);
-    if (box.IsOut(around)) continue;
-    const Bnd_Box whole = BoxOf(steps[i].solid.Moved(Skew())), common = CommonOf(whole, skew);
-    if (common.IsVoid()) continue;
+    const Bnd_Box box = BoxOf(steps[i].solid.Moved(Skew()));
     const auto rays = std::make_shared<Rays>(steps[i].solid);
-    for (int lines = Lines; lines <= 4 * Lines; lines *= 2) {  // few meet a thin rest
-      Places places(*rays, common, lines);
-      std::vector<bool> isOpen = places.HeldBy(open);
+    for (int lines = Lines; lines <= 2 * Lines; lines *= 2) {  // few meet a thin step
+      Places places(*rays, box, lines);
+      std::vector<bool> isWrong = places.HeldBy(*RaysThrough(solid)), isOpen = places.HeldBy(other);
+      if (adds) isWrong.flip(), isOpen.flip();
+      for (std::size_t k = 0; k < isOpen.size(); ++k) isOpen[k] = isOpen[k] && !isWrong[k];
       if (std::ranges::find(isOpen, true) == isOpen.end()) continue;
-      const Places all(*rays, whole, Lines);
-      std::vector<bool> isWrong = all.HeldBy(*RaysThrough(solid));
-      if (adds) isWrong.flip();
-      offers.push_back({i, box, rays, std::move(places), std::move(isOpen), all.VolumeOf(isWrong)});
+      const double harm = places.VolumeOf(isWrong);
+      offers.push_back({i, WideBoxOf(steps[i].solid), rays, std::move(places), std::move(isOpen), harm});
       break;
     }
   }
@@ -145,11 +133,8 @@ std::vector<std::size_t> StepsTowards(const TopoDS_Shape& solid, const TopoDS_Sh
                                       const std::vector<SolidStep>& steps) {
   const double least = Seen * MeasureVolume(solid).amount;
   std::vector<std::size_t> all;
-  const auto [missing, excess] = OrNone([&] { return BothDifferences(solid, made); });
   for (const bool adds : {false, true}) {
-    const TopoDS_Shape& rest = adds ? missing : excess;
-    if (rest.IsNull() || MeasureVolume(rest).amount <= least) continue;
-    std::vector<Offer> offers = OffersFor(rest, steps, adds, solid);
+    std::vector<Offer> offers = OffersFor(solid, made, steps, adds);
     std::ranges::stable_sort(offers, std::greater(), &Offer::Gain);
     std::vector<const Offer*> chosen;
     for (Offer& offer : offers) {

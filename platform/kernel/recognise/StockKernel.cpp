@@ -15,6 +15,7 @@
 #include "SilhouetteKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallRingsKernel.h"
+#include "WorkTask.h"
 
 inline namespace kernel {
 
@@ -102,6 +103,10 @@ std::function<int(const gp_Pnt&)> LocateInTurned(const TopoDS_Face& profile, con
 }
 
 std::vector<gp_Pnt> PlacesOn(const FaceGraph& graph) {
+  std::vector<TopoDS_Face> faces;
+  for (int face = 0; face < graph.NbFaces(); ++face) faces.push_back(graph.Face(face));
+  const WorkTask task = WorkTask("PlacesOn") << faces;  // several recognisers ask
+  if (const auto known = std::static_pointer_cast<std::vector<gp_Pnt>>(task.Kept())) return *known;
   std::vector<gp_Pnt> places;
   for (int face = 0; face < graph.NbFaces(); ++face)
     places.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
@@ -118,6 +123,7 @@ std::vector<gp_Pnt> PlacesOn(const FaceGraph& graph) {
         if (LocateInFace(graph.Face(face), place) < 0) places.push_back(place);
       }
   }
+  task.Keep(std::make_shared<std::vector<gp_Pnt>>(places));
   return places;
 }
 

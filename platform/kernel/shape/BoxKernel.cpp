@@ -7,10 +7,12 @@
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <BndLib_Add3dCurve.hxx>
+#include <ElSLib.hxx>
 #include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 #include <vector>
 
 #include "ShapeQueriesKernel.h"
@@ -58,6 +60,22 @@ std::vector<gp_Pnt> FarthestPoints(const BRepAdaptor_Surface& surface) {
       points.push_back(tube.Translated(along * -torus.MinorRadius()));
     }
   return points;
+}
+
+// Whether a point on a sphere or torus lies within the parameters of a face. Most rounds have a small part of them.
+bool IsAbout(const TopoDS_Face& face, const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
+  double u = 0, v = 0, low[2], high[2];
+  if (surface.GetType() == GeomAbs_Sphere)
+    ElSLib::Parameters(surface.Sphere(), point, u, v);
+  else
+    ElSLib::Parameters(surface.Torus(), point, u, v);
+  BRepTools::UVBounds(face, low[0], high[0], low[1], high[1]);
+  const auto isIn = [](double at, double from, double to) {
+    constexpr double Slack = 1e-3, Turn = 2 * M_PI;
+    const double beyond = at - from + Slack - Turn * std::floor((at - from + Slack) / Turn);
+    return beyond <= to - from + 2 * Slack;
+  };
+  return isIn(u, low[0], high[0]) && isIn(v, low[1], high[1]);
 }
 
 // Told from the poles of its surface, which takes no search.
@@ -150,7 +168,7 @@ void AddInside(const TopoDS_Face& face, Bnd_Box& box) {
     case GeomAbs_Sphere:
     case GeomAbs_Torus:
       for (const gp_Pnt& point : FarthestPoints(surface))
-        if (box.IsOut(point) && LocateInFace(face, point) != 1) box.Add(point);
+        if (box.IsOut(point) && IsAbout(face, surface, point) && LocateInFace(face, point) != 1) box.Add(point);
       return;
     default:
       if (!Holds(box, face)) Bulges(face, surface).AddTo(box);

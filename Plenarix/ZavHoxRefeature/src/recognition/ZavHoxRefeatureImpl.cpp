@@ -29,7 +29,7 @@ namespace {
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
 constexpr double MostSeconds = 3;             // for a whole run
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
-constexpr double MostSecondsToBuild = 1.2;    // a tree again, to compare it with the solid
+constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
