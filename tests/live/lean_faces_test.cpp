@@ -50,6 +50,29 @@ TEST_F(Drafts, GiveALeaningFaceItsNewAngle) {
   EXPECT_EQ(FaceAt(body, {0, 30, 20}), FaceAt(block, {0, 30, 20})) << "untouched";
 }
 
+TEST_F(Drafts, HingeOnWhatIsNeutralNow) {
+  const auto create = [&] {
+    auto op =
+        ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, {FaceAt(block, {100, 30, 20})}, 0.1);
+    op->SetDRepBehavior(&scene.behavior);
+    op->SetPullDir({0, 0, 1});
+    return op;
+  };
+  const auto again = create();
+  for (const double height : {0, 40, 20, 0}) {
+    SCOPED_TRACE(height);
+    const auto once = create();
+    for (const auto& op : {again.get(), once.get()}) {
+      if (height == 20)
+        op->SetNeutral(ZavMathPlane({0, 0, height}, {0, 0, 1}));
+      else
+        op->SetNeutral({FaceAt(block, {50, 30, height})});
+      ASSERT_EQ(op->Run(), 0);
+    }
+    EXPECT_NEAR(Volume(again->GetResult()), Volume(once->GetResult()), 0.01);
+  }
+}
+
 TEST_F(Drafts, LeanTheSidesAroundANeutralFaceThatIsNamedAlone) {
   const double t = std::tan(5 * ZavDegreeToRadian);
   EXPECT_NEAR(Volume(Lean(block, {}, 5)), 240000 - 256000 * t + 256000 * t * t / 3, 0.01);

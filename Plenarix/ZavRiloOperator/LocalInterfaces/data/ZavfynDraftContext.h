@@ -26,7 +26,7 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
   void SetPullingDirectionAndAngle(const ZavMathDirection& direction, double angle,
                                    const ZavListPtrZavFace* neutralFaces, const ZavListPtrZavEdge* neutralWire,
                                    bool option = true);
-  void SetNeutralPlane(const ZavMathPlane& plane) { _Data.neutralPlane = plane; }
+  void TakeOver(const Data& given);  // all of it
   // With those that continue the neutral faces, where nothing else is to be drafted.
   void GetFacesToDraft(ZavListPtrZavFace& faces) const;
   int GetNeutralFaceCells(ZavListPtrZavCell& cells) const;  // 1 without any, else 0
@@ -44,6 +44,7 @@ class ZavfynDraftInputData : public ZavfynStreamableAlgoElt {
   void AppendTo(ZavPersistentOperator& op) const override;
 
  private:
+  void FollowCells();
   void PropagateFacesToDraft();
   void ComputeNeutralFaces(ZavPersistentBody* body, ZavListPtrZavFace& faces) const;
 
@@ -60,7 +61,7 @@ class ZavfynDraftContext : public ZavfynLiveContext {
   using Input = ZavfynDraftInputData;
   ZavfynDraftContext(ZavBody& body, ZavPersistentExtTopOperator* op, ZavSoftwareConfiguration* configuration = nullptr);
 
-  // 1 for a new input, 0 when one for the same faces took direction and angle over, -1 when there is nothing to draft.
+  // 1 for a new input, 0 when one for the same faces took its place, -1 when there is nothing to draft.
   // Without faces the neutral ones count. Initial inputs are those of the caller, which are recorded.
   int AppendDraftInputData(const Input::Data& data, bool initial);
   // A copy, on other faces when they are given. -1 when an input for the same faces took its values over.

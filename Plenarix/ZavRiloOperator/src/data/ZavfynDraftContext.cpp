@@ -12,8 +12,21 @@ using Input = ZavfynDraftInputData;
 
 Input::ZavfynDraftInputData(ZavfynPersistentContext* context, ZavfynChainMaster* chain, const Data& given)
     : ZavfynStreamableAlgoElt(context, chain, false), _Data(given) {
-  if (ZavPersistentBody* body = context->GetInputPersistentBody()) {
-    ZavPersistentCellInfra& infra = *context->GetPersistentCellInfra();
+  FollowCells();
+}
+
+void Input::TakeOver(const Data& given) {
+  _Data = given;
+  _Modified = true;
+  FollowCells();
+}
+
+void Input::FollowCells() {
+  _PropagatedFaces.RemoveAll();
+  _PersistentFaces.RemoveAll(), _PersistentNeutralFaces.RemoveAll(), _PersistentLimitingFaces.RemoveAll();
+  _PersistentNeutralWire.RemoveAll();
+  if (ZavPersistentBody* body = GetPersistentContext()->GetInputPersistentBody()) {
+    ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
     infra.GetListOfPersistentFacesInContainer(_Data.faces, body, _PersistentFaces);
     infra.GetListOfPersistentFacesInContainer(_Data.neutralFaces, body, _PersistentNeutralFaces);
     infra.GetListOfPersistentFacesInContainer(_Data.limitingFaces, body, _PersistentLimitingFaces);
@@ -168,8 +181,7 @@ Input* Context::Find(const ZavListPtrZavFace& faces, const ZavListPtrZavFace& ne
 int Context::AppendDraftInputData(const Input::Data& data, bool initial) {
   if (data.faces.IsEmpty() && data.neutralFaces.IsEmpty()) return -1;
   if (Input* input = Find(data.faces, data.neutralFaces)) {
-    input->SetPullingDirectionAndAngle(data.pullingDirection, data.angle, nullptr, nullptr);
-    if (data.neutralPlane) input->SetNeutralPlane(*data.neutralPlane);
+    input->TakeOver(data);
     return 0;
   }
   (new Input(this, GetAdmin(0), data))->SetStreamed(initial);
