@@ -157,7 +157,10 @@ TEST_F(Records, FurtherRunsFollowInTheSameStream) {
        [&] {
          ZavDynFilletRadius radius(3);
          ZavEdge* edge = EdgeNear(fillet->GetLiveImplementation()->GetInputBody(), {50, 0, 40});
-         static_cast<ZavRiloShapeFilletOpe&>(*fillet).UpdateRibbon(new ZavDynEdgeFilletRibbon({edge}, {&radius}));
+         auto& op = static_cast<ZavRiloShapeFilletOpe&>(*fillet);
+         op.UpdateRibbon(new ZavDynEdgeFilletRibbon({edge}, {&radius}));
+         edge = EdgeNear(fillet->GetLiveImplementation()->GetInputBody(), {50, 60, 40});
+         op.AppendRibbon(new ZavDynEdgeFilletRibbon({edge}, {&radius}));
        }},
       {"move in one domain", *single,
        [](ZavMathStream& in) -> std::unique_ptr<ZavTopOperator> { return ZavLoadRiloShapeSingleTransformFace(in); },

@@ -58,6 +58,7 @@ class ZavRiloShapeModifyFaceInputs : public ZavRiloShapeInputs {
 //
 //   ZavWriteLiveInputs(stream, SplitInputs{...}, *this);
 //   return ZavLoadLiveOperator<Front, SplitInputs>(stream, scale, [](auto& recorded, auto& inputs) { ... });
+//   return ZavUpdateLiveOperator<SplitInputs>(stream, *this, [&](auto& inputs) { ... });  // from a further record
 template <class Own>
 struct ZavLiveInputs : Own {
   ZavRiloShapeInputs others;
@@ -82,4 +83,13 @@ std::unique_ptr<Front> ZavLoadLiveOperator(ZavMathStream& stream, double scale, 
     return front;
   };
   return ZavLoadOperator<Front, ZavLiveInputs<Inputs>>(stream, scale, createAndTell, needsBody);
+}
+
+template <class Inputs, class Front, class Update>
+bool ZavUpdateLiveOperator(ZavMathStream& stream, Front& front, const Update& update) {
+  return ZavUpdateOperator<ZavLiveInputs<Inputs>>(stream, front, [&](ZavLiveInputs<Inputs>& inputs) {
+    if (!update(inputs)) return false;
+    inputs.others.GiveTo(front);
+    return true;
+  });
 }

@@ -15,7 +15,7 @@ class ZavRiloShapeEraseFaceImpl : public ZavRiloShapeModifyFaceImpl {
 
   ZavRiloShapeEraseOptions options;
   void CheckGivenValues() override;
-  int GetNbInput() const override { return GetNumberOfRun() > 1 ? 0 : _Replicable.Size(); }
+  int GetNbInput() const override { return _Replicable.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
   void JustBeforeRunPersistentOperator() override;
 

@@ -17,6 +17,7 @@ class ZavRiloShapeFilletImpl : public ZavRiloShapeRibbonsImpl {
   };
 
   HRESULT AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperator* owner);
+  HRESULT AppendOrUpdateRibbon(std::unique_ptr<ZavDynFilletRibbon> ribbon);  // as a further record tells
   HRESULT UpdateRibbon(ZavDynFilletRibbon* ribbon);
   void SetMultiRibbonSafeMode(bool safe) { _Inputs.safeMode = safe; }
   void SetVertexRibbonOrderList(const ZavListPtrZavDynFilletVertexRibbonOrder& orders) { _Inputs.SetOrders(orders); }

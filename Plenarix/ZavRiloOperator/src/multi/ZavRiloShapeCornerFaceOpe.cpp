@@ -40,6 +40,6 @@ std::unique_ptr<Front> ZavLoadRiloShapeCornerFace(ZavMathStream& stream, double 
 }
 
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
-  return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) { return Set(*this, inputs), true; });
+  return ZavUpdateLiveOperator<Impl::Inputs>(stream, *this, [&](auto& inputs) { return Set(*this, inputs), true; });
 }
 ZAV_REPLAY_LOADER(RiloShapeCornerFace)

@@ -48,6 +48,17 @@ HRESULT Impl::AppendRibbon(ZavDynFilletRibbon* ribbon, ZavRiloShapeExtTopOperato
   return S_OK;
 }
 
+HRESULT Impl::AppendOrUpdateRibbon(std::unique_ptr<ZavDynFilletRibbon> ribbon) {
+  const auto isMeant = [&](const ZavDynFilletRibbon* held) {
+    return ZavRiloRibbonUtilities::AreRibbonsInputs(held, ribbon->GetInputEdges());
+  };
+  const auto& ribbons = GetRibbons();
+  if (std::any_of(ribbons.begin(), ribbons.end(), isMeant)) return UpdateRibbon(ribbon.release());
+  const HRESULT status = AppendRibbon(ribbon.get(), this);
+  if (status == S_OK) ribbon.release();  // the context owns it
+  return status;
+}
+
 HRESULT Impl::UpdateRibbon(ZavDynFilletRibbon* ribbon) {
   if (!ribbon) return E_FAIL;
   // The one that is meant may have run on over further edges since.

@@ -80,7 +80,7 @@ std::unique_ptr<Front> ZavLoadRiloShapeFillet(ZavMathStream& stream, double scal
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
   return ZavUpdateOperator<Impl::Inputs>(stream, *this, [&](Impl::Inputs& inputs) {
     for (auto& ribbon : inputs.ribbons.read)
-      if (UpdateRibbon(ribbon.release()) != S_OK) return ZavHoxnull(), false;
+      if (ZavImplementationOf<Impl>(*this)->AppendOrUpdateRibbon(std::move(ribbon)) != S_OK) return ZavHoxnull(), false;
     Set(*this, inputs);
     return true;
   });

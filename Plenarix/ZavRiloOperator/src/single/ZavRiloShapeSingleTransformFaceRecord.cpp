@@ -313,8 +313,10 @@ std::unique_ptr<Front> ZavLoadRiloShapeSingleTransformFace(ZavMathStream& stream
 ZAV_REPLAY_LOADER(RiloShapeSingleTransformFace)
 
 bool Front::CreateOrUpdate(ZavMathStream& stream) {
-  return ZavUpdateOperator<Inputs>(stream, *this, [&](Inputs& inputs) {
+  return ZavUpdateLiveOperator<Inputs>(stream, *this, [&](Inputs& inputs) {
     SetMathTransformation(inputs.options.faceTransformation, inputs.filling);
+    if (inputs.options.pasteMode) SetFixedBodyForPasteMode(inputs.fixedBody);
+    SetExplicitPasteType(inputs.options.pasteType);
     inputs.GiveTo(*this);
     return true;
   });
