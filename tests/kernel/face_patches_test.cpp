@@ -47,6 +47,16 @@ TEST(FacePatches, TellLinksOfAChainApartUntilTheyTouch) {
     }
 }
 
+// Links that touch on one side are apart on the other.
+TEST(FacePatches, TellWhatIsApartWithinARegion) {
+  FacePatches first(Ring({0, 0, 0}, gp::DZ(), 10, 5.1, true)), second(Ring({10, 0, 0}, gp::DY(), 10, 5.1, true));
+  const auto areApartBeyond = [&](double x) {
+    return first.IsApartWithin(Bnd_Box(gp_Pnt(x, -20, -20), gp_Pnt(30, 20, 20)), second);
+  };
+  EXPECT_FALSE(areApartBeyond(-20));
+  EXPECT_TRUE(areApartBeyond(16));
+}
+
 // A ring that runs through a hole lies on the plane of the plate around it.
 TEST(FacePatches, HeedTheBordersOfAFace) {
   const TopoDS_Face plate = BRepBuilderAPI_MakeFace(gp_Pln(), -50, 50, -50, 50);

@@ -188,13 +188,25 @@ bool FacesCollide(const FaceGraph& before, const TopTools_DataMapOfShapeShape& n
     const auto region = regions.find(changed.face);
     return region != regions.end() && !region->second.IsOut(other.box);
   };
+  // The sides of a thread wind around each other all along the screw. Where such a face keeps its surface, it has only
+  // changed at its end.
+  const auto areApartWhereChanged = [&](Candidate& changed, Candidate& other) {
+    const auto found = regions.find(changed.face);
+    if (found == regions.end()) return true;
+    TopLoc_Location now, old;
+    if (BRep_Tool::Surface(changed.now, now) != BRep_Tool::Surface(before.Face(changed.face), old) || now != old)
+      return false;
+    Bnd_Box region = found->second;
+    region.Enlarge(0.1 * std::sqrt(region.SquareExtent()));  // what lies between the borders may bulge a little
+    return changed.patches->IsApartWithin(region, *other.patches);
+  };
   const auto collide = [&](Candidate& a, Candidate& b) {
     if (a.box.IsOut(b.box) || (!changesNear(a, b) && !changesNear(b, a)) || Share(a.corners, b.corners) ||
         ShareVertex(a.now, b.now))
       return false;
     for (Candidate* each : {&a, &b})
       if (!each->patches) each->patches = std::make_unique<FacePatches>(each->now);
-    if (a.patches->IsApartFrom(*b.patches)) return false;
+    if (a.patches->IsApartFrom(*b.patches) || (areApartWhereChanged(a, b) && areApartWhereChanged(b, a))) return false;
     EditEffort::RefuseWhenSpent();
     return NearestPoints(a.now, b.now).distance < Precision::Confusion() &&
            !(TouchInCorner(before.Face(a.face), before.Face(b.face)) && TouchInCorner(a.now, b.now));

@@ -175,21 +175,27 @@ bool FacePatches::IsOutside(int index) {
   return patch.place == Patch::Outside;
 }
 
-bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders) {
+bool FacePatches::IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders,
+                          const Bnd_Box* region) {
   const Bnd_Box &own = _Patches[patch].box, &its = other._Patches[otherPatch].box;
-  if (own.IsOut(its)) return true;
+  if (own.IsOut(its) || (region && (own.IsOut(*region) || its.IsOut(*region)))) return true;
   if (--tests < 0) return false;
   if (LieOnTwoSides(_Patches[patch], other._Patches[otherPatch])) return true;
   if (heedsBorders && (IsOutside(patch) || other.IsOutside(otherPatch))) return true;
-  if (own.SquareExtent() < its.SquareExtent()) return other.IsApart(otherPatch, *this, patch, tests, heedsBorders);
+  if (own.SquareExtent() < its.SquareExtent())
+    return other.IsApart(otherPatch, *this, patch, tests, heedsBorders, region);
   const int halves = HalvesOf(patch);
-  return IsApart(halves, other, otherPatch, tests, heedsBorders) &&
-         IsApart(halves + 1, other, otherPatch, tests, heedsBorders);
+  return IsApart(halves, other, otherPatch, tests, heedsBorders, region) &&
+         IsApart(halves + 1, other, otherPatch, tests, heedsBorders, region);
 }
 
 bool FacePatches::IsApartFrom(FacePatches& other, int tests) {
   int few = 100;  // enough for most
   return IsApart(0, other, 0, few, false) || IsApart(0, other, 0, tests, true);
+}
+
+bool FacePatches::IsApartWithin(const Bnd_Box& region, FacePatches& other, int tests) {
+  return IsApart(0, other, 0, tests, true, &region);
 }
 
 bool FacePatches::IsApart(int patch, const Bnd_Box& box, int& tests) {

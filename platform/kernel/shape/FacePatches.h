@@ -17,6 +17,7 @@ class FacePatches {
   // False when that cannot be told in so many comparisons; they need not touch then. Rounds that run side by side need
   // some hundreds.
   bool IsApartFrom(FacePatches& other, int tests = 2000);
+  bool IsApartWithin(const Bnd_Box& region, FacePatches& other, int tests = 2000);  // elsewhere they may touch
   bool IsApartFrom(const Bnd_Box& box, int tests);
 
  private:
@@ -41,7 +42,8 @@ class FacePatches {
   void Sample(Patch& patch) const;
   static bool LieOnTwoSides(const Patch& one, const Patch& other);
   int HalvesOf(int patch);
-  bool IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders);
+  bool IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders,
+               const Bnd_Box* region = nullptr);
   bool IsApart(int patch, const Bnd_Box& box, int& tests);
   void FindBorders();
   bool IsOutside(int patch);
