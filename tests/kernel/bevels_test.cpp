@@ -11,6 +11,7 @@
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <functional>
@@ -224,6 +225,22 @@ TEST(BevelsBesideMovedFaces, MeetInTheTipOfTheirConeAgain) {
 }
 
 // What leads such bevels around a corner is no cone: each of its sections goes where the sides lead it.
+// Some systems close the cone above a round corner with its whole tip, which then stands on the top.
+TEST(BevelsBesideMovedFaces, TakeTheTipOfTheirConeAlong) {
+  const auto make = [](double z) {
+    const TopoDS_Shape plate = Bevelled(Rounded(Block(100, 60, z), {{100, 0, z / 2}}, 5), {{{50, 0, z}, 4}});
+    const TopoDS_Shape cone = BRepPrimAPI_MakeCone(gp_Ax2({95, 5, z - 4}, gp::DZ()), 5, 0, 5).Solid();
+    const TopoDS_Shape joined = ToNormalForm(BRepAlgoAPI_Fuse(plate, cone)).shape;
+    return WithoutSeams(joined, {EdgeAt(joined, 95 + std::sqrt(0.5), 5 - std::sqrt(0.5), z)}).shape;
+  };
+  const TopoDS_Shape before = make(40);
+  for (const double by : {2., -2.}) {
+    gp_Trsf up;
+    up.SetTranslation({0, 0, by});
+    ExpectSame(MoveFaces(before, {FaceAt(before, 30, 30, 40)}, up, true, BevelsOf(before)).shape, make(40 + by), "");
+  }
+}
+
 TEST(BevelsBesideMovedFaces, KeepTheirWidthsAroundCornersOfLeaningSides) {
   const auto make = [](double height) {
     const TopoDS_Shape block = Rounded(Block(40, 30, height), {{0, 0, height / 2}}, 5);
