@@ -7,6 +7,7 @@
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
@@ -225,6 +226,23 @@ TEST(BevelsBesideMovedFaces, MeetInTheTipOfTheirConeAgain) {
 }
 
 // What leads such bevels around a corner is no cone: each of its sections goes where the sides lead it.
+// The slope has taken the upper border of a bevel away, but not that of the cone around the corner.
+TEST(BevelsBesideMovedFaces, GoOnBelowASlope) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(-1, 26, 51), gp_Pnt(-1, -14, 29), gp_Pnt(-1, -14, 51), true);
+  const TopoDS_Shape slope = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(200, 0, 0));
+  const auto make = [&](double z) {
+    const TopoDS_Shape rim = Bevelled(Rounded(Block(100, 60, z), {{100, 0, z / 2}}, 10), {{{50, 0, z}, 4}});
+    return ToNormalForm(BRepAlgoAPI_Cut(rim, slope)).shape;
+  };
+  const TopoDS_Shape before = make(40);
+  EXPECT_EQ(BevelsOf(before).size(), 1);
+  for (const double by : {0.3, -0.3}) {
+    gp_Trsf up;
+    up.SetTranslation({0, 0, by});
+    ExpectSame(MoveFaces(before, {FaceAt(before, 30, 30, 40)}, up, true, BevelsOf(before)).shape, make(40 + by), "");
+  }
+}
+
 // Some systems close the cone above a round corner with its whole tip, which then stands on the top.
 TEST(BevelsBesideMovedFaces, TakeTheTipOfTheirConeAlong) {
   const auto make = [](double z) {

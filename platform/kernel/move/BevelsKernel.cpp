@@ -34,6 +34,8 @@ class Bevels {
     int link;  // one of its borders
     int sides[2];
     double fraction = 0.5;
+    int across = -1;  // the border on the other side
+    double fractionAcross = 0.5;
   };
   struct Strip {  // one face of a bevel
     int face, bevel;
@@ -54,6 +56,7 @@ class Bevels {
     int link, side, face;  // side 0 or 1, and what lies there
   };
   std::vector<Border> BordersOf(const Strip& strip);
+  bool LookAcross(const std::vector<Border>& borders, int side, Place& place);
   void FindPlaces(Strip& strip);
   FaceChange AlongWithEnd(const Strip& strip);
   struct Sections {
@@ -68,6 +71,7 @@ class Bevels {
   FaceChange AsItWas(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
   using Form = FaceChange (Bevels::*)(const Strip&);
+  double ExactnessOf(const Strip& strip) const;
   std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);
   bool Fits(const Strip& strip, const Sheet& next, double within = FITS);
   bool IsContinued(int link, int face, int next);
@@ -93,7 +97,8 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
   for (size_t i = 0; i < bevels.size(); i++)
     for (const TopoDS_Face& face : bevels[i].faces) {
       const int index = graph.FindFace(face);
-      if (index < 0 || IsGiven(index)) continue;
+      // The mouth of a hole may pass for a turned end as well, at a place that differs in the last digits.
+      if (index < 0 || IsGiven(index) || _StripOf.contains(index)) continue;
       // A cone up to its tip goes with the strips that it joins. One around the end of a nut has three borders, too,
       // where it just touches the sides.
       if (graph.LinksOf(index).size() < 4 && !bevels[i].isTurned && !IsFlat(index)) {
@@ -119,14 +124,19 @@ bool Bevels::IsGiven(int face) const {
   return _Changes.Of(face) && !_Changes.bevels.contains(face);
 }
 
+// Free forms that start from somewhere else may find another foot.
 SheetNear Bevels::Before(int face, const Place& place) {
-  const bool isBeside = _Changes.Bounds(place.link, face);
-  return {&_Changes.OldSheetOf(face), isBeside ? _Changes.OldParameter(place.link, face, place.fraction) : gp_Pnt2d()};
+  const Sheet& sheet = _Changes.OldSheetOf(face);
+  if (_Changes.Bounds(place.link, face)) return {&sheet, _Changes.OldParameter(place.link, face, place.fraction)};
+  if (place.across < 0 || !_Changes.Bounds(place.across, face)) return {&sheet, {}};
+  return {&sheet, _Changes.OldParameter(place.across, face, place.fractionAcross)};
 }
 
 SheetNear Bevels::After(int face, const Place& place) {
-  const bool isBeside = _Changes.Bounds(place.link, face);
-  return {&_Changes.SheetOf(face), isBeside ? _Changes.HintFor(place.link, face, place.fraction) : gp_Pnt2d()};
+  const Sheet& sheet = _Changes.SheetOf(face);
+  if (_Changes.Bounds(place.link, face)) return {&sheet, _Changes.HintFor(place.link, face, place.fraction)};
+  if (place.across < 0 || !_Changes.Bounds(place.across, face)) return {&sheet, {}};
+  return {&sheet, _Changes.HintFor(place.across, face, place.fractionAcross)};
 }
 
 bool Bevels::HasToChange(const Strip& strip) const {
@@ -176,28 +186,31 @@ std::vector<Bevels::Border> Bevels::BordersOf(const Strip& strip) {
   return borders;
 }
 
+// Where the border on the other side is nearest. False: there is none.
+bool Bevels::LookAcross(const std::vector<Border>& borders, int side, Place& place) {
+  const gp_Pnt point = PointOf(place);
+  double nearest = RealLast();
+  for (const Border& other : borders) {
+    if (other.side == side) continue;
+    for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
+      if (const double distance = point.Distance(_Changes.OldPoint(other.link, fraction)); distance < nearest) {
+        nearest = distance;
+        place.sides[1 - side] = other.face, place.across = other.link, place.fractionAcross = fraction;
+      }
+  }
+  return nearest < RealLast();
+}
+
 void Bevels::FindPlaces(Strip& strip) {
   const std::vector<Border> borders = BordersOf(strip);
-  for (const Border& border : borders) {
-    const gp_Pnt middle = _Changes.OldPoint(border.link, 0.5);
-    const Border* across = nullptr;
-    double nearest = 0;
-    for (const Border& other : borders) {
-      if (other.side == border.side) continue;
-      for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
-        if (const double distance = middle.Distance(_Changes.OldPoint(other.link, fraction));
-            !across || distance < nearest)
-          across = &other, nearest = distance;
-    }
-    if (!across) continue;
-    Place place{border.link, {}};
-    place.sides[border.side] = border.face, place.sides[across->side] = across->face;
-    strip.places.push_back(place);
-  }
   // Around a mouth that leans, a cone is as wide as it should be only here and there.
-  const std::vector<Place> middles = strip.places;
-  for (Place place : IsFlat(strip.face) ? std::vector<Place>() : middles)
-    for (const double fraction : {0.1, 0.9}) place.fraction = fraction, strip.places.push_back(place);
+  const std::vector<double> fractions = IsFlat(strip.face) ? std::vector{0.5} : std::vector{0.5, 0.1, 0.9};
+  for (const double fraction : fractions)
+    for (const Border& border : borders) {
+      Place place{border.link, {}, fraction};
+      place.sides[border.side] = border.face;
+      if (LookAcross(borders, border.side, place)) strip.places.push_back(place);
+    }
   if (!strip.places.empty()) return;
   const std::vector<int>& links = _Changes.graph.LinksOf(strip.face);
   for (size_t i = 0; i < _Strips.size(); i++) {
@@ -210,8 +223,9 @@ void Bevels::FindPlaces(Strip& strip) {
   // Later bevels lie between it and what it rests on.
   if (strip.sides[0].empty() || strip.sides[1].empty())
     throw KernelFailure("A bevel has lost its sides.", {_Changes.graph.Face(strip.face)});
-  const int link = borders.empty() ? _Changes.graph.LinksOf(strip.face).front() : borders.front().link;
-  strip.places.push_back({link, {*strip.sides[0].begin(), *strip.sides[1].begin()}});
+  Place place{links.front(), {*strip.sides[0].begin(), *strip.sides[1].begin()}};
+  if (!borders.empty()) place.link = borders.front().link, place.sides[borders.front().side] = borders.front().face;
+  strip.places.push_back(place);
 }
 
 bool Bevels::IsContinued(int link, int face, int next) {
@@ -319,9 +333,15 @@ FaceChange Bevels::AsItWas(const Strip& strip) {
   return {{moved, {}}, [shift](const gp_Pnt& point) { return point.Translated(shift); }, true, {}, true};
 }
 
+// Between the rough sides of some files a bevel lay no better than its borders tell, and need not do so now.
+double Bevels::ExactnessOf(const Strip& strip) const {
+  double rough = 0;
+  for (const Place& place : strip.places) rough = std::max(rough, BRep_Tool::Tolerance(_Changes.Link(place.link).edge));
+  return std::clamp(rough / 2, FITS, LengthTolerance / 2);
+}
+
 // Each of its sections goes where the sides lead it.
 FaceChange Bevels::Shaped(const Strip& strip) {
-  constexpr double EXACT = FITS / 10;
   constexpr int MOST_KNOTS = 40;  // more would be needed only where the sides do not hang together
   const SpaceMap map = [&](const gp_Pnt& point) {
     const auto off = [&](const Place& place) { return point.SquareDistance(PointOf(place)); };
@@ -329,8 +349,8 @@ FaceChange Bevels::Shaped(const Strip& strip) {
   };
   const Sheet old = _Changes.OldSheetOf(strip.face);
   const FaceRange range(_Changes.graph.Face(strip.face));
-  const Handle(Geom_Surface) shaped =
-      MappedSurface(old.Surface(), map, EXACT, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
+  const Handle(Geom_Surface) shaped = MappedSurface(old.Surface(), map, ExactnessOf(strip) / 10,
+                                                    {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
   if (shaped.IsNull()) return {};
   const BorderPlaces known(_Changes, strip.face);
   const auto carry = [old, shaped, known](const gp_Pnt& point) {
@@ -449,8 +469,8 @@ bool Bevels::Follow(int index) {
   if (!change && TakeCrumbsAlong(strip)) return true;
   // Beside a free form that is nearly flat no plane fits any better.
   if (!change)
-    change =
-        IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3) : Find(strip, {&Bevels::Shaped});
+    change = IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3)
+                                : Find(strip, {&Bevels::Shaped}, ExactnessOf(strip));
   if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(*change));
 }

@@ -92,9 +92,12 @@ class ChamferRecogniser {
     ContinueStrips();
     AddFreeStrips();
     ContinueStrips();  // these, too
+    DropSidesBetweenRims();
     AddTwins();
     CompleteRims();
     AddTips();
+    while (HandSidesOn()) {
+    }
     JoinChains();
     AddPiecesBehind();
     FindCorners();
@@ -121,6 +124,7 @@ class ChamferRecogniser {
   void CompleteRims();
   void ContinueStrips();
   void AddFreeStrips();
+  void DropSidesBetweenRims();
   void AddTwins();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
@@ -129,6 +133,8 @@ class ChamferRecogniser {
   double LengthBehind(int support, const Border& from, const gp_Vec& away) const;
   double RoundedOff(int support, const Border& from, const gp_Vec& away, double length) const;
   void AddTips();
+  bool HandSidesOn();
+  bool TakeSideOf(const Bevel& before, const TopoDS_Edge& end, Bevel& strip) const;
   void JoinChains();
   bool IsOnStrip(int face, int strip, const gp_Vec& along) const;
   std::optional<std::pair<int, int>> FindChamferAhead(int face, int border) const;
@@ -603,6 +609,30 @@ void ChamferRecogniser::AddFreeStrips() {
   }
 }
 
+// A free-form side between the bevels of its two rims looks like one as well, but is wider.
+void ChamferRecogniser::DropSidesBetweenRims() {
+  constexpr double Wider = 1.5;
+  const auto widthOf = [](const Bevel& each) { return each.lengths[0] + each.lengths[1]; };
+  const auto isSide = [&](const Bevel& strip) {
+    return _Forms[_Graph.FindFace(strip.faces[0])].kind == SurfaceKind::Free &&
+           std::ranges::all_of(strip.supports, [&](const auto& side) {
+             return std::ranges::all_of(side, [&](const TopoDS_Face& support) {
+               const int beside = _ChamferOf[_Graph.FindFace(support)];
+               return beside >= 0 && Wider * widthOf(_Found.chamfers[beside]) < widthOf(strip);
+             });
+           });
+  };
+  std::vector<Bevel> kept;
+  std::vector<int> next;
+  for (const Bevel& strip : _Found.chamfers) {
+    next.push_back(isSide(strip) ? -1 : static_cast<int>(kept.size()));
+    if (next.back() >= 0) kept.push_back(strip);
+  }
+  for (int& chamfer : _ChamferOf)
+    if (chamfer >= 0) chamfer = next[chamfer];
+  _Found.chamfers = std::move(kept);
+}
+
 std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, const Bevel& before) const {
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
@@ -769,6 +799,40 @@ void ChamferRecogniser::AddTips() {
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
     _Found.chamfers.push_back(std::move(tip));
   }
+}
+
+// A slope or a wider bevel may have cut off one border of a strip, which rests on that instead. Where the strip before
+// it still reaches its own side, that tells between which sides both run.
+bool ChamferRecogniser::TakeSideOf(const Bevel& before, const TopoDS_Edge& end, Bevel& strip) const {
+  const TopoDS_Vertex corners[2] = {TopExp::FirstVertex(end), TopExp::LastVertex(end)};
+  for (const int corner : {0, 1}) {
+    const TopoDS_Vertex &held = corners[corner], &lost = corners[1 - corner];
+    if (!IsOnTrack(strip, held) || !IsOnTrack(before, held) || !IsOnTrack(strip, lost) || IsOnTrack(before, lost))
+      continue;
+    const int side = Touches(strip.tracks[0], lost) ? 0 : 1, known = Touches(before.tracks[0], held) ? 1 : 0;
+    if (Touches(strip.tracks[side], held)) continue;
+    strip.supports[side] = before.supports[known];
+    strip.ends.insert(strip.ends.end(), strip.tracks[side].begin(), strip.tracks[side].end());
+    strip.tracks[side].clear();
+    for (const int each : {0, 1}) {
+      const int own = each == known ? side : 1 - side;
+      strip.lengths[own] = before.lengths[each], strip.angles[own] = before.angles[each];
+    }
+    return true;
+  }
+  return false;
+}
+
+// Whether a strip got another side.
+bool ChamferRecogniser::HandSidesOn() {
+  for (Bevel& strip : _Found.chamfers)
+    for (const TopoDS_Edge& end : strip.ends) {
+      const int link = _Graph.FindLink(end), next = _Graph.Across(link, _Graph.FindFace(strip.faces[0]));
+      if (next < 0 || _ChamferOf[next] < 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
+      const Bevel& before = _Found.chamfers[_ChamferOf[next]];
+      if (before.convex == strip.convex && TakeSideOf(before, end, strip)) return true;
+    }
+  return false;
 }
 
 // Along a smooth chain of edges one chamfer leaves several faces.
