@@ -10,6 +10,7 @@
 #include "FaceRange.h"
 #include "GainKernel.h"
 #include "MappedFormsKernel.h"
+#include "SlidingBevelKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
 
@@ -46,17 +47,16 @@ class Bevels {
     std::vector<Place> places = {};
   };
 
+  bool IsFreeForm(int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; }
+  bool IsRough(int face);
   bool IsFlat(int face) const { return FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane; }
   void Add(Strip strip);
   bool IsGiven(int face) const;
   SheetNear Before(int face, const Place& place);
   SheetNear After(int face, const Place& place);
   bool HasToChange(const Strip& strip) const;
-  struct Border {
-    int link, side, face;  // side 0 or 1, and what lies there
-  };
-  std::vector<Border> BordersOf(const Strip& strip);
-  bool LookAcross(const std::vector<Border>& borders, int side, Place& place);
+  std::vector<BevelBorder> BordersOf(const Strip& strip);
+  bool LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place);
   void FindPlaces(Strip& strip);
   FaceChange AlongWithEnd(const Strip& strip);
   struct Sections {
@@ -70,6 +70,8 @@ class Bevels {
   FaceChange OfItsForm(const Strip& strip);
   FaceChange AsItWas(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
+  FaceChange Slid(const Strip& strip);
+  FaceChange WithParametersKept(int face, const Handle(Geom_Surface) & next);
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
   std::optional<FaceChange> Find(const Strip& strip, std::initializer_list<Form> forms, double within = FITS);
@@ -89,6 +91,7 @@ class Bevels {
   FaceChanges& _Changes;
   std::vector<Strip> _Strips;
   std::map<int, int> _StripOf;  // a face
+  std::set<int> _Rough;         // bevels whose free-form sides are too rough to tell their widths
   std::set<int> _Tips;          // cones between two strips above a round as wide as they are
 };
 
@@ -113,7 +116,19 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
     }
 }
 
+// The surfaces of some files miss each other where they should run on smoothly, and more so beyond their ends, where
+// the sides of a bevel would meet.
+bool Bevels::IsRough(int face) {
+  constexpr double ROUGH = LengthTolerance / 10;
+  return IsFreeForm(face) && std::ranges::any_of(_Changes.graph.LinksOf(face), [&](int link) {
+           const int beside = _Changes.graph.Across(link, face);
+           return beside >= 0 && IsFreeForm(beside) && !_Changes.IsSmooth(link) &&
+                  BRep_Tool::Tolerance(_Changes.Link(link).edge) > ROUGH;
+         });
+}
+
 void Bevels::Add(Strip strip) {
+  if (IsRough(strip.face)) _Rough.insert(strip.bevel);
   _Changes.bevels.insert(strip.face);
   _StripOf[strip.face] = int(_Strips.size());
   _Strips.push_back(std::move(strip));
@@ -163,8 +178,8 @@ std::set<int> Bevels::ThoseToCome() const {
 }
 
 // Where a bevel touches its sides. One may begin behind a round along the border.
-std::vector<Bevels::Border> Bevels::BordersOf(const Strip& strip) {
-  std::vector<Border> borders;
+std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
+  std::vector<BevelBorder> borders;
   const auto sideOf = [&](int face) {
     return strip.sides[0].contains(face) ? 0 : strip.sides[1].contains(face) ? 1 : -1;
   };
@@ -187,10 +202,10 @@ std::vector<Bevels::Border> Bevels::BordersOf(const Strip& strip) {
 }
 
 // Where the border on the other side is nearest. False: there is none.
-bool Bevels::LookAcross(const std::vector<Border>& borders, int side, Place& place) {
+bool Bevels::LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place) {
   const gp_Pnt point = PointOf(place);
   double nearest = RealLast();
-  for (const Border& other : borders) {
+  for (const BevelBorder& other : borders) {
     if (other.side == side) continue;
     for (double fraction : {0., 0.25, 0.5, 0.75, 1.})
       if (const double distance = point.Distance(_Changes.OldPoint(other.link, fraction)); distance < nearest) {
@@ -202,11 +217,11 @@ bool Bevels::LookAcross(const std::vector<Border>& borders, int side, Place& pla
 }
 
 void Bevels::FindPlaces(Strip& strip) {
-  const std::vector<Border> borders = BordersOf(strip);
+  const std::vector<BevelBorder> borders = BordersOf(strip);
   // Around a mouth that leans, a cone is as wide as it should be only here and there.
   const std::vector<double> fractions = IsFlat(strip.face) ? std::vector{0.5} : std::vector{0.5, 0.1, 0.9};
   for (const double fraction : fractions)
-    for (const Border& border : borders) {
+    for (const BevelBorder& border : borders) {
       Place place{border.link, {}, fraction};
       place.sides[border.side] = border.face;
       if (LookAcross(borders, border.side, place)) strip.places.push_back(place);
@@ -352,12 +367,29 @@ FaceChange Bevels::Shaped(const Strip& strip) {
   const Handle(Geom_Surface) shaped = MappedSurface(old.Surface(), map, ExactnessOf(strip) / 10,
                                                     {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
   if (shaped.IsNull()) return {};
-  const BorderPlaces known(_Changes, strip.face);
-  const auto carry = [old, shaped, known](const gp_Pnt& point) {
+  return WithParametersKept(strip.face, shaped);
+}
+
+FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & next) {
+  const auto carry = [old = _Changes.OldSheetOf(face), next,
+                      known = BorderPlaces(_Changes, face)](const gp_Pnt& point) {
     const gp_Pnt2d at = old.FootOf(point, known.Nearest(point)).parameter;
-    return shaped->Value(at.X(), at.Y());
+    return next->Value(at.X(), at.Y());
   };
-  return {{shaped, {}}, carry, true, {}, true};
+  return {{next, {}}, carry, true, {}, true};
+}
+
+FaceChange Bevels::Slid(const Strip& strip) {
+  constexpr int MOST_KNOTS = 40;
+  SlidingBevel bevel(_Changes, strip.face, BordersOf(strip));
+  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
+  const FaceRange range(_Changes.graph.Face(strip.face));
+  const Handle(Geom_Surface) slid = SurfaceThrough(
+      [&](double u, double v) {
+        return old->Value(u, v).Translated(bevel.ShiftAt({u, v}));
+      },
+      ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
+  return slid.IsNull() ? FaceChange() : WithParametersKept(strip.face, slid);
 }
 
 // The simplest surface on which it is as wide as it was all along, of some forms.
@@ -464,7 +496,10 @@ bool Bevels::Follow(int index) {
     return Set(strip.face, std::move(same));
   }
   if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
-  std::optional<FaceChange> change = Find(strip, {&Bevels::WithItsSide, &Bevels::OfItsForm});
+  std::optional<FaceChange> change = Find(strip, {&Bevels::WithItsSide});
+  if (!change && IsFreeForm(strip.face) && _Rough.contains(strip.bevel))  // also flat pieces of it
+    if (FaceChange slid = Slid(strip); !slid.support.surface.IsNull()) change = std::move(slid);
+  if (!change) change = Find(strip, {&Bevels::OfItsForm});
   if (!change && !IsFlat(strip.face)) change = Find(strip, {&Bevels::AsItWas});
   if (!change && TakeCrumbsAlong(strip)) return true;
   // Beside a free form that is nearly flat no plane fits any better.

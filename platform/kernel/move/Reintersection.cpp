@@ -23,9 +23,11 @@
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "OpenMouthsKernel.h"
+#include "OrNoneKernel.h"
 #include "OutcomeKernel.h"
 #include "RoundEndsKernel.h"
 #include "SelfIntersectionKernel.h"
+#include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -627,6 +629,50 @@ bool Reintersection::LeavesMouths() const {
   });
 }
 
+// A narrow face may touch a larger piece of its surface in a corner, as where a bevel ends beside a step. The least
+// move makes one of both. The image of that, or nothing.
+std::vector<TopoDS_Face> Reintersection::FacesThatTakeIn(int splinter, const BRepTools_History& steps) const {
+  constexpr double SMALL = 0.01;
+  const TopoDS_Face& own = changes.graph.Face(splinter);
+  const auto takesIn = [&](int face) {
+    const TopoDS_Face& whole = changes.graph.Face(face);
+    return face != splinter && OnSameSurface(whole, own) && AreaOf(own) < SMALL * AreaOf(whole);
+  };
+  for (int link : changes.graph.LinksOf(splinter))
+    for (const TopoDS_Vertex& corner : changes.EndsOf(link))
+      for (int other : changes.graph.LinksAt(corner))
+        for (int face : {changes.Link(other).first, changes.Link(other).second})
+          if (face >= 0 && takesIn(face)) return ImagesOf(std::vector{changes.graph.Face(face)}, steps);
+  return {};
+}
+
+// A face may have been cut by what is no longer there: its pieces meet in an edge that parted no such pieces before.
+static void JoinPieces(KernelResult& result, const FaceGraph& before) {
+  const FaceGraph graph(result.shape);
+  const auto isSeam = [](const FaceGraph& in, int link) {
+    const FaceGraph::Link& edge = in.Links()[link];
+    return edge.second >= 0 && !edge.crowded && KindOfEdge(in, link) == EdgeKind::Smooth &&
+           OnSameSurface(in.Face(edge.first), in.Face(edge.second));
+  };
+  TopTools_MapOfShape known;
+  for (int link = 0; link < int(before.Links().size()); link++)
+    if (isSeam(before, link))
+      for (const TopoDS_Edge& image : ImagesOf(std::vector{before.Links()[link].edge}, *result.history))
+        known.Add(image);
+  std::vector<TopoDS_Shape> seams;
+  for (int link = 0; link < int(graph.Links().size()); link++)
+    if (!known.Contains(graph.Links()[link].edge) && isSeam(graph, link)) seams.push_back(graph.Links()[link].edge);
+  KernelResult joined;
+  joined.shape = result.shape;
+  for (const TopoDS_Shape& seam : seams) {
+    const std::vector<TopoDS_Shape> now = ImagesOf(std::vector{seam}, *joined.history);
+    const auto join = [&] { return std::optional(Simplify(joined.shape, SameSurfaceGap, now)); };
+    if (const auto step = now.empty() ? std::nullopt : OrNone(join))
+      if (ChangeIsSound(joined.shape, step->shape)) joined.Then(*step);
+  }
+  result.Then(joined);
+}
+
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (!mayCross || SweepsOverOthers(changes)) return {};
   constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
@@ -636,14 +682,20 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
       if (!TearCorners(lost)) return {};
       RunsThroughItself();
     }
-    const std::optional<KernelResult> result = WithCells();
+    std::optional<KernelResult> result = WithCells();
     if (!result) return {};
-    const int count = changes.graph.NbFaces();
+    int count = changes.graph.NbFaces();
+    for (int face = 0; face < changes.graph.NbFaces(); face++) {
+      if (!ImagesOf(std::vector{changes.graph.Face(face)}, *result->history).empty()) continue;
+      const std::vector<TopoDS_Face> joined = FacesThatTakeIn(face, *result->history);
+      if (joined.empty()) return {};
+      for (const TopoDS_Face& image : joined) result->history->AddModified(changes.graph.Face(face), image);
+      count--;
+    }
     TopTools_IndexedMapOfShape faces;
     TopExp::MapShapes(result->shape, TopAbs_FACE, faces);
     if (faces.Extent() < count || (faces.Extent() > count && LeavesMouths())) return {};
-    for (int face = 0; face < count; face++)
-      if (ImagesOf(std::vector{changes.graph.Face(face)}, *result->history).empty()) return {};
+    JoinPieces(*result, changes.graph);
     return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {

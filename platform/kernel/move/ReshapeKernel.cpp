@@ -232,15 +232,18 @@ bool Reshaping::BordersTouchAt(const TopoDS_Vertex& corner) const {
   return false;
 }
 
-// How far a corner lay beside its faces before.
+// How far a corner lay beside its faces before, and beside the edges along which these touch.
 double Reshaping::OffOf(const TopoDS_Vertex& corner) {
   double off = 0;
-  for (int link : changes.graph.LinksAt(corner))
+  for (int link : changes.graph.LinksAt(corner)) {
+    const double end = changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1;
+    if (IsLineOfContact(link)) off = std::max(off, changes.OldPoint(link, end).Distance(BRep_Tool::Pnt(corner)));
     for (int face : changes.SidesOf(link)) {
       if (FaceChanges::IsWall(face)) continue;
-      const gp_Pnt2d hint = changes.OldParameter(link, face, changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1);
+      const gp_Pnt2d hint = changes.OldParameter(link, face, end);
       off = std::max(off, std::abs(changes.OldSheetOf(face).FootOf(BRep_Tool::Pnt(corner), hint).distance));
     }
+  }
   return off;
 }
 

@@ -122,6 +122,7 @@ class ChamferRecogniser {
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
   void CompleteRims();
+  bool IsStoredAsFreeForm(int face) const;
   void ContinueStrips();
   void AddFreeStrips();
   void DropSidesBetweenRims();
@@ -566,6 +567,11 @@ void ChamferRecogniser::AddTwins() {
   }
 }
 
+// A piece of one may be as good as flat.
+bool ChamferRecogniser::IsStoredAsFreeForm(int face) const {
+  return GeomAdaptor_Surface(BRep_Tool::Surface(_Graph.Face(face))).GetType() >= GeomAbs_BezierSurface;
+}
+
 // Over the end of a fillet a chamfer runs on as a free form.
 void ChamferRecogniser::ContinueStrips() {
   for (size_t i = 0; i < _Found.chamfers.size(); ++i) {
@@ -573,7 +579,7 @@ void ChamferRecogniser::ContinueStrips() {
     const int face = _Graph.FindFace(before.faces[0]);
     for (const TopoDS_Edge& end : before.ends) {
       const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
-      if (next < 0 || _ChamferOf[next] >= 0 || _Forms[next].kind != SurfaceKind::Free) continue;
+      if (next < 0 || _ChamferOf[next] >= 0 || !IsStoredAsFreeForm(next)) continue;
       if (KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
       std::optional<Bevel> strip = FindContinuation(next, link, before);
       if (!strip) continue;

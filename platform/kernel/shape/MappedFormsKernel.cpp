@@ -76,7 +76,12 @@ class Division {
 
 Handle(Geom_Surface) MappedSurface(const Handle(Geom_Surface) & surface, const SpaceMap& map, double tolerance,
                                    const double (&box)[4], double longest, int mostKnots) {
-  const auto at = [&](double u, double v) { return map(surface->Value(u, v)); };
+  return SurfaceThrough([&](double u, double v) { return map(surface->Value(u, v)); }, tolerance, box, longest,
+                        mostKnots);
+}
+
+Handle(Geom_Surface) SurfaceThrough(const std::function<gp_Pnt(double u, double v)>& at, double tolerance,
+                                    const double (&box)[4], double longest, int mostKnots) {
   Division alongU(box[0], box[1], longest), alongV(box[2], box[3], longest);
   for (;;) {
     const Division::Steps u = alongU.GetSteps(), v = alongV.GetSteps();

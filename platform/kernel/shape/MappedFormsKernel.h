@@ -14,6 +14,9 @@ using SpaceMap = std::function<gp_Pnt(const gp_Pnt&)>;
 // `longest`, a part of the whole; 0: as long as it can be. Null where no spline follows the map so closely.
 Handle(Geom_Surface) MappedSurface(const Handle(Geom_Surface) & surface, const SpaceMap& map, double tolerance,
                                    const double (&box)[4], double longest = 0, int mostKnots = 400);
+// The same through the points that `at` gives for the parameters of a surface.
+Handle(Geom_Surface) SurfaceThrough(const std::function<gp_Pnt(double u, double v)>& at, double tolerance,
+                                    const double (&box)[4], double longest = 0, int mostKnots = 400);
 Handle(Geom_Curve) MappedCurve(const Handle(Geom_Curve) & curve, const SpaceMap& map, double tolerance, double from,
                                double to, double longest = 0);
 

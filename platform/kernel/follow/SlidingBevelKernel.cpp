@@ -1,0 +1,138 @@
+#include "SlidingBevelKernel.h"
+
+#include <Eigen/Dense>
+#include <algorithm>
+
+#include "FaceRange.h"
+
+inline namespace kernel {
+
+SlidingBevel::SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders)
+    : _Changes(changes), _Face(face) {
+  const FaceRange range(changes.graph.Face(face));
+  double alongU = 0, alongV = 0;
+  for (const BevelBorder& border : borders) {
+    const gp_Vec2d way(changes.OldParameter(border.link, face, 0), changes.OldParameter(border.link, face, 1));
+    alongU += std::abs(way.X()) / (range.u2 - range.u1), alongV += std::abs(way.Y()) / (range.v2 - range.v1);
+  }
+  _RunsAlongU = alongU > alongV;
+  for (const BevelBorder& border : borders) {
+    Track track{border};
+    for (const int end : {0, 1}) track.range[end] = Along(changes.OldParameter(border.link, face, end));
+    if (std::abs(track.range[1] - track.range[0]) > Precision::PConfusion()) _Tracks[border.side].push_back(track);
+  }
+  if (_Tracks[0].empty() || _Tracks[1].empty())
+    throw KernelFailure("A bevel has lost its sides.", {changes.graph.Face(face)});
+  for (std::vector<Track>& tracks : _Tracks)
+    for (Track& track : tracks)
+      for (const int end : {0, 1}) track.slides[end] = SlideAt(track, end);
+}
+
+// The place on the borders of one side that is as far along the bevel.
+SlidingBevel::End SlidingBevel::EndAt(int side, double along) {
+  constexpr int STEPS = 8;
+  const Track* nearest = nullptr;
+  double least = RealLast();
+  for (const Track& track : _Tracks[side]) {
+    const auto [first, last] = std::minmax(track.range[0], track.range[1]);
+    const double off = std::max({first - along, along - last, 0.});
+    if (off < least) least = off, nearest = &track;
+  }
+  const auto [from, to] = nearest->range;
+  const auto isBorder = [&](double value) { return std::abs(value - along) < Precision::PConfusion(); };
+  if (isBorder(from) || isBorder(to)) return {nearest, isBorder(from) ? 0. : 1.};
+  double fraction = std::clamp((along - from) / (to - from), 0., 1.);
+  for (int step = 0; step < STEPS; step++) {  // a border may run unevenly
+    const double off = along - Along(_Changes.OldParameter(nearest->border.link, _Face, fraction));
+    if (std::abs(off) < Precision::PConfusion()) break;
+    fraction = std::clamp(fraction + off / (to - from), 0., 1.);
+  }
+  return {nearest, fraction};
+}
+
+// With a way given, only its length is looked for; else how far it goes along the bevel is known.
+gp_Vec SlidingBevel::Shift(const End (&ends)[2], const gp_Vec* way, double slide) {
+  constexpr int MOST_STEPS = 30;
+  constexpr double SETTLED = 1e-12, PARALLEL = 0.05;
+  const KernelFailure refusal("A bevel cannot follow the faces beside it.", {_Changes.graph.Face(_Face)});
+  gp_Pnt points[2];
+  gp_Pnt2d hints[2];
+  double beside[2];
+  for (const int side : {0, 1}) {
+    const auto& [track, fraction] = ends[side];
+    const auto [link, own, face] = track->border;
+    points[side] = _Changes.OldPoint(link, fraction);
+    beside[side] =
+        _Changes.OldSheetOf(face).FootNear(points[side], _Changes.OldParameter(link, face, fraction)).distance;
+    hints[side] = _Changes.HintFor(link, face, fraction);
+  }
+  gp_Vec shift;
+  for (int step = 0; step < MOST_STEPS; step++) {
+    Eigen::Matrix3d directions;
+    Eigen::Vector3d gaps;
+    gp_Vec normals[2];
+    for (const int side : {0, 1}) {
+      const Sheet::Foot foot =
+          _Changes.SheetOf(ends[side].track->border.face).FootNear(points[side].Translated(shift), hints[side]);
+      hints[side] = foot.parameter, normals[side] = foot.normal;
+      directions.row(side) << foot.normal.X(), foot.normal.Y(), foot.normal.Z();
+      gaps(side) = beside[side] - foot.distance;
+    }
+    const gp_Vec along = normals[0].Crossed(normals[1]);
+    if (along.Magnitude() < PARALLEL) throw refusal;
+    gp_Vec move;
+    if (way) {
+      const int steep = std::abs(normals[0].Dot(*way)) > std::abs(normals[1].Dot(*way)) ? 0 : 1;
+      if (std::abs(normals[steep].Dot(*way)) < PARALLEL) return {};
+      move = *way * (gaps(steep) / normals[steep].Dot(*way));
+    } else {
+      const gp_Dir on(along);
+      directions.row(2) << on.X(), on.Y(), on.Z();
+      gaps(2) = slide - shift.Dot(on);
+      const Eigen::Vector3d solution = directions.partialPivLu().solve(gaps);
+      move = gp_Vec(solution.x(), solution.y(), solution.z());
+    }
+    shift += move;
+    if (move.Magnitude() < SETTLED) return shift;
+  }
+  throw refusal;
+}
+
+// How far the corner at the end of a border goes along the bevel, when it follows the border between the sides there.
+double SlidingBevel::SlideAt(const Track& track, int end) {
+  const int link = track.border.link;
+  const TopoDS_Vertex corner = _Changes.EndsOf(link)[end];
+  for (const int seam : _Changes.graph.LinksAt(corner)) {
+    const auto [first, second] = _Changes.SidesOf(seam);
+    const auto isFixedSide = [&](int face) {
+      return !FaceChanges::IsWall(face) && face != _Face && !_Changes.bevels.contains(face) && !_Changes.Of(face);
+    };
+    if (!isFixedSide(first) || !isFixedSide(second)) continue;
+    const CurvePiece& curve = _Changes.OldCurve(seam);
+    const bool isStart = _Changes.EndsOf(seam)[0].IsSame(corner);
+    const gp_Vec way = curve.curve->DN(isStart ? curve.first : curve.last, 1).Normalized();
+    const End own{&track, double(end)}, other = EndAt(1 - track.border.side, track.range[end]);
+    const End ends[2] = {track.border.side == 0 ? own : other, track.border.side == 0 ? other : own};
+    gp_Vec normals[2];
+    for (const int side : {0, 1}) {
+      const auto [at, onSide, face] = ends[side].track->border;
+      normals[side] =
+          _Changes.SheetOf(face)
+              .FootNear(_Changes.OldPoint(at, ends[side].fraction), _Changes.HintFor(at, face, ends[side].fraction))
+              .normal;
+    }
+    return Shift(ends, &way, 0).Dot(normals[0].Crossed(normals[1]).Normalized());
+  }
+  return 0;
+}
+
+gp_Vec SlidingBevel::ShiftAt(const gp_Pnt2d& at) {
+  const End ends[2] = {EndAt(0, Along(at)), EndAt(1, Along(at))};
+  const auto slideOf = [](const End& end) {
+    return std::lerp(end.track->slides[0], end.track->slides[1], end.fraction);
+  };
+  const double slides[2] = {slideOf(ends[0]), slideOf(ends[1])};
+  return Shift(ends, nullptr, std::abs(slides[0]) > std::abs(slides[1]) ? slides[0] : slides[1]);
+}
+
+}  // namespace kernel

@@ -1,0 +1,44 @@
+#pragma once
+// Free-form bevels between sides that are too rough to tell where they would meet.
+
+#include <array>
+#include <vector>
+
+#include "ChangeKernel.h"
+
+inline namespace kernel {
+
+// Where a bevel touches one of its two sides.
+struct BevelBorder {
+  int link, side, face;
+};
+
+// Each section of the bevel shifts as it is until both its ends lie on the sides again, as far beside them as before.
+// At its corners it goes along the borders between the sides there: bevels that run on into each other stay together.
+class SlidingBevel {
+ public:
+  SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders);
+  // Of the point with these parameters on the old surface. Throws KernelFailure where the sides leave no place.
+  gp_Vec ShiftAt(const gp_Pnt2d& at);
+
+ private:
+  struct Track {
+    BevelBorder border;
+    std::array<double, 2> range{}, slides{};  // at its start and end: the parameter along the bevel, the way along it
+  };
+  struct End {  // of a section, on one side
+    const Track* track;
+    double fraction;
+  };
+  double Along(const gp_Pnt2d& at) const { return _RunsAlongU ? at.X() : at.Y(); }
+  End EndAt(int side, double along);
+  gp_Vec Shift(const End (&ends)[2], const gp_Vec* way, double slide);
+  double SlideAt(const Track& track, int end);
+
+  FaceChanges& _Changes;
+  const int _Face;
+  bool _RunsAlongU = false;
+  std::vector<Track> _Tracks[2];
+};
+
+}  // namespace kernel
