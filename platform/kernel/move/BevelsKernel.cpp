@@ -52,6 +52,7 @@ class Bevels {
   bool IsFlat(int face) const { return FormOf(_Changes.graph.Face(face)).kind == SurfaceKind::Plane; }
   void Add(Strip strip);
   bool IsGiven(int face) const;
+  bool GoesWithEnd(const BevelToKeep& bevel) const;
   SheetNear Before(int face, const Place& place);
   SheetNear After(int face, const Place& place);
   bool HasToChange(const Strip& strip) const;
@@ -70,7 +71,7 @@ class Bevels {
   FaceChange OfItsForm(const Strip& strip);
   FaceChange AsItWas(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
-  FaceChange Slid(const Strip& strip);
+  std::optional<FaceChange> Slid(const Strip& strip);
   FaceChange WithParametersKept(int face, const Handle(Geom_Surface) & next);
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
@@ -100,8 +101,7 @@ Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _
   for (size_t i = 0; i < bevels.size(); i++)
     for (const TopoDS_Face& face : bevels[i].faces) {
       const int index = graph.FindFace(face);
-      // The mouth of a hole may pass for a turned end as well, at a place that differs in the last digits.
-      if (index < 0 || IsGiven(index) || _StripOf.contains(index)) continue;
+      if (index < 0 || IsGiven(index) || (_StripOf.contains(index) && GoesWithEnd(bevels[i]))) continue;
       // A cone up to its tip goes with the strips that it joins. One around the end of a nut has three borders, too,
       // where it just touches the sides.
       if (graph.LinksOf(index).size() < 4 && !bevels[i].isTurned && !IsFlat(index)) {
@@ -122,8 +122,7 @@ bool Bevels::IsRough(int face) {
   constexpr double ROUGH = LengthTolerance / 10;
   return IsFreeForm(face) && std::ranges::any_of(_Changes.graph.LinksOf(face), [&](int link) {
            const int beside = _Changes.graph.Across(link, face);
-           return beside >= 0 && IsFreeForm(beside) && !_Changes.IsSmooth(link) &&
-                  BRep_Tool::Tolerance(_Changes.Link(link).edge) > ROUGH;
+           return beside >= 0 && !_Changes.IsSmooth(link) && BRep_Tool::Tolerance(_Changes.Link(link).edge) > ROUGH;
          });
 }
 
@@ -132,6 +131,15 @@ void Bevels::Add(Strip strip) {
   _Changes.bevels.insert(strip.face);
   _StripOf[strip.face] = int(_Strips.size());
   _Strips.push_back(std::move(strip));
+}
+
+// The mouth of a hole may pass for a turned end as well. Where that moves, both go the same way, but for the last
+// digits.
+bool Bevels::GoesWithEnd(const BevelToKeep& bevel) const {
+  return bevel.isTurned && std::ranges::any_of(bevel.sides[0], [&](const TopoDS_Face& end) {
+           const int index = _Changes.graph.FindFace(end);
+           return index >= 0 && IsGiven(index);
+         });
 }
 
 // It goes where its own change leads.
@@ -379,7 +387,7 @@ FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & nex
   return {{next, {}}, carry, true, {}, true};
 }
 
-FaceChange Bevels::Slid(const Strip& strip) {
+std::optional<FaceChange> Bevels::Slid(const Strip& strip) {
   constexpr int MOST_KNOTS = 40;
   SlidingBevel bevel(_Changes, strip.face, BordersOf(strip));
   const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
@@ -389,7 +397,7 @@ FaceChange Bevels::Slid(const Strip& strip) {
         return old->Value(u, v).Translated(bevel.ShiftAt({u, v}));
       },
       ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
-  return slid.IsNull() ? FaceChange() : WithParametersKept(strip.face, slid);
+  return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(strip.face, slid));
 }
 
 // The simplest surface on which it is as wide as it was all along, of some forms.
@@ -497,8 +505,7 @@ bool Bevels::Follow(int index) {
   }
   if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
   std::optional<FaceChange> change = Find(strip, {&Bevels::WithItsSide});
-  if (!change && IsFreeForm(strip.face) && _Rough.contains(strip.bevel))  // also flat pieces of it
-    if (FaceChange slid = Slid(strip); !slid.support.surface.IsNull()) change = std::move(slid);
+  if (!change && IsFreeForm(strip.face) && _Rough.contains(strip.bevel)) change = Slid(strip);  // also flat pieces
   if (!change) change = Find(strip, {&Bevels::OfItsForm});
   if (!change && !IsFlat(strip.face)) change = Find(strip, {&Bevels::AsItWas});
   if (!change && TakeCrumbsAlong(strip)) return true;
@@ -506,6 +513,7 @@ bool Bevels::Follow(int index) {
   if (!change)
     change = IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3)
                                 : Find(strip, {&Bevels::Shaped}, ExactnessOf(strip));
+  if (!change && IsFreeForm(strip.face)) change = Slid(strip);
   if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(*change));
 }
