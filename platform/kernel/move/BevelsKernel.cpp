@@ -10,6 +10,7 @@
 #include "FaceRange.h"
 #include "GainKernel.h"
 #include "MappedFormsKernel.h"
+#include "OrNoneKernel.h"
 #include "SlidingBevelKernel.h"
 #include "SurfaceFormKernel.h"
 #include "TangencyKernel.h"
@@ -388,16 +389,16 @@ FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & nex
 }
 
 std::optional<FaceChange> Bevels::Slid(const Strip& strip) {
-  constexpr int MOST_KNOTS = 40;
-  SlidingBevel bevel(_Changes, strip.face, BordersOf(strip));
-  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
-  const FaceRange range(_Changes.graph.Face(strip.face));
-  const Handle(Geom_Surface) slid = SurfaceThrough(
-      [&](double u, double v) {
-        return old->Value(u, v).Translated(bevel.ShiftAt({u, v}));
-      },
-      ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
-  return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(strip.face, slid));
+  constexpr int MOST_KNOTS = 100;  // rough bevels wave
+  return OrNone([&]() -> std::optional<FaceChange> {
+    SlidingBevel bevel(_Changes, strip.face, BordersOf(strip));
+    const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
+    const FaceRange range(_Changes.graph.Face(strip.face));
+    const auto at = [&](double u, double v) { return old->Value(u, v).Translated(bevel.ShiftAt({u, v})); };
+    const Handle(Geom_Surface) slid =
+        SurfaceThrough(at, ExactnessOf(strip) / 4, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
+    return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(strip.face, slid));
+  });
 }
 
 // The simplest surface on which it is as wide as it was all along, of some forms.

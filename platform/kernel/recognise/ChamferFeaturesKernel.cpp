@@ -11,7 +11,6 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
-#include <map>
 #include <optional>
 
 #include "FreeBevelsKernel.h"
@@ -92,7 +91,7 @@ class ChamferRecogniser {
     ContinueStrips();
     AddFreeStrips();
     ContinueStrips();  // these, too
-    DropSidesBetweenRims();
+    DropWallsBetweenRims();
     AddTwins();
     CompleteRims();
     AddTips();
@@ -125,7 +124,7 @@ class ChamferRecogniser {
   bool IsStoredAsFreeForm(int face) const;
   void ContinueStrips();
   void AddFreeStrips();
-  void DropSidesBetweenRims();
+  void DropWallsBetweenRims();
   void AddTwins();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
@@ -590,48 +589,30 @@ void ChamferRecogniser::ContinueStrips() {
 }
 
 void ChamferRecogniser::AddFreeStrips() {
-  std::map<int, Bevel> strips;
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_ChamferOf[face] >= 0) continue;
     std::optional<Bevel> strip = FindFreeBevel(_Graph, face);
-    if (strip && FindStrips(face, true).empty()) strips.emplace(face, std::move(*strip));  // others were judged before
-  }
-  const auto isNarrower = [&](const TopoDS_Face& side, const Bevel& strip) {
-    const int face = _Graph.FindFace(side);
-    const auto known = strips.find(face);
-    const Bevel* other = _ChamferOf[face] >= 0 ? &_Found.chamfers[_ChamferOf[face]] : nullptr;
-    if (!other && known != strips.end()) other = &known->second;
-    return other && WidthOf(*other) < WidthOf(strip);
-  };
-  const auto isWall = [&](const Bevel& strip) {  // between the bevels of its rims
-    return std::ranges::all_of(strip.supports, [&](const auto& side) {
-      return std::ranges::all_of(side, [&](const TopoDS_Face& face) { return isNarrower(face, strip); });
-    });
-  };
-  for (const auto& [face, strip] : strips) {
-    if (isWall(strip)) continue;
+    if (!strip || !FindStrips(face, true).empty()) continue;  // those were judged before
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
-    _Found.chamfers.push_back(strip);
+    _Found.chamfers.push_back(std::move(*strip));
   }
 }
 
-// A free-form side between the bevels of its two rims looks like one as well, but is wider.
-void ChamferRecogniser::DropSidesBetweenRims() {
-  constexpr double Wider = 1.5;
-  const auto widthOf = [](const Bevel& each) { return each.lengths[0] + each.lengths[1]; };
-  const auto isSide = [&](const Bevel& strip) {
+// A free-form wall between the bevels of its two rims looks like one as well, but is wider.
+void ChamferRecogniser::DropWallsBetweenRims() {
+  const auto isWall = [&](const Bevel& strip) {
     return _Forms[_Graph.FindFace(strip.faces[0])].kind == SurfaceKind::Free &&
            std::ranges::all_of(strip.supports, [&](const auto& side) {
              return std::ranges::all_of(side, [&](const TopoDS_Face& support) {
                const int beside = _ChamferOf[_Graph.FindFace(support)];
-               return beside >= 0 && Wider * widthOf(_Found.chamfers[beside]) < widthOf(strip);
+               return beside >= 0 && WidthOf(_Found.chamfers[beside]) < WidthOf(strip);
              });
            });
   };
   std::vector<Bevel> kept;
   std::vector<int> next;
   for (const Bevel& strip : _Found.chamfers) {
-    next.push_back(isSide(strip) ? -1 : static_cast<int>(kept.size()));
+    next.push_back(isWall(strip) ? -1 : static_cast<int>(kept.size()));
     if (next.back() >= 0) kept.push_back(strip);
   }
   for (int& chamfer : _ChamferOf)
@@ -810,6 +791,11 @@ void ChamferRecogniser::AddTips() {
 // A slope or a wider bevel may have cut off one border of a strip, which rests on that instead. Where the strip before
 // it still reaches its own side, that tells between which sides both run.
 bool ChamferRecogniser::TakeSideOf(const Bevel& before, const TopoDS_Edge& end, Bevel& strip) const {
+  constexpr double Whole = 0.99;
+  const double across =
+      std::sqrt(before.lengths[0] * before.lengths[0] + before.lengths[1] * before.lengths[1] +
+                2 * before.lengths[0] * before.lengths[1] * std::cos(before.angles[0] + before.angles[1]));
+  if (MeasureLength(end).amount > Whole * across) return false;  // nothing is cut off there
   const TopoDS_Vertex corners[2] = {TopExp::FirstVertex(end), TopExp::LastVertex(end)};
   for (const int corner : {0, 1}) {
     const TopoDS_Vertex &held = corners[corner], &lost = corners[1 - corner];
