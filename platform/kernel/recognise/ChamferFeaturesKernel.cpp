@@ -331,11 +331,9 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     const bool isMouth = IsAroundMouth(*first[1 - side]), isSquarish = isSquareWithin(5 * Degree);
     const bool hasWall = _Forms[first[side]->support].kind <= SurfaceKind::Cone;  // a round is none
     if (!isSquarish) return isMouth && hasWall && leaves(side, 1) && leaves(1 - side, 3);
-    const bool isRing = isMouth || direction.form.kind == SurfaceKind::Cone;
-    const std::array<double, 2> rests[] = {isRing ? std::array{0.25, 3.} : std::array{0.4, 5.},  // a low pin, a ledge
-                                           {0.5, 4},
-                                           {0.7, 3.2},
-                                           {1, 2.4}};
+    const bool isCone = direction.form.kind == SurfaceKind::Cone;  // around a low pin; else beside a ledge
+    const std::array least = isMouth ? std::array{0.05, 3.} : isCone ? std::array{0.25, 3.} : std::array{0.4, 5.};
+    const std::array<double, 2> rests[] = {least, {0.5, 4}, {0.7, 3.2}, {1, 2.4}};
     return std::ranges::any_of(rests,
                                [&](const auto& rest) { return leaves(side, rest[0]) && leaves(1 - side, rest[1]); });
   };
@@ -351,6 +349,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
 // Whether a support has a hole there, and slants down into it alike all around.
 bool ChamferRecogniser::IsAroundMouth(const Border& border) const {
   const TopoDS_Face support = TopoDS::Face(_Graph.Face(border.support).Oriented(TopAbs_FORWARD));
+  if (border.bend < 0) return false;  // the foot of a boss
   if (_Forms[border.support].kind != SurfaceKind::Plane || support.NbChildren() < 2) return false;
   const TopoDS_Wire outline = BRepTools::OuterWire(support);
   const TopoDS_Edge& edge = _Graph.Links()[border.link].edge;
@@ -540,7 +539,7 @@ void ChamferRecogniser::CompleteRims() {
     }
 }
 
-// On the other side of a slot a bevel may leave less than it takes, too.
+// On the other side of a slot a bevel may leave less than it takes, too, and so inside a ring.
 void ChamferRecogniser::AddTwins() {
   const auto isTwin = [this](const Bevel& strip, const Bevel& other) {
     for (int one : {0, 1})
@@ -553,7 +552,8 @@ void ChamferRecogniser::AddTwins() {
   };
   const size_t count = _Found.chamfers.size();
   for (int face = 0; count > 0 && face < _Graph.NbFaces(); ++face) {
-    if (_ChamferOf[face] >= 0 || _Forms[face].kind != SurfaceKind::Plane) continue;
+    if (_ChamferOf[face] >= 0 || (_Forms[face].kind != SurfaceKind::Plane && _Forms[face].kind != SurfaceKind::Cone))
+      continue;
     for (Bevel& strip : FindStrips(face, true)) {
       const auto known = _Found.chamfers.begin();
       if (RestsOnBevels(strip) ||
