@@ -390,6 +390,19 @@ TEST_F(RenovationTest, FacetsOfARingStayApart) {
   EXPECT_EQ(FaceCount(op->GetResult()), Around * Across + 1);
 }
 
+// Some facets of a rounded foot are almost flat together. Nobody has to be told of them.
+TEST_F(RenovationTest, FacetsOfARoundedFootAreNoPieces) {
+  for (const auto& [radius, foot] : {std::pair(10, 0.5), {15, 2.}}) {
+    const ZavBody* boss = scene.Joined(scene.Block(60, 60, 10), scene.Cylinder(30, 30, radius, 20, 5));
+    ZavBody* triangles =
+        ConvertedSolid(scene.Filleted(boss, {{30, 30. + radius, 10}}, foot)).DivideIntoTriangles().Put(scene);
+    const Renovation op = Create(triangles, ZavRmbMode_Renovation, 0);
+    ASSERT_EQ(op->Run(), 0);
+    EXPECT_EQ(op->GetWarning(), nullptr);
+    EXPECT_LT(FaceCount(op->GetResult()), FaceCount(triangles));
+  }
+}
+
 TEST_F(RenovationTest, TellsHowManyFacesStayInPieces) {
   // No sound face can be made of a ring that touches itself on its axis.
   BRepAlgoAPI_Splitter cut;
