@@ -962,6 +962,15 @@ TEST_F(Defeature, HolesThatAreOpenAtASideGo) {
     ExpectResult(*Create(Cut(ribbed, Cylinder(50, 30, 6, 40, bottom))), Volume(ribbed), FaceCount(ribbed));
 }
 
+// Files are rough: the round and the hollow do not quite touch. No bevel has taken a wall between them.
+TEST_F(Defeature, ARoundBesideAHollowLeavesItsEdge) {
+  const auto notched = [&](double radius) { return Cut(Block(60, 40, 10), Cylinder(30, 44, radius, 10)); };
+  ZavBody* round = Filleted(notched(8), {EdgeAt{30 - std::sqrt(48), 40, 5}}, 1);
+  ZavBody* rough = Cut(round, Cylinder(30, 44, 8.00007, 10));
+  AskForAllFillets();
+  ExpectResult(*Create(rough), Volume(notched(8.00007)), FaceCount(notched(8)));
+}
+
 TEST_F(Defeature, TheBoreOfATubeWithShouldersStays) {
   ZavBody* ends = Joined(Cylinder(0, 0, 15, 7), Cylinder(0, 0, 15, 7, 93));
   ZavBody* tube = Cut(Joined(ends, Cylinder(0, 0, 16, 86, 7)), Cylinder(0, 0, 14, 100));

@@ -102,6 +102,7 @@ std::optional<Foot> FootBelowBevel(const FaceGraph& graph, int round) {
     known = link;
   }
   if (side < 0 || end < 0 || FormOf(graph.Face(graph.Across(side, round))).kind != SurfaceKind::Plane) return {};
+  if (IsRound(graph.Face(graph.Across(end, round)))) return {};  // no bevel
   const gp_Pnt last = MiddlePoint(graph.Links()[end].edge);
   const gp_Vec up(OutwardNormal(face, MiddlePoint(graph.Links()[side].edge))), out(OutwardNormal(face, last));
   const Tube tube = TubeAt(Sheet(WholeSurfaceOf(face)), last);
