@@ -334,6 +334,30 @@ TEST_F(FeatureValues, OfRoundsBringTheWallBetweenThemBack) {
   }
 }
 
+// The outer round of the bend ends in the edge of a longer wall beside it, from where it cannot come off.
+TEST_F(FeatureValues, OfABendBesideALongerWall) {
+  const auto sheet = [&](double outer, double inner) {
+    const ZavBody* bend = scene.Joined(scene.Block({0, -5, 0}, {10, 3, 1}), scene.Block({0, 2, 0}, {10, 3, 10}));
+    ZavBody* body = scene.Joined(bend, scene.Block({10, 2, 1.9}, {20, 3, 10}));
+    return scene.Filleted(scene.Filleted(body, {{5, 3, 0}}, outer), {{5, 2, 1}}, inner);
+  };
+  const double outwards = std::sqrt(0.5);
+  const struct {
+    ZavMathPoint at;
+    double outer, inner;
+  } cases[] = {{{5, 3 - 1.9 * (1 - outwards), 1.9 * (1 - outwards)}, 1.7, 0.9},
+               {{5, 2 - 0.9 * (1 - outwards), 1 + 0.9 * (1 - outwards)}, 1.9, 1.1},
+               {{5, 2 - 0.9 * (1 - outwards), 1 + 0.9 * (1 - outwards)}, 1.9, 0.6}};
+  for (const auto& [at, outer, inner] : cases) {
+    SCOPED_TRACE(testing::Message() << outer << " and " << inner);
+    const auto editor = Edit(Recognised(sheet(1.9, 0.9)), at);
+    ASSERT_TRUE(ValueOf(*editor, Key::FilletRadius));
+    ValueOf(*editor, Key::FilletRadius)->SetValue(inner == 0.9 ? outer : inner);
+    ASSERT_EQ(editor->Run(), 0) << editor->GetLastErrorText();
+    EXPECT_NEAR(Volume(editor->GetResult()), Volume(sheet(outer, inner)), 1e-3);
+  }
+}
+
 // All around a boss that is as high as its two rounds.
 TEST_F(FeatureValues, OfRoundsBringTheWallOfABossBack) {
   const auto boss = [&](double head) {

@@ -368,9 +368,14 @@ Features Impl::GetChangedRibbons() const {
 std::vector<EditWay> Impl::GetWays() const {
   std::vector<EditWay> ways = ZavRiloShapeSingleModifyFaceImpl::GetWays();
   const Features ribbons = GetChangedRibbons();
-  if (!std::all_of(ribbons.begin(), ribbons.end(),
-                   [&](const auto* ribbon) { return RibbonsInPlace::StandsAlone(ribbon, *GetInputBody()); }))
-    std::erase(ways, &EditWays::FollowInPlace);
+  const bool standAlone = std::all_of(ribbons.begin(), ribbons.end(), [&](const auto* ribbon) {
+    return RibbonsInPlace::StandsAlone(ribbon, *GetInputBody());
+  });
+  if (!standAlone) std::erase(ways, &EditWays::FollowInPlace);
+  // Some never come off, as where a bend of a sheet ends in a free form. Without any beside them, this comes last.
+  const bool mayStay = standAlone && !ribbons.IsEmpty() && _TopologicalBuild && !IsLocalBuild() && !SomePatternToRedo();
+  if (mayStay && MayLeaveFeaturesInPlace() && std::ranges::count(ways, &EditWays::FollowInPlace) == 0)
+    ways.push_back(&EditWays::FollowInPlace);
   return ways;
 }
 
