@@ -556,6 +556,24 @@ double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
   return isFitted ? 1.5 * off : off;  // it waves along such a face
 }
 
+// The image that an edge had, where it goes along as it was: a new one may cross the next border beside a rough corner.
+Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiece& piece) {
+  constexpr double SAME = 1e-6;
+  const CurvePiece& old = changes.OldCurve(link);
+  if (!changes.CarriedCurve(link) || std::abs(piece.first - old.first) > SAME || std::abs(piece.last - old.last) > SAME)
+    return {};
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image =
+      BRep_Tool::CurveOnSurface(changes.graph.EdgeOn(link, face), changes.graph.Face(face), first, last);
+  if (image.IsNull() || changes.Of(face)) return image;
+  const gp_Pnt2d near = changes.OldParameter(link, face, 0.5);
+  const Sheet& sheet = changes.SheetOf(face);
+  const gp_Pnt now = piece.curve->Value((piece.first + piece.last) / 2);
+  const gp_Vec2d shift(sheet.FootNear(changes.OldPoint(link, 0.5), near).parameter,
+                       sheet.FootNear(now, near).parameter);
+  return Handle(Geom2d_Curve)::DownCast(image->Translated(shift));
+}
+
 // Rough files lead the border of a face a little beside its edge. It goes on to do so: else the face would get wider or
 // narrower there with the first edit.
 Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece& piece,
@@ -564,6 +582,7 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
   const FaceChange* change = changes.Of(face);
   if (BRep_Tool::Tolerance(Link(link).edge) < ROUGH || (change && (!change->sameParameters || change->keepsBorders)))
     return image;
+  if (const auto carried = ImageCarried(link, face, piece); !carried.IsNull()) return carried;
   const auto beside = [&](double fraction) {
     const gp_Pnt2d at = changes.OldParameter(link, face, fraction);
     return gp_Vec2d(changes.OldSheetOf(face).FootNear(changes.OldPoint(link, fraction), at).parameter, at);
