@@ -3,6 +3,7 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
+#include <GeomAdaptor_Surface.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -571,17 +572,24 @@ bool ChamferRecogniser::IsStoredAsFreeForm(int face) const {
   return GeomAdaptor_Surface(BRep_Tool::Surface(_Graph.Face(face))).GetType() >= GeomAbs_BezierSurface;
 }
 
-// Over the end of a fillet a chamfer runs on as a free form.
+// Whether all ends of a strip are as long as the one where it begins.
+static bool KeepsWidth(const Bevel& strip, const TopoDS_Edge& entry) {
+  constexpr double Alike = 0.02;
+  const double width = MeasureLength(entry).amount;
+  return std::ranges::all_of(
+      strip.ends, [&](const TopoDS_Edge& end) { return std::abs(MeasureLength(end).amount - width) < Alike * width; });
+}
+
+// Over the end of a fillet a chamfer runs on as a free form, and beside a rough wall it may have passed for none.
 void ChamferRecogniser::ContinueStrips() {
   for (size_t i = 0; i < _Found.chamfers.size(); ++i) {
     const Bevel before = _Found.chamfers[i];
     const int face = _Graph.FindFace(before.faces[0]);
     for (const TopoDS_Edge& end : before.ends) {
       const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
-      if (next < 0 || _ChamferOf[next] >= 0 || !IsStoredAsFreeForm(next)) continue;
-      if (KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
+      if (next < 0 || _ChamferOf[next] >= 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
       std::optional<Bevel> strip = FindContinuation(next, link, before);
-      if (!strip) continue;
+      if (!strip || !(IsStoredAsFreeForm(next) || KeepsWidth(*strip, end))) continue;
       _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(std::move(*strip));
     }
