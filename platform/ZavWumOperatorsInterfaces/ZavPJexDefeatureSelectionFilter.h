@@ -45,7 +45,9 @@ class ZavPJexDefeatureChamferSelectionFilter : public ZavPJexDefeatureSelectionF
 
 class ZavPJexDefeatureHoleSelectionFilter : public ZavPJexDefeatureSelectionFilter {
  public:
-  virtual void SetRadiusInterval(double least, double greatest) = 0;  // all cylinders of a stepped one
+  // All cylinders of a stepped one, from whichever side they were drilled. A cone without any, and a funnel, are as
+  // wide as their mouth.
+  virtual void SetRadiusInterval(double least, double greatest) = 0;
   virtual void SetDepthInterval(double least, double greatest) = 0;
 };
 
