@@ -33,6 +33,15 @@ gp_Trsf Skew() {
   return into;
 }
 
+Bnd_Box CommonOf(const Bnd_Box& a, const Bnd_Box& b) {
+  Bnd_Box common;
+  if (a.IsVoid() || b.IsVoid() || a.IsOut(b)) return common;
+  const gp_Pnt lowA = a.CornerMin(), lowB = b.CornerMin(), highA = a.CornerMax(), highB = b.CornerMax();
+  common.Update(std::max(lowA.X(), lowB.X()), std::max(lowA.Y(), lowB.Y()), std::max(lowA.Z(), lowB.Z()),
+                std::min(highA.X(), highB.X()), std::min(highA.Y(), highB.Y()), std::min(highA.Z(), highB.Z()));
+  return common;
+}
+
 // Places all over what a shape has in a box, on lines that run through it.
 class Places {
  public:
@@ -102,9 +111,11 @@ std::vector<Offer> OffersFor(const TopoDS_Shape& solid, const TopoDS_Shape& made
                              bool adds) {
   std::vector<Offer> offers;
   Rays other(made);
+  const Bnd_Box around = BoxOf((adds ? solid : made).Moved(Skew()));  // a cut may reach far beyond
   for (std::size_t i = 0; i < steps.size() && !EditEffort::IsSpent(); ++i) {
     if (steps[i].adds != adds || steps[i].solid.IsNull()) continue;
-    const Bnd_Box box = BoxOf(steps[i].solid.Moved(Skew()));
+    const Bnd_Box box = CommonOf(BoxOf(steps[i].solid.Moved(Skew())), around);
+    if (box.IsVoid()) continue;
     const auto rays = std::make_shared<Rays>(steps[i].solid);
     for (int lines = Lines; lines <= 2 * Lines; lines *= 2) {  // few meet a thin step
       Places places(*rays, box, lines);

@@ -62,7 +62,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   bool FindSmallSteps();  // as candidates; false for none
   // The candidates that the search has left out and that bring the tree nearer, also from another start.
   void AddOverlooked();
-  void AddHelpful(ZavRefeatureVolume::Sequence places);  // the best ones among these
+  bool AddHelpful(ZavRefeatureVolume::Sequence places);  // the best ones among these; false for none
   // Whether other candidates, by their places, bring the tree nearer to the solid. Else it stays as it was.
   bool IsNearerWith(const std::vector<unsigned>& places);
   // What a tree that is nearly right lacks or has too much: as small features at the end. False when that does not

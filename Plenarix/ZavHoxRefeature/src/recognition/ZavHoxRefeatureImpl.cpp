@@ -300,15 +300,16 @@ void ZavHoxRefeatureImpl::AddOverlooked() {
   if (volume.GetError(together) > FewPieces) return;
   Attempt before = _Outcome;
   if (start != known) SetSequence(_Outcome, SequenceOf(_Outcome, start));
-  AddHelpful(fitting);
+  // What was put on may reach beyond the solid: another cut takes that off.
+  for (int i = 0; i < MostDifferences && AddHelpful(fitting) && !IsExact(_Outcome); ++i) continue;
   if (start != known && !IsNearer(_Outcome, before)) static_cast<Attempt&>(_Outcome) = std::move(before);
 }
 
-void ZavHoxRefeatureImpl::AddHelpful(ZavRefeatureVolume::Sequence places) {
+bool ZavHoxRefeatureImpl::AddHelpful(ZavRefeatureVolume::Sequence places) {
   const ZavRefeatureVolume::Sequence known =
       PlacesOf(_Outcome.sequence.getSequenceFeatures(), _Recognition->GetCandidates());
   std::erase_if(places, [&](unsigned place) { return std::ranges::find(known, place) != known.end(); });
-  if (places.empty()) return;
+  if (places.empty()) return false;
   const auto model = _Outcome.inference->generateFeatureTree(SequenceOf(_Outcome, places).getSequenceFeatures(), {});
   auto helpful = RebuiltFrom(_Outcome)->FindHelpful(ZavFeatureTree(model.get()), *_Body);
   for (; !helpful.empty(); helpful.resize(helpful.size() / 2)) {
@@ -316,8 +317,9 @@ void ZavHoxRefeatureImpl::AddHelpful(ZavRefeatureVolume::Sequence places) {
     for (const std::size_t place : helpful) more.push_back(places[place]);
     std::ranges::sort(more);  // as they were found
     std::ranges::copy(more, std::back_inserter(all));
-    if (IsNearerWith(all)) return;
+    if (IsNearerWith(all)) return true;
   }
+  return false;
 }
 
 bool ZavHoxRefeatureImpl::MayBePieces() const {
