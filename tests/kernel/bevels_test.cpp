@@ -14,6 +14,7 @@
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Builder.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <functional>
 
@@ -367,6 +368,40 @@ TEST(BevelsBesideMovedFaces, TakeFreeFormCornersAlong) {
     way.SetTranslation(gp_Vec(0, 0, by));
     ExpectSame(MoveFaces(before, {FaceAt(before, 10, 10, 5)}, way, true, BevelsOf(before)).shape, make(5 + by),
                std::to_string(by).c_str());
+  }
+}
+
+// Files with rough walls say so in their tolerances. There a free-form bevel keeps its sections, and these stay on the
+// walls.
+TEST(BevelsBesideMovedFaces, SlideAlongRoughWalls) {
+  const auto outline = [](double inset, double z) {
+    const double low = inset, high = 20 - inset, bent = 19 - inset;
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = {high, 14, z}, poles(2) = {bent, bent, z}, poles(3) = {14, high, z};
+    BRepBuilderAPI_MakeWire wire;
+    const std::vector<gp_Pnt> corners = {poles(3), {low, high, z}, {low, low, z}, {high, low, z}, poles(1)};
+    for (size_t i = 1; i < corners.size(); i++) wire.Add(BRepBuilderAPI_MakeEdge(corners[i - 1], corners[i]));
+    wire.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+    return wire.Wire();
+  };
+  const auto make = [&](double height) {
+    BRepOffsetAPI_ThruSections walls(true, true);
+    walls.AddWire(outline(0, 0)), walls.AddWire(outline(0.1 * height, height));
+    const double low = 0.1 * height, high = 20 - low;
+    const gp_Pnt curve((high + 19 - low) / 2, (high + 19 - low) / 2, height);
+    return Bevelled(ToNormalForm(walls.Shape()).shape, {{curve, 1}, {{high, 7, height}, 1}, {{7, high, height}, 1}});
+  };
+  const TopoDS_Shape before = make(5);
+  const TopoDS_Face bevel = FaceAt(before, 17.6, 17.6, 4.5);
+  for (const TopoDS_Shape& edge : CellsOf(bevel, TopAbs_EDGE)) BRep_Builder().UpdateEdge(TopoDS::Edge(edge), 2e-4);
+  for (const TopoDS_Shape& corner : CellsOf(bevel, TopAbs_VERTEX))
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), 4e-4);
+  for (const double by : {-0.2, 0.2}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 10, 10, 5)}, way, true, BevelsOf(before)).shape;
+    const TopoDS_Shape wanted = make(5 + by);
+    EXPECT_TRUE(IsSolid(moved, Volume(wanted), FaceCount(wanted), 0.01)) << by;
   }
 }
 
