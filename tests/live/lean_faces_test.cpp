@@ -78,6 +78,24 @@ TEST_F(Drafts, LeanTheSidesAroundANeutralFaceThatIsNamedAlone) {
   EXPECT_NEAR(Volume(Lean(block, {}, 5)), 240000 - 256000 * t + 256000 * t * t / 3, 0.01);
 }
 
+// The triangular sides of a wedge get smaller away from its slope, which cuts the boxes around them in halves.
+TEST_F(Drafts, LeanAwayFromASlope) {
+  const double t = std::tan(5 * ZavDegreeToRadian);
+  for (const auto& [wide, high] : {std::pair{30., 20.}, {20., 30.}, {11., 13.}, {7., 3.}})
+    for (const double z : {0., 10.}) {
+      SCOPED_TRACE(testing::Message() << wide << " x " << high << " at " << z);
+      ZavBody* wedge = ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(wide, high, 10, 0).Solid());
+      const auto op =
+          ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, wedge, {FaceAt(wedge, {1, 1, z})}, 0);
+      op->SetNeutral({FaceAt(wedge, {wide / 2, high / 2, 5})});
+      op->SetAngle(5 * ZavDegreeToRadian);
+      op->SetDRepBehavior(&scene.behavior);
+      ASSERT_EQ(op->Run(), 0);
+      const double area = wide * high / 2, farthest = wide * high / std::hypot(wide, high);
+      EXPECT_NEAR(Volume(op->GetResult()), area * (10 - farthest / 3 * t), 1e-3);
+    }
+}
+
 // It may be refused, but what is left of the counterbore never stands out.
 TEST_F(Drafts, GetPastTheFloorOfACounterbore) {
   const auto drilled = [&](ZavBody* body) {

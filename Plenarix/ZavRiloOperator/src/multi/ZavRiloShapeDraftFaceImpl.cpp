@@ -1,5 +1,6 @@
 #include "ZavRiloShapeDraftFaceImpl.h"
 
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 
@@ -7,7 +8,6 @@
 #include "OppositeDrafts.h"
 #include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
-#include "ZavMathBox.h"
 #include "ZavMathTransformation.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
@@ -52,10 +52,15 @@ static ZavMathDirection LikelyDirection(const Impl::Draft& draft, const ZavBody&
     plane = *draft.neutralPlane;
   else if (draft.neutralFaces.IsEmpty() || !draft.neutralFaces[1]->GetSurface()->GetPlane(plane))
     ZAV_THROW(InvalidInputData);
-  ZavMathBox box;
-  for (const ZavFace* face : draft.faces) box.AddInside(face->GetBoundingBox());
-  if (draft.faces.IsEmpty()) box = body.GetBoundingBox();
-  return box.IsEmpty() || plane.SignedDistanceTo(box.GetBoxCenter()) >= 0 ? plane.GetNormal() : -plane.GetNormal();
+  ZavListPtrZavFace faces = draft.faces;
+  if (faces.IsEmpty()) body.GetAllFaces(faces);
+  const ZavMathDirection normal = plane.GetNormal();
+  const double ground = -plane.SignedDistanceTo(ZavMathPoint(0, 0, 0));
+  double above = 0, below = 0;
+  for (const ZavFace* face : faces)
+    if (double from = 0, to = 0; face->GetExtentAlong(normal, from, to))
+      above = std::max(above, to - ground), below = std::max(below, ground - from);
+  return above >= below ? normal : -normal;
 }
 
 void Impl::CheckGivenValues() {
