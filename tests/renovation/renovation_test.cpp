@@ -403,6 +403,20 @@ TEST_F(RenovationTest, FacetsOfARoundedFootAreNoPieces) {
   }
 }
 
+// The facets of the rim lean farther than its corners lie off, all to one side.
+TEST_F(RenovationTest, FlatSidesBesideAFinelyMeshedRimAreFoundToo) {
+  const ZavBody* pin = scene.Joined(scene.Block(60, 60, 10), scene.Cylinder(30, 30, 20, 20, 5));
+  const ZavBody* rounded = scene.Filleted(pin, {{30, 50, 25}}, 1);
+  int faces = 0;
+  for (const double noise : {0., 0.0001}) {
+    const Renovation op =
+        Create(ConvertedSolid(rounded).DivideIntoTriangles(noise).Put(scene), ZavRmbMode_Renovation, 0);
+    ASSERT_EQ(op->Run(), 0);
+    if (faces == 0) faces = FaceCount(op->GetResult());
+    EXPECT_EQ(FaceCount(op->GetResult()), faces);
+  }
+}
+
 TEST_F(RenovationTest, TellsHowManyFacesStayInPieces) {
   // No sound face can be made of a ring that touches itself on its axis.
   BRepAlgoAPI_Splitter cut;

@@ -187,25 +187,38 @@ class RegionSearch {
       }
     constexpr double Told = 2;  // times the rounding
     std::vector<double> deviations;
-    double sum = 0, amount = 0, squares = 0;
+    double sum = 0, squares = 0;
     size_t nbMeant = 0;
     for (const auto& [link, deviation] : bent) {
       if (isExact[link->first] && isExact[link->second] && std::abs(deviation) > Told * rounding) {
         ++nbMeant;
         continue;
       }
-      sum += deviation, amount += std::abs(deviation), squares += deviation * deviation;
-      deviations.push_back(std::abs(deviation));
+      sum += deviation, squares += deviation * deviation;
+      deviations.push_back(deviation);
     }
     if (deviations.empty() || nbMeant > deviations.size()) return rounding;
     constexpr size_t Few = 20;        // may lean to one side by chance, and their middle one tells little
     constexpr double ByChance = 2.5;  // times what is usual; the facets of a rounded foot lean farther
     constexpr double Usual = 1.5, Farthest = 5;
+    std::ranges::sort(deviations);
     if (deviations.size() <= Few)
       return std::abs(sum) > ByChance * std::sqrt(squares)
                  ? rounding
-                 : std::max(rounding, Farthest * std::ranges::max(deviations));
-    if (std::abs(sum) > 0.8 * amount) return rounding;
+                 : std::max(rounding, Farthest * std::max(-deviations.front(), deviations.back()));
+    // Facets beside rough corners lean farther than these, but all to one side: the other one tells of the corners.
+    const auto firstConcave = std::ranges::lower_bound(deviations, 0.);
+    double amount = 0;
+    for (const double deviation : deviations) amount += std::abs(deviation);
+    if (std::abs(sum) > 0.8 * amount) {
+      const size_t nbFacets = deviations.size();
+      if (sum > 0)
+        deviations.erase(firstConcave, deviations.end());
+      else
+        deviations.erase(deviations.begin(), firstConcave);
+      if (deviations.size() < std::max(Few / 2, nbFacets / 10)) return rounding;
+    }
+    for (double& deviation : deviations) deviation = std::abs(deviation);
     const auto middle = deviations.begin() + int(deviations.size()) / 2;
     std::ranges::nth_element(deviations, middle);
     return std::max(rounding, Farthest * Usual * *middle);
