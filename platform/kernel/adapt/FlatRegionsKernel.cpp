@@ -202,8 +202,9 @@ class RegionSearch {
     constexpr double ByChance = 2.5;  // times what is usual; the facets of a rounded foot lean farther
     constexpr double Usual = 1.5, Farthest = 5;
     std::ranges::sort(deviations);
+    const bool isMostlyExact = std::ranges::count(isExact, true) > std::ptrdiff_t(2 * deviations.size());
     if (deviations.size() <= Few)
-      return std::abs(sum) > ByChance * std::sqrt(squares)
+      return isMostlyExact && std::abs(sum) > ByChance * std::sqrt(squares)
                  ? rounding
                  : std::max(rounding, Farthest * std::max(-deviations.front(), deviations.back()));
     // Facets beside rough corners lean farther than these, but all to one side: the other one tells of the corners.
