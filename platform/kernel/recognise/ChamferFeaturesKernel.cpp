@@ -572,7 +572,7 @@ bool ChamferRecogniser::IsStoredAsFreeForm(int face) const {
   return GeomAdaptor_Surface(BRep_Tool::Surface(_Graph.Face(face))).GetType() >= GeomAbs_BezierSurface;
 }
 
-// Whether all ends of a strip are as long as the one where it begins.
+// Whether a strip goes on as wide as it begins.
 static bool KeepsWidth(const Bevel& strip, const TopoDS_Edge& entry) {
   constexpr double Alike = 0.02;
   const double width = MeasureLength(entry).amount;
@@ -589,7 +589,8 @@ void ChamferRecogniser::ContinueStrips() {
       const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
       if (next < 0 || _ChamferOf[next] >= 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
       std::optional<Bevel> strip = FindContinuation(next, link, before);
-      if (!strip || !(IsStoredAsFreeForm(next) || KeepsWidth(*strip, end))) continue;
+      const bool isStraight = _Forms[next].kind == SurfaceKind::Plane || _Forms[next].kind == SurfaceKind::Cone;
+      if (!strip || !(IsStoredAsFreeForm(next) || (isStraight && KeepsWidth(*strip, end)))) continue;
       _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(std::move(*strip));
     }
