@@ -418,6 +418,21 @@ TEST_F(BevelsBesideEditedFaces, DoNotHideThatAPlateWouldVanishBehindItsFace) {
   EXPECT_NE(through->Run(), 0);
 }
 
+// The bore runs up through the bevel at the foot of a wall and just misses the wall. Once that runs over it, it goes on
+// as a groove.
+TEST_F(BevelsBesideEditedFaces, LeaveABoreOpenThatTheirWallRunsOver) {
+  const auto angle = [&](double wall) {
+    ZavBody* sharp = scene.Joined(scene.Block(40, 40, 4), scene.Block(40, wall, 30));
+    return scene.Drilled(scene.Chamfered(sharp, {{20, wall, 4}}, 1), {{20, 11.25, 1.2}});
+  };
+  ZavBody* body = angle(10);
+  for (const auto& [way, faces] : {std::pair(0.04, 11), std::pair(0.1, 13)}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {20, 10, 20})}, By(0, way));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(angle(10 + way)), faces));
+  }
+}
+
 // The block stays as it is, level or not.
 TEST_F(BevelsBesideEditedFaces, GoWithTheBossThatSinksIntoItsBlock) {
   gp_Trsf lean;

@@ -33,6 +33,7 @@ class EditJudge {
   bool IsIncomplete(const Faces& swept) const;
   bool IsRibbonMeant() const;
   ZavReason FindWhatIsWrong() const;
+  bool LooksBack() const;
   void CompareFaces(EditFaults& faults) const;
   bool TurnsBack(ZavFace* face, const Faces& now) const;
   Faces GetFollowing(const Faces& displaced) const;

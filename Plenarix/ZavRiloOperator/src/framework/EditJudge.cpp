@@ -19,6 +19,13 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 
+static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
+  ZavMathPlane plane;
+  ZavMathVector normal;
+  if (!face->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(face, {0, 0}, normal)) return {};
+  return normal;
+}
+
 EditJudge::EditJudge(ZavRiloShapeSingleModifyFaceImpl& op, ZavPersistentBody& result)
     : _Op(op),
       _Result(result),
@@ -83,8 +90,28 @@ bool EditJudge::IsRibbonMeant() const {
 
 ZavReason EditJudge::FindWhatIsWrong() const {
   if (ZavReason fault = _Expected.FindFault(_Change); !fault.IsNone()) return fault;
+  if (LooksBack()) return "A part of a face would look the other way.";
   const bool isSpoilt = _After.GetNbDomains() > 0 && _Op.MayHaveCrossingRibbons() && _Change.IsSpoilt();
   return isSpoilt ? "The fillets and chamfers that return would cross other faces." : "";
+}
+
+// Whether some of a flat face that went elsewhere has the material on its other side now: a bevel that follows the wall
+// above a bore may end as the lid of that. A wall that stays may turn, as between steps when the higher gets the lower.
+bool EditJudge::LooksBack() const {
+  constexpr double Opposite = -0.999;
+  const auto turns = [](const Expectation::Move& move) { return !move.way.IsTranslation(); };
+  const bool onlyShifts = _Expected.knowsAll && _Expected.replacements.empty() && !_Expected.moves.empty() &&
+                          std::ranges::none_of(_Expected.moves, turns);
+  if (!onlyShifts) return false;  // copies may be taken away as well as added
+  const Faces& changed = _Change.GetChanged();
+  return std::any_of(changed.begin(), changed.end(), [&](ZavFace* face) {
+    const std::optional<ZavMathVector> before = DirectionOf(face, _Before);
+    const Faces& now = _Change.ImagesOf(face);
+    return before && std::any_of(now.begin(), now.end(), [&](const ZavFace* image) {
+             const std::optional<ZavMathVector> after = DirectionOf(image, _After);
+             return after && before->Dot(*after) < Opposite && !image->GetSurface()->IsSameAs(face->GetSurface());
+           });
+  });
 }
 
 bool EditJudge::HaveFacesArrived() const {
@@ -124,13 +151,6 @@ EditJudge::Faces EditJudge::GetFacesWithRibbons() const {
   for (ZavFace* face : beside)
     if (face->GetSurface()->GetCanonicalType() == ZavTypeId_Cone) along.AppendIfAbsent(face);
   return along;
-}
-
-static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
-  ZavMathPlane plane;
-  ZavMathVector normal;
-  if (!face->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(face, {0, 0}, normal)) return {};
-  return normal;
 }
 
 std::optional<EditJudge::FlatMove> EditJudge::FlatMoveOf(const ZavFace* face) const {
