@@ -23,6 +23,9 @@
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
+#include <Geom2dConvert.hxx>
+#include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_BezierSurface.hxx>
 #include <Geom_Circle.hxx>
@@ -419,6 +422,29 @@ TEST(MoveFaces, ArcsGoOnBeyondTheirEnds) {
     return MoveFaces(disc, {FaceAt(disc, -5, 0, 5)}, Shift(-1, 0, 0)).shape;
   };
   EXPECT_TRUE(IsSolid(moved(trimmed), Volume(moved(exact)), FaceCount(exact), 1e-4));
+}
+
+// Rough files end an edge and its image a little before their corners. The next edge leads up to them, and so does its
+// image.
+TEST(MoveFaces, ImagesGoOnToTheirCorners) {
+  constexpr double SHORT = 1e-7, ROUGH = 2e-3;
+  const TopoDS_Shape sharp = Block(40, 30, 20);
+  BRepFilletAPI_MakeFillet upright(sharp);
+  upright.Add(5, EdgeAt(sharp, 40, 30, 10));
+  const TopoDS_Shape block = BRepBuilderAPI_Copy(upright.Shape());
+  const TopoDS_Face round = FaceAt(block, 38.5, 28.5, 10);
+  const TopoDS_Edge rim = EdgeAt(block, 38.5, 28.5, 20);
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(rim, round, first, last);
+  first += SHORT, last -= SHORT;
+  const BRep_Builder builder;
+  builder.UpdateEdge(rim, Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(image, first, last)), round,
+                     ROUGH);
+  builder.Range(rim, first, last);
+  for (const TopoDS_Shape& corner : CellsOf(rim, TopAbs_VERTEX)) builder.UpdateVertex(TopoDS::Vertex(corner), ROUGH);
+  ASSERT_TRUE(IsValid(block));
+  const TopoDS_Shape result = MoveFaces(block, {FaceAt(block, 10, 10, 20)}, Shift(0, 0, 1), true).shape;
+  EXPECT_TRUE(IsSolid(result, Volume(block) * 21 / 20, 7));
 }
 
 // The wall ends where its surface does.

@@ -556,6 +556,17 @@ double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
   return isFitted ? 1.5 * off : off;  // it waves along such a face
 }
 
+// An image that ends some last digits before its edge does, led on to the edge's ends.
+static Handle(Geom2d_Curve) Spanning(const Handle(Geom2d_Curve) & image, const CurvePiece& piece) {
+  if (image->IsPeriodic() || (image->FirstParameter() <= piece.first && image->LastParameter() >= piece.last))
+    return image;
+  const auto spline = Handle(Geom2d_BSplineCurve)::DownCast(image->Copy());
+  if (spline.IsNull()) return {};
+  spline->SetKnot(1, std::min(spline->Knot(1), piece.first));
+  spline->SetKnot(spline->NbKnots(), std::max(spline->Knot(spline->NbKnots()), piece.last));
+  return Handle(Geom2d_Curve)(spline);
+}
+
 // The image that an edge had, where it goes along as it was: a new one may cross the next border beside a rough corner.
 Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiece& piece) {
   constexpr double SAME = 1e-6;
@@ -563,8 +574,9 @@ Handle(Geom2d_Curve) Reshaping::ImageCarried(int link, int face, const CurvePiec
   if (!changes.CarriedCurve(link) || std::abs(piece.first - old.first) > SAME || std::abs(piece.last - old.last) > SAME)
     return {};
   double first = 0, last = 0;
-  const Handle(Geom2d_Curve) image =
+  Handle(Geom2d_Curve) image =
       BRep_Tool::CurveOnSurface(changes.graph.EdgeOn(link, face), changes.graph.Face(face), first, last);
+  if (!image.IsNull()) image = Spanning(image, piece);
   if (image.IsNull() || changes.Of(face)) return image;
   const gp_Pnt2d near = changes.OldParameter(link, face, 0.5);
   const Sheet& sheet = changes.SheetOf(face);
@@ -623,11 +635,11 @@ bool Reshaping::MakeEdge(int link) {
   bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
-    const Handle(Geom2d_Curve) image =
-        AsFarBeside(link, face, piece, ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5)));
+    const Handle(Geom2d_Curve) onEdge = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
+    const Handle(Geom2d_Curve) image = AsFarBeside(link, face, piece, onEdge);
     const Support& support = changes.SupportOf(face);
     AddImage(TopoDS::Edge(edge.Oriented(changes.DirectionIn(link, face))), image, support.surface, support.location);
-    exact = exact && image->IsKind(STANDARD_TYPE(Geom2d_Line));
+    exact = exact && image == onEdge && image->IsKind(STANDARD_TYPE(Geom2d_Line));
   }
   if (!exact) {
     AdmitDeviation(edge, 2 * ToleranceOf(old.edge));
