@@ -75,6 +75,7 @@ struct ZavGeoFactory::Kernel {
   ZavTolerance tolerance;
   unsigned long lastTag = 0;
   bool reading = false;
+  double readScale = 1;         // by which everything grows that is read, features as well as shapes
   std::vector<Entry> registry;  // by tag; the object is null once it is out
   std::vector<std::unique_ptr<ZavGeometry>> owned;
   std::unordered_map<const TopoDS_TShape*, ZavCell*> cells;

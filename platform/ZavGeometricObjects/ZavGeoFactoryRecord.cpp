@@ -191,7 +191,9 @@ class ZavGeoFactory::Writer {
 class ZavGeoFactory::Reader {
  public:
   Reader(ZavGeoFactory& factory, std::string bytes, double scale)
-      : _Factory(*factory._Kernel), _Stream(std::move(bytes)), _Scale(scale) {}
+      : _Factory(*factory._Kernel), _Stream(std::move(bytes)) {
+    _Factory.readScale = scale;
+  }
 
   void Read() {
     _Stream.OpenReadStreamHeader(Version, "Factory");
@@ -205,8 +207,7 @@ class ZavGeoFactory::Reader {
     ZavListPtrZavBody bodies;
     for (const TopoDS_Shape& shape : ReadShapes()) bodies.Append(ReadBody(shape));
     if (!_Factory.EndReading(lastTag)) Refuse("tags that do not fit");
-    // Features of an enlarged model would still have their old measures: they are to be recognised again.
-    if (_Scale == 1) ZavLiveBody::Read(bodies, _Stream);
+    ZavLiveBody::Read(bodies, _Stream);
     _Stream.CloseReadStreamHeader();
   }
 
@@ -221,9 +222,9 @@ class ZavGeoFactory::Reader {
     TopoDS_Shape all;
     BinTools::Read(all, stream);
     if (!IsWellFormed(all)) Refuse("shapes that do not hang together");
-    if (_Scale != 1 && !all.IsNull()) {
+    if (_Factory.readScale != 1 && !all.IsNull()) {
       gp_Trsf enlargement;
-      enlargement.SetScaleFactor(_Scale);
+      enlargement.SetScaleFactor(_Factory.readScale);
       all = BRepBuilderAPI_Transform(all, enlargement, true).Shape();
     }
     const std::vector<TopoDS_Shape> parts = PartsOf(all);
@@ -333,7 +334,6 @@ class ZavGeoFactory::Reader {
 
   Kernel& _Factory;
   ZavMathStream _Stream;
-  const double _Scale;
   std::unordered_map<std::int64_t, ZavGeometry*> _Objects;
 };
 

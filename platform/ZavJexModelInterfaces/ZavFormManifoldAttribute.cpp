@@ -2,8 +2,9 @@
 
 #include <algorithm>
 
-#include "ZavGeoFactory.h"
-#include "ZavMathStream.h"
+#include "ZavGeoFactoryKernel.h"
+#include "ZavMathTransformation.h"
+#include "ZavOperatorRecord.h"
 
 using Form = ZavFormManifoldAttribute::Form;
 static constexpr ZavListPtrZavCellManifold Form::*Lists[] = {&Form::walls, &Form::supports,    &Form::exits,
@@ -34,16 +35,19 @@ void ZavFormManifoldAttribute::Write(ZavMathStream& stream) const {
 }
 
 void ZavFormManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
+  ZavOperatorRecord scaled(stream, factory, factory.GetKernel().readScale);
   std::int32_t kind = Hole;
   ZavListVal<double> radii;
   stream.ReadLong(kind, "Kind");
   stream.Read(_Form.axis, "Axis");
-  stream.ReadDouble(_Form.depth, "Depth");
+  _Form.axis.SetOrigin(ZavMathTransformation(ZavMathPoint(), scaled.GetScale()) * _Form.axis.GetOrigin());
+  scaled.Length(_Form.depth, "Depth");
   stream.ReadDouble(_Form.angle, "Angle");
   stream.Read(radii, "Radii");
   stream.ReadObjects(factory, _Form.contour, "Contour");
   _Form.kind = static_cast<Kind>(std::clamp<std::int32_t>(kind, Hole, Logo));
   _Form.radii.assign(radii.begin(), radii.end());
+  for (double& radius : _Form.radii) radius *= scaled.GetScale();
   _Form.contour.RemoveNulls();
   for (auto list : Lists) {
     stream.ReadObjects(factory, _Form.*list);

@@ -6,7 +6,7 @@
 #include "ZavCellManifoldGroup.h"
 #include "ZavError.h"
 #include "ZavFormManifoldAttribute.h"
-#include "ZavGeoFactory.h"
+#include "ZavGeoFactoryKernel.h"
 #include "ZavLiveBody.h"
 #include "ZavOffsetManifoldAttribute.h"
 #include "ZavOperatorRecord.h"
@@ -98,11 +98,12 @@ void WriteMeaning(ZavMathStream& stream, ZavDeclarativeManifold& manifold) {
 
 std::shared_ptr<ZavDeclarativeManifold> ReadMeaning(ZavMathStream& stream, ZavGeoFactory* factory, int version,
                                                     int type, unsigned long tag, const ZavListPtrZavCellManifold& own) {
-  Fields fields(stream, *factory);
+  Fields fields(stream, *factory, factory->GetKernel().readScale);  // contextual ones are enlarged as a whole
   if (ZavIsATypeOf(type, ZavTypeId_CanonicManifold)) {
     ZavMathAxis axis;
     double radius = 0, second = 0;
-    fields.Any(axis), fields.Any(radius), fields.Any(second);
+    fields.Axis(axis), fields.Length(radius, "");
+    radius ? fields.Length(second, "") : fields.Double(second, "");  // of a cone, an angle
     auto canonic = std::make_shared<ZavCanonicManifold>(factory, tag, own, type, axis, radius, second);
     bool mayBeButton = true;
     if (version >= 2) fields.Any(mayBeButton);
@@ -323,7 +324,10 @@ void ZavLiveBody::Read(const ZavListPtrZavBody& bodies, ZavMathStream& stream) {
         stream.ReadLong(type, "Type");
         stream.ReadObjects(*factory, own, "CellManifolds");
         if (own.IsEmpty() || own.Contains(nullptr)) Refuse("feature without faces");
-        return ReadMeaning(stream, factory, version, type, tag, own);
+        std::shared_ptr<ZavDeclarativeManifold> feature = ReadMeaning(stream, factory, version, type, tag, own);
+        const double scale = factory->GetKernel().readScale;
+        if (scale != 1) feature->Transform(ZavMathTransformation(ZavMathPoint(), scale));
+        return feature;
       }));
     body->SetLiveBody(std::move(live));
   }

@@ -2,7 +2,7 @@
 
 #include "ZavBody.h"
 #include "ZavGeoFactoryKernel.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 
 ZavOffsetReference::ZavOffsetReference(ZavBody* body)
     : _Factory(body->GetFactory()), _FactoryLives(_Factory->GetKernel().alive), _Tag(body->GetTag()) {
@@ -50,7 +50,7 @@ void ZavOffsetReferenceManifoldAttribute::Write(ZavMathStream& stream) const {
 }
 void ZavOffsetReferenceManifoldAttribute::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
   stream.ReadObjects(factory, _References, "References");
-  stream.ReadDouble(_Value, "Value");
+  ZavOperatorRecord(stream, factory, factory.GetKernel().readScale).Length(_Value, "Value");
   stream.ReadBoolean(_IsNull, "Null");
   _References.RemoveNulls();
 }

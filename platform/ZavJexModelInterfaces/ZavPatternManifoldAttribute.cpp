@@ -4,9 +4,9 @@
 #include <numbers>
 
 #include "ZavBody.h"
-#include "ZavGeoFactory.h"
+#include "ZavGeoFactoryKernel.h"
 #include "ZavLiveBody.h"
-#include "ZavMathStream.h"
+#include "ZavOperatorRecord.h"
 
 using Specification = ZavPatternManifoldSpecificationAttribute;
 
@@ -74,13 +74,15 @@ void Specification::Write(ZavMathStream& stream) const {
 }
 
 void Specification::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
+  ZavOperatorRecord scaled(stream, factory, factory.GetKernel().readScale);
   stream.ReadLong(_Type, "Type");
   stream.ReadLong(_BuildingType, "BuildingType");
   stream.ReadLong(_ExplicitType, "ExplicitType");
   stream.ReadShort(_Count, "Instances");
-  stream.Read(_Step, "Step");
+  scaled.Move(_Step, "Step");
   stream.ReadDouble(_Angle, "Angle");
   stream.Read(_Axis, "Axis");
+  _Axis.SetOrigin(ZavMathTransformation(ZavMathPoint(), scaled.GetScale()) * _Axis.GetOrigin());
   for (int left = stream.ReadCount("Inactive"); left > 0; --left) {
     short instance = 0;
     std::int32_t status = Active;
@@ -89,7 +91,7 @@ void Specification::Read(ZavMathStream& stream, const ZavGeoFactory& factory) {
   }
   for (int left = stream.ReadCount("Places"); left > 0; --left) {
     short instance = 0;
-    stream.ReadShort(instance), stream.Read(_Places[instance]);
+    stream.ReadShort(instance), scaled.Move(_Places[instance]);
   }
   _Reference = ZavLiveBody::GetLiveBody(stream.ReadObject<ZavBody>(factory, "Reference"));
 }

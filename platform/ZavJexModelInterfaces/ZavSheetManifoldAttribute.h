@@ -20,12 +20,7 @@ class ZavSheetManifoldAttribute : public ZavManifoldAttribute {
     stream.WriteLong(_Kind, "Kind");
     stream.WriteDouble(_Thickness, "Thickness");
   }
-  void Read(ZavMathStream& stream, const ZavGeoFactory& factory) override {
-    std::int32_t kind = Wall;
-    stream.ReadLong(kind, "Kind");
-    _Kind = kind == Bend ? Bend : Wall;
-    stream.ReadDouble(_Thickness, "Thickness");
-  }
+  void Read(ZavMathStream& stream, const ZavGeoFactory& factory) override;
 
  private:
   Kind _Kind = Wall;

@@ -98,6 +98,22 @@ TEST_F(Groups, APatternIsSavedWithItsFactory) {
             nullptr);
 }
 
+TEST_F(Groups, APatternGrowsWithABodyThatIsReadLarger) {
+  const unsigned long tag = Plate()->GetTag();
+  std::stringstream file;
+  scene.factory.Write(file);
+  ZavGeoFactory other;
+  other.Read(file, 2);
+  ZavBody* plate = other.FindByTag<ZavBody>(tag);
+  const auto patterns = ZavDRepNavigator(plate->GetLiveBody()).GetCellManifoldPatternNavigators();
+  ASSERT_EQ(patterns.size(), 1u);
+  EXPECT_NEAR(patterns[0]->GetSpecification().GetTranslation().Norm(), 60, 1e-6);
+  const auto* hole =
+      ZavCast<ZavCanonicManifold>(plate->GetLiveBody()->GetDeclarativeManifold(FaceAt(plate, {100, 40, 10})));
+  ASSERT_NE(hole, nullptr);
+  EXPECT_NEAR(hole->GetRadius(), 10, 1e-6);
+}
+
 TEST_F(Groups, TellWhereInstancesWillBeWithTheValuesOfAnEdit) {
   ZavBody* plate = Plate();
   ZavListPtrZavCellManifoldGroup groups;
