@@ -16,6 +16,7 @@
 #include <GeomConvert.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_Hyperbola.hxx>
+#include <Geom_Line.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <IntTools_Context.hxx>
@@ -316,6 +317,27 @@ TEST(Soundness, RefusesGapsBehindWideVertices) {
   EXPECT_TRUE(ChangeIsSound(blockWithin(1e-6), blockWithin(0.01)));
   EXPECT_FALSE(ChangeIsSound(blockWithin(1e-6), blockWithin(1)));
   EXPECT_TRUE(ChangeIsSound(blockWithin(1), blockWithin(1))) << "it came like this";
+}
+
+// A crumb between two borders may begin far from its vertex, whose reach is nearly as long as the gap is wide.
+TEST(Soundness, RefusesCrumbsThatHideAGap) {
+  constexpr double Gap = 0.0163;
+  const auto squareWith = [&](double start) {
+    const auto vertex = [](double x, double y, double reach) {
+      TopoDS_Vertex made;
+      BRep_Builder().MakeVertex(made, {x, y, 0}, reach);
+      return made;
+    };
+    const TopoDS_Vertex corners[] = {vertex(0, 0, 0.0162), vertex(10, 0, 1e-7), vertex(10, 10, 1e-7),
+                                     vertex(0, 10, 1e-7), vertex(0, Gap, 1e-7)};
+    BRepBuilderAPI_MakeWire border;
+    for (int i = 0; i < 4; i++) border.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    border.Add(BRepBuilderAPI_MakeEdge(new Geom_Line(gp::Origin(), gp::DY()), corners[0], corners[4], start, Gap));
+    return BRepBuilderAPI_MakeFace(gp_Pln(gp::XOY()), border.Wire()).Face();
+  };
+  const TopoDS_Shape block = kernel_test::Block(10, 10, 10);
+  EXPECT_TRUE(NewFacesAreSound(block, squareWith(0)));
+  EXPECT_FALSE(NewFacesAreSound(block, squareWith(Gap - 0.0006)));
 }
 
 // The kernel's own search for crossings throws where the circle nearly continues the hyperbola.

@@ -51,6 +51,14 @@ double FarthestReach(const TopoDS_Shape& shape) {
   return farthest;
 }
 
+// How far the ends of an edge lie apart; those of its curve, where they are nearer: it may begin far from its vertex.
+double LengthBetween(const TopoDS_Vertex& start, const TopoDS_Vertex& end, const TopoDS_Edge& edge) {
+  const double length = BRep_Tool::Pnt(start).Distance(BRep_Tool::Pnt(end));
+  double first = 0, last = 0;
+  const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
+  return curve.IsNull() ? length : std::min(length, curve->Value(first).Distance(curve->Value(last)));
+}
+
 // Whether one end of an edge reaches over the other: so the kernel hides that faces do not meet.
 bool HasSwallowedEdge(const TopoDS_Face& face) {
   if (FarthestReach(face) <= CheckLimits::SwallowingEnd) return false;
@@ -59,7 +67,8 @@ bool HasSwallowedEdge(const TopoDS_Face& face) {
     const TopoDS_Vertex last = TopExp::LastVertex(TopoDS::Edge(it.Current()));
     if (first.IsNull() || last.IsNull() || first.IsSame(last)) continue;
     const double reach = std::max(ReachOf(first), ReachOf(last));
-    if (reach > CheckLimits::SwallowingEnd && reach > BRep_Tool::Pnt(first).Distance(BRep_Tool::Pnt(last))) return true;
+    if (reach > CheckLimits::SwallowingEnd && reach > LengthBetween(first, last, TopoDS::Edge(it.Current())))
+      return true;
   }
   return false;
 }
