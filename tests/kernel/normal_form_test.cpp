@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Common.hxx>
@@ -26,6 +27,7 @@
 #include <BRepTools.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <GProp_GProps.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomConvert.hxx>
@@ -45,6 +47,7 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Compound.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <algorithm>
 #include <array>
 #include <cmath>
 #include <gp_Elips.hxx>
@@ -57,6 +60,7 @@
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
+#include "PlainFormsKernel.h"
 #include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "WholeFacesKernel.h"
@@ -622,4 +626,25 @@ TEST(NormalForm, PiecesBesideMergedOnesStayApart) {
   ASSERT_EQ(seams.size(), 2);
   const TopoDS_Shape merged = WithoutSeams(rod, seams).shape;
   EXPECT_TRUE(kernel_test::IsSolid(merged, 21 * 21 * Pi * 4, 6));
+}
+
+// The kernel crosses walls along arcs of hundreds of metres for minutes.
+TEST(NormalForm, KeepsEdgesFreeThatHardlyBend) {
+  const auto arcsWith = [](double radius) {
+    const double bulge = radius - std::sqrt(radius * radius - 30 * 30);
+    const gp_Pnt corners[] = {{-30, 0, 0}, {30, 0, 0}, {30, 20, 0}, {-30, 20, 0}};
+    BRepBuilderAPI_MakeWire border;
+    border.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[0], gp_Pnt(0, -bulge, 0), corners[1]).Value()));
+    for (int i = 1; i < 4; ++i) border.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[(i + 1) % 4]));
+    const TopoDS_Shape solid = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, 10));
+    const TopoDS_Shape plain = BRepBuilderAPI_NurbsConvert(solid, true).Shape();
+    MakeArcsRound(plain, {});
+    TopTools_IndexedMapOfShape edges;
+    TopExp::MapShapes(plain, TopAbs_EDGE, edges);
+    return std::count_if(edges.cbegin(), edges.cend(), [](const TopoDS_Shape& edge) {
+      return BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType() == GeomAbs_Circle;
+    });
+  };
+  EXPECT_EQ(arcsWith(50), 2);
+  EXPECT_EQ(arcsWith(2e5), 0);
 }

@@ -294,6 +294,9 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   };
   ZavBody* pointed = scene.Cut(bar, around(scene.Cone(0, 0, 22, 12, 10, 30), 30, 41));
   ZavBody* plate = scene.Filleted(Block(), {{0, 0, 20}, {100, 0, 20}, {100, 60, 20}, {0, 60, 20}}, 10);
+  const ZavBody* ribs = Turned(scene.Block({-29, -2, 14.6}, {29, 2, 15.4}), {{0, 0, 15}, {1, 0, 0}}, 0.85);
+  ZavBody* ribbed =
+      scene.Joined(scene.Cylinder(0, 0, 14, 36), scene.Cut(ribs, around(scene.Cylinder(0, 0, 28, 36), 0, 36)));
   const struct {
     const char* name;
     ZavBody* solid;
@@ -301,6 +304,7 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   } cases[] = {
       {"bar with turned ends", scene.Cut(pointed, around(scene.Cone(0, 0, 9, 19, 10), -1, 10)),
        "extrude+ revolve- revolve-"},
+      {"shaft with turned ribs", ribbed, "extrude+ extrude+ extrude+ revolve-"},
       {"ring around a bar", scene.Joined(bar, scene.Cylinder(0, 0, 12, 10, 15)), "extrude+ revolve+"},
       {"rounded top", scene.Filleted(Block(), {{50, 0, 40}, {50, 60, 40}, {0, 30, 40}, {100, 30, 40}}, 5),
        "extrude+ extrude- extrude- extrude- extrude-"},

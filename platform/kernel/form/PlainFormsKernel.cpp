@@ -109,7 +109,8 @@ std::optional<CurvePiece> ArcOf(const TopoDS_Edge& edge) {
   const Handle(Geom_Curve) curve = BRep_Tool::Curve(edge, first, last);
   if (Handle(Geom_BSplineCurve)::DownCast(curve).IsNull()) return {};
   const CurveForm form = FormOf(edge, Round);
-  if (form.kind != CurveKind::Circle) return {};
+  constexpr double Widest = 1e5;  // mm: the kernel crosses walls along wider arcs for minutes
+  if (form.kind != CurveKind::Circle || form.radius > Widest) return {};
   gp_Pnt start;
   gp_Vec along;
   curve->D1(first, start, along);

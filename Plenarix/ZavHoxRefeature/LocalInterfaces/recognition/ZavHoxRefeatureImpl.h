@@ -63,6 +63,8 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // The candidates that the search has left out and that bring the tree nearer, also from another start.
   void AddOverlooked();
   bool AddHelpful(ZavRefeatureVolume::Sequence places);  // the best ones among these; false for none
+  // The one of these that makes the tree exact, after the known ones; false for none.
+  bool AddThinOne(const ZavRefeatureVolume::Sequence& known, const ZavRefeatureVolume::Sequence& places);
   // Whether other candidates, by their places, bring the tree nearer to the solid. Else it stays as it was.
   bool IsNearerWith(const std::vector<unsigned>& places);
   // What a tree that is nearly right lacks or has too much: as small features at the end. False when that does not

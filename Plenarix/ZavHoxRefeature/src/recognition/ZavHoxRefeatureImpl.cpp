@@ -38,6 +38,8 @@ constexpr double NearEnough = 0.01;  // part of the volume by which rounded edge
 constexpr double FewPieces = 0.05;  // part of the volume by which a tree may be off that pieces complete
 constexpr int MostDifferences = 3;  // steps towards the solid, where one has left something
 
+constexpr std::size_t FewSteps = 8;  // that may be tried one by one
+
 constexpr unsigned MostSequences = 60000;  // that a search makes
 constexpr std::size_t MostSearched = 100;  // candidates among which a second search does not take too long
 
@@ -319,6 +321,21 @@ bool ZavHoxRefeatureImpl::AddHelpful(ZavRefeatureVolume::Sequence places) {
     std::ranges::copy(more, std::back_inserter(all));
     if (IsNearerWith(all)) return true;
   }
+  return places.size() <= FewSteps && AddThinOne(known, places);
+}
+
+// Places on lines miss what is thin, such as what a turn took off the ends of ribs: only the kernel tells.
+bool ZavHoxRefeatureImpl::AddThinOne(const ZavRefeatureVolume::Sequence& known,
+                                     const ZavRefeatureVolume::Sequence& places) {
+  const Attempt before = _Outcome;
+  for (const unsigned place : places) {
+    if (EditEffort::IsSpent()) break;
+    ZavRefeatureVolume::Sequence all = known;
+    all.push_back(place);
+    SetSequence(_Outcome, all, before);
+    if (IsExact(_Outcome)) return true;
+  }
+  static_cast<Attempt&>(_Outcome) = before;
   return false;
 }
 
