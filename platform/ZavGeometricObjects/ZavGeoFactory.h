@@ -71,8 +71,8 @@ class ZavGeoFactory {
   double GetLength(int = 0) const;      // largest length of a model
 
   // All bodies with their cells, tags and declarative representations. Reading into a factory that holds something
-  // already, or from a damaged stream, throws and leaves the factory as it was. An
-  // enlarged model comes without representations.
+  // already, or from a damaged stream, throws and leaves the factory as it was. A
+  // scale enlarges the features together with the bodies.
   void Write(std::ostream& stream) const;
   void Read(std::istream& stream, double scale = 1);
 

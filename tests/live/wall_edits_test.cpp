@@ -66,6 +66,8 @@ class Walls : public testing::Test {
     editor->WriteInput(record);
     ZavBody* result = Run(editor);
     EXPECT_NEAR(VolumeOfReplay(record, ZavLoadManifoldEditor), Volume(result), 0.01);
+    const double larger = 8 * Volume(result);  // but for free forms, which are as exact as in a small solid
+    EXPECT_NEAR(VolumeOfReplay(record, ZavLoadManifoldEditor, 2), larger, 1e-6 * larger);
     return result;
   }
   double Edited(ZavBody* body, const ZavMathPoint& at, int key, double value) {
