@@ -12,9 +12,11 @@
 #include "ZavLiveBodyValidityServices.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
 #include "ZavRiloShapeFilletOpe.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynContext.h"
@@ -130,6 +132,36 @@ TEST_F(Session, WhatIsAskedForAfterAPreviewCounts) {
   edit->SetWumBaseServices(&services);
   edit->SetBodiesInSession({left, right});
   EXPECT_EQ(volumes(), (std::vector<double>{6000, 6000}));
+}
+
+// Images beyond a plane of symmetry and faces of a further body get what was asked for last.
+TEST_F(Session, ImagesAndFurtherBodiesForgetWhatAPreviewDid) {
+  ZavBody *block = scene.Block(40, 30, 20), *further = scene.Block({100, 0, 0}, {140, 30, 20});
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({20, 0, 0}, {1, 0, 0}));
+  const ZavListPtrZavFace side{FaceAt(block, {40, 15, 10})}, top{FaceAt(block, {20, 15, 20})};
+
+  const auto lean = ZavCreateRiloShapeDraftFaceOpe(&scene.factory, &scene.topData, block, side, 0.02);
+  lean->SetNeutral({FaceAt(block, {20, 15, 0})});
+  lean->SetWumBaseServices(&services);
+  ASSERT_EQ(lean->Run(), 0);
+  lean->SetAngle(0.05);
+  ASSERT_EQ(lean->Run(), 0);
+  EXPECT_NEAR(Volume(lean->GetResult()), 24000 - 2 * 6000 * std::tan(0.05), 0.01) << "both sides lean by 0.05";
+
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, block, side, By(4, 0));
+  move->SetWumBaseServices(&services);
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_NEAR(Volume(move->GetResult()), 28800, 0.01);
+  move->SetWumBaseServices(nullptr);
+  ASSERT_EQ(move->Run(), 0);
+  EXPECT_NEAR(Volume(move->GetResult()), 26400, 0.01) << "nothing is mirrored any more";
+
+  const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, top);
+  offset->AddSelectedCellsFromBody({FaceAt(further, {120, 15, 20})}, further);
+  offset->SetThicknessValue(5);
+  ASSERT_EQ(offset->Run(), 0);
+  EXPECT_NEAR(Volume(offset->GetResult()), 60000, 0.01) << "a value that comes after the selection counts for all";
 }
 
 TEST_F(Session, CallersLearnHowFarAnEditIs) {

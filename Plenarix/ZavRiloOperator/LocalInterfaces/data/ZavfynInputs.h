@@ -55,14 +55,21 @@ void ZavExchangeRunInputs(ZavOperatorRecord& record, std::vector<Data>& inputs) 
   }
 }
 
+template <class Input, class Is>
+void ZavDropInputs(const ZavfynInputs<Input>& inputs, Is is) {
+  std::vector<Input*> dropped;
+  for (Input& input : inputs)
+    if (is(input)) dropped.push_back(&input);
+  for (Input* input : dropped) input->RemoveEltFromChain();
+}
+
 // Of inputs for the same cells the last one counts.
 template <class Input, class AreSame>
 void ZavDropRepeatedInputs(const ZavfynInputs<Input>& inputs, AreSame areSame) {
-  std::vector<Input*> repeated;
-  for (Input& input : inputs)
-    if (inputs.Find([&](const Input& later) { return later.GetNumber() > input.GetNumber() && areSame(input, later); }))
-      repeated.push_back(&input);
-  for (Input* input : repeated) input->RemoveEltFromChain();
+  ZavDropInputs(inputs, [&](const Input& input) {
+    return inputs.Find(
+        [&](const Input& later) { return later.GetNumber() > input.GetNumber() && areSame(input, later); });
+  });
 }
 
 // Contexts read their records into any operator that implements the context's Receiver, in its front or its

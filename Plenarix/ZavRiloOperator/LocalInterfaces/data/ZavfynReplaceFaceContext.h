@@ -20,6 +20,7 @@ class ZavfynReplaceFaceInputData : public ZavfynAlgoElt {
     const ZavListPtrZavFace* furtherFaces = nullptr;
     const ZavHoxJournalList* journal = nullptr;
     bool isInternal = false;
+    bool isShared = false;  // with another input; else the body of an internal one goes with it
   };
   ZavfynReplaceFaceInputData(const ZavListPtrZavFace& faces, ZavPersistentCellInfra* infra, ZavfynContext* context,
                              ZavfynChainMaster* chain)
@@ -41,7 +42,7 @@ class ZavfynReplaceFaceInputData : public ZavfynAlgoElt {
 
  private:
   ZavPersistentCellInfra* _Infra;
-  bool _OwnsSubstitute = false;  // made for an internal input
+  bool _OwnsSubstitute = false;
 };
 
 // The faces that an operator replaces, and by what.
@@ -58,6 +59,9 @@ class ZavfynReplaceFaceContext : public ZavfynPersistentContext {
   void ResetProcessedFlags();
 
   // Indexes count from 1; null outside.
+  void ForgetImages() {
+    ZavDropInputs(GetInputs(), [](const Input& input) { return input.isInternal; });
+  }
   int GetNbInputs() const { return GetInputs().Size(); }
   ZavListPtrZavFace GetInputFaces(int index) const;                        // none outside
   void GetAllSubstituteBodies(ZavListPtrZavPersistentBody& bodies) const;  // appends them

@@ -103,6 +103,9 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   // True when the image was new. Refuses for an edit that does not know how.
   virtual bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i);
   virtual bool NeedPatternReplicator() const { return false; }  // may touch several instances of one pattern
+  // What replications have made, for another selection or other planes of symmetry.
+  virtual void ForgetImages() {}
+  const ZavListPtrZavFace& GetReplicatedFaces() const { return _Images; }
   // Knows what lies where in the input, the bodies of the session and the body that the edit goes up to.
   const std::shared_ptr<const ZavRiloMirrorUtilities>& GetMirrorUtil();
 
@@ -214,6 +217,7 @@ class ZavRiloShapeModifyFaceImpl : public ZavRiloShapeExtVectorialOperator {
   bool _AllowRemoveRedoFeature = true, _KeepAllSelectedRibbons = false;
   std::string _ChoicesBefore;  // of the run before
   std::vector<OtherBody> _OtherBodies;
+  ZavListPtrZavFace _Images;                                // that replications found
   std::vector<std::pair<ZavBody*, ZavBody*>> _GivenBodies;  // described copies, with what the caller gave
   std::vector<Part*> _Parts;                                // of all followers
   std::vector<std::unique_ptr<ZavHoxJournalList>> _SonJournals;

@@ -31,6 +31,7 @@ class ZavRiloShapeDraftFaceImpl : public ZavRiloShapeInputsImpl, public ZavfynDr
   void JustBeforeRunPersistentOperator() override;
   int GetNbInput() const override { return _Drafts.GetNbDraftInputData(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  void ForgetImages() override { _Drafts.ForgetImages(); }
 
   struct Inputs {
     static constexpr short Newest = 5;

@@ -21,6 +21,7 @@ class ZavRiloShapeReplaceFaceImpl : public ZavRiloShapeInputsImpl, public Zavfyn
 
   int GetNbInput() const override { return _Skins.GetNbInputs(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  void ForgetImages() override { _Skins.ForgetImages(); }
   bool NeedPatternReplicator() const override { return true; }
   void GetPersistentBodiesNecessaryForNextRun(Bodies& bodies) const override;
 

@@ -21,6 +21,7 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
 
   int GetNbInput() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  void ForgetImages() override { _Offsets.ForgetImages(); }
 
   struct Inputs {
     static constexpr short Newest = 8;

@@ -31,6 +31,7 @@ class ZavRiloShapeTransformFaceImpl : public ZavRiloShapeModifyFaceImpl {
   void CheckOnlyOneInstanceIsTouched(bool* touchesPattern) override;
   int GetNbInput() const override { return _Context->GetFaceLists().Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  void ForgetImages() override;
 
   const ZavString* GetOperatorId() const override;
   void RequireDefinitionOfInputAndOutputObjects() override;

@@ -15,7 +15,7 @@ Input::~ZavfynReplaceFaceInputData() {
 
 void Input::Take(const Substitute& given) {
   substitute = given.body;
-  _OwnsSubstitute = given.isInternal;
+  _OwnsSubstitute = given.isInternal && !given.isShared;
   journal.reset();
   if (given.journal) {
     journal = std::make_shared<ZavHoxJournalList>(given.journal->GetConfiguration());

@@ -17,6 +17,7 @@
 #include "ZavVariationalUtilities.h"
 #include "ZavWithoutNumbers.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynInputs.h"
 #include "ZavfynProjectPilot.h"
 
 std::string ZavRiloShapeModifyFaceImpl::GetGivenChoices() {
@@ -108,6 +109,11 @@ void ZavRiloShapeModifyFaceImpl::StartOver() {
   _FirstPassToDo = true;
   _MirrorReplicator.reset(), _PatternReplicator.reset(), _OffsetReplicator.reset();
   _MirrorUtil.reset();
+  ForgetImages();
+  _FacesToModify.Remove(_Images.Difference(GetInputFacesToModify()));
+  _Images.RemoveAll();
+  for (OtherBody& other : _OtherBodies) other.images.RemoveAll();
+  std::erase_if(_OtherBodies, [](const OtherBody& other) { return other.cells.IsEmpty(); });
 }
 
 // --- First pass -------------------------------------------------------------------------------------------------
@@ -146,7 +152,9 @@ void ZavRiloShapeModifyFaceImpl::SearchSingleBodies() {
 }
 
 void ZavRiloShapeModifyFaceImpl::CreateAllBodyFollowers() {
+  Bodies followed;  // others, of an earlier selection, are left
   const auto follow = [&](ZavPersistentBody* body) {
+    followed.Append(body);
     const std::vector<ZavfynBodyFollower*> followers = GetFollowers();
     const auto follows = [&](const ZavfynBodyFollower* each) { return each->GetInputPersistentBody() == body; };
     if (body && std::none_of(followers.begin(), followers.end(), follows))
@@ -157,6 +165,8 @@ void ZavRiloShapeModifyFaceImpl::CreateAllBodyFollowers() {
   for (const OtherBody& other : _OtherBodies) others.AppendIfAbsent(other.body);
   AddInputBodyFromVariationalImpactList(others);
   for (ZavBody* other : others) follow(GetEditedBody(other));
+  ZavDropInputs(ZavfynInputs<ZavfynBodyFollower>(GetModifyFaceContext().GetBodyFollowers()),
+                [&](const ZavfynBodyFollower& each) { return !followed.Contains(each.GetInputPersistentBody()); });
 }
 
 // Each son has the same share.

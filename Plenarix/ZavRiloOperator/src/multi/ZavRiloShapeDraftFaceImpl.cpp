@@ -118,7 +118,7 @@ bool Impl::LeanOtherSideOfWall(const ZavRiloShapeHyperNavigator& navigator, int 
   return isNew;
 }
 
-// Beyond a mirror or in a pattern, a draft about a plane has no image.
+// Beyond a mirror or in a pattern, a draft about a plane has no image. Later runs give the images the newest values.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (navigator.IsOffsetNavigator()) return LeanOtherSideOfWall(navigator, i);
   Draft draft = _Drafts.GetDraftInputData(i)->GetData();
@@ -126,7 +126,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   const ZavListPtrZavCell cells(draft.faces);
   ZavListPtrZavFace faces, neutralFaces;
   navigator.ReplicateCells(draft.faces, faces);
-  faces.Remove(GetFacesToModify());
+  faces.Remove(GetFacesToModify().Difference(GetReplicatedFaces()));
   if (faces.IsEmpty()) return false;
   const ZavMathTransformation way = navigator.GetTransformation(cells);
   draft.faces = faces;

@@ -58,7 +58,7 @@ void Impl::RepeatFirstInputOn(ZavPersistentBody*, const ZavListPtrZavCell& cells
   ZavRiloShapeUtilities::GetFaces(cells, faces);
   _Skins.AppendReplaceFaceInputData(
       faces, GetPersistentCellInfra(),
-      {_Skins.GetSubstituteBody(1), _Skins.GetInputFaceList(1), _Skins.GetInputJournal(1), false});
+      {_Skins.GetSubstituteBody(1), _Skins.GetInputFaceList(1), _Skins.GetInputJournal(1), true, true});
 }
 
 // The image of the faces gets a copy of the skin, as it looks from there.
@@ -68,7 +68,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavFace faces, images;
   ZavRiloShapeUtilities::GetFaces(cells, faces);
   navigator.ReplicateCells(faces, images);
-  images.Remove(GetFacesToModify());
+  images.Remove(GetFacesToModify().Difference(GetReplicatedFaces()));
   if (images.IsEmpty()) return false;
 
   ZavHoxJournalList copies(GetSoftwareConfiguration());
@@ -79,7 +79,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (!image ||
       !_Skins.AppendReplaceFaceInputData(images, GetPersistentCellInfra(), {image, &skinFaces, nullptr, true}))
     return false;
-  _FacesToModify.Append(images);
+  _FacesToModify.AppendIfAbsent(images);
   StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
   return true;
 }

@@ -28,11 +28,18 @@ Impl::ZavRiloShapeThicknessFaceImpl(ZavGeoFactory* factory, const ZavListPtrZavB
 
 // --- Inputs -----------------------------------------------------------------------------------------------------
 
+// Faces of further bodies move as those of the first one, also when they were selected before.
 void Impl::SetThicknessValue(double value) {
-  if (GetNumberOfRun() == 0 && !_FacesGivenAtCreation.IsEmpty())
-    AppendThicknessFaceInputData(_FacesGivenAtCreation, value);
-  else
-    _Offsets.SetValue(value);
+  if (GetNumberOfRun() > 0 || _FacesGivenAtCreation.IsEmpty()) return _Offsets.SetValue(value);
+  AppendThicknessFaceInputData(_FacesGivenAtCreation, value);
+  ZavListPtrZavBody bodies;
+  std::vector<ZavListPtrZavCell> selections;
+  GetSelectionOnOtherBodies(bodies, selections);
+  for (const ZavListPtrZavCell& cells : selections) {
+    ZavListPtrZavFace faces;
+    ZavRiloShapeUtilities::GetFaces(cells, faces);
+    if (!faces.IsEmpty()) AppendThicknessFaceInputData(faces, value);
+  }
 }
 
 void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double value) {

@@ -14,6 +14,7 @@
 #include "ZavRiloShapeUtilities.h"
 #include "ZavRiloShapeVariationalTransformCellOpe.h"
 #include "ZavWumBaseServices.h"
+#include "ZavfynInputs.h"
 #include "ZavfynTrace.h"
 
 using FaceList = ZavfynTransformFaceInputFaceList;
@@ -214,6 +215,12 @@ bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& n
   StoreImagesOnOtherBodies(ZavListPtrZavCell(images));
   _Context->RepeatFaces(images, *list, navigator.GetTransformation(ZavListPtrZavCell(list->faces)));
   return true;
+}
+
+void ZavRiloShapeTransformFaceImpl::ForgetImages() {
+  ZavDropInputs(_Context->GetFaceLists(), [&](const FaceList& list) {
+    return list.repeats && !list.faces.IsEmpty() && list.faces.Difference(GetReplicatedFaces()).IsEmpty();
+  });
 }
 
 // --- One mover for all domains ----------------------------------------------------------------------------------
