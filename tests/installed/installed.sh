@@ -7,12 +7,16 @@ rm -rf "$folder"
 mkdir -p "$folder"/{readme,uses}
 block() { sed -n "/^\`\`\`$1\$/,/^\`\`\`\$/{//!p;/^\`\`\`\$/q}" "$2/README.md"; }  # the first one
 build() {
-  cmake -G Ninja -S "$1" -B "$2" -DCMAKE_PREFIX_PATH="$folder/copy" -DCMAKE_CXX_COMPILER_LAUNCHER="$launcher"
-  cmake --build "$2"
-} > "$folder/log" 2>&1 || { cat "$folder/log"; exit 1; }
+  { cmake -G Ninja -S "$1" -B "$2" -DCMAKE_PREFIX_PATH="$folder/copy" -DCMAKE_CXX_COMPILER_LAUNCHER="$launcher" &&
+      cmake --build "$2"; } > "$folder/log" 2>&1 || { cat "$folder/log"; exit 1; }
+}
 launcher=$3
 
 cmake --install "$2" --prefix "$folder/copy" > "$folder/log"
+# A precompiled header knows its headers by their bytes, the compiler's cache takes those for the same whose comments
+# alone have changed, and they would be included twice.
+cat "$folder"/copy/include/Plenarix/*.h | sha256sum > "$folder/headers"
+export CCACHE_EXTRAFILES=$folder/headers
 awk -v to="$folder/uses" -f "$1/tests/installed/uses.awk" "$folder"/copy/include/Plenarix/*.h
 build "$1/tests/installed" "$folder/build"
 
