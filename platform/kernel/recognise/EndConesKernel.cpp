@@ -261,16 +261,7 @@ static void AddWithin(const TopoDS_Face& face, std::vector<gp_Pnt>& places) {
 
 std::vector<Revolution> TurnsAmongSides(const FaceGraph& graph) {
   const std::vector<SurfaceForm> forms = FormsOf(graph);
-  std::vector<gp_Ax1> axes;
-  for (const SurfaceForm& form : forms) {
-    if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone && form.kind != SurfaceKind::Torus)
-      continue;
-    const auto isSame = [&](const gp_Ax1& axis) {
-      return axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle) &&
-             gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
-    };
-    if (std::ranges::none_of(axes, isSame)) axes.push_back(form.frame.Axis());
-  }
+  const std::vector<gp_Ax1> axes = RoundAxesOf(forms);
   if (axes.empty()) return {};
   std::vector<gp_Pnt> places = PlacesOn(graph);
   for (int face = 0; face < graph.NbFaces(); ++face)

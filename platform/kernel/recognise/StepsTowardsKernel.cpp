@@ -18,6 +18,7 @@
 #include "RaysKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
+#include "SweptFeaturesKernel.h"
 
 inline namespace kernel {
 
@@ -164,21 +165,6 @@ namespace {
 
 constexpr int PlacesOnEdge = 16;
 
-std::vector<gp_Ax1> AxesOf(const FaceGraph& piece) {
-  std::vector<gp_Ax1> axes;
-  for (int face = 0; face < piece.NbFaces(); ++face) {
-    const SurfaceForm form = FormOf(piece.Face(face));
-    if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone && form.kind != SurfaceKind::Torus)
-      continue;
-    const auto isSame = [&](const gp_Ax1& axis) {
-      return axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle) &&
-             gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
-    };
-    if (std::ranges::none_of(axes, isSame)) axes.push_back(form.frame.Axis());
-  }
-  return axes;
-}
-
 // From where to where a piece reaches around the axis: all but the widest gap.
 struct Sector {
   double from = 0, angle = 2 * ZavMathPI;
@@ -228,7 +214,7 @@ std::optional<Revolution> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, co
                                         const FaceGraph& graph) {
   const FaceGraph faces(piece);
   const double least = 1e-3 * MeasureVolume(piece).amount;
-  for (const gp_Ax1& axis : AxesOf(faces)) {
+  for (const gp_Ax1& axis : RoundAxesOf(FormsOf(faces))) {
     const gp_Ax3 frame(axis.Location(), axis.Direction());
     const Sector sector = SectorOf(faces, frame);
     Revolution turn;

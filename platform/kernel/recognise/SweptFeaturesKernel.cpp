@@ -127,6 +127,20 @@ std::vector<SurfaceForm> FormsOf(const FaceGraph& graph) {
   return forms;
 }
 
+std::vector<gp_Ax1> RoundAxesOf(const std::vector<SurfaceForm>& forms) {
+  std::vector<gp_Ax1> axes;
+  for (const SurfaceForm& form : forms) {
+    if (form.kind != SurfaceKind::Cylinder && form.kind != SurfaceKind::Cone && form.kind != SurfaceKind::Torus)
+      continue;
+    const auto isSame = [&](const gp_Ax1& axis) {
+      return axis.Direction().IsParallel(form.frame.Direction(), SmoothAngle) &&
+             gp_Lin(axis).Distance(form.frame.Location()) <= LengthTolerance;
+    };
+    if (std::ranges::none_of(axes, isSame)) axes.push_back(form.frame.Axis());
+  }
+  return axes;
+}
+
 std::pair<double, double> ExtentOf(const std::vector<TopoDS_Face>& faces, const gp_Pnt& from, const gp_Dir& direction) {
   double low = 1e100, high = -1e100;
   const auto add = [&](const gp_Pnt& point) {

@@ -9,8 +9,9 @@
 
 inline namespace kernel {
 
-std::vector<SurfaceForm> FormsOf(const FaceGraph& graph);         // of all its faces
-bool IsAcross(const SurfaceForm& form, const gp_Dir& direction);  // a plane square to it
+std::vector<SurfaceForm> FormsOf(const FaceGraph& graph);                // of all its faces
+std::vector<gp_Ax1> RoundAxesOf(const std::vector<SurfaceForm>& forms);  // of cylinders, cones and tori, each once
+bool IsAcross(const SurfaceForm& form, const gp_Dir& direction);         // a plane square to it
 
 // Whether a face is made of straight lines along a direction.
 bool RunsAlong(const TopoDS_Face& face, const gp_Dir& direction);
