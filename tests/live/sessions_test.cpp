@@ -12,6 +12,7 @@
 #include "ZavLiveBodyValidityServices.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeChamferOpe.h"
+#include "ZavRiloShapeCircularShapeOpe.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavRiloShapeEraseFaceOpe.h"
 #include "ZavRiloShapeExtTopOperator.h"
@@ -156,6 +157,19 @@ TEST_F(Session, ImagesAndFurtherBodiesForgetWhatAPreviewDid) {
   move->SetWumBaseServices(nullptr);
   ASSERT_EQ(move->Run(), 0);
   EXPECT_NEAR(Volume(move->GetResult()), 26400, 0.01) << "nothing is mirrored any more";
+
+  const auto rod = [&](double x) { return scene.Cylinder(x, 15, 6, 18); };
+  ZavBody* rods = scene.Joined(scene.Joined(scene.Block(60, 30, 10), rod(10)), rod(50));
+  const auto cap =
+      ZavCreateRiloShapeCircularShapeOpe(scene.factory, scene.topData, *rods, {FaceAt(rods, {10, 15, 18})}, 3, true);
+  ZavWumBaseServices between;
+  between.AppendMirrorPlane(ZavMathPlane({30, 0, 0}, {1, 0, 0}));
+  cap->SetWumBaseServices(&between);
+  ASSERT_EQ(cap->Run(), 0);
+  const double both = Volume(cap->GetResult()) - Volume(rods);
+  cap->SetWumBaseServices(nullptr);
+  ASSERT_EQ(cap->Run(), 0);
+  EXPECT_NEAR(Volume(cap->GetResult()) - Volume(rods), both / 2, 0.01) << "one rod keeps its flat end";
 
   const auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, top);
   offset->AddSelectedCellsFromBody({FaceAt(further, {120, 15, 20})}, further);

@@ -36,6 +36,9 @@ class ZavfynCircularShapeContext : public ZavfynPersistentContext {
   void ResetValueSetFlags();
 
   // Indexes count from 1; outside there are no faces and the rest is 0.
+  void ForgetImages() {
+    ZavDropInputs(GetInputs(), [](const Input& input) { return input.isInternal; });
+  }
   int GetNbInputs() const { return GetInputs().Size(); }
   void GetInputFaces(int index, ZavListPtrZavFace& faces) const;
   // Of inputs that come to the same faces the last one counts.

@@ -19,6 +19,7 @@ class ZavRiloShapeCircularShapeImpl : public ZavRiloShapeInputsImpl {
   int GetNbInput() const override { return _Shapes.GetNbInputs(); }
   bool NeedPatternReplicator() const override { return true; }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
+  void ForgetImages() override { _Shapes.ForgetImages(); }
 
   struct Inputs {
     static constexpr short Newest = 1;
