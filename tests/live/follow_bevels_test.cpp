@@ -430,6 +430,9 @@ TEST_F(BevelsBesideEditedFaces, LeaveABoreOpenThatTheirWallRunsOver) {
     const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
                                                          {FaceAt(body, {20, 10, 20})}, By(0, way));
     EXPECT_TRUE(IsSolid(Run(*move), Volume(angle(10 + way)), faces));
+    const auto offset =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 10, 20})}, way);
+    EXPECT_TRUE(IsSolid(Run(*offset), Volume(angle(10 + way)), faces));
   }
 }
 

@@ -474,7 +474,7 @@ bool Followers::IsPatch(int face) {
   if (!StraightWaysOf(sheet).empty() && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed)) return false;
   std::set<int> beside;
   for (int link : _Changes.graph.LinksOf(face))
-    if (_Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
+    if (_Changes.IsSmooth(link) || _Changes.IsNearlySmooth(link)) beside.insert(_Changes.graph.Across(link, face));
   return beside.size() > 1;
 }
 

@@ -513,7 +513,7 @@ bool Bevels::Follow(int index) {
   // Beside a free form that is nearly flat no plane fits any better.
   if (!change)
     change = IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3)
-                                : Find(strip, {&Bevels::Shaped}, ExactnessOf(strip));
+                                : OrNone([&] { return Find(strip, {&Bevels::Shaped}, ExactnessOf(strip)); });
   if (!change && IsFreeForm(strip.face)) change = Slid(strip);
   if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(*change));

@@ -241,6 +241,21 @@ std::vector<TopoDS_Edge> SeamsOfRoundsBeside(const TopoDS_Shape& solid, const st
   return seams;
 }
 
+// With the round faces that run on smoothly from them.
+std::vector<TopoDS_Face> WithRoundsBeside(const TopoDS_Shape& solid, std::vector<TopoDS_Face> faces) {
+  const FaceGraph graph(solid);
+  std::set<int> known;
+  for (const TopoDS_Face& face : faces) known.insert(graph.FindFace(face));
+  for (const int face : std::set(known)) {
+    if (face < 0) continue;
+    for (const int link : graph.LinksOf(face))
+      if (const int other = graph.Across(link, face);
+          other >= 0 && KindOfEdge(graph, link) == EdgeKind::Smooth && known.insert(other).second)
+        faces.push_back(graph.Face(other));
+  }
+  return faces;
+}
+
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
                   bool onlyOrderly, const std::vector<BevelToKeep>& bevels) {
   if (LeavesNothing(solid, faces, motion)) throw KernelFailure(ZavRefusal::NothingIsLeft, {faces.begin(), faces.end()});
@@ -286,8 +301,9 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
     if (auto result = MoveInPart(solid, faces, motion, bevels)) return By("in a part", *result);
     constexpr int Far = 3;  // rings of neighbours that may have to follow or to get longer
     if (auto result = moveEased([&] { return WithSimpleForms(solid, faces, Far); })) return By("simple forms", *result);
-    // What the face touches in a corner, as the flat of a flange does the lens above it, stays where it is.
-    if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, faces); }))
+    // What the face or a round beside it touches in a corner, as the flat of a flange does the lens above it, stays
+    // where it is.
+    if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, WithRoundsBeside(solid, faces)); }))
       return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     if (!onlyOrderly)

@@ -253,16 +253,41 @@ std::set<int> Reintersection::NearlySmoothPatches() {
         if (changes.OldSheetOf(next).Type() == GeomAbs_Plane) beside.insert(next);
     return beside.size() == 2;
   };
-  std::set<int> patches, links;
+  std::set<int> patches, rounds, links;
   for (const auto& [face, change] : changes.All())
     for (int link : changes.graph.LinksOf(face)) {
       const int other = changes.graph.Across(link, face);
-      if (other >= 0 && !changes.Of(other) && holds(link) && leadsOn(other)) patches.insert(other);
+      if (other < 0 || changes.Of(other)) continue;
+      if (holds(link) && leadsOn(other)) patches.insert(other);
+      if (changes.IsSmooth(link) && changes.OldSheetOf(other).Type() == GeomAbs_Cylinder) rounds.insert(other);
     }
   for (int patch : patches)
     for (int link : changes.graph.LinksOf(patch))
       if (holds(link)) links.insert(link);
+  for (int corner : RoughCornersBetween(rounds))
+    for (int link : changes.graph.LinksOf(corner))
+      if (!changes.IsSmooth(link)) links.insert(link);
   return links;
+}
+
+// Free forms that the kernel has put where rounds meet: it does so as well as it can.
+std::set<int> Reintersection::RoughCornersBetween(const std::set<int>& rounds) {
+  constexpr double ROUGHLY = 6 * std::numbers::pi / 180;
+  const auto isRound = [&](int link, int corner) { return rounds.contains(changes.graph.Across(link, corner)); };
+  const auto fills = [&](int corner) {
+    const std::vector<int>& around = changes.graph.LinksOf(corner);
+    return changes.OldSheetOf(corner).Type() >= GeomAbs_BezierSurface &&
+           std::ranges::count_if(around, [&](int link) { return isRound(link, corner); }) > 1 &&
+           std::ranges::all_of(around, [&](int link) {
+             return changes.Link(link).second >= 0 && std::abs(BendAt(changes.graph, link)) < ROUGHLY;
+           });
+  };
+  std::set<int> corners;
+  for (int round : rounds)
+    for (int end : changes.graph.LinksOf(round))
+      if (const int beside = changes.graph.Across(end, round); beside >= 0 && !changes.IsSmooth(end) && fills(beside))
+        corners.insert(beside);
+  return corners;
 }
 
 bool Reintersection::LetRoundsStay() {
@@ -436,8 +461,9 @@ static Handle(BRepTools_History) LeaveHollowsOut(FaceChanges& changes, const Res
   const auto wallsOf = [&](int face, const TopoDS_Shape& mouth) {
     std::set<int> walls;
     for (TopoDS_Iterator edge(mouth); edge.More(); edge.Next()) {
-      const int wall = changes.graph.Across(changes.graph.FindLink(edge.Value()), face);
+      const int link = changes.graph.FindLink(edge.Value()), wall = changes.graph.Across(link, face);
       if (wall < 0 || changes.Of(wall) || work.crossed.contains(wall)) return std::set<int>();
+      if (KindOfEdge(changes.graph, link) == EdgeKind::Concave) return std::set<int>();  // a boss stands there
       walls.insert(wall);
     }
     const auto stays = [&](int wall, int link) {

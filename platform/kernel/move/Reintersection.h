@@ -37,6 +37,7 @@ class Reintersection {
   std::optional<KernelResult> Orderly();
   // Where free-form neighbours of changed faces run on almost smoothly: there they are to touch these afterwards.
   std::set<int> NearlySmoothPatches();
+  std::set<int> RoughCornersBetween(const std::set<int>& rounds);
   // Lets go of rounds that run on smoothly from changed faces, and into nothing else: a crease or a step is left.
   bool LetRoundsStay();
   bool RoundsStay() const { return _RoundsStay; }

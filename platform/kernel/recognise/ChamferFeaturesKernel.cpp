@@ -607,16 +607,15 @@ void ChamferRecogniser::AddFreeStrips() {
   }
 }
 
-// A free-form wall between the bevels of its two rims looks like one as well, but is wider.
+// A wall between the bevels of its two rims looks like one as well, but is wider: a free form, or what continues it.
 void ChamferRecogniser::DropWallsBetweenRims() {
   const auto isWall = [&](const Bevel& strip) {
-    return _Forms[_Graph.FindFace(strip.faces[0])].kind == SurfaceKind::Free &&
-           std::ranges::all_of(strip.supports, [&](const auto& side) {
-             return std::ranges::all_of(side, [&](const TopoDS_Face& support) {
-               const int beside = _ChamferOf[_Graph.FindFace(support)];
-               return beside >= 0 && WidthOf(_Found.chamfers[beside]) < WidthOf(strip);
-             });
-           });
+    return std::ranges::all_of(strip.supports, [&](const auto& side) {
+      return std::ranges::all_of(side, [&](const TopoDS_Face& support) {
+        const int beside = _ChamferOf[_Graph.FindFace(support)];
+        return beside >= 0 && WidthOf(_Found.chamfers[beside]) < WidthOf(strip);
+      });
+    });
   };
   std::vector<Bevel> kept;
   std::vector<int> next;

@@ -493,13 +493,18 @@ void FilletRecogniser::MakeRibbon(const std::vector<int>& bones, const std::vect
   for (int bone : bones)  // side branches
     if (_Found.bones[bone].ribbon < 0) _Found.bones[bone].ribbon = name, passages.push_back({bone, -1, -1});
 
-  double least = 1e100;
+  double least = 1e100, constant = 0;
   for (const Passage& passage : passages) {
+    const Bone& bone = _Found.bones[passage.bone];
     ribbon.bones.push_back(passage.bone);
-    ribbon.radius = std::max(ribbon.radius, _Found.bones[passage.bone].radius);
-    least = std::min(least, _Found.bones[passage.bone].leastRadius);
+    ribbon.radius = std::max(ribbon.radius, bone.radius);
+    least = std::min(least, bone.leastRadius);
+    if (IsSameSize(bone.radius, bone.leastRadius)) constant = std::max(constant, bone.radius);
   }
-  if (least < ribbon.radius * (1 - SameMeasuredSize)) MeasureRadii(passages, ribbon);
+  if (least < ribbon.radius * (1 - SameMeasuredSize))
+    MeasureRadii(passages, ribbon);
+  else if (constant > 0)  // a corner in between only bends nearly as its rounds do
+    ribbon.radius = constant;
   _Found.ribbons.push_back(std::move(ribbon));
 }
 

@@ -100,9 +100,11 @@ ZavReason EditJudge::FindWhatIsWrong() const {
 bool EditJudge::LooksBack() const {
   constexpr double Opposite = -0.999;
   const auto turns = [](const Expectation::Move& move) { return !move.way.IsTranslation(); };
-  const bool onlyShifts = _Expected.knowsAll && _Expected.replacements.empty() && !_Expected.moves.empty() &&
-                          std::ranges::none_of(_Expected.moves, turns);
-  if (!onlyShifts) return false;  // copies may be taken away as well as added
+  const bool onlyMoves = _Expected.knowsAll && _Expected.replacements.empty() && !_Expected.moves.empty() &&
+                         std::ranges::none_of(_Expected.moves, turns);
+  const bool onlyOffsets = _Expected.resizes && _Op.MayLeaveFeaturesInPlace();
+  if (!onlyMoves && !onlyOffsets)
+    return false;  // copies may be taken away as well as added, and a hollow has two sides
   const Faces& changed = _Change.GetChanged();
   return std::any_of(changed.begin(), changed.end(), [&](ZavFace* face) {
     const std::optional<ZavMathVector> before = DirectionOf(face, _Before);

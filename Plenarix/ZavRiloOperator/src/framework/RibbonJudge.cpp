@@ -373,8 +373,10 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
   if (!fillet || ZavRiloFilletUtilities::IsBackOfWall(fillet)) return true;  // the back of a wall is as wide as that
   const Faces &own = ribbon.own, &now = ribbon.now;
   const bool isOfLeaningWalls = AreConical(now);  // as they get higher, the rounds of their corners get wider
-  if (!fillet->IsConstant())                      // it would end with another radius
-    return isOfLeaningWalls || RunsAlongSkins(ribbon) || !IsStretched(own);
+  if (!fillet->IsConstant()) {
+    const bool bulges = AreConical(own) && !isOfLeaningWalls;  // built again, it only has its radii here and there
+    return isOfLeaningWalls || RunsAlongSkins(ribbon) || (!bulges && !IsStretched(own));  // or end with another one
+  }
   const double wanted = ZavRiloFilletUtilities::GetTargetRadius(fillet, _Op.GetNumOperatorId(),
                                                                 _Op.GetPersistentCellInfra()->GetSpecInfra());
   const bool wasRolled = std::all_of(own.begin(), own.end(), [&](const ZavFace* face) {
