@@ -8,6 +8,7 @@
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
+#include <BRepPrimAPI_MakeSphere.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <TopoDS.hxx>
 #include <cmath>
@@ -467,6 +468,66 @@ TEST_F(EraseFaces, RoundsThatMeetForTheFirstTimeAreBuiltTogether) {
   ASSERT_EQ(op->Run(), 0);
   EXPECT_FALSE(op->GetLastWarning());
   EXPECT_TRUE(IsSolid(op->GetResult(), Volume(rounded(block, 4)), 11, 0.2));
+}
+
+// The rounds at its foot and its head have left nothing of a wall that leans. It comes back, and the floor stays.
+TEST_F(EraseFaces, ARoundGivesALeaningWallBack) {
+  const double lean = 5 * Pi / 180, foot = 3, head = 2, height = (foot + head) * (1 - std::sin(lean));
+  const gp_Vec out(std::cos(lean), 0, std::sin(lean)), up(0, 0, 1), deep(0, 20, 0);
+  const gp_Pnt atHead(30, 0, height - head), atFoot = atHead.Translated(out * (foot + head));
+  const gp_Pnt meeting = atHead.Translated(out * head);
+  const auto arc = [](const gp_Pnt& centre, double radius, const gp_Dir& axis, const gp_Pnt& from, const gp_Pnt& to) {
+    return BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(centre, axis), radius), from, to).Edge();
+  };
+  const gp_Pnt top = atHead.Translated(up * head), floor = atFoot.Translated(-up * foot);
+  BRepBuilderAPI_MakeWire border(arc(atHead, head, gp::DY(), top, meeting),
+                                 arc(atFoot, foot, -gp::DY(), meeting, floor));
+  gp_Pnt last = floor;
+  for (const gp_Pnt& next : {gp_Pnt(60, 0, 0), gp_Pnt(60, 0, -10), gp_Pnt(0, 0, -10), gp_Pnt(0, 0, height), top}) {
+    border.Add(BRepBuilderAPI_MakeEdge(last, next).Edge());
+    last = next;
+  }
+  ZavBody* step =
+      ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()).Face(), deep).Shape());
+  const auto op = Erase(step, {{atFoot.X() - foot * std::sin(0.8), 10, foot * (1 - std::cos(0.8))}});
+  ASSERT_EQ(op->Run(), 0);
+  const double turn = Pi / 2 - lean;
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(step) - 20 * foot * foot * (std::tan(turn / 2) - turn / 2), 9, 1e-6));
+}
+
+// Its rounds meet it nearly squarely to the walls. There is no wall between them: the pillar goes on.
+TEST_F(EraseFaces, APillarInACornerLosesTheRoundOnOneSide) {
+  ZavBody* corner = scene.Cut(scene.Block(40, 40, 10), scene.Block({-1, -1, -1}, {30, 30, 11}));
+  ZavBody* pillar = scene.Joined(corner, scene.Cylinder(31, 31, 4, 10));
+  const double beside = 31 - std::sqrt(15.0);  // where it meets the walls
+  ZavBody* one = scene.Filleted(pillar, {{30, beside, 5}}, 1.1);
+  ZavBody* both = scene.Filleted(pillar, {{30, beside, 5}, {beside, 30, 5}}, 1.1);
+  const auto op = Erase(both, {{beside - 0.3, 29.7, 5}});
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_TRUE(IsSolid(op->GetResult(), Volume(one), FaceCount(one), 1e-6));
+}
+
+// A ball has its pole in the middle of the dome, beyond the reach of the gap.
+TEST_F(EraseFaces, TheRoundedFootOfADomeComesOffAndFollows) {
+  const auto domed = [&](double height) {
+    const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(20, 20, 5), 11).Shape();
+    return scene.Joined(scene.Block(40, 40, height),
+                        scene.Cut(ZavBodyOf(scene.factory, ball), scene.Block({0, 0, -9}, {40, 40, 9})));
+  };
+  const auto footOf = [](double height) { return 20 + std::sqrt(121 - std::pow(height - 5, 2)); };
+  ZavBody* rounded = scene.Filleted(domed(10), {{footOf(10), 20, 10}}, 1);
+  const auto erased = Erase(rounded, {{footOf(10), 20, 10}});
+  ASSERT_EQ(erased->Run(), 0);
+  EXPECT_TRUE(IsSolid(erased->GetResult(), Volume(domed(10)), FaceCount(domed(10)), 1e-4));
+
+  ZavListPtrZavFace top;
+  top.Append(FaceAt(rounded, {1, 1, 10}));
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, rounded, top,
+                                                       ZavMathTransformation(ZavMathVector(0, 0, 1)));
+  move->SetDRepBehavior(&scene.behavior);
+  ASSERT_EQ(move->Run(), 0);
+  const ZavBody* higher = scene.Filleted(domed(11), {{footOf(11), 20, 11}}, 1);
+  EXPECT_TRUE(IsSolid(move->GetResult(), Volume(higher), FaceCount(higher), 1e-3));
 }
 
 TEST_F(EraseFaces, ARecordRunsAgainAlsoEnlarged) {

@@ -64,9 +64,9 @@ struct Foot {
   gp_Dir normal;
 };
 
-// Where a round meets another one that bends the other way. Nothing when there is none, or more than one.
-std::optional<Foot> FootAtRound(const FaceGraph& graph, int round) {
-  int meeting = -1;
+// The borders at which a round runs on into others that bend the other way.
+std::vector<int> TurnsOf(const FaceGraph& graph, int round) {
+  std::vector<int> turns;
   for (const int link : graph.LinksOf(round)) {
     const int other = graph.Across(link, round);
     const TopoDS_Edge& track = graph.Links()[link].edge;
@@ -74,11 +74,28 @@ std::optional<Foot> FootAtRound(const FaceGraph& graph, int round) {
         !RunsAlong(track, graph.Face(other)) || KindOfEdge(graph, link) != EdgeKind::Smooth)
       continue;
     const gp_Pnt middle = MiddlePoint(track);
-    if (RiseFrom(graph, round, link, middle) * RiseFrom(graph, other, link, middle) >= 0) continue;
-    if (meeting >= 0) return {};
-    meeting = link;
+    if (RiseFrom(graph, round, link, middle) * RiseFrom(graph, other, link, middle) < 0) turns.push_back(link);
   }
-  if (meeting < 0) return {};
+  return turns;
+}
+
+// Whether a round leads just squarely from this border to its side.
+bool IsSquare(const FaceGraph& graph, int round, int border) {
+  const gp_Dir normal = OutwardNormal(graph.Face(round), MiddlePoint(graph.Links()[border].edge));
+  return std::ranges::any_of(graph.LinksOf(round), [&](int link) {
+    const TopoDS_Edge& edge = graph.Links()[link].edge;
+    return link != border && graph.Across(link, round) >= 0 && RunsAlong(edge, graph.Face(round)) &&
+           normal.IsNormal(OutwardNormal(graph.Face(round), MiddlePoint(edge)), SmoothAngle);
+  });
+}
+
+// Where a round meets another one that bends the other way. Nothing when there is none, or more than one. A pillar in a
+// corner has rounds on both of its sides, and goes on behind them: it hides a wall only where it is just square to one.
+std::optional<Foot> FootAtRound(const FaceGraph& graph, int round) {
+  const std::vector<int> turns = TurnsOf(graph, round);
+  if (turns.size() != 1) return {};
+  const int meeting = turns.front();
+  if (TurnsOf(graph, graph.Across(meeting, round)).size() > 1 && !IsSquare(graph, round, meeting)) return {};
   const gp_Pnt place = MiddlePoint(graph.Links()[meeting].edge);
   return Foot{meeting, place, OutwardNormal(graph.Face(round), place)};
 }
@@ -125,6 +142,22 @@ Handle(Geom_Surface) WallAt(const FaceGraph& graph, const Foot& foot) {
   if (std::abs(std::sin(lean)) < SmoothAngle / 100) return new Geom_CylindricalSurface(frame, out.Magnitude());
   if (std::abs(std::cos(lean)) < SmoothAngle / 100) return new Geom_Plane(foot.place, foot.normal);
   return new Geom_ConicalSurface(frame, std::atan(std::tan(lean)), out.Magnitude());
+}
+
+// What a round runs smoothly into stays where it is: its points go along it to the wall, which may lean towards it.
+std::function<gp_Pnt(const gp_Pnt&)> AlongSides(const TopoDS_Face& round, const Handle(Geom_Surface) & wall) {
+  return [round, sheet = Sheet(wall)](const gp_Pnt& point) {
+    constexpr int Steps = 20;
+    const gp_Vec side(OutwardNormal(round, point));
+    gp_Pnt at = point;
+    for (int i = 0; i < Steps; i++) {
+      const gp_Pnt foot = sheet.FootOf(at, {}).point;
+      const gp_Vec way(at, foot), along = way - side * side.Dot(way);
+      if (way.Magnitude() < Precision::Confusion() || along.Magnitude() < way.Magnitude() / 2) return foot;
+      at.Translate(along * (way.SquareMagnitude() / along.SquareMagnitude()));
+    }
+    return at;
+  };
 }
 
 // The rounds have gone, and what was on their borders; from each comes the edge where its wall ends now.
@@ -175,7 +208,7 @@ std::optional<KernelResult> RemoveRoundsBeforeWall(const TopoDS_Shape& solid, st
         walls, [&](const SurfaceChange& wall) { return OnSameSurface(wall.face, graph.Face(round)); });
     const Handle(Geom_Surface) wall = half == walls.end() ? WallAt(graph, *foot) : half->surface;
     if (wall.IsNull()) return {};
-    walls.push_back({graph.Face(round), wall});
+    walls.push_back({graph.Face(round), wall, false, AlongSides(graph.Face(round), wall)});
     rounds.insert(round);
   }
   if (walls.empty()) return {};

@@ -42,7 +42,6 @@ int GapRim::AddLoop(int face, const TopoDS_Wire& wire) {
   if (edges.empty()) return NONE;
   const Loop loop{face, wire, int(_Halves.size()), int(edges.size())};
   for (int i = 0; i < loop.count; i++) {
-    if (BRep_Tool::Degenerated(edges[i])) return NONE;
     const bool gone = _Removed.contains(_Net.Across(edges[i], face));
     _Halves.push_back({edges[i], int(_Loops.size()), loop.first + (i + 1) % loop.count, gone});
   }
