@@ -462,6 +462,15 @@ TEST_F(Defeature, ARoundOrBevelGoesWhateverStandsInIt) {
   }
 }
 
+TEST_F(Defeature, APillarInACornerStaysWhenItsRoundsGo) {
+  AskForAllFillets();
+  ZavBody* corner = Cut(Block(40, 40, 10), Block({-1, -1, -1}, {30, 30, 11}));
+  ZavBody* pillar = Joined(corner, Cylinder(32, 32, 4, 10));
+  const double beside = 32 - std::sqrt(12.0);  // where it meets the walls
+  ExpectResult(*Create(Filleted(pillar, {EdgeAt{30, beside, 5}, EdgeAt{beside, 30, 5}}, 0.8)), Volume(pillar),
+               FaceCount(pillar));
+}
+
 TEST_F(Defeature, SlotsAreChosenByTheirSize) {
   options->SetRecognizeSlots(true), options->SetSelectAllFacesFromSlots(true);
   const auto slot = [&](double y, double depth) {  // 30 x 8
@@ -484,6 +493,17 @@ TEST_F(Defeature, SlotsAreChosenByTheirSize) {
 
   for (const double edge : {6., 10.})  // around the floor, around the mouth
     ExpectResult(*Create(Filleted(Cut(Block(100, 60, 10), slot(40, 4)), {EdgeAt{50, 44, edge}}, 1)), 60000, 6);
+  const auto tip = [&](double x) { return Cone(x, 40, 3.8, 4, 4, 6); };  // its sides lean
+  ZavBody* leaning = ZavBodyOf(
+      factory,
+      BRepPrimAPI_MakePrism(
+          BRepBuilderAPI_MakeFace(
+              BRepBuilderAPI_MakePolygon({39, 36, 10}, {39, 44, 10}, {39, 43.8, 6}, {39, 36.2, 6}, true).Wire()),
+          gp_Vec(22, 0, 0))
+          .Shape());
+  const auto wide = Create(Cut(Block(100, 60, 10), Joined(Joined(leaning, tip(39)), tip(61))));
+  wide->AppendSelectionFilter(sized.get());
+  ExpectResult(*wide, 60000, 6);
   for (const double from : {-1., 6.})  // a wider hole at its end, through the block or as deep
     ExpectResult(*Create(Cut(Cut(Block(100, 60, 10), slot(40, 4)), Cylinder(61, 40, 7, 20, from))), 60000, 6);
 

@@ -137,10 +137,12 @@ void ZavHoleManifoldCreator::Declare(Declarer& declarer) const {
 
 void ZavSlotManifoldCreator::Declare(Declarer& declarer) const {
   std::vector<Extrusion> slots;
-  for (const FormFeature& feature : declarer.known.Forms())
-    if (const auto pocket = feature.kind == FormKind::Pocket ? ExtrusionOf(feature) : std::nullopt;
-        pocket && SlotSizeOf(*pocket))
-      slots.push_back(*pocket);
+  for (const FormFeature& feature : declarer.known.Forms()) {
+    if (feature.kind != FormKind::Pocket) continue;
+    std::optional<Extrusion> pocket = ExtrusionOf(feature);
+    if (!pocket || !SlotSizeOf(*pocket)) pocket = DraftedSlotOf(feature);
+    if (pocket && SlotSizeOf(*pocket)) slots.push_back(std::move(*pocket));
+  }
   for (Extrusion& crossed : SlotsBetweenEnds(declarer.known.graph)) {
     const auto isKnown = [&](const Extrusion& slot) {
       return std::ranges::any_of(slot.walls, [&](const TopoDS_Face& wall) { return wall.IsSame(crossed.walls[0]); });

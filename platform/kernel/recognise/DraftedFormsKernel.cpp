@@ -204,4 +204,28 @@ std::vector<Extrusion> DraftedFormOf(const FormFeature& feature) {
   return {whole};
 }
 
+std::optional<Extrusion> DraftedSlotOf(const FormFeature& pocket) {
+  const auto isCone = [](const TopoDS_Face& face) { return FormOf(face).kind == SurfaceKind::Cone; };
+  const auto round = std::ranges::find_if(pocket.faces, isCone);
+  if (round == pocket.faces.end()) return {};
+  Extrusion slot;
+  slot.contour = pocket.contour, slot.supports = pocket.bases, slot.exits = pocket.exits;
+  slot.direction = FormOf(*round).frame.Direction();
+  const gp_Pnt start = MiddlePoint(pocket.contour[0]);
+  if (const auto [low, high] = ExtentOf(pocket.faces, start, slot.direction); high < -low) slot.direction.Reverse();
+  slot.depth = ExtentOf(pocket.faces, start, slot.direction).second;
+  std::vector<double> leans;
+  for (const TopoDS_Face& face : pocket.faces) {
+    const auto lean = LeanOf(face, slot.direction, false);
+    const bool isWall = lean && std::abs(*lean) <= MostDraft;
+    (isWall ? slot.walls : IsAcross(FormOf(face), slot.direction) ? slot.ends : slot.blends).push_back(face);
+    if (isWall) leans.push_back(*lean);
+  }
+  if (leans.empty()) return {};
+  const auto [least, most] = std::ranges::minmax(leans);
+  if (most - least > NearlySameDirection || std::abs(most) <= NearlySameDirection) return {};
+  slot.draft = (least + most) / 2;
+  return slot;
+}
+
 }  // namespace kernel

@@ -340,10 +340,33 @@ std::vector<TopoDS_Face> EnclosedFaces(const FaceGraph& graph, const std::vector
   return enclosed;
 }
 
+// The wall that would stand upright where a leaning one runs through a place.
+static SurfaceForm UprightAt(const SurfaceForm& leaning, const gp_Pnt& place, const gp_Dir& direction) {
+  SurfaceForm form = leaning;
+  const gp_Ax3& frame = leaning.frame;
+  const gp_Vec way(frame.Location(), place), up(direction);
+  if (form.kind == SurfaceKind::Plane) {
+    const gp_Vec normal(frame.Direction()), across = normal - up * up.Dot(normal);
+    form.frame = gp_Ax3(place.Translated(across * (-way.Dot(normal) / across.Dot(normal))), across);
+  } else if (form.kind == SurfaceKind::Cone) {
+    form.kind = SurfaceKind::Cylinder;
+    form.radius += way.Dot(gp_Vec(frame.Direction())) * std::tan(std::exchange(form.halfAngle, 0));
+  }
+  return form;
+}
+
 std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
+  gp_Pnt mouth;
+  if (pocket.draft != 0) {
+    const auto [low, high] = ExtentOf(pocket.walls, mouth, pocket.direction);
+    mouth.Translate(gp_Vec(pocket.direction) * (pocket.draft > 0 ? low : high));
+  }
+  const auto formOf = [&](const TopoDS_Face& wall) {
+    return pocket.draft == 0 ? FormOf(wall) : UprightAt(FormOf(wall), mouth, pocket.direction);
+  };
   std::vector<SurfaceForm> sides, rounds;  // each once
   for (const TopoDS_Face& wall : pocket.walls) {
-    const SurfaceForm form = FormOf(wall);
+    const SurfaceForm form = formOf(wall);
     if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cylinder) return {};
     std::vector<SurfaceForm>& known = form.kind == SurfaceKind::Plane ? sides : rounds;
     if (std::none_of(known.begin(), known.end(), [&](const SurfaceForm& other) { return SameSurface(form, other); }))
@@ -359,7 +382,7 @@ std::optional<SlotSize> SlotSizeOf(const Extrusion& pocket) {
     // A wider hole there: in the middle between the sides, and its wall reaches beyond both.
     std::vector<TopoDS_Face> hole;
     std::ranges::copy_if(pocket.walls, std::back_inserter(hole),
-                         [&](const TopoDS_Face& wall) { return SameSurface(FormOf(wall), round); });
+                         [&](const TopoDS_Face& wall) { return SameSurface(formOf(wall), round); });
     const auto [from, to] = ExtentOf(hole, round.frame.Location(), normal);
     const double off = std::abs(gp_Vec(sides[0].frame.Location(), round.frame.Location()) * normal);
     return to - from > size.width + LengthTolerance && std::abs(off - size.width / 2) < LengthTolerance;

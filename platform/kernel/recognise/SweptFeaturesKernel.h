@@ -53,7 +53,8 @@ struct Extrusion {
 // Nothing for a feature without walls.
 std::optional<Extrusion> ExtrusionOf(const FormFeature& feature);
 
-// A pocket between two parallel straight walls with round ends; a wider hole may be one of them.
+// A pocket between two parallel straight walls with round ends; a wider hole may be one of them. Where all of them lean
+// alike, its size is that of its wider end.
 struct SlotSize {
   double width = 0;   // between the straight walls
   double length = 0;  // from tip to tip

@@ -165,7 +165,31 @@ static bool LiesOnWrappedSurface(const ZavDeclarativeManifold& ribbon) {
                      [](const ZavFace* face) { return face->GetSurface()->GetType() == ZavTypeId_WrappingSurface; });
 }
 
+// Whether a round face lies between two rounds that bend the other way and led to it: a pillar that stands half in a
+// wall or a corner. A block's own rounded edge looks so, too, where the rounds beside it turn by a right angle.
+static bool IsPillar(const ZavDeclarativeManifold& ribbon, const ZavLiveBody& live) {
+  ZavListPtrZavCellManifold sides[2];
+  ZavRiloBoneUtilities::GetSupports(&ribbon, sides[0], sides[1]);
+  const int convexity = const_cast<ZavDeclarativeManifold&>(ribbon).GetAsBoneFillet()->GetDefinition().convexity;
+  const auto leadsHere = [&](ZavCellManifold* side) {
+    ZavListPtrZavFace faces;
+    side->GetFaces(faces);
+    ZavDeclarativeManifold* feature = faces.IsEmpty() ? nullptr : live.GetDeclarativeManifold(faces[1]);
+    const ZavBoneFillet* round = feature ? feature->GetAsBoneFillet() : nullptr;
+    ZavRiloAdvancedFilletUtilities::Dimensions size;
+    return round && round->GetDefinition().convexity * convexity < 0 &&
+           SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*round, size)) &&
+           std::abs(size.greatestAngle - ZavMathPI / 2) > Context::AngleTolerance;
+  };
+  return std::ranges::all_of(sides, [&](const ZavListPtrZavCellManifold& side) {
+    return !side.IsEmpty() && std::ranges::all_of(side, leadsHere);
+  });
+}
+
 bool ZavfynDftrFilletRecognizer::IsRejected(ZavDeclarativeManifold& ribbon) const {
+  Faces faces;
+  ribbon.GetFaces(faces);
+  if (!IsPicked(faces) && IsPillar(ribbon, *GetWorkBody().GetLiveBody())) return true;
   const ZavDefeatureRunOptions& options = GetRunOptions();
   ZavRiloAdvancedFilletUtilities::Dimensions size;
   const bool hasAngle = SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*ribbon.GetAsBoneFillet(), size));
