@@ -25,6 +25,7 @@ class ZavfynDftrDefeatureEngine : public ZavfynDftrElement {
   void RemoveFeatures(const Features& features);
   bool IsTooMuch(const ZavfynDftrRecognizedFeature& feature) const;  // says so of its faces
   void RemoveFeatures(const Features& features, bool areAlone);
+  void RemoveSmallFirst(const ZavfynDftrRecognizedFeature& feature);
   void RemoveApart(const ZavfynDftrRecognizedFeature& feature);
   void RemoveWithMouths(const ZavfynDftrRecognizedFeature& feature);
   void RemoveByConvexity(const ZavfynDftrRecognizedFeature& feature);

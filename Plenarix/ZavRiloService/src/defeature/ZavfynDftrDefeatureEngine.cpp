@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <optional>
 
 #include "EditEffort.h"
 #include "TopologicalBasic.h"
@@ -12,6 +13,7 @@
 #include "ZavPersistentCellInfra.h"
 #include "ZavPersistentExtTopOperator.h"
 #include "ZavPersistentUtilities.h"
+#include "ZavRiloAdvancedFilletUtilities.h"
 #include "ZavRiloFilletUtilities.h"
 #include "ZavRiloShapeUtilities.h"
 #include "ZavfynDftrDraftRecognizer.h"
@@ -242,9 +244,13 @@ void ZavfynDftrDefeatureEngine::RemoveFeatures(const Features& features, bool ar
   std::copy_if(features.begin(), features.end(), std::back_inserter(left),
                [](const auto* feature) { return feature->GetStatus() == ZavfynDftrRecognizedFeature::Pending; });
   if (features.size() < 2 || (isAccepted && (areAlone || left.size() == features.size()))) {
-    if (!areAlone)
-      for (const ZavfynDftrRecognizedFeature* feature : left)
-        if (!EditEffort::IsSpent()) RemoveWithMouths(*feature), RemoveByConvexity(*feature), RemoveApart(*feature);
+    for (const ZavfynDftrRecognizedFeature* feature : left) {
+      if (EditEffort::IsSpent()) break;
+      if (areAlone)
+        RemoveSmallFirst(*feature);
+      else
+        RemoveWithMouths(*feature), RemoveByConvexity(*feature), RemoveApart(*feature);
+    }
     return;
   }
   const auto middle = left.begin() + static_cast<std::ptrdiff_t>(left.size() / 2);
@@ -309,6 +315,45 @@ void ZavfynDftrDefeatureEngine::RemoveByConvexity(const ZavfynDftrRecognizedFeat
     ZavListPtrZavFace faces;
     infra.GetListOfPersistentFacesRepresentation(identities, _Current->GetPersistentBody(), faces);
     if (!faces.IsEmpty()) Remove(WithLedges(faces), false);
+  }
+}
+
+// The radius of a round, the width of a chamfer; nothing for other features.
+static std::optional<double> GetSize(ZavDeclarativeManifold& ribbon) {
+  ZavRiloAdvancedFilletUtilities::Dimensions size;
+  double least = 0, greatest = 0;
+  if (const ZavBoneFillet* fillet = ribbon.GetAsBoneFillet();
+      fillet && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*fillet, size)))
+    return size.greatestRadius;
+  if (const ZavBoneChamfer* chamfer = ribbon.GetAsBoneChamfer();
+      chamfer && SUCCEEDED(ZavRiloAdvancedFilletUtilities::EvaluateDimensions(*chamfer, least, greatest)))
+    return greatest;
+  return {};
+}
+
+// Small ribbons mostly came last, and lean on large ones that may have to stay: the smaller half goes first, then half
+// of the others, until a step takes none off.
+void ZavfynDftrDefeatureEngine::RemoveSmallFirst(const ZavfynDftrRecognizedFeature& feature) {
+  if (feature.GetKind() != ZavfynDftrFeatureKind::Fillet && feature.GetKind() != ZavfynDftrFeatureKind::Chamfer) return;
+  constexpr std::size_t Few = 8;  // are tried one by one
+  for (bool goesOn = true; goesOn;) {
+    const ZavListPtrZavFace all = feature.GetFaces(_Current->GetPersistentBody(), false);
+    ZavListPtrZavDeclarativeManifold ribbons;
+    ZavRiloShapeUtilities::GetDeclManifolds(all, _Current->GetLiveBody(), ribbons);
+    std::vector<std::pair<double, ZavDeclarativeManifold*>> sized;
+    for (ZavDeclarativeManifold* ribbon : ribbons)
+      if (const std::optional<double> size = GetSize(*ribbon)) sized.emplace_back(*size, ribbon);
+    if (sized.size() < Few) return;
+    std::ranges::stable_sort(sized, {}, &std::pair<double, ZavDeclarativeManifold*>::first);
+    ZavListPtrZavFace small, large, corners;
+    for (std::size_t i = 0; i < sized.size(); i++) sized[i].second->GetFaces(2 * i < sized.size() ? small : large);
+    for (ZavFace* corner : all.Difference(small).Difference(large)) {
+      ZavListPtrZavFace around;
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell({corner}), _Current->GetBody(), around);
+      if (around.Intersection(large).IsEmpty()) corners.Append(corner);
+    }
+    small.Append(corners);
+    goesOn = Remove(WithLedges(small), true);
   }
 }
 
