@@ -998,6 +998,16 @@ TEST_F(Defeature, TheBoreOfATubeWithShouldersStays) {
   ExpectResult(*Create(tube), Volume(tube), FaceCount(tube));
 }
 
+TEST_F(Defeature, TheBoreOfAToothedTubeStays) {
+  ZavBody* wheel = Cut(Cylinder(0, 0, 14, 20), Cylinder(0, 0, 10, 20));
+  for (int tooth = 0; tooth < 20; tooth++) {
+    const double angle = tooth * M_PI / 10;
+    wheel = Cut(wheel, Cylinder(14 * std::cos(angle), 14 * std::sin(angle), 1.8, 20));
+  }
+  AskForAllHoles();
+  ExpectResult(*Create(wheel), Volume(wheel), FaceCount(wheel));
+}
+
 TEST_F(Defeature, AGrooveInABoreIsNoHole) {
   ZavBody* tube = Cut(Cut(Cylinder(0, 0, 11, 25), Cylinder(0, 0, 8, 25)), Cylinder(0, 0, 9, 2, 11));
   AskForAllHoles();

@@ -147,24 +147,44 @@ bool ZavfynDftrHoleRecognizer::IsRejected(const Parts& parts) const {
   return !passes || (mayBeBore && IsBoreOfTube(parts, size.least));
 }
 
-// Whether a wall runs around all of it that is at most half as thick as the bore's radius: then the hole is what the part
-// is for. A thicker one is that of a drilled shaft.
+// Whether a face lies within some reach of an axis, and does not end the wall around it.
+static bool LiesAround(const ZavMathLine& axis, double most, ZavFace* face) {
+  double low = std::numeric_limits<double>::infinity(), high = -low;
+  ZavListPtrZavCell corners;
+  face->GetCells(0, corners);
+  for (ZavCell* corner : corners) {
+    const double at = axis.GetParam(corner->GetAsVertex()->GetPoint());
+    low = std::min(low, at), high = std::max(high, at);
+  }
+  return high - low > Context::LengthTolerance && GetReach({face}, axis, false) <= most;
+}
+
+// Whether a wall runs around all of it that is at most half as thick as the bore's radius: then the hole is what the
+// part is for. A thicker one is that of a drilled shaft.
 bool ZavfynDftrHoleRecognizer::IsBoreOfTube(const Parts& parts, double radius) const {
   Faces faces, outer;
   for (const ZavCellManifoldGroupNavigator* part : parts)
     for (const ZavCellManifold* wall : part->GetAsHoleNavigatorInterface()->GetForm().walls) wall->GetFaces(faces);
   const ZavTolerance tolerance(Context::LengthTolerance);
   double inside = 0, outside = 0;
+  const auto isOuter = [&, reach = 1.5 * radius + Context::LengthTolerance](ZavFace* face) {
+    return LiesAround(parts[0]->GetAsHoleNavigatorInterface()->GetAxis(), reach, face);
+  };
   ZavWallAnalyzer& walls = GetWorkBody().GetWalls();
   for (const ZavFace* face : faces) {
     double thinnest = std::numeric_limits<double>::infinity();  // a thread or collar makes it thicker in places
     for (const ZavWallAnalyzer::Opposite& wall : walls.GetOppositeFaces(face))
-      if (wall.pairing == ZavFacePairing::Offset)
+      if (wall.pairing == ZavFacePairing::Offset || isOuter(wall.face))
         thinnest = std::min(thinnest, wall.thickness), outer.Append(wall.face);
     if (tolerance.IsGreater(thinnest, radius / 2)) return false;
     inside += face->GetArea();
   }
   outer.RemoveDuplicates();
+  for (bool grows = true; grows;) {  // the teeth of a pulley, grooves
+    grows = false;
+    for (ZavFace* face : GetFacesAround(outer, GetWorkBody().GetBody()).Difference(outer).Difference(GetFacesOf(parts)))
+      if (isOuter(face)) outer.Append(face), grows = true;
+  }
   for (const ZavFace* face : outer) outside += face->GetArea();
   constexpr double Most = 0.8;  // its ends may have shoulders
   return outside > Most * inside;
