@@ -180,8 +180,8 @@ static bool IsLedgeBetween(const ZavListPtrZavFace& faces, const ZavFace& face, 
                      [&](const ZavFace* each) { return size < each->GetBoundingBox().GetDiagonal(); });
 }
 
-// Whether the face only closes a corner that is round up to there, and sharp beyond: its other neighbours are the sides
-// of that round, and it looks the other way.
+// Whether the face only closes a corner that is round up to there, and sharp beyond: its other neighbours are the two
+// sides of that round, and it looks the other way.
 static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, const ZavBody& body) {
   constexpr int MostEdges = 6;
   ZavListPtrZavCell edges;
@@ -199,7 +199,11 @@ static bool IsLedgeBehind(const ZavListPtrZavFace& faces, const ZavFace& face, c
     known = convexity;
     (faces.Contains(next) ? ending : sides).AppendIfAbsent(next);
   }
-  if (ending.Size() != 1 || sides.IsEmpty() || towards != -away) return false;
+  const auto isThird = [&](const ZavFace* side) {
+    return !side->GetSurface()->IsSameAs(sides[1]->GetSurface()) &&
+           !side->GetSurface()->IsSameAs(sides[sides.Size()]->GetSurface());
+  };
+  if (ending.Size() != 1 || sides.IsEmpty() || towards != -away || std::ranges::any_of(sides, isThird)) return false;
   ZavListPtrZavFace around;
   ZavRiloShapeUtilities::GetAdjacentFaces(ending[1], &body, around);
   return face.GetBoundingBox().GetDiagonal() < ending[1]->GetBoundingBox().GetDiagonal() &&
