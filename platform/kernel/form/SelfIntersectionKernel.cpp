@@ -6,6 +6,7 @@
 #include <BOPDS_IteratorSI.hxx>
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBndLib.hxx>
+#include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Bnd_Box.hxx>
@@ -95,8 +96,22 @@ class Checker : public BOPAlgo_CheckerSI {
     const_cast<BOPDS_MapOfPair&>(PDS()->Interferences()).Clear();  // PostTreat finds again what counts
     PostTreat();
   }
-  static bool CrossesItself(const TopoDS_Face& face) {
-    if (BRepAdaptor_Surface(face, Standard_False).GetType() < GeomAbs_Torus) return false;
+  // Whether an old face reaches over all that this one has of their surface.
+  bool IsPartOfOld(const TopoDS_Face& face) const {
+    TopLoc_Location place, other;
+    const Handle(Geom_Surface)& surface = BRep_Tool::Surface(face, place);
+    double u1 = 0, u2 = 0, v1 = 0, v2 = 0, from1 = 0, to1 = 0, from2 = 0, to2 = 0;
+    BRepTools::UVBounds(face, u1, u2, v1, v2);
+    for (int i = 1; i <= _Old.Extent(); i++) {
+      if (_Old(i).ShapeType() != TopAbs_FACE || BRep_Tool::Surface(TopoDS::Face(_Old(i)), other) != surface) continue;
+      BRepTools::UVBounds(TopoDS::Face(_Old(i)), from1, to1, from2, to2);
+      constexpr double Slack = 1e-9;
+      if (from1 <= u1 + Slack && u2 <= to1 + Slack && from2 <= v1 + Slack && v2 <= to2 + Slack) return true;
+    }
+    return false;
+  }
+  bool CrossesItself(const TopoDS_Face& face) const {
+    if (BRepAdaptor_Surface(face, Standard_False).GetType() < GeomAbs_Torus || IsPartOfOld(face)) return false;
     const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
     EditEffort::Spend(CostOfCrossing(surface, surface));
     BOPAlgo_CheckerSI checker;

@@ -3,11 +3,13 @@
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBndLib.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 
 #include "CrossingKernel.h"
+#include "EditEffort.h"
 #include "FaceBorderKernel.h"
 #include "GainKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -114,12 +116,37 @@ bool GapRim::Follow(int start, std::set<int>& seen) {
   return true;
 }
 
+// Those of free forms take long, and an edit tries to close the same gap again and again.
+template <class Answer, class Find>
+static Answer RememberedUnless(bool isQuick, const WorkTask& task, const Find& find) {
+  constexpr size_t Most = 50;
+  if (isQuick) return find();
+  if (const auto known = std::static_pointer_cast<Answer>(task.Kept())) return *known;
+  const auto answer = std::make_shared<Answer>(find());
+  if (!EditEffort::IsSpent()) task.Keep(answer, Most);
+  return *answer;
+}
+
+static bool IsSimple(const Handle(Geom_Surface) & surface) {
+  return surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface));
+}
+
 const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
   const auto key = std::minmax(a, b);
   auto found = _Crossings.find(key);
   if (found == _Crossings.end()) {
-    found = _Crossings.emplace(key, CrossingsOf(SurfaceOf(a), SurfaceOf(b), Region())).first;
-    for (Handle(Geom_Curve) & curve : found->second) curve = GoingRound(curve);
+    const Handle(Geom_Surface)& one = SurfaceOf(a), &other = SurfaceOf(b);
+    WorkTask task("Crossings");
+    task << Handle(Standard_Transient)(one) << Handle(Standard_Transient)(other);
+    for (const gp_Pnt& corner : {Region().CornerMin(), Region().CornerMax()})
+      task << corner.X() << corner.Y() << corner.Z();
+    const auto find = [&] {
+      std::vector<Handle(Geom_Curve)> curves = CrossingsOf(one, other, Region());
+      for (Handle(Geom_Curve) & curve : curves) curve = GoingRound(curve);
+      return curves;
+    };
+    const bool isQuick = IsSimple(one) && IsSimple(other);
+    found = _Crossings.emplace(key, RememberedUnless<std::vector<Handle(Geom_Curve)>>(isQuick, task, find)).first;
   }
   return found->second;
 }
@@ -127,8 +154,12 @@ const std::vector<Handle(Geom_Curve)>& GapRim::Crossings(int a, int b) const {
 // The search asks for the same few again and again, and free-form ones take long.
 const std::vector<double>& GapRim::Crossings(const Handle(Geom_Curve) & curve, int face) const {
   auto [found, isNew] = _Piercings.try_emplace(std::pair(curve, face));
-  if (isNew) found->second = CrossingsOf(curve, SurfaceOf(face));
-  return found->second;
+  if (!isNew) return found->second;
+  const Handle(Geom_Surface)& surface = SurfaceOf(face);
+  const WorkTask task = WorkTask("Piercings")
+                        << Handle(Standard_Transient)(curve) << Handle(Standard_Transient)(surface);
+  const auto find = [&] { return CrossingsOf(curve, surface); };
+  return found->second = RememberedUnless<std::vector<double>>(IsSimple(surface), task, find);
 }
 
 const Handle(Geom_Surface) & GapRim::SurfaceOf(int face) const {
