@@ -108,6 +108,25 @@ TEST(Combine, RefusesWhatCannotBe) {
   EXPECT_THROW(Boolean(BooleanKind::Union, both, Moved(Block(6, 7, 8), 4, 4, 4)), KernelFailure);
 }
 
+// Two sheets along one bent line, the second one turned over and further on: one sheet without seams.
+TEST(Combine, SheetsThatLieOnEachOtherAreOne) {
+  const auto line = [](const std::vector<gp_Pnt>& points) {
+    BRepBuilderAPI_MakePolygon maker;
+    for (const gp_Pnt& point : points) maker.Add(point);
+    return maker.Wire();
+  };
+  const TopoDS_Shape first = BRepPrimAPI_MakePrism(line({{-20, 0, 15}, {0, 0, 0}, {20, 0, 0}}), gp_Vec(0, 30, 0));
+  const TopoDS_Shape second = BRepPrimAPI_MakePrism(line({{20, 10, 0}, {0, 10, 0}, {-20, 10, 15}}), gp_Vec(0, 30, 0));
+  const TopoDS_Shape both = Boolean(BooleanKind::Union, first, second).shape;
+  EXPECT_NEAR(AreaOf(both), 45 * 40, 1e-6);
+  EXPECT_EQ(FaceCount(both), 2);
+  EXPECT_EQ(FreeEdges(both).size(), 6u);
+  const TopoDS_Shape wires = Boolean(BooleanKind::Union, line({{0, 0, 0}, {20, 0, 0}, {20, 9, 0}}),
+                                     line({{10, 0, 0}, {20, 0, 0}, {20, 15, 0}}))
+                                 .shape;
+  EXPECT_NEAR(MeasureLength(wires).amount, 35, 1e-6);
+}
+
 // The block on top shares its lower edges with the one below.
 TEST(Combine, LeavesNoCornersOnEdgesThatRunOn) {
   const TopoDS_Shape block = Block(10, 10, 10);

@@ -1,5 +1,6 @@
 #include "CombineKernel.h"
 
+#include <BOPTools_AlgoTools.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepAlgoAPI_BuilderAlgo.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
@@ -160,6 +161,27 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);  // better with its seams than broken
 }
 
+bool Has(const TopoDS_Shape& shape, TopAbs_ShapeEnum cell) {
+  return TopExp_Explorer(shape, cell).More();
+}
+
+// What sheets or wires have in common the kernel leaves in each of them: everything once, in pieces that hang together,
+// with faces that show the same side.
+TopoDS_Shape WithCommonCellsOnce(const TopoDS_Shape& outcome) {
+  if (Has(outcome, TopAbs_SOLID)) return outcome;
+  TopTools_MapOfShape known;
+  TopExp_Explorer cell(outcome, Has(outcome, TopAbs_FACE) ? TopAbs_FACE : TopAbs_EDGE);
+  while (cell.More() && known.Add(cell.Current())) cell.Next();
+  if (!cell.More()) return outcome;
+  const TopoDS_Shape arranged = ArrangeCells(outcome);
+  std::vector<TopoDS_Shape> pieces;
+  for (TopoDS_Iterator piece(arranged); piece.More(); piece.Next()) {
+    pieces.push_back(piece.Value());
+    if (Has(piece.Value(), TopAbs_FACE)) BOPTools_AlgoTools::OrientFacesOnShell(pieces.back());
+  }
+  return CompoundOf(pieces);
+}
+
 KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<TopoDS_Shape>& inputs, bool mergeSeams,
                       bool onCopies = true) {
   algorithm.SetRunParallel(Standard_False);
@@ -169,7 +191,7 @@ KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<Topo
     BuildInTime(algorithm, ListOf(inputs));
   }
   if (algorithm.HasErrors()) throw KernelFailure("the bodies cannot be combined", inputs);
-  KernelResult result = StepOf(inputs, algorithm.Shape(), ImagesOf(algorithm));
+  KernelResult result = StepOf(inputs, WithCommonCellsOnce(algorithm.Shape()), ImagesOf(algorithm));
   if (mergeSeams) MergeSeams(inputs, result);
   result.Then(ToNormalForm(result.shape));
   result.shape = Unpacked(result.shape);
@@ -204,14 +226,10 @@ std::optional<bool> IsAbove(const TopoDS_Shape& piece, const TopoDS_Shape& skin,
   return {};
 }
 
-bool HasSolid(const TopoDS_Shape& shape) {
-  return TopExp_Explorer(shape, TopAbs_SOLID).More();
-}
-
 // Where a body runs through itself, the kernel may lose solids, count space twice or turn shells inwards, and says
 // nothing. A union gains, and a difference loses, no more than the other body holds.
 bool IsPossible(BooleanKind kind, const TopoDS_Shape& a, const TopoDS_Shape& b, const TopoDS_Shape& outcome) {
-  if (!HasSolid(a) || !HasSolid(b)) return true;
+  if (!Has(a, TopAbs_SOLID) || !Has(b, TopAbs_SOLID)) return true;
   for (TopExp_Explorer solid(outcome, TopAbs_SOLID); kind == BooleanKind::Intersection && solid.More(); solid.Next())
     if (MeasureVolume(solid.Current()).amount < 0) return false;
   if (kind == BooleanKind::Intersection) return true;
