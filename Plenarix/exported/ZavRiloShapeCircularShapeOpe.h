@@ -6,8 +6,9 @@
 
 class ZavRiloInfra;
 
-// Bulges faces with a round border: they become a part of a sphere over that circle. Caps can be edited again, and made
-// flat with height 0. Fillets along the border come off and return.
+// Bulges faces with a round border: they become a part of a sphere over that circle. Of a list with faces over several
+// circles, as the ends of two studs, each gets such a cap. Caps can be edited again, and made flat with height 0.
+// Fillets along the border come off and return.
 //
 // A cap is given by its height above the circle, or by the radius of its sphere; with a negative value it dents the
 // body. A face between two volumes adds to the one that its normal leaves what the other one loses. A cap as high as

@@ -159,6 +159,20 @@ TEST_F(Caps, TakeTheFilletOfTheirBorderAlong) {
   EXPECT_LT(Volume(op->GetResult()), 13417.219);
 }
 
+TEST_F(Caps, AreMadeOverEachCircleOfAList) {
+  ZavBody* studs = scene.Block(80, 40, 10);
+  for (const double x : {20, 55}) studs = scene.Joined(studs, scene.Cylinder(x, 20, 10, x));
+  const struct {
+    ZavBody* body;
+    ZavMathPoint first, second;
+  } cases[] = {{studs, {20, 20, 20}, {55, 20, 55}}, {rod, {0, 0, 40}, {0, 0, 0}}};
+  for (const auto& [body, first, second] : cases) {
+    const auto op = ZavCreateRiloShapeCircularShapeOpe(scene.factory, scene.topData, *body,
+                                                       {FaceAt(body, first), FaceAt(body, second)}, 12.5);
+    Expect(*op, Volume(body) + 2 * 850.848, FaceCount(body));
+  }
+}
+
 TEST_F(Caps, OfOneInstanceAreMadeOnAll) {
   ZavBody* plate = scene.Block(120, 40, 10);
   for (const double x : {20, 55, 90}) plate = scene.Joined(plate, scene.Cylinder(x, 20, 10, 25));

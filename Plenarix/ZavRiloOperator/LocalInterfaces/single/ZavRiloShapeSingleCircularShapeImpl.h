@@ -1,6 +1,4 @@
 #pragma once
-#include <optional>
-
 #include "ZavBulges.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavfynCircularShapeContext.h"
@@ -38,7 +36,8 @@ class ZavRiloShapeSingleCircularShapeImpl : public ZavRiloShapeSingleModifyFaceI
                               std::vector<short>& instances) override {}  // all instances are edited at once
 
  private:
-  std::optional<ZavBulge> ComputeBulge(int input, ZavPersistentBody* body);
+  bool AddBulges(int input, ZavPersistentBody* body, std::vector<ZavBulge>& bulges);
+  double GetHeightOver(const ZavMathCircle& circle, int input) const;
   ZavPersistentBody* BuildCap(const ZavBulge& bulge, ZavPersistentBody* body);
   ZavPersistentBody* BulgeWholeCircles(const std::vector<ZavBulge>& bulges, ZavPersistentBody* body);
   bool ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody* body, ZavMathCircle& circle) const;

@@ -4,6 +4,7 @@
 #include <cmath>
 
 #include "OperatorIdentifiers.h"
+#include "ZavConnectedCells.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
 #include "ZavHoxnull.h"
@@ -55,31 +56,49 @@ bool Impl::ComputeCircleOfBorders(const ZavListPtrZavFace& faces, const ZavBody*
     ZavMathPlane plane = circle.GetPlane();
     if (ZavfynModifyFaceUtil::ComputeNormalVsShell(faces[1], body) * plane.GetNormal() > 0) plane.ReverseNormal();
     circle = ZavMathCircle(plane, circle.GetRadius());
-    return true;
+    return std::ranges::all_of(faces, [&](ZavFace* face) {  // and not both ends of a rod
+      return ZavfynModifyFaceUtil::ComputeNormalVsShell(face, body) * plane.GetNormal() < 0;
+    });
   }
   return false;
 }
 
-// Nothing, with the reason as the last error, when the faces have no circle.
-std::optional<ZavBulge> Impl::ComputeBulge(int input, ZavPersistentBody* body) {
+double Impl::GetHeightOver(const ZavMathCircle& circle, int input) const {
+  const double value = _Shapes.GetInputValue(input), ball = std::abs(value), radius = circle.GetRadius();
+  if (_Shapes.GetInputValueMode(input) != ZavfynCircularShapeInputData::Radius) return value;
+  if (ball < radius) return radius;  // no such sphere reaches the border
+  return std::copysign(ball - std::sqrt(ball * ball - radius * radius), value);
+}
+
+// What an input makes of its faces: one cap over the circle around them all, or else one over each of their circles.
+// False, with the reason as the last error, when some have none.
+bool Impl::AddBulges(int input, ZavPersistentBody* body, std::vector<ZavBulge>& bulges) {
   ZavRiloInfra& infra = GetLiveInfra();
-  ZavListPtrZavFace given;
-  ZavBulge bulge;
+  ZavListPtrZavFace given, faces;
   _Shapes.GetInputFaces(input, given);
   ZavListPtrZavPersistentFace identities;
   infra.GetListOfPersistentFacesInContainer(given, GetInputPersistentBody(), identities);
-  infra.GetListOfPersistentFacesRepresentation(identities, body, bulge.faces);
-  if (bulge.faces.IsEmpty() || !ComputeCircleOfBorders(bulge.faces, body->GetBody(), bulge.circle))
-    return infra.SetLastError("TopOpIntInvalidInput", given), std::nullopt;
+  infra.GetListOfPersistentFacesRepresentation(identities, body, faces);
 
-  bulge.height = _Shapes.GetInputValue(input);
-  if (_Shapes.GetInputValueMode(input) == ZavfynCircularShapeInputData::Radius) {
-    const double ball = std::abs(bulge.height), radius = bulge.circle.GetRadius(),
-                 away = std::sqrt(std::max(0., ball * ball - radius * radius));
-    bulge.height = std::copysign(ball - away, bulge.height);
-    if (ball < radius) bulge.height = radius;  // no such sphere reaches the border
+  std::vector<ZavListPtrZavFace> pieces;
+  ZavMathCircle circle;
+  if (!faces.IsEmpty() && ComputeCircleOfBorders(faces, body->GetBody(), circle))
+    pieces = {faces};
+  else
+    ZavConnectedCells::GetGroupsOfConnexFaces(faces, pieces);
+  if (pieces.empty()) return infra.SetLastError("TopOpIntInvalidInput", given), false;
+  for (const ZavListPtrZavFace& piece : pieces) {
+    if (!ComputeCircleOfBorders(piece, body->GetBody(), circle))
+      return infra.SetLastError("TopOpIntInvalidInput", given), false;
+    const auto isOver = [&](const ZavBulge& bulge) {  // as halves that a groove has parted
+      return bulge.circle.GetCenter().DistanceTo(circle.GetCenter()) < GetFactory()->GetResolution();
+    };
+    if (const auto known = std::ranges::find_if(bulges, isOver); known != bulges.end())
+      known->faces.Append(piece);
+    else
+      bulges.push_back({piece, circle, GetHeightOver(circle, input)});
   }
-  return bulge;
+  return true;
 }
 
 // Null, with the reason as the last error, when there is no such cap.
@@ -108,11 +127,8 @@ int Impl::RunAllPassZavRiloShapeOperator() {
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
   if (!body || !body->GetBody()) return ZavHoxnull(), 1;
   std::vector<ZavBulge> bulges;
-  for (int i = 1; i <= _Shapes.GetNbInputs(); ++i) {
-    const std::optional<ZavBulge> bulge = ComputeBulge(i, body);
-    if (!bulge) return 1;
-    bulges.push_back(*bulge);
-  }
+  for (int i = 1; i <= _Shapes.GetNbInputs(); ++i)
+    if (!AddBulges(i, body, bulges)) return 1;
   ZavPersistentBody* bulged = BulgeWholeCircles(bulges, body);
   for (const ZavBulge& bulge : bulges)
     if (!bulged && AppendPersistentBodyToSewOnResult(BuildCap(bulge, body)) != 0) return 1;
