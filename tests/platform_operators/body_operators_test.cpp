@@ -1,6 +1,8 @@
 #include <gmock/gmock.h>
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Cut.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -242,6 +244,26 @@ TEST_F(BodyOperators, OffsetFacesAddMaterialOnEverySide) {
         EXPECT_NEAR(Volume(thick.GetResult()) - before, by > 0 ? added : -taken, 0.01);
       }
   }
+}
+
+// Around a bore that they get wider than.
+TEST_F(BodyOperators, OffsetHolesIntoEachOther) {
+  const auto tube = [&](double radius) {
+    TopoDS_Shape shape = ZavShapeOf(*scene.Drilled(scene.Cylinder(0, 0, 20, 60), {{0, 0, 6}}));
+    for (const gp_Dir& way : {gp::DX(), gp::DY(), -gp::DX(), -gp::DY()})
+      shape = BRepAlgoAPI_Cut(shape, BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, 30}, way), radius, 30).Shape()).Shape();
+    return ZavBodyOf(scene.factory, shape);
+  };
+  ZavBody* narrow = tube(4);
+  ZavListPtrZavFace holes, faces;
+  narrow->GetAllFaces(faces);
+  for (ZavFace* face : faces)
+    if (const SurfaceForm form = FormOf(ZavFaceOf(*face)); form.kind == SurfaceKind::Cylinder && form.radius < 5)
+      holes.Append(face);
+  ZavThick thick(&scene.factory, nullptr, narrow);
+  thick.Append(holes, -3);
+  thick.Run();
+  EXPECT_NEAR(Volume(thick.GetResult()), Volume(tube(7)), 0.01);
 }
 
 TEST_F(BodyOperators, OffsetBlocks) {

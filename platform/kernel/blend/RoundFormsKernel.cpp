@@ -216,6 +216,22 @@ std::optional<KernelResult> RemakeOne(const TopoDS_Shape& solid, const FacesToOf
   return radius > LengthTolerance ? Remake(solid, graph, *form, radius) : std::nullopt;
 }
 
+// The faces of an offset by the forms that they belong to: all holes of a pattern are offset at once.
+std::vector<FacesToOffset> ByForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
+  const FaceGraph graph(solid);
+  std::vector<FacesToOffset> forms;
+  std::set<int> known;
+  for (const FacesToOffset& offset : offsets)
+    for (const TopoDS_Face& face : offset.faces) {
+      if (known.contains(graph.FindFace(face))) continue;
+      FacesToOffset& form = forms.emplace_back(FacesToOffset{{}, offset.distance});
+      for (const TopoDS_Face& part : ContinuedFace(graph, face))
+        if (std::ranges::any_of(offset.faces, [&](const TopoDS_Face& own) { return own.IsSame(part); }))
+          form.faces.push_back(part), known.insert(graph.FindFace(part));
+    }
+  return forms;
+}
+
 // A bore that a round one crosses comes in pieces, which end at the wall of that: they change together.
 std::vector<FacesToOffset> WithPiecesJoined(const TopoDS_Shape& solid, std::vector<FacesToOffset> offsets) {
   if (offsets.size() < 2) return offsets;
@@ -344,7 +360,7 @@ bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset
   };
   if (!std::ranges::all_of(offsets, isWidened)) return false;  // nobody has to look at the whole solid
   const FaceGraph graph(solid);
-  return std::ranges::any_of(offsets, [&](const FacesToOffset& offset) {
+  return std::ranges::any_of(ByForms(solid, offsets), [&](const FacesToOffset& offset) {
     const std::optional<RoundForm> bore = FormAt(graph, offset.faces);
     if (!bore || bore->isBoss || bore->ends[1].height - bore->ends[0].height < LengthTolerance) return false;
     const auto at = [&](double height) {
@@ -368,11 +384,12 @@ bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset
 
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets) {
   constexpr size_t MANY = 24;
-  if (offsets.size() > MANY) return {};
+  const std::vector<FacesToOffset> forms = ByForms(solid, offsets);
+  if (forms.size() > MANY) return {};
   KernelResult result;
   result.shape = solid;
   return OrNone([&]() -> std::optional<KernelResult> {  // the reason why they could not simply be offset counts
-    for (FacesToOffset offset : WithPiecesJoined(solid, offsets)) {
+    for (FacesToOffset offset : WithPiecesJoined(solid, forms)) {
       offset.faces = ImagesOf(offset.faces, *result.history);
       const auto remade = RemakeOne(result.shape, offset);
       if (!remade) return {};

@@ -7,11 +7,10 @@
 
 inline namespace kernel {
 
-// For bores, and bosses between flat ends that are square to them, where their faces cannot simply be offset; each
-// offset is of one. They may run into others on their way, or leave them: a wider bore and a narrower boss are cut, a
-// narrower bore and one that is open to another are closed and drilled again. What stands on the mouth of a bore within
-// its new radius, as the foot of a boss, goes where it can be drilled away. Nothing for other faces, and for bosses
-// that get wider.
+// For bores, and bosses between flat ends that are square to them, where their faces cannot simply be offset. They may
+// run into others on their way, or leave them: a wider bore and a narrower boss are cut, a narrower bore and one that
+// is open to another are closed and drilled again. What stands on the mouth of a bore within its new radius, as the
+// foot of a boss, goes where it can be drilled away. Nothing for other faces, and for bosses that get wider.
 std::optional<KernelResult> RemakeRoundForms(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
 // Whether one of them gets so wide that it cuts another border of a side that it ends at.
 bool BoresReachOthers(const TopoDS_Shape& solid, const std::vector<FacesToOffset>& offsets);
