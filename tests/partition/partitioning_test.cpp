@@ -584,6 +584,29 @@ TEST(PartitioningOf, ADrilledManifoldEnds) {
   EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
 }
 
+// Around a square neck or pocket they leave a ring.
+TEST(PartitioningOf, RoundsAlongSquareBordersSweepAll) {
+  const std::vector<EdgeAt> corners = {{30, 30, 50}, {30, 70, 50}, {70, 30, 50}, {70, 70, 50}};
+  const struct {
+    const char* name;
+    double corner, floor;
+    bool isPocket;
+  } cases[] = {{"neck", 3, 20, false}, {"sharp neck", 0, 20, false}, {"pocket", 8, 30, true}};
+  for (const auto& [name, corner, floor, isPocket] : cases) {
+    SCOPED_TRACE(name);
+    Scene scene;
+    ZavBody* form = scene.Block({30, 30, isPocket ? floor : floor - 1}, {70, 70, 80});
+    if (corner > 0) form = scene.Filleted(form, corners, corner);
+    ZavBody* body =
+        isPocket ? scene.Cut(scene.Block(100, 100, 60), form) : scene.Joined(scene.Block(100, 100, 20), form);
+    const std::vector<EdgeAt> feet = {{50, 30, floor}, {50, 70, floor}, {30, 50, floor}, {70, 50, floor}};
+    body = scene.Filleted(body, corner > 0 ? std::vector{feet.front()} : feet, 4);
+    const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    for (const int directions : SweptVolumes(scene, op->GetResult()).GetDirections()) EXPECT_GT(directions, 0);
+  }
+}
+
 // At a tip faces have corners, but no normal: a core goes through it.
 TEST(PartitioningOf, APlateWithASpikeSweepsAll) {
   Scene scene;

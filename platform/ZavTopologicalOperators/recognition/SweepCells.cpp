@@ -19,7 +19,7 @@
 
 inline namespace kernel {
 
-SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces,
+SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
                        const std::function<int(const TopoDS_Face&)>& neighbourAt) {
   std::vector<TopoDS_Face> wholes = FacesIn(solid);
   _SurfaceOf.assign(wholes.size(), -1);
@@ -29,7 +29,7 @@ SweepCells::SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>
   TopTools_ListOfShape arguments, tools;
   arguments.Append(solid);
   const Bnd_Box box = BoxOf(solid);
-  for (const SurfaceForm& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
+  for (const CutSurface& surface : surfaces) _IsRound.push_back(surface.kind == SurfaceKind::Cylinder);
   for (size_t i = 0; i < surfaces.size(); ++i)
     for (const TopoDS_Face& face : FacesThrough(box, surfaces[i])) {
       tools.Append(face);

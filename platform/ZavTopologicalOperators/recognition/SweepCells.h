@@ -9,7 +9,7 @@ inline namespace kernel {
 class SweepCells {
  public:
   using Cells = std::vector<int>;  // of the net, in order
-  SweepCells(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces,
+  SweepCells(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces,
              const std::function<int(const TopoDS_Face&)>& neighbourAt);
 
   const VolumeNet& Net() const { return *_Net; }

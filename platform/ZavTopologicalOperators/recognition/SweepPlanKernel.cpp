@@ -326,7 +326,7 @@ class PlanSearch {
 }  // namespace
 
 // What it takes to cut the solid by all of them, in thousandths of a second: most where round walls cross each other.
-static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceForm>& surfaces) {
+static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface>& surfaces) {
   std::vector<gp_Dir> axes;  // of round walls; a cylinder is cut with in two halves
   double planes = 0, crossings = 0, faces = 0, others = 0;
   for (const TopoDS_Face& face : FacesIn(solid)) {
@@ -337,19 +337,19 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<SurfaceFor
     else if (form.kind != SurfaceKind::Plane)
       ++others;
   }
-  for (const SurfaceForm& surface : surfaces)
+  for (const CutSurface& surface : surfaces)
     if (surface.kind == SurfaceKind::Cylinder)
       axes.insert(axes.end(), 2, surface.frame.Direction());
     else
-      ++planes;
-  for (const SurfaceForm& surface : surfaces)
+      planes += surface.outline.IsNull() ? 1 : surface.outline.NbChildren();
+  for (const CutSurface& surface : surfaces)
     for (const gp_Dir& axis : axes)
       crossings += surface.kind == SurfaceKind::Cylinder && !axis.IsParallel(surface.frame.Direction(), SmoothAngle);
   return planes * (1.2 * planes + 0.15 * faces + 0.4 * static_cast<double>(axes.size())) + 16 * crossings +
          1.5 * others * static_cast<double>(surfaces.size());
 }
 
-static void PlanWith(const std::vector<SurfaceForm>& surfaces, const TopoDS_Shape& solid,
+static void PlanWith(const std::vector<CutSurface>& surfaces, const TopoDS_Shape& solid,
                      const std::function<int(const TopoDS_Face&)>& neighbourAt, double enough, SweepPlan& plan) {
   constexpr double OfOutline = 0.06;  // at most, where volumes are ordinary
   const double most = std::max(0., enough - plan.work) / OfOutline;
@@ -378,7 +378,7 @@ static double WorkOfChecks(const TopoDS_Shape& solid) {
 // A plane on which nothing of the solid stands leaves two halves that are easier to cut.
 static void PlanHalves(const TopoDS_Shape& solid, const std::function<int(const TopoDS_Face&)>& neighbourAt,
                        SweepPlan& plan) {
-  const std::optional<SurfaceForm> plane = FindHalvingPlane(solid);
+  const std::optional<CutSurface> plane = FindHalvingPlane(solid);
   if (!plane) return;
   plan.work += WorkOfCuts(solid, {*plane});
   const SweepCells cells(solid, {*plane}, neighbourAt);
@@ -397,11 +397,11 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     } catch (const KernelFailure&) {  // others may do
     }
   };
-  const auto isTooMuch = [&](const std::vector<SurfaceForm>& surfaces) {  // half of the work is for the search
+  const auto isTooMuch = [&](const std::vector<CutSurface>& surfaces) {  // half of the work is for the search
     return plan.work + 2 * WorkOfCuts(solid, surfaces) > enough;
   };
   size_t nbTried = 0;
-  const auto planWith = [&](const std::vector<SurfaceForm>& surfaces) {
+  const auto planWith = [&](const std::vector<CutSurface>& surfaces) {
     nbTried = surfaces.size();
     plan.work += WorkOfCuts(solid, surfaces);
     tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
@@ -409,13 +409,13 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
   const auto planWithAll = [&](size_t most) {
     for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All, CutSurfaces::Openings}) {
       if (plan.isWhole && !plan.isPoor) return;
-      const std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, which);
+      const std::vector<CutSurface> surfaces = FindCutSurfaces(solid, which);
       if (surfaces.size() > nbTried && surfaces.size() <= most && !isTooMuch(surfaces)) planWith(surfaces);
     }
   };
   planWithAll(Few);
   if (nbTried == 0) {  // some that help in many places leave less to cut
-    std::vector<SurfaceForm> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
+    std::vector<CutSurface> surfaces = FindCutSurfaces(solid, CutSurfaces::Main);
     surfaces.resize(std::min(surfaces.size(), MostOfMany));
     while (!surfaces.empty() && isTooMuch(surfaces)) surfaces.pop_back();
     if (!surfaces.empty()) planWith(surfaces);

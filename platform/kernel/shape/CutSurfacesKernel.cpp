@@ -2,6 +2,7 @@
 
 #include <BRepAdaptor_Curve.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp_Explorer.hxx>
@@ -16,6 +17,7 @@
 
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "RoundedBordersKernel.h"
 #include "ShapeQueriesKernel.h"
 
 inline namespace kernel {
@@ -24,11 +26,14 @@ namespace {
 
 using std::numbers::pi;
 
-SurfaceForm Plane(const gp_Pnt& at, const gp_Dir& normal) {
-  return {SurfaceKind::Plane, gp_Ax3(at, normal), 0, 0, 0};
+CutSurface Plane(const gp_Pnt& at, const gp_Dir& normal) {
+  return {{SurfaceKind::Plane, gp_Ax3(at, normal), 0, 0, 0}, {}};
 }
-SurfaceForm Cylinder(const gp_Ax3& axis, double radius) {
-  return {SurfaceKind::Cylinder, axis, radius, 0, 0};
+CutSurface Cylinder(const gp_Ax3& axis, double radius) {
+  return {{SurfaceKind::Cylinder, axis, radius, 0, 0}, {}};
+}
+CutSurface Column(const gp_Ax3& normal, const TopoDS_Wire& outline) {
+  return {{SurfaceKind::Free, normal, 0, 0, 0}, outline};
 }
 
 bool AreParallel(const gp_Dir& a, const gp_Dir& b) {
@@ -40,13 +45,14 @@ bool AreSquare(const gp_Dir& a, const gp_Dir& b) {
 
 class Search {
  public:
-  explicit Search(const TopoDS_Shape& solid) : _Graph(solid), _IsInner(_Graph.NbFaces()) {
+  explicit Search(const TopoDS_Shape& solid) : _Graph(solid), _IsInner(_Graph.NbFaces()), _IsInRing(_Graph.NbFaces()) {
     for (int face = 0; face < _Graph.NbFaces(); ++face) _Forms.push_back(FormOf(_Graph.Face(face)));
     for (const FaceGraph::Link& link : _Graph.Links()) _Curves.push_back(FormOf(link.edge));
     for (int face = 0; face < _Graph.NbFaces(); ++face) MarkInnerWalls(face);
   }
 
-  std::vector<SurfaceForm> Find(CutSurfaces which) {
+  std::vector<CutSurface> Find(CutSurfaces which) {
+    GoAlongRoundedBorders();
     GoOnFromInnerCorners(which == CutSurfaces::Main || which == CutSurfaces::Openings);
     GoThroughTips();
     GoThroughRoundedParts();
@@ -58,14 +64,14 @@ class Search {
     if (which == CutSurfaces::All || which == CutSurfaces::Openings) GoAcrossFromSlants();
     if (which == CutSurfaces::Main)
       std::stable_sort(_Found.begin(), _Found.end(), [](const auto& a, const auto& b) { return a.places > b.places; });
-    std::vector<SurfaceForm> forms;
-    for (const Found& found : _Found) forms.push_back(found.form);
-    return forms;
+    std::vector<CutSurface> surfaces;
+    for (const Found& found : _Found) surfaces.push_back(found.surface);
+    return surfaces;
   }
 
   // Among planes that leave as many places on the smaller side, in the middle of the widest gap.
-  std::optional<SurfaceForm> FindHalvingPlane() const {
-    std::optional<SurfaceForm> best;
+  std::optional<CutSurface> FindHalvingPlane() const {
+    std::optional<CutSurface> best;
     std::pair<int, double> most;
     for (const auto& [along, count] : FindMainDirections()) {
       const std::vector<Reach> places = FindPlaces(along);
@@ -84,14 +90,15 @@ class Search {
 
  private:
   struct Found {
-    SurfaceForm form;
+    CutSurface surface;
     int places = 1;  // that asked for it
   };
   void Add(const SurfaceForm& form) {
-    const auto known =
-        std::find_if(_Found.begin(), _Found.end(), [&](const Found& found) { return SameSurface(found.form, form); });
+    const auto known = std::find_if(_Found.begin(), _Found.end(), [&](const Found& found) {
+      return found.surface.outline.IsNull() && SameSurface(found.surface, form);
+    });
     if (known == _Found.end())
-      _Found.push_back({form});
+      _Found.push_back({{form, {}}});
     else
       ++known->places;
   }
@@ -129,6 +136,25 @@ class Search {
     return to - from > pi - SmoothAngle;
   }
 
+  void GoAlongRoundedBorders() {
+    for (const RoundedBorder& border : FindRoundedBorders(_Graph)) {
+      for (const int round : border.rounds) _IsInRing[round] = true;
+      for (const TopoDS_Wire& outline : border.outlines) _Found.push_back({Column(border.ground, outline)});
+      HalveRing(border.outlines.front());
+    }
+  }
+  // Square to its longest side.
+  void HalveRing(const TopoDS_Shape& border) {
+    const FaceGraph::Link* longest = nullptr;
+    double most = 0;
+    for (TopExp_Explorer it(border, TopAbs_EDGE); it.More(); it.Next()) {
+      const int link = _Graph.FindLink(it.Current());
+      const double length = MeasureLength(it.Current()).amount;
+      if (_Curves[link].kind == CurveKind::Line && length > most) most = length, longest = &_Graph.Links()[link];
+    }
+    if (longest) Add(Plane(MiddlePoint(longest->edge), FormOf(longest->edge).frame.Direction()));
+  }
+
   // Round tips have no corners to mesh between: a core goes through them.
   void GoThroughTips() {
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
@@ -144,7 +170,7 @@ class Search {
   // Nor have rounded edges, where the solid is not bored.
   void GoThroughRoundedParts() {
     for (int face = 0; face < _Graph.NbFaces(); ++face) {
-      if (_Forms[face].kind != SurfaceKind::Torus) continue;
+      if (_Forms[face].kind != SurfaceKind::Torus || _IsInRing[face]) continue;
       const gp_Lin axis(_Forms[face].frame.Axis());
       double radius = std::numeric_limits<double>::infinity();
       bool isBored = false;
@@ -198,8 +224,9 @@ class Search {
       if (link.second < 0 || link.crowded || (curve.kind != CurveKind::Circle && curve.kind != CurveKind::Ellipse))
         continue;
       const auto isCylinder = [&](int face) { return _Forms[face].kind == SurfaceKind::Cylinder; };
-      const bool isBetweenRound = !IsFlat(link.first) && !IsFlat(link.second);
-      if (KindOfEdge(_Graph, i) == EdgeKind::Smooth && (isBetweenRound || !IsHalfCircle(i))) continue;
+      const bool isBetweenRound = !IsFlat(link.first) && !IsFlat(link.second),
+                 isInRing = _IsInRing[link.first] || _IsInRing[link.second];
+      if (KindOfEdge(_Graph, i) == EdgeKind::Smooth && (isBetweenRound || isInRing || !IsHalfCircle(i))) continue;
       if (isBetweenRound)
         Add(Plane(curve.frame.Location(), curve.frame.Direction()));
       else if (curve.kind == CurveKind::Circle && !isCylinder(link.first) && !isCylinder(link.second))
@@ -237,6 +264,7 @@ class Search {
 
   // Rounded rims leave no corners in a section; ends that are round all over go on from flat walls at their axis.
   bool IsHalvedAlone(int face) const {
+    if (_IsInRing[face]) return false;
     return _Forms[face].kind == SurfaceKind::Torus || (IsRound(face) && IsTip(face)) ||
            (!_IsInner[face] && IsHalfRound(face));
   }
@@ -334,7 +362,7 @@ class Search {
     constexpr double Least = 0.02;  // of what lies between the first and the last one
     return places[second].from - places[second - 1].to > Least * (places.back().to - places.front().from);
   }
-  static SurfaceForm PlaneBetween(const Reach& first, const Reach& second, const gp_Dir& along) {
+  static CutSurface PlaneBetween(const Reach& first, const Reach& second, const gp_Dir& along) {
     return Plane(gp_Pnt((first.to + second.from) / 2 * along.XYZ()), along);
   }
   // Also where round ends leave no flat face that looks that way.
@@ -390,12 +418,13 @@ class Search {
   std::vector<SurfaceForm> _Forms;  // by face
   std::vector<CurveForm> _Curves;   // by link
   std::vector<bool> _IsInner;       // by face
+  std::vector<bool> _IsInRing;      // likewise
   std::vector<Found> _Found;
 };
 
 }  // namespace
 
-std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which) {
+std::vector<CutSurface> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which) {
   return Search(solid).Find(which);
 }
 
@@ -406,11 +435,11 @@ bool IsSliver(const TopoDS_Face& face) {
   return 2 * RoughAreaOf(face) <= ShortestEdge * border;
 }
 
-std::optional<SurfaceForm> FindHalvingPlane(const TopoDS_Shape& solid) {
+std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid) {
   return Search(solid).FindHalvingPlane();
 }
 
-std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& surface) {
+std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface) {
   const double reach = 1.2 * std::sqrt(box.SquareExtent());
   const gp_Pnt middle((box.CornerMin().XYZ() + box.CornerMax().XYZ()) / 2), origin = surface.frame.Location();
   const gp_Vec along(surface.frame.Direction());
@@ -418,6 +447,16 @@ std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& sur
   if (surface.kind == SurfaceKind::Plane) {
     const gp_Pln plane(middle.Translated(-height), surface.frame.Direction());
     return {BRepBuilderAPI_MakeFace(plane, -reach, reach, -reach, reach).Face()};
+  }
+  if (!surface.outline.IsNull()) {
+    gp_Trsf down;
+    down.SetTranslation(height - reach * along);
+    const TopoDS_Shape start = surface.outline.Moved(down);
+    std::vector<TopoDS_Face> walls;
+    for (TopExp_Explorer wall(BRepPrimAPI_MakePrism(start, 2 * reach * along).Shape(), TopAbs_FACE); wall.More();
+         wall.Next())
+      walls.push_back(TopoDS::Face(wall.Current()));
+    return walls;
   }
   gp_Ax3 frame = surface.frame;
   frame.SetLocation(origin.Translated(height));

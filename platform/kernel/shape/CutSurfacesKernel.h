@@ -1,7 +1,8 @@
 #pragma once
-// Where an engineer would cut a solid for sweep meshing: planes and cylinders that its faces and edges tell.
+// Where an engineer would cut a solid for sweep meshing: planes, cylinders and columns that its faces and edges tell.
 
 #include <Bnd_Box.hxx>
+#include <TopoDS_Wire.hxx>
 #include <optional>
 #include <vector>
 
@@ -10,6 +11,11 @@
 
 inline namespace kernel {
 
+// A plane, a cylinder, or what an outline of other forms sweeps over along the normal of its plane.
+struct CutSurface : SurfaceForm {
+  TopoDS_Wire outline;  // of a column, else null
+};
+
 // Each once. The plain ones do for most solids.
 enum class CutSurfaces {
   Plain,
@@ -17,7 +23,7 @@ enum class CutSurfaces {
   Openings,  // also along the walls of openings, as where these lead different ways
   Main       // plain ones and walls of openings, first those that end most inner corners: where all would be too many
 };
-std::vector<SurfaceForm> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
+std::vector<CutSurface> FindCutSurfaces(const TopoDS_Shape& solid, CutSurfaces which);
 
 constexpr double ShortestEdge = 10 * LengthTolerance;  // that a mesh can follow
 // So narrow that a mesh leaves it out, as a step of a few ten thousandths. It makes no corner to cut from, and the cuts
@@ -25,9 +31,9 @@ constexpr double ShortestEdge = 10 * LengthTolerance;  // that a mesh can follow
 bool IsSliver(const TopoDS_Face& face);
 
 // A plane that nothing but the solid itself stands across, so that its halves are easier to cut.
-std::optional<SurfaceForm> FindHalvingPlane(const TopoDS_Shape& solid);
+std::optional<CutSurface> FindHalvingPlane(const TopoDS_Shape& solid);
 
-// A plane or cylinder as faces that reach out of a box on all sides.
-std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const SurfaceForm& surface);
+// As faces that reach out of a box on all sides.
+std::vector<TopoDS_Face> FacesThrough(const Bnd_Box& box, const CutSurface& surface);
 
 }  // namespace kernel

@@ -12,7 +12,7 @@ namespace {
 using std::numbers::pi;
 using Link = VolumeOutline::Link;
 
-constexpr double Sharpest = 10 * ZavDegreeToRadian;  // of a section or a wall
+constexpr double Sharpest = 8 * ZavDegreeToRadian;  // of a section or a wall
 
 class WayCheck {
  public:

@@ -1,0 +1,141 @@
+#include "RoundedBordersKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepOffsetAPI_MakeOffset.hxx>
+#include <BRepTools.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <limits>
+#include <set>
+
+#include "FlatRegionKernel.h"
+#include "GainKernel.h"
+#include "GuardedKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+
+inline namespace kernel {
+
+namespace {
+
+// The rounds that all of a border runs out into. None when they are pieces of one, as around a circle.
+std::vector<int> RoundsAlong(const FaceGraph& graph, const TopoDS_Shape& border, int ground) {
+  std::vector<int> rounds;
+  std::vector<SurfaceForm> forms;
+  for (TopExp_Explorer it(border, TopAbs_EDGE); it.More(); it.Next()) {
+    const int link = graph.FindLink(it.Current()), round = link < 0 ? -1 : graph.Across(link, ground);
+    if (round < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) return {};
+    rounds.push_back(round);
+    forms.push_back(FormOf(graph.Face(round)));
+    if (forms.back().kind == SurfaceKind::Plane || forms.back().kind == SurfaceKind::Free) return {};
+  }
+  const auto isSame = [&](const SurfaceForm& form) { return SameSurface(form, forms.front()); };
+  return std::ranges::all_of(forms, isSame) ? std::vector<int>() : rounds;
+}
+
+// Where the rounds lead to walls.
+struct Walls {
+  std::vector<TopoDS_Edge> feet;
+  std::vector<int> faces;
+  TopoDS_Face section;  // within the feet; null when these don't make a flat outline
+};
+
+Walls WallsBeyond(const FaceGraph& graph, const std::vector<int>& rounds, int ground) {
+  Walls walls;
+  TopTools_ListOfShape edges;
+  for (const int round : std::set<int>(rounds.begin(), rounds.end()))
+    for (const int link : graph.LinksOf(round)) {
+      const int wall = graph.Across(link, round);
+      if (wall < 0 || wall == ground || std::ranges::find(rounds, wall) != rounds.end()) continue;
+      walls.feet.push_back(graph.Links()[link].edge);
+      walls.faces.push_back(wall);
+      edges.Append(walls.feet.back());
+    }
+  BRepBuilderAPI_MakeWire outline;
+  outline.Add(edges);
+  if (!outline.IsDone() || !outline.Wire().Closed()) return walls;
+  const BRepBuilderAPI_MakeFace section(outline.Wire(), true);
+  if (section.IsDone()) walls.section = section.Face();
+  return walls;
+}
+
+// How deep a core may lie within the feet, so that its corners are like theirs.
+double RoomWithin(const Walls& walls) {
+  double room = std::numeric_limits<double>::infinity();
+  for (const TopoDS_Edge& foot : walls.feet) {
+    const CurveForm curve = FormOf(foot);
+    room = std::min(room, curve.kind == CurveKind::Circle ? curve.radius : MeasureLength(foot).amount / 2);
+  }
+  return room;
+}
+
+// Around the feet, up to the next edges that have no part in the pocket.
+double RoomAround(const FaceGraph& graph, const Walls& walls, std::set<int> pocket) {
+  pocket.insert(walls.faces.begin(), walls.faces.end());
+  const FlatRegion within(walls.section);
+  const gp_Ax3 plane = FormOf(walls.section).frame;
+  double room = std::numeric_limits<double>::infinity();
+  for (const FaceGraph::Link& link : graph.Links()) {
+    if (pocket.contains(link.first) || pocket.contains(link.second)) continue;
+    for (const double part : {0., 0.25, 0.5, 0.75, 1.}) {
+      const gp_Pnt at = BRepAdaptor_Curve(link.edge).Value(ParameterAt(link.edge, part));
+      if (within.Locate(at) <= 0) continue;
+      const gp_Vec normal(plane.Direction());
+      const gp_Pnt level = at.Translated(-gp_Vec(plane.Location(), at).Dot(normal) * normal);
+      for (const TopoDS_Edge& foot : walls.feet) room = std::min(room, ProjectOnEdge(foot, level).distance);
+    }
+  }
+  return room;
+}
+
+// In the middle of the material behind the walls. None where that has no room for one.
+std::vector<TopoDS_Wire> OutlinesWithinWalls(const FaceGraph& graph, const Walls& walls, bool isPocket,
+                                             const std::set<int>& around) {
+  const double away = isPocket ? RoomAround(graph, walls, around) / 2 : -RoomWithin(walls) / 2;
+  std::vector<TopoDS_Wire> outlines;
+  try {
+    BRepOffsetAPI_MakeOffset middle(BRepTools::OuterWire(walls.section), GeomAbs_Arc);
+    middle.Perform(away);
+    for (TopExp_Explorer outline(middle.Shape(), TopAbs_WIRE); outline.More(); outline.Next())
+      outlines.push_back(TopoDS::Wire(outline.Current()));
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
+  }
+  return outlines;
+}
+
+}  // namespace
+
+std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph) {
+  std::vector<RoundedBorder> found;
+  for (int ground = 0; ground < graph.NbFaces(); ++ground) {
+    if (!IsFlat(graph.Face(ground))) continue;
+    for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next()) {
+      const std::vector<int> rounds = RoundsAlong(graph, wire.Current(), ground);
+      const Walls walls = rounds.empty() ? Walls() : WallsBeyond(graph, rounds, ground);
+      if (walls.section.IsNull()) continue;
+      RoundedBorder border{rounds, FormOf(graph.Face(ground)).frame, {TopoDS::Wire(wire.Current())}};
+      const FlatRegion within(walls.section);
+      const TopoDS_Edge& foot = walls.feet.front();
+      const TopoDS_Face& wall = graph.Face(walls.faces.front());
+      const gp_Vec out(OutwardNormal(wall, ParameterOn(wall, foot, ParameterAt(foot, 0.5))));
+      const bool isPocket = within.Locate(MiddlePoint(foot).Translated(RoomWithin(walls) / 100 * out)) < 0,
+                 isWithin = within.Locate(
+                                MiddlePoint(TopoDS::Edge(TopExp_Explorer(wire.Current(), TopAbs_EDGE).Current()))) < 0;
+      if (isPocket == isWithin) {  // the rounds are concave
+        std::set<int> around(rounds.begin(), rounds.end());
+        around.insert(ground);
+        const std::vector<TopoDS_Wire> outlines = OutlinesWithinWalls(graph, walls, isPocket, around);
+        if (outlines.empty()) continue;
+        border.outlines.insert(border.outlines.end(), outlines.begin(), outlines.end());
+      }
+      found.push_back(border);
+    }
+  }
+  return found;
+}
+
+}  // namespace kernel
