@@ -4,6 +4,7 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <TopoDS_Shell.hxx>
 #include <functional>
@@ -363,6 +364,18 @@ TEST_F(RenovationTest, TrianglesBecomeFlatFacesHoweverTheyLie) {
     EXPECT_EQ(op->GetResult()->GetNbCells(1), 24);
     EXPECT_EQ(op->GetResult()->GetNbCells(0), 16);
   }
+}
+
+// A triangle with one of them lies on no plane of others.
+TEST_F(RenovationTest, FewRoughCornersLeaveNoPieces) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(20, 0, 0), gp_Pnt(-10, 17, 0), gp_Pnt(-10, -17, 0), true);
+  const TopoDS_Face foot = BRepBuilderAPI_MakeFace(outline.Wire());
+  const ZavBody* wedge = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(foot, gp_Vec(0, 0, 36)).Shape());
+  ZavBody* triangles = ConvertedSolid(wedge).DivideIntoTriangles(0.001, 0, 16, 2).Put(scene);
+  const Renovation op = Create(triangles, ZavRmbMode_Renovation, 0);
+  ASSERT_EQ(op->Run(), 0);
+  EXPECT_EQ(op->GetWarning(), nullptr);
+  EXPECT_EQ(FaceCount(op->GetResult()), 5);
 }
 
 // Its facets lean by less than a corner may lie off, and to both sides: two triangles each, between exact planes.

@@ -6,6 +6,7 @@
 #include <Geom_Plane.hxx>
 #include <algorithm>
 #include <cmath>
+#include <functional>
 #include <numeric>
 #include <optional>
 
@@ -103,14 +104,22 @@ class RegionSearch {
   }
 
   std::vector<FaceRenewal> Run() {
-    std::vector<int> seeds(_Faces.size());
-    std::iota(seeds.begin(), seeds.end(), 0);
-    std::ranges::stable_sort(seeds, [&](int a, int b) { return _Faces[a].area > _Faces[b].area; });
-    std::vector<FaceRenewal> regions;
-    for (const int seed : seeds)
-      if (IsFree(seed))
-        if (const std::vector<int> faces = Grow(seed); faces.size() > 1) regions.push_back(RenewalOf(faces));
-    return regions;
+    std::vector<double> areas;
+    for (const FlatFace& face : _Faces) areas.push_back(face.area);
+    std::vector<std::vector<int>> regions = GrowAll(areas);
+    if (_IsRough) {  // a face with a rough corner may have come first: once more, with the largest regions before it
+      for (const std::vector<int>& region : regions) {
+        double area = 0;
+        for (const int face : region) area += _Faces[face].area;
+        for (const int face : region) areas[face] = area;
+      }
+      std::ranges::fill(_SeedOf, -1);
+      regions = GrowAll(areas);
+    }
+    std::vector<FaceRenewal> renewals;
+    for (const std::vector<int>& region : regions)
+      if (region.size() > 1) renewals.push_back(RenewalOf(region));
+    return renewals;
   }
 
   // Neighbours on two regions that look like one, in a solid whose corners lie off their places: some may be farther
@@ -244,10 +253,32 @@ class RegionSearch {
     return face.normal.dot(normal) > 0.5 || face.area < 4 * _Precision * longest;
   }
 
+  static constexpr double FarthestDent = 2 * LengthTolerance;
+  // Whether it is small beside the region, and has corners that lie just farther off than most: of a few rough ones
+  // among many exact ones nobody can tell before how far they reach.
+  bool IsDentIn(const PlaneSums& region, double area, int next) const {
+    constexpr double Small = 0.25;
+    const PlaneFit fit = region.Fit();
+    return _IsRough && _Faces[next].area < Small * area &&
+           std::abs(_Faces[next].normal.dot(fit.normal)) > std::cos(SmoothAngle) && LiesOn(fit, next, FarthestDent);
+  }
+
   // Whether it lies no farther from the first one than their edge reaches.
   bool LiesBeside(int next, int seed, const TopoDS_Edge& edge) const {
     return _Faces[next].normal.dot(_Faces[seed].normal) > std::cos(_Within.angle) &&
            LiesOn(OwnPlane(seed), next, std::min(_Within.distance, BRep_Tool::Tolerance(edge)));
+  }
+
+  // The largest first.
+  std::vector<std::vector<int>> GrowAll(const std::vector<double>& areas) {
+    std::vector<int> seeds(_Faces.size());
+    std::iota(seeds.begin(), seeds.end(), 0);
+    std::ranges::stable_sort(seeds, std::greater(),
+                             [&](int face) { return std::pair(areas[face], _Faces[face].area); });
+    std::vector<std::vector<int>> regions;
+    for (const int seed : seeds)
+      if (IsFree(seed)) regions.push_back(Grow(seed));
+    return regions;
   }
 
   // As long as it takes in more: a plane through few corners says little of what lies far off.
@@ -256,6 +287,7 @@ class RegionSearch {
     _SeedOf[seed] = seed;
     PlaneSums sums;
     AddCorners(sums, seed);
+    double area = _Faces[seed].area;
     for (size_t before = 0; before < region.size();) {
       before = region.size();
       for (size_t i = 0; i < region.size(); i++)  // it grows on the way
@@ -265,8 +297,8 @@ class RegionSearch {
           PlaneSums together = sums;
           AddCorners(together, next);
           if (Fits(next, together, _Faces[seed].normal))
-            sums = together;
-          else if (!LiesBeside(next, seed, _Graph.Links()[link].edge))
+            sums = together, area += _Faces[next].area;
+          else if (!LiesBeside(next, seed, _Graph.Links()[link].edge) && !IsDentIn(sums, area, next))
             continue;
           _SeedOf[next] = seed;
           region.push_back(next);
@@ -287,7 +319,8 @@ class RegionSearch {
     const auto isOn = [&](const PlaneFit& plane, double within) {
       return std::ranges::all_of(region, [&](int face) { return LiesOn(plane, face, within); });
     };
-    if (isOn(largest, VertexSize / 2) || !isOn(fit, 2 * _Precision)) {
+    const double farthest = std::max(2 * _Precision, _IsRough ? FarthestDent : 0);
+    if (isOn(largest, VertexSize / 2) || !isOn(fit, farthest)) {
       renewal.surface = WholeSurfaceOf(renewal.pieces.front());
     } else {
       const Vector centre = fit.centre + _Middle;
