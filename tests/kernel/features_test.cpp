@@ -354,6 +354,18 @@ TEST(Chamfers, FollowSmoothEdgesAndMeetInCorners) {
   EXPECT_EQ(corner.corners.size(), 1u);
 }
 
+// It takes up most of the border there, but not of the chain's.
+TEST(Chamfers, RunOnAboveARamp) {
+  const TopoDS_Shape rounded = Filleted(Block(100, 60, 40), {{100, 0, 20}, {0, 0, 20}}, 10);
+  const TopoDS_Shape bevelled = Chamfer(rounded, {{{EdgeAt(rounded, {50, 0, 40})}, 3}}).shape;
+  BRepBuilderAPI_MakePolygon side(gp_Pnt(25, 0, 37), gp_Pnt(25, -7, 27), gp_Pnt(25, 0, 27), true);
+  const TopoDS_Shape ramp = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(side.Wire()).Face(), gp_Vec(50, 0, 0));
+  const Chamfers found = ChamfersOf(Boolean(BooleanKind::Union, bevelled, ramp).shape);
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_EQ(found.chamfers[0].faces.size(), 5u);
+  for (const double length : found.chamfers[0].lengths) EXPECT_NEAR(length, 3, 1e-6);
+}
+
 // The lost edge lies where the supports meet, not their tangents.
 TEST(Chamfers, AreMeasuredAlongRoundSupports) {
   const TopoDS_Shape boss = Boolean(BooleanKind::Union, Block(12, 60, 40), Cylinder({18, 30, 0}, 12, 40)).shape;

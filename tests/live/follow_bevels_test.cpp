@@ -17,6 +17,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <numbers>
 
 #include "IsSolid.h"
 #include "RecognisedScene.h"
@@ -106,6 +107,28 @@ TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   ZavBody* bevelled = scene.Chamfered(block, {{0, 0, 20}}, 5);
   EXPECT_TRUE(IsSolid(lean(bevelled, 3), Volume(leaning), 7));
   EXPECT_TRUE(IsSolid(lean(lean(bevelled, 1), 3), Volume(leaning), 7));
+}
+
+// Nothing is left of the walls between both sides of the plate then, nor of the rounds at its corners.
+TEST_F(BevelsBesideEditedFaces, MeetWhereAPlateGetsTooThin) {
+  for (const double round : {0., 2.}) {
+    ZavBody* plate = scene.Block(30, 20, 1);
+    if (round > 0) plate = scene.Filleted(plate, {{0, 0, 0.5}, {30, 0, 0.5}, {0, 20, 0.5}, {30, 20, 0.5}}, round);
+    std::vector<EdgeAt> edges;
+    for (const double z : {0, 1}) edges.insert(edges.end(), {{15, 0, z}, {15, 20, z}, {0, 10, z}, {30, 10, z}});
+    if (round > 0) edges = {{15, 0, 0}, {15, 0, 1}};
+    ZavBody* body = scene.Chamfered(plate, edges, 0.4);
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 10, 1})}, Up(-0.25));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    const auto sectionAt = [&](double z) {
+      const double in = 0.4 - z, corner = round > 0 ? round - in : 0;
+      return (30 - 2 * in) * (20 - 2 * in) - (4 - std::numbers::pi) * corner * corner;
+    };
+    const double half = 0.375 / 6 * (sectionAt(0) + 4 * sectionAt(0.1875) + sectionAt(0.375));
+    EXPECT_TRUE(IsSolid(move->GetResult(), 2 * half, round > 0 ? 18 : 10, 1e-4)) << round;
+  }
 }
 
 // A bridge between two sinks that reach beyond the sides, and the corners behind them.

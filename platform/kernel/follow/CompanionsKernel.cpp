@@ -7,9 +7,6 @@
 
 inline namespace kernel {
 
-namespace {
-
-// The motion that all changed faces share, when it is a shift.
 std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes) {
   if (changes.All().empty()) return {};
   const std::shared_ptr<const gp_Trsf> motion = changes.All().begin()->second.motion;
@@ -18,6 +15,8 @@ std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes) {
       std::ranges::all_of(changes.All(), [&](const auto& each) { return each.second.motion == motion; });
   return isShift ? motion : nullptr;
 }
+
+namespace {
 
 bool IsFreeForm(FaceChanges& changes, int face) {
   return face >= 0 && changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;

@@ -5,6 +5,9 @@
 
 inline namespace kernel {
 
+// The motion that all changed faces share, when it is a shift.
+std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes);
+
 // Where faces shift along the walls around them, the rounds and bevels at these and the free-form patches in their
 // corners go along as they are: whatever followed alone would only come close. None when there are no such patches,
 // unless they are not needed, or something runs on from them that cannot come along.

@@ -61,12 +61,13 @@ std::optional<KernelResult> WithNeighbours(const char* way, const std::function<
   work.bevels = faces.bevels;
   stage(work, faces.groups, from, to);
   if (!prepare(work)) return {};
-  return OrNone([&]() -> std::optional<KernelResult> {
+  auto result = OrNone([&]() -> std::optional<KernelResult> {
     work.PlaceNeighbours();
-    if (auto result = work.Orderly()) return By(way, *result);
-    auto result = work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
-    return result ? std::optional(By(way, *result)) : std::nullopt;
+    if (auto orderly = work.Orderly()) return orderly;
+    return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
   });
+  if (!result && work.isComplete) result = work.WithWallsUsedUp();
+  return result ? std::optional(By(way, *result)) : std::nullopt;
 }
 
 // The ways of an edit often come to this with the same solid and the same changes.
@@ -139,6 +140,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   if (auto result = WithCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
+  if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
   bool mayGetPast = !refusal;
   if (!refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners())) try {
       const double middle = from + DIVIDED * (to - from);

@@ -34,6 +34,7 @@
 #include "SurfaceReachKernel.h"
 #include "SweepCheckKernel.h"
 #include "SweptPrismsKernel.h"
+#include "UsedUpWallsKernel.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 
@@ -576,6 +577,25 @@ std::optional<KernelResult> Reintersection::SweptInPrisms() {
     Heed(failure);
   }
   return {};
+}
+
+std::optional<KernelResult> Reintersection::WithWallsUsedUp() {
+  std::set<int> strips;
+  for (const BevelToKeep& bevel : bevels)
+    for (const TopoDS_Face& face : bevel.faces) strips.insert(changes.graph.FindFace(face));
+  const std::optional<UsedUpWalls> usedUp = IsOpen() ? std::nullopt : WallsUsedUp(changes, strips);
+  if (!usedUp) return {};
+  return OrNone([&]() -> std::optional<KernelResult> {
+    std::optional<KernelResult> result = WithSpace(_Solid, usedUp->sunk.space);
+    if (!result) return {};
+    NoteWhereTheyWent(*result, usedUp->sunk.next);
+    for (int face = 0; face < changes.graph.NbFaces(); face++) {
+      const TopoDS_Face& old = changes.graph.Face(face);
+      const bool mayGo = std::ranges::any_of(usedUp->walls, [&](const auto& wall) { return wall.IsSame(old); });
+      if (!mayGo && ImagesOf(std::vector{old}, *result->history).empty()) return {};
+    }
+    return Judged(*result, usedUp->sunk.space.region);
+  });
 }
 
 // Where a hole touches a face that goes on towards it, in a corner of both, each gets a corner of its own.

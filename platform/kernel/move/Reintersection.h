@@ -48,6 +48,8 @@ class Reintersection {
   std::optional<KernelResult> Swept();
   // What flat faces sweep over on their way along straight walls is plain, whatever corners they pass.
   std::optional<KernelResult> SweptInPrisms();
+  // Where a face and its bevels sink into those of the other side: these meet, and the walls between them are gone.
+  std::optional<KernelResult> WithWallsUsedUp();
   // After all others have found none: with faces and edges gone, split or joined.
   KernelResult Rearranged();
   // The same where all faces are still there, though some run into others or leave a step behind: as bevels that get

@@ -48,6 +48,7 @@ class EditJudge {
   bool IsBeyondReach(const Faces& gone) const;
   Faces GetSwept(const Faces& gone) const;
   Faces GetPassedByRounds(const Faces& gone) const;
+  Faces GetUsedUpByBevels(const Faces& gone) const;
   bool IsBeyondPassedWall(const ZavFace* along, const EditFaults& faults) const;
   void AppendRibbonsWithoutSide(EditFaults& faults) const;
   Faces GetLeftBehind() const;

@@ -265,8 +265,12 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
-  const Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone))),
-              others = faults.gone.Difference(passed);
+  Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone)));
+  Faces goneWithRounds = faults.gone;
+  for (ZavFace* face : changed)
+    if (_Change.ImagesOf(face).IsEmpty()) goneWithRounds.Append(face);
+  passed.AppendIfAbsent(GetUsedUpByBevels(goneWithRounds));
+  const Faces others = faults.gone.Difference(passed);
   if (AreFarOff(others) || IsBeyondReach(others)) faults.wrong = "Something would vanish that the edit does not reach.";
   const RibbonJudge judge(_Op, _Expected, _Meant, _Change);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare({*ribbon, _Change}, faults);
@@ -651,6 +655,25 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     }
   }
   return passed;
+}
+
+// Walls that only parted the bevels of an edited face from others: in a plate that gets thinner, these meet.
+EditJudge::Faces EditJudge::GetUsedUpByBevels(const Faces& gone) const {
+  Faces beside, usedUp;
+  ZavRiloShapeUtilities::GetConnectedFaces(_Meant, &_Before, beside);
+  std::vector<Faces> forms;
+  ZavRiloShapeUtilities::GetGroupsOfConnexFaces(gone, forms);
+  for (const Faces& form : forms) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(form), &_Before, around);
+    around.Remove(form);
+    const bool areBevels = std::all_of(around.begin(), around.end(), [&](const ZavFace* face) {
+      ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
+      return feature && feature->GetAsBoneChamfer() && !_Change.ImagesOf({const_cast<ZavFace*>(face)}).IsEmpty();
+    });
+    if (areBevels && !around.Intersection(beside).IsEmpty()) usedUp.AppendIfAbsent(form);
+  }
+  return usedUp;
 }
 
 // Whether a face that goes along with one which has left the solid would come to lie beyond the other side of the wall
