@@ -5,7 +5,11 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
+#include <BRepBuilderAPI_MakeSolid.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepLib.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
@@ -13,6 +17,7 @@
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BSplineSurface.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -109,6 +114,46 @@ TEST_F(BevelsBesideEditedFaces, FollowASideThatLeansMoreAndMore) {
   EXPECT_TRUE(IsSolid(lean(lean(bevelled, 1), 3), Volume(leaning), 7));
 }
 
+// Other systems store them as free forms that bow by some last digits, and that would fold back further on.
+TEST_F(BevelsBesideEditedFaces, FollowThoughTheyAreHardlyFlat) {
+  const auto at = [](int end, double y, double z) { return gp_Pnt(end ? 30 - z / 10 : z / 10, y, z); };
+  const gp_Pnt bottom[] = {at(0, 0, 0), at(1, 0, 0), at(1, 20, 0), at(0, 20, 0)},
+               back[] = {at(0, 20, 10), at(1, 20, 10)}, low[] = {at(0, 0, 8), at(1, 0, 8)},
+               high[] = {at(0, 2, 10), at(1, 2, 10)};
+  BRepBuilderAPI_Sewing skin(1e-3);
+  for (const std::vector<gp_Pnt>& corners : {std::vector{bottom[0], bottom[1], bottom[2], bottom[3]},
+                                             {bottom[0], bottom[1], low[1], low[0]},
+                                             {bottom[2], bottom[3], back[0], back[1]},
+                                             {high[0], high[1], back[1], back[0]},
+                                             {bottom[1], bottom[2], back[1], high[1], low[1]},
+                                             {bottom[0], bottom[3], back[0], high[0], low[0]}}) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const gp_Pnt& corner : corners) outline.Add(corner);
+    outline.Close();
+    skin.Add(BRepBuilderAPI_MakeFace(outline.Wire(), true).Face());
+  }
+  TColgp_Array2OfPnt poles(1, 3, 1, 2);
+  for (const int i : {0, 1, 2})
+    for (const int side : {0, 1}) {
+      const gp_Pnt* ends = side ? low : high;
+      poles(i + 1, side + 1) = (ends[0].XYZ() * (2 - i) + ends[1].XYZ() * i) / 2 + gp_XYZ(0, -1e-4, 1e-4) * (i == 1);
+    }
+  TColStd_Array1OfReal across(1, 2), along(1, 2);
+  across(1) = 0, across(2) = 1, along(1) = 100, along(2) = 101;
+  TColStd_Array1OfInteger three(1, 2), two(1, 2);
+  three.Init(3), two.Init(2);
+  skin.Add(BRepBuilderAPI_MakeFace(new Geom_BSplineSurface(poles, across, along, three, two, 2, 1), 1e-7).Face());
+  skin.Perform();
+  const TopExp_Explorer shell(skin.SewedShape(), TopAbs_SHELL);
+  TopoDS_Solid solid = BRepBuilderAPI_MakeSolid(TopoDS::Shell(shell.Current())).Solid();
+  BRepLib::OrientClosedSolid(solid);
+  ZavBody* body = ZavBodyOf(scene.factory, solid);
+  const auto move =
+      ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 10, 10})}, Up(0.1));
+  const double layer = 20 * 0.1 * (28 - 0.01), bevel = 2 * 2 / 2. * 0.02;  // of the top; the bevel gets shorter
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(body) + layer + bevel, 7, 1e-3));
+}
+
 // Nothing is left of the walls between both sides of the plate then, nor of the rounds at its corners.
 TEST_F(BevelsBesideEditedFaces, MeetWhereAPlateGetsTooThin) {
   for (const double round : {0., 2.}) {
@@ -118,8 +163,8 @@ TEST_F(BevelsBesideEditedFaces, MeetWhereAPlateGetsTooThin) {
     for (const double z : {0, 1}) edges.insert(edges.end(), {{15, 0, z}, {15, 20, z}, {0, 10, z}, {30, 10, z}});
     if (round > 0) edges = {{15, 0, 0}, {15, 0, 1}};
     ZavBody* body = scene.Chamfered(plate, edges, 0.4);
-    const auto move =
-        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 10, 1})}, Up(-0.25));
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {15, 10, 1})}, Up(-0.25));
     move->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
     const auto sectionAt = [&](double z) {

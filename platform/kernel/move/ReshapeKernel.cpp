@@ -210,7 +210,15 @@ bool Reshaping::IsFreeSeam(int link) {
 
 // An edge along which its faces touch, on a curve that no intersection finds.
 bool Reshaping::IsLineOfContact(int link) {
-  return changes.IsSmooth(link) ? !IsFreeSeam(link) : changes.StaysFolded(link);
+  return changes.IsSmooth(link) ? !IsFreeSeam(link) : changes.StaysFolded(link) || NearlyTouchesAsBefore(link);
+}
+
+// Where a free form runs on into its neighbour no better than its file needed, they cross anywhere along their border.
+bool Reshaping::NearlyTouchesAsBefore(int link) {
+  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  const FaceGraph::Link& edge = Link(link);
+  return !changes.Of(edge.first) && !changes.Of(edge.second) && changes.IsNearlySmooth(link) &&
+         (isFree(edge.first) || isFree(edge.second));
 }
 
 // A curved seam of a plane holds its ends only as long as the other faces meet on it.
@@ -595,9 +603,11 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
   if (BRep_Tool::Tolerance(Link(link).edge) < ROUGH || (change && (!change->sameParameters || change->keepsBorders)))
     return image;
   if (const auto carried = ImageCarried(link, face, piece); !carried.IsNull()) return carried;
-  const auto beside = [&](double fraction) {
-    const gp_Pnt2d at = changes.OldParameter(link, face, fraction);
-    return gp_Vec2d(changes.OldSheetOf(face).FootNear(changes.OldPoint(link, fraction), at).parameter, at);
+  // As seen from the corner, which it shares with the next edge: their images have to end in one point.
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  const auto beside = [&](int end) {
+    const gp_Pnt2d at = changes.OldParameter(link, face, end);
+    return gp_Vec2d(changes.OldSheetOf(face).FootNear(BRep_Tool::Pnt(ends[end]), at).parameter, at);
   };
   const gp_Vec2d first = beside(0), last = beside(1);
   if (std::max(first.Magnitude(), last.Magnitude()) < Precision::PConfusion()) return image;

@@ -41,6 +41,7 @@ class Reshaping {
   bool IsFixedTip(const TopoDS_Vertex& corner);
   bool IsFreeSeam(int link);
   bool IsLineOfContact(int link);
+  bool NearlyTouchesAsBefore(int link);
   bool FreeBentSeams(const std::vector<int>& links);
   bool IsShallow(int link);
   std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,

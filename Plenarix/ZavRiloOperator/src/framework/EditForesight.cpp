@@ -58,7 +58,8 @@ bool EditForesight::GoesThroughItsWall(const ZavFace* moved, const ZavMathVector
   const ZavBody& body = *_Op.GetInputBody();
   ZavMathPlane plane;
   ZavMathVector normal;
-  if (!moved->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(moved, {0, 0}, normal) ||
+  if (!moved->GetSurface()->GetPlane(plane) ||
+      !body.GetOutwardNormal(moved, moved->GetSurface()->GetLimits().GetMiddle(), normal) ||
       normal.Dot(shift) > -ZavResolution)
     return false;
   const ZavMathPoint from = moved->GetSurface()->EvalPoint({0, 0});

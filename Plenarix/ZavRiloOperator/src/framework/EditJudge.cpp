@@ -19,10 +19,13 @@
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
 
+// Flat free forms may fold back beyond their ends: their middle tells.
 static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
   ZavMathPlane plane;
   ZavMathVector normal;
-  if (!face->GetSurface()->GetPlane(plane) || !body.GetOutwardNormal(face, {0, 0}, normal)) return {};
+  if (!face->GetSurface()->GetPlane(plane) ||
+      !body.GetOutwardNormal(face, face->GetSurface()->GetLimits().GetMiddle(), normal))
+    return {};
   return normal;
 }
 

@@ -122,7 +122,9 @@ static std::optional<ZavMathPlane> PlaneOf(const ZavBody& blade, double toleranc
   for (const ZavFace* face : faces) {
     ZavMathPlane plane;
     ZavMathVector normal;
-    if (!face->GetSurface()->GetPlane(plane) || !blade.GetOutwardNormal(face, {0, 0}, normal)) return {};
+    if (!face->GetSurface()->GetPlane(plane) ||
+        !blade.GetOutwardNormal(face, face->GetSurface()->GetLimits().GetMiddle(), normal))
+      return {};
     if (normal.Dot(plane.GetNormal()) < 0) plane.ReverseNormal();
     if (!common) common = plane;
     if (common->DistanceTo(plane.GetOrigin()) > tolerance || common->GetNormal().Dot(plane.GetNormal()) < 1 - 1e-9)
