@@ -394,15 +394,16 @@ bool ChamferRecogniser::AreInLine(const Border& one, const Border& other, const 
          std::abs(direction.HeightOf(one.middle) - direction.HeightOf(other.middle)) < LengthTolerance;
 }
 
-// The one whose line is the longest: a gusset, a post or a pad on the rest does not count.
+// The one whose line is the longest: a gusset, a post or a pad on the rest does not count. The more a side bends away
+// there, the more it tells: a slope may begin right at the border.
 const Border& ChamferRecogniser::MostOf(const std::vector<const Border*>& borders, const Direction& direction) const {
-  const auto lengthInLine = [&](const Border* border) {
+  const auto weightInLine = [&](const Border* border) {
     double length = 0;
     for (const Border* other : borders)
       if (AreInLine(*border, *other, direction)) length += MeasureLength(_Graph.Links()[other->link].edge).amount;
-    return length;
+    return length * std::abs(border->bend);
   };
-  return borders.size() == 1 ? *borders[0] : **std::ranges::max_element(borders, {}, lengthInLine);
+  return borders.size() == 1 ? *borders[0] : **std::ranges::max_element(borders, {}, weightInLine);
 }
 
 // Whether hidden parts of a border are the smaller part: something stands before the strip there, as the pins along a
