@@ -405,4 +405,49 @@ TEST(BevelsBesideMovedFaces, SlideAlongRoughWalls) {
   }
 }
 
+// A longer slope may begin right at the border of a bevel: it still belongs to the wall.
+TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
+  const auto bar = [](const std::vector<gp_Pnt>& outline, double length) -> TopoDS_Shape {
+    BRepBuilderAPI_MakePolygon wire;
+    for (const gp_Pnt& corner : outline) wire.Add(corner);
+    wire.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire()), gp_Vec(length, 0, 0));
+  };
+  const TopoDS_Shape block = bar({{0, 0, 0}, {0, 20, 0}, {0, 20, 20}, {0, 2, 20}, {0, 0, 18}}, 60),
+                     pad = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 13.38}, {0, -3, 0}}, 40);
+  const TopoDS_Shape before = ToNormalForm(BRepAlgoAPI_Fuse(block, pad)).shape;
+  const TopoDS_Shape above = bar({{0, 20, 19.5}, {0, 2, 19.5}, {0, -8, 9.5}, {0, -8, 30}, {0, 20, 30}}, 60);
+  gp_Trsf down;
+  down.SetTranslation({0, 0, -0.5});
+  ExpectSame(MoveFaces(before, {FaceAt(before, 30, 10, 20)}, down, true, BevelsOf(before)).shape,
+             BRepAlgoAPI_Cut(before, above), "down");
+}
+
+// Where the round along an edge runs out until that is sharp, it no longer runs on into the top. That comes in pieces.
+TEST(RoundsBesideMovedFaces, TakeTheirEndsAlong) {
+  const auto make = [](double z) {
+    const auto profile = [&](double x, double round) {
+      TColgp_Array1OfPnt poles(1, 3);
+      poles(1) = {x, 10, z - 1}, poles(2) = {x, 10, z - (1 - round) / 2}, poles(3) = {x, 10 - round, z};
+      BRepBuilderAPI_MakeWire wire;
+      const std::vector<gp_Pnt> corners = {poles(3), {x, 0, z}, {x, 0, 0}, {x, 10, 0}, poles(1)};
+      for (size_t i = 1; i < corners.size(); i++) wire.Add(BRepBuilderAPI_MakeEdge(corners[i - 1], corners[i]));
+      wire.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+      return wire.Wire();
+    };
+    BRepOffsetAPI_ThruSections end(true, true);
+    end.AddWire(profile(0, 1)), end.AddWire(profile(40, 0));
+    const TopoDS_Shape round = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(profile(0, 1)), gp_Vec(-20, 0, 0)),
+                       sharp = BRepPrimAPI_MakeBox(gp_Pnt(40, 0, 0), gp_Pnt(60, 10, z));
+    return ToNormalForm(BRepAlgoAPI_Fuse(BRepAlgoAPI_Fuse(round, end.Shape()), sharp)).shape;
+  };
+  const TopoDS_Shape before = make(8);
+  for (const double by : {-0.5, 0.5}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    ExpectSame(MoveFaces(before, {FaceAt(before, 20, 4, 8)}, way, true).shape, make(8 + by),
+               std::to_string(by).c_str());
+  }
+}
+
 }  // namespace

@@ -229,7 +229,7 @@ gp_Pnt2d FaceChanges::HintAt(int face, const TopoDS_Vertex& vertex) {
 
 // The direction in which all lines of a spline's poles run, with the same weights, when there is one.
 static std::optional<gp_Dir> LinesAlong(const Geom_BSplineSurface& wall, bool inU) {
-  constexpr double SAME = 1e-9;
+  constexpr double SAME = 1e-9, ROUGH = LengthTolerance / 100;
   const int count = inU ? wall.NbVPoles() : wall.NbUPoles(), length = inU ? wall.NbUPoles() : wall.NbVPoles();
   const auto pole = [&](int line, int i) { return inU ? wall.Pole(i, line) : wall.Pole(line, i); };
   const auto weight = [&](int line, int i) { return inU ? wall.Weight(i, line) : wall.Weight(line, i); };
@@ -238,7 +238,7 @@ static std::optional<gp_Dir> LinesAlong(const Geom_BSplineSurface& wall, bool in
   const gp_Dir along(way);
   for (int line = 1; line <= count; line++)
     for (int i = 2; i <= length; i++)
-      if (gp_Vec(pole(line, 1), pole(line, i)).Crossed(along).Magnitude() > Precision::Confusion() ||
+      if (gp_Vec(pole(line, 1), pole(line, i)).Crossed(along).Magnitude() > ROUGH ||
           std::abs(weight(line, i) * weight(1, 1) - weight(line, 1) * weight(1, i)) > SAME)
         return {};
   return along;
@@ -264,7 +264,7 @@ bool RunsAlong(const Sheet& wall, const gp_Trsf& motion) {
   if (!motion.GetRotation().IsEqual(gp_Quaternion()) || way.Magnitude() < Precision::Confusion()) return false;
   const gp_Dir along(way);
   // Solids that were turned lean by the last digits of their files: over a short way that is nothing.
-  const double straight = std::clamp(Precision::Confusion() / (2 * way.Magnitude()), 1e-9, 1e-6);
+  const double straight = std::clamp(LengthTolerance / (1000 * way.Magnitude()), 1e-9, 1e-5);
   const GeomAdaptor_Surface& surface = wall.Adaptor();
   if (wall.Type() == GeomAbs_Plane) return surface.Plane().Axis().Direction().IsNormal(along, straight);
   if (wall.Type() == GeomAbs_Cylinder) return surface.Cylinder().Axis().Direction().IsParallel(along, straight);

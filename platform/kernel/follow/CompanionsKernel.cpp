@@ -5,6 +5,8 @@
 #include <map>
 #include <set>
 
+#include "SurfaceFormKernel.h"
+
 inline namespace kernel {
 
 std::shared_ptr<const gp_Trsf> ShiftOf(const FaceChanges& changes) {
@@ -98,6 +100,8 @@ class Gathering {
   Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion, bool needsPatches)
       : _Changes(changes), _Bevels(bevels), _Motion(motion), _HasPatches(!needsPatches) {
     for (const auto& [face, change] : changes.All()) _Group.push_back(face);
+    _Given = _Group.size();
+    AddPiecesOfPlanes();
     _Moving = _Group.size();
   }
   std::vector<int> Run();
@@ -108,12 +112,14 @@ class Gathering {
   bool GoesOn(int from, int link, int next);
   bool Look(size_t place, int link);
   bool StaysBeside(int strip, int link, int next);
+  bool EndsWalls(int face);
+  void AddPiecesOfPlanes();
 
   FaceChanges& _Changes;
   const BevelSides& _Bevels;
   const gp_Trsf& _Motion;
   std::vector<int> _Group;
-  size_t _Moving;                 // the changed faces, which come first
+  size_t _Given, _Moving;         // the changed faces, which come first, and what else lies on their planes
   std::map<int, double> _Depths;  // of bevels and patches between them, also for what goes on from these
   std::set<int> _Strips;          // bevels, and what goes on with them
   std::set<int> _Needed;          // beside these: without them there is no group
@@ -150,6 +156,38 @@ bool Gathering::StaysBeside(int strip, int link, int next) {
   return true;
 }
 
+// Files may store the pieces of one plane on planes that differ in the last digits.
+void Gathering::AddPiecesOfPlanes() {
+  for (size_t i = 0; i < _Group.size(); i++)
+    for (int link : _Changes.graph.LinksOf(_Group[i])) {
+      const int next = _Changes.graph.Across(link, _Group[i]);
+      if (next >= 0 && _Changes.IsSmooth(link) && _Changes.OldSheetOf(next).Type() == GeomAbs_Plane &&
+          !IsGathered(next) && OnSameSurface(_Changes.graph.Face(next), _Changes.graph.Face(_Group[i])))
+        _Group.push_back(next);
+    }
+}
+
+// Where a round around a face runs out into a sharp edge, it is a free form that runs on into the walls below and no
+// longer into the face. It goes with the walls' ends, unless it reaches deeper than the rounds and bevels do.
+bool Gathering::EndsWalls(int face) {
+  constexpr double DEEPER = 1.1;
+  if (!IsFreeForm(_Changes, face)) return false;
+  double deepest = 0;
+  std::set<int> others;
+  for (int link : _Changes.graph.LinksOf(face)) {
+    const int beside = _Changes.graph.Across(link, face);
+    if (beside < 0) return false;
+    if (IsGathered(beside)) continue;
+    if (!RunsAlong(_Changes.OldSheetOf(beside), _Motion))
+      others.insert(beside), deepest = std::max(deepest, DepthOf(beside));
+    else if (!RunsOn(_Changes, link))
+      return false;
+  }
+  if (DepthOf(face) > DEEPER * deepest) return false;
+  _Needed.merge(others);
+  return true;
+}
+
 // Takes the face beyond a border where it belongs to the group. False: it runs on from there, but cannot come along.
 bool Gathering::Look(size_t place, int link) {
   const int face = _Group[place], next = _Changes.graph.Across(link, face);
@@ -162,10 +200,10 @@ bool Gathering::Look(size_t place, int link) {
   if (!goesOn && (isBevel || (isFree && IsBetween(_Changes, next, _Bevels)))) _Depths[next] = DepthOf(next);
   if (!_Depths.contains(next)) {
     if (_Strips.contains(face)) return StaysBeside(face, link, next);
-    if (!RunsOn(_Changes, link)) return true;
-    const bool isRound =
-        place < _Moving && sheet.Type() != GeomAbs_Plane && (!isFree || LeadsToWall(_Changes, next, _Motion));
-    if ((!isRound && !IsCorner(_Changes, next)) || _Changes.bevels.contains(next)) return false;
+    const bool isBeside = place < _Moving, runsOn = RunsOn(_Changes, link);
+    if (!runsOn && !(isBeside && EndsWalls(next))) return true;
+    const bool isRound = isBeside && sheet.Type() != GeomAbs_Plane && (!isFree || LeadsToWall(_Changes, next, _Motion));
+    if ((runsOn && !isRound && !IsCorner(_Changes, next)) || _Changes.bevels.contains(next)) return false;
   }
   _HasPatches = _HasPatches || isFree || goesOn;
   _Group.push_back(next);
@@ -177,7 +215,7 @@ std::vector<int> Gathering::Run() {
     for (int link : _Changes.graph.LinksOf(_Group[place]))
       if (!Look(place, link)) return {};
   if (!_HasPatches || !std::ranges::all_of(_Needed, [&](int face) { return IsGathered(face); })) return {};
-  return {_Group.begin() + std::ptrdiff_t(_Moving), _Group.end()};
+  return {_Group.begin() + std::ptrdiff_t(_Given), _Group.end()};
 }
 
 }  // namespace

@@ -62,9 +62,13 @@ gp_Vec SlidingBevel::Shift(const End (&ends)[2], const gp_Vec* way, double slide
     const auto& [track, fraction] = ends[side];
     const auto [link, own, face] = track->border;
     points[side] = _Changes.OldPoint(link, fraction);
-    beside[side] =
-        _Changes.OldSheetOf(face).FootNear(points[side], _Changes.OldParameter(link, face, fraction)).distance;
-    hints[side] = _Changes.HintFor(link, face, fraction);
+    const bool isThere = _Changes.Bounds(link, face);
+    const Sheet& old = _Changes.OldSheetOf(face);
+    beside[side] = (isThere ? old.FootNear(points[side], _Changes.OldParameter(link, face, fraction))
+                            : old.FootOf(points[side], {}))
+                       .distance;
+    hints[side] =
+        isThere ? _Changes.HintFor(link, face, fraction) : _Changes.SheetOf(face).FootOf(points[side], {}).parameter;
   }
   gp_Vec shift;
   for (int step = 0; step < MOST_STEPS; step++) {
@@ -116,10 +120,11 @@ double SlidingBevel::SlideAt(const Track& track, int end) {
     gp_Vec normals[2];
     for (const int side : {0, 1}) {
       const auto [at, onSide, face] = ends[side].track->border;
-      normals[side] =
-          _Changes.SheetOf(face)
-              .FootNear(_Changes.OldPoint(at, ends[side].fraction), _Changes.HintFor(at, face, ends[side].fraction))
-              .normal;
+      const Sheet& sheet = _Changes.SheetOf(face);
+      const gp_Pnt point = _Changes.OldPoint(at, ends[side].fraction);
+      normals[side] = _Changes.Bounds(at, face)
+                          ? sheet.FootNear(point, _Changes.HintFor(at, face, ends[side].fraction)).normal
+                          : sheet.FootOf(point, {}).normal;
     }
     return Shift(ends, &way, 0).Dot(normals[0].Crossed(normals[1]).Normalized());
   }

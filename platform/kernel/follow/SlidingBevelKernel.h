@@ -8,7 +8,7 @@
 
 inline namespace kernel {
 
-// Where a bevel touches one of its two sides.
+// Where a bevel touches one of its two sides, or what cuts it off before it gets there.
 struct BevelBorder {
   int link, side, face;
 };

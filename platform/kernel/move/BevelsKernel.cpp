@@ -58,6 +58,7 @@ class Bevels {
   SheetNear After(int face, const Place& place);
   bool HasToChange(const Strip& strip) const;
   std::vector<BevelBorder> BordersOf(const Strip& strip);
+  std::vector<BevelBorder> WholeBordersOf(const Strip& strip);
   bool LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place);
   void FindPlaces(Strip& strip);
   FaceChange AlongWithEnd(const Strip& strip);
@@ -68,6 +69,7 @@ class Bevels {
   gp_Pnt PointOf(const Place& place) { return _Changes.OldPoint(place.link, place.fraction); }
   Sections SectionsAt(const Strip& strip, const Place& place) { return SectionsAt(strip, place, PointOf(place)); }
   gp_Pnt Carried(const Strip& strip, const Place& place, const gp_Pnt& point);
+  bool Slides(const Strip& strip);
   FaceChange WithItsSide(const Strip& strip);
   FaceChange OfItsForm(const Strip& strip);
   FaceChange AsItWas(const Strip& strip);
@@ -210,6 +212,21 @@ std::vector<BevelBorder> Bevels::BordersOf(const Strip& strip) {
   return borders;
 }
 
+// At a mitre a free-form strip may no longer reach one of its sides. What cuts it off there takes the place of that
+// border: each section still keeps its distance from the side.
+std::vector<BevelBorder> Bevels::WholeBordersOf(const Strip& strip) {
+  std::vector<BevelBorder> borders = BordersOf(strip);
+  for (const int side : {0, 1}) {
+    const auto isOnSide = [&](const BevelBorder& border) { return border.side == side; };
+    if (strip.sides[side].size() != 1 || std::ranges::any_of(borders, isOnSide)) continue;
+    for (const int link : _Changes.graph.LinksOf(strip.face))
+      if (!_Changes.IsSmooth(link) &&
+          std::ranges::none_of(borders, [&](const BevelBorder& border) { return border.link == link; }))
+        borders.push_back({link, side, *strip.sides[side].begin()});
+  }
+  return borders;
+}
+
 // Where the border on the other side is nearest. False: there is none.
 bool Bevels::LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place) {
   const gp_Pnt point = PointOf(place);
@@ -310,6 +327,17 @@ gp_Pnt Bevels::Carried(const Strip& strip, const Place& place, const gp_Pnt& poi
   return now.ends[0].Translated(next * share + from - across * share);
 }
 
+// Whether a rough chain slides a little on its way beside a wall that leans. Its borders say too little to tell.
+bool Bevels::Slides(const Strip& strip) {
+  const auto leans = [&](int side) {
+    return !_Changes.Of(side) && std::ranges::any_of(strip.places.front().sides, [&](int other) {
+      const FaceChange* change = _Changes.Of(other);
+      return change && change->motion && !RunsAlong(_Changes.OldSheetOf(side), *change->motion);
+    });
+  };
+  return _Rough.contains(strip.bevel) && std::ranges::any_of(strip.places.front().sides, leans);
+}
+
 // Between walls that run along the way of a side, a chain of bevels goes with that as one piece.
 FaceChange Bevels::WithItsSide(const Strip& strip) {
   std::shared_ptr<const gp_Trsf> motion;
@@ -391,7 +419,7 @@ FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & nex
 std::optional<FaceChange> Bevels::Slid(const Strip& strip) {
   constexpr int MOST_KNOTS = 100;  // rough bevels wave
   return OrNone([&]() -> std::optional<FaceChange> {
-    SlidingBevel bevel(_Changes, strip.face, BordersOf(strip));
+    SlidingBevel bevel(_Changes, strip.face, WholeBordersOf(strip));
     const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
     const FaceRange range(_Changes.graph.Face(strip.face));
     const auto at = [&](double u, double v) { return old->Value(u, v).Translated(bevel.ShiftAt({u, v})); };
@@ -505,7 +533,8 @@ bool Bevels::Follow(int index) {
     return Set(strip.face, std::move(same));
   }
   if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
-  std::optional<FaceChange> change = Find(strip, {&Bevels::WithItsSide});
+  const bool slides = Slides(strip);
+  std::optional<FaceChange> change = slides ? std::nullopt : Find(strip, {&Bevels::WithItsSide});
   if (!change && IsFreeForm(strip.face) && _Rough.contains(strip.bevel)) change = Slid(strip);  // also flat pieces
   if (!change) change = Find(strip, {&Bevels::OfItsForm});
   if (!change && !IsFlat(strip.face)) change = Find(strip, {&Bevels::AsItWas});
@@ -515,6 +544,7 @@ bool Bevels::Follow(int index) {
     change = IsFlat(strip.face) ? Find(strip, {&Bevels::OfItsForm}, LengthTolerance / 3)
                                 : OrNone([&] { return Find(strip, {&Bevels::Shaped}, ExactnessOf(strip)); });
   if (!change && IsFreeForm(strip.face)) change = Slid(strip);
+  if (!change && slides) change = Find(strip, {&Bevels::WithItsSide});
   if (!change) throw KernelFailure("A bevel would get another width.", {_Changes.graph.Face(strip.face)});
   return Set(strip.face, std::move(*change));
 }

@@ -654,13 +654,17 @@ std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, co
   chamfer.faces.push_back(_Graph.Face(face));
   chamfer.convex = before.convex;
   for (int side : {0, 1}) chamfer.lengths[side] = before.lengths[side], chamfer.angles[side] = before.angles[side];
+  // At a mitre the strip before may have lost one of its sides already: the other one tells.
+  const TopoDS_Edge& across = _Graph.Links()[entry].edge;
+  const TopoDS_Vertex corners[2] = {TopExp::FirstVertex(across), TopExp::LastVertex(across)};
+  const bool isTurned = Touches(before.tracks[0], corners[1]) || Touches(before.tracks[1], corners[0]);
   for (int link : _Graph.LinksOf(face)) {
     const TopoDS_Edge& edge = _Graph.Links()[link].edge;
     const int support = _Graph.Across(link, face);
     int side = -1;
     if (link != entry && support >= 0)
-      for (TopoDS_Iterator vertex(_Graph.Links()[entry].edge); vertex.More(); vertex.Next())
-        if (Touches({edge}, vertex.Value())) side = Touches(before.tracks[0], vertex.Value()) ? 0 : 1;
+      for (int corner : {0, 1})
+        if (Touches({edge}, corners[corner])) side = isTurned ? 1 - corner : corner;
     const double bend = side < 0 ? 0 : BendAt(_Graph, link) * (before.convex ? 1 : -1);
     if (bend < 0 || !IsBendOfBevel(bend)) {
       chamfer.ends.push_back(edge);

@@ -389,6 +389,14 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
       if (double radius = 0; face->GetSurface()->GetRadius(radius) && radius < wanted &&
                              BendOf(*face, _After) == ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before))
         tight.Append(face);
+  // Pieces of a rough chain differ a little: each is to stay as it was.
+  const auto wantedOf = [&](ZavFace* piece) {
+    const Faces before = _Change.OriginsOf(Faces{piece}).Intersection(own);
+    double major = 0, radius = 0;
+    const bool isKnown = before.Size() == 1 && (before[1]->GetSurface()->GetTorus(major, radius) ||
+                                                before[1]->GetSurface()->GetRadius(radius));
+    return isKnown && wanted == fillet->GetRadius() ? radius : wanted;
+  };
   return std::all_of(now.begin(), now.end(), [&](ZavFace* face) {
     double major = 0, radius = 0;
     const ZavSurface* surface = face->GetSurface();
@@ -397,7 +405,7 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
              ZavRiloShapeUtilities::AreConnected(face, tight);
     // A free form that is nearly round has another radius wherever it is measured.
     const bool isExact = surface->GetType() == surface->GetCanonicalType();
-    return IsSameSize(radius, wanted) || (!isExact && ZavRiloFilletUtilities::IsRolled(*face, wanted));
+    return IsSameSize(radius, wantedOf(face)) || (!isExact && ZavRiloFilletUtilities::IsRolled(*face, wanted));
   });
 }
 
