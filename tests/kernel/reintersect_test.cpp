@@ -19,6 +19,7 @@
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
+#include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
@@ -1673,6 +1674,34 @@ TEST(MoveFaces, TakeTheRoundRimOfARoundCornerAlong) {
 }
 
 // Its round touched the tongue's underside, and crosses that on both sides of its top as soon as it is higher.
+// The flat on the end of a spring runs out into a sharp tip, and begins in the middle of the wire.
+TEST(MoveFaces, TheFlatEndOfASpringMovesBothWays) {
+  gp_Trsf lean;
+  lean.SetRotation(gp_Ax1({4, 0, 0}, gp::DY()), 5 * std::numbers::pi / 180);
+  const TopoDS_Shape coil = BRepPrimAPI_MakeTorus(4, 0.45, std::numbers::pi).Solid().Moved(lean);
+  const TopoDS_Shape below = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, -9), gp_Pnt(9, 9, 0)).Solid();
+  const auto cutAt = [&](double height) { return Volume(BRepAlgoAPI_Cut(coil, below.Moved(Shift(0, 0, height)))); };
+  const TopoDS_Shape spring = ToNormalForm(BRepAlgoAPI_Cut(coil, below)).shape;
+  for (const double way : {0.02, -0.02}) {
+    const TopoDS_Shape moved = MoveFaces(spring, {FaceAt(spring, 3.9, 1, 0)}, Shift(0, 0, way)).shape;
+    EXPECT_TRUE(IsSolid(moved, cutAt(way), FaceCount(spring), 1e-3)) << "by " << way;
+  }
+}
+
+// As on a plug: the rounds of the box end where its shaft touches the side, and become one beside it.
+TEST(MoveFaces, ASideLeavesTheShaftThatItTouches) {
+  const auto plug = [](double side) {
+    const TopoDS_Shape box = BRepPrimAPI_MakeBox(gp_Pnt(-4, -5, 0), gp_Pnt(side, 5, 10)).Solid();
+    BRepFilletAPI_MakeFillet rounds(box);
+    for (const double x : {-4., side}) rounds.Add(1, EdgeAt(box, x, 0, 0));
+    const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder(gp_Ax2({0, 0, -6}, gp::DZ()), 4, 10).Solid();
+    return ToNormalForm(BRepAlgoAPI_Fuse(rounds.Shape(), shaft)).shape;
+  };
+  const TopoDS_Shape before = plug(4), wide = plug(4.1);
+  const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 4, 4.5, 8)}, Shift(0.1, 0, 0), true).shape;
+  EXPECT_TRUE(IsSolid(moved, Volume(wide), FaceCount(wide), 1e-3));
+}
+
 TEST(MoveFaces, LeaveATongueThatLayOnThemWhereItIs) {
   const auto solid = [](double height) {
     const TopoDS_Shape shaft = Cylinder({0, 0, 0}, 34, height);

@@ -2,11 +2,14 @@
 
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
+#include <BOPDS_Tools.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
 
 #include "EdgeClearance.h"
+#include "EditEffort.h"
 
 inline namespace kernel {
 
@@ -27,6 +30,34 @@ class OtherPairs : public BOPDS_Iterator {
   }
 };
 
+// One pair of faces after the other.
+class PairByPair : public OtherPairs {
+ public:
+  PairByPair(const BOPDS_Iterator& all, const CrossingSearch::Pair& isLeftOut)
+      : OtherPairs(all, isLeftOut), _Pairs(Faces()) {}
+  int Size() const { return _Pairs.Length(); }
+  void Show(int pair) {
+    Faces().Clear();
+    Faces().Append(_Pairs(pair));
+  }
+
+ private:
+  BOPDS_VectorOfPair& Faces() { return myLists(BOPDS_Tools::TypeToInteger(TopAbs_FACE, TopAbs_FACE)); }
+  const BOPDS_VectorOfPair _Pairs;
+};
+
+// Where free forms nearly lie on each other, the kernel follows their crossing for seconds, in very small steps. How
+// many it needed shows in the curves.
+double CostOfCurves(const BOPDS_InterfFF& crossing) {
+  constexpr int Usual = 150;  // poles
+  constexpr double PerPole = 4e-3, Most = 2;
+  int poles = 0;
+  for (const BOPDS_Curve& curve : crossing.Curves())
+    if (const auto spline = Handle(Geom_BSplineCurve)::DownCast(curve.Curve().Curve()); !spline.IsNull())
+      poles += spline->NbPoles();
+  return std::clamp(PerPole * (poles - Usual), 0., Most);
+}
+
 }  // namespace
 
 void CrossingSearch::Init(const Message_ProgressRange& range) {
@@ -42,22 +73,37 @@ void CrossingSearch::Init(const Message_ProgressRange& range) {
 // Where whole curves run on cones takes the kernel long to find out, and most of each is cut away: the edges that stay
 // are told afterwards. For other faces that takes longer than to note it at once.
 void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
-  const auto isCone = [](const TopoDS_Shape& cell) {
-    return cell.ShapeType() == TopAbs_FACE && BRepAdaptor_Surface(TopoDS::Face(cell), false).GetType() == GeomAbs_Cone;
+  const auto formOf = [](const TopoDS_Shape& cell) {
+    return cell.ShapeType() == TopAbs_FACE ? BRepAdaptor_Surface(TopoDS::Face(cell), false).GetType()
+                                           : GeomAbs_OtherSurface;
+  };
+  const auto areFree = [&](const TopoDS_Shape& a, const TopoDS_Shape& b) {
+    return formOf(a) == GeomAbs_BSplineSurface && formOf(b) == GeomAbs_BSplineSurface;
   };
   struct Every {
     ~Every() { place = pairs; }
     BOPDS_PIterator& place;
     const BOPDS_PIterator pairs;
   } const every{myIterator, myIterator};
-  Message_ProgressScope steps(range, nullptr, 2);
+  Message_ProgressScope steps(range, nullptr, 3);
   for (const bool withCones : {false, true}) {
-    OtherPairs these(*every.pairs, [&](const auto& a, const auto& b) { return (isCone(a) || isCone(b)) != withCones; });
+    OtherPairs these(*every.pairs, [&](const auto& a, const auto& b) {
+      return (formOf(a) == GeomAbs_Cone || formOf(b) == GeomAbs_Cone) != withCones || areFree(a, b);
+    });
     myIterator = &these;
     if (withCones) SetSectionAttribute({true, false, false});
     BOPAlgo_PaveFiller::PerformFF(steps.Next());
   }
   SetSectionAttribute({});
+  PairByPair free(*every.pairs, [&](const auto& a, const auto& b) { return !areFree(a, b); });
+  myIterator = &free;
+  Message_ProgressScope pairs(steps.Next(), nullptr, std::max(1, free.Size()));
+  for (int pair = 0; pair < free.Size() && !HasErrors(); pair++) {
+    const int known = myDS->InterfFF().Length();
+    free.Show(pair);
+    BOPAlgo_PaveFiller::PerformFF(pairs.Next());
+    for (int i = known; i < myDS->InterfFF().Length(); i++) EditEffort::Spend(CostOfCurves(myDS->InterfFF()(i)));
+  }
   HeedAllFaces();
 }
 

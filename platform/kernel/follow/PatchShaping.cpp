@@ -86,6 +86,7 @@ class Shaping {
   void Gather();
   void Arrange();
   void Solve();
+  double CostOfStep() const;
   bool AreTame() const;
   void Note(double gap, int link);
 
@@ -315,6 +316,12 @@ void Shaping::Arrange() {
   _Solver.analyzePattern(_Squares);
 }
 
+// What one step takes: to solve dense equations takes longest.
+double Shaping::CostOfStep() const {
+  const auto filled = static_cast<double>(_Solver.matrixL().nestedExpression().nonZeros());
+  return 5e-10 * filled * filled / (3 * _Count);
+}
+
 // Least squares. Eigen's own product would look for the places of all sums again, and take longer than the rest.
 void Shaping::Solve() {
   Arrange();
@@ -338,6 +345,7 @@ void Shaping::Solve() {
   }
   _Solver.factorize(_Squares);
   if (_Solver.info() != Eigen::Success) throw KernelFailure("The patches have no shape.");
+  EditEffort::Spend(CostOfStep());
   _Moves = _Solver.solve(wanted);
   for (const auto& [face, patch] : _Patches) _Shapes[face] = patch.Shaped(_Moves);
 }
@@ -399,6 +407,31 @@ bool Shaping::Run() {
   return _Left < FITS;
 }
 
+// What the shapes of patches depend on: where the faces around them go, and which borders are smooth.
+WorkTask TaskOf(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& all) {
+  WorkTask task("FindFittingShapes");
+  std::set<int> links;
+  for (const int patch : patches) {
+    task << changes.graph.Face(patch);
+    for (const int link : changes.graph.LinksOf(patch))
+      for (const TopoDS_Vertex& end : changes.EndsOf(link))
+        for (const int border : changes.graph.LinksAt(end)) links.insert(border);
+  }
+  for (const int link : links) {
+    task << link << changes.IsSmooth(link);
+    for (const int face : changes.SidesOf(link)) {
+      task << all.contains(face);
+      if (all.contains(face) || FaceChanges::IsWall(face) || !changes.Of(face)) continue;
+      for (const double fraction : {0., 0.5, 1.}) {
+        const gp_Pnt place = changes.CarriedPoint(link, face, fraction);
+        const Sheet::Foot foot = changes.SheetOf(face).FootNear(place, changes.HintFor(link, face, fraction));
+        for (int axis : {1, 2, 3}) task << foot.point.Coord(axis) << foot.normal.Coord(axis);
+      }
+    }
+  }
+  return task;
+}
+
 // A finer net costs many times as much: first only those patches get it that miss their neighbours.
 std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& all) {
   Shaping coarse(changes, patches, all);
@@ -437,9 +470,15 @@ static std::vector<std::set<int>> GroupsOf(const FaceGraph& graph, std::set<int>
 std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& patches) {
   Shapes all;
   for (const std::set<int>& group : GroupsOf(changes.graph, patches)) {
-    std::optional<Shapes> shapes = FindFittingShapes(changes, group, patches);
-    if (!shapes) return {};
-    all.merge(*shapes);
+    constexpr size_t Most = 40;
+    const WorkTask task = TaskOf(changes, group, patches);  // most ways of an edit come to the same ones
+    auto shapes = std::static_pointer_cast<std::optional<Shapes>>(task.Kept());
+    if (!shapes) {
+      shapes = std::make_shared<std::optional<Shapes>>(FindFittingShapes(changes, group, patches));
+      task.Keep(shapes, Most);
+    }
+    if (!*shapes) return {};
+    all.insert((*shapes)->begin(), (*shapes)->end());
   }
   return all;
 }

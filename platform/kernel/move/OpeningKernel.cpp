@@ -78,11 +78,12 @@ class Arranger {
   gp_Pnt Middle() const;
 
   std::vector<Triangles> CutsOf(int first, int last) const;
+  bool StayOne(int a, int b);
   bool AreOne(int a, int b);
   int SpokeBetween(int a, int b) const;
   std::optional<gp_Pnt> PointOnSpoke(int spoke, double away);
   const std::optional<gp_Pnt>& FarEndOf(int spoke);
-  CurvePiece SeamThrough(int side, const gp_Pnt& point);
+  std::vector<CurvePiece> SeamsThrough(int side, const gp_Pnt& point);
   std::optional<gp_Pnt> MeetAt(const Triangle& triangle);
   const std::optional<gp_Pnt>& CornerAt(const Triangle& triangle);
   std::optional<std::vector<gp_Pnt>> PlacesOf(const Triangles& triangles);
@@ -163,6 +164,15 @@ std::vector<Arranger::Triangles> Arranger::CutsOf(int first, int last) const {
   return cuts;
 }
 
+// Whether two faces that each follow others, such as the pieces of a round, are still on one surface.
+bool Arranger::StayOne(int a, int b) {
+  if (!OnSameSurface(_Changes.graph.Face(Face(a)), _Changes.graph.Face(Face(b)))) return false;
+  return std::ranges::all_of(_Changes.graph.LinksOf(Face(a)), [&](int link) {
+    const gp_Pnt place = _Changes.CarriedPoint(link, Face(a), 0.5);
+    return std::abs(SheetOf(b).FootOf(place, HintOf(b)).distance) < Precision::Confusion();
+  });
+}
+
 // Whether two faces lie on one surface after the changes.
 bool Arranger::AreOne(int a, int b) {
   const auto [found, isNew] = _One.try_emplace({std::min(a, b), std::max(a, b)});
@@ -170,7 +180,8 @@ bool Arranger::AreOne(int a, int b) {
   const FaceChange *first = _Changes.Of(Face(a)), *second = _Changes.Of(Face(b));
   const bool goTogether = (!first && !second) || (first && second && first->motion && first->motion == second->motion);
   return found->second = _Changes.SupportOf(Face(a)) == _Changes.SupportOf(Face(b)) ||
-                         (goTogether && OnSameSurface(_Changes.graph.Face(Face(a)), _Changes.graph.Face(Face(b))));
+                         (goTogether && OnSameSurface(_Changes.graph.Face(Face(a)), _Changes.graph.Face(Face(b)))) ||
+                         (first && second && StayOne(a, b));
 }
 
 // The edge that parts two neighbours of the ring, else -1.
@@ -218,13 +229,12 @@ const std::optional<gp_Pnt>& Arranger::FarEndOf(int spoke) {
   return place = MeetingPoint(BRep_Tool::Pnt(end), sheets, {}, _Within);
 }
 
-// Two pieces of one surface can meet anywhere on it; across a round one, so that they can be merged.
-CurvePiece Arranger::SeamThrough(int side, const gp_Pnt& point) {
-  CurvePiece seam;
+// Two pieces of one surface can meet anywhere on it; on a round one along it or across, so that they can be merged.
+std::vector<CurvePiece> Arranger::SeamsThrough(int side, const gp_Pnt& point) {
   const Sheet& sheet = SheetOf(side);
-  if (sheet.Adaptor().IsUPeriodic())
-    seam.curve = sheet.Surface()->UIso(sheet.FootOf(point, HintOf(side)).parameter.X());
-  return seam;
+  if (!sheet.Adaptor().IsUPeriodic()) return {};
+  const gp_Pnt2d at = sheet.FootOf(point, HintOf(side)).parameter;
+  return {{sheet.Surface()->UIso(at.X())}, {sheet.Surface()->VIso(at.Y())}};
 }
 
 // Surfaces can meet in several places. The right one is near, and on the side from which the edges come.
@@ -249,19 +259,24 @@ std::optional<gp_Pnt> Arranger::MeetAt(const Triangle& triangle) {
   for (const CurvePiece& guide : guides) curves.push_back(&guide);
 
   const gp_Pnt middle = Middle();
-  std::vector<gp_Pnt> starts = {middle}, beside;
-  for (int spoke : slides ? std::set<int>() : own)
+  std::vector<gp_Pnt> beside;
+  for (int spoke : own)
     for (double away : {0.05, 0.2})
-      if (const auto point = PointOnSpoke(spoke, away)) starts.push_back(*point), beside.push_back(*point);
+      if (const auto point = PointOnSpoke(spoke, away)) beside.push_back(*point);
   std::optional<gp_Pnt> best;
   double least = RealLast();
-  for (const gp_Pnt& start : starts) {
+  const auto look = [&](const gp_Pnt& start) {
     const std::optional<gp_Pnt> met = MeetingPoint(start, sheets, curves, _Within);
-    if (!met) continue;
+    if (!met) return;
     double far = met->Distance(middle);
-    for (const gp_Pnt& point : beside) far += met->Distance(point) / double(beside.size());
+    if (!slides)
+      for (const gp_Pnt& point : beside) far += met->Distance(point) / double(beside.size());
     if (far < least - SAME_PLACE) best = met, least = far;
-  }
+  };
+  look(middle);
+  // Where a seam runs along the surface that it is to meet, as that of a shaft that touches a wall, the way shows only
+  // farther on.
+  if (!slides || !best) std::ranges::for_each(beside, look);
   return best;
 }
 
@@ -305,15 +320,16 @@ std::optional<std::vector<gp_Pnt>> Arranger::PlacesOf(const Triangles& triangles
       places[i] = through;
       continue;
     }
-    const CurvePiece seam = SeamThrough(pair[0], through);
+    const std::vector<CurvePiece> seams = SeamsThrough(pair[0], through);
     std::vector<gp_Pnt> starts = {through};  // where the seam runs along the other face, the way there shows farther on
     for (int side : pair)
       if (const int spoke = SpokeBetween(side, other); spoke >= 0)
         if (const auto point = PointOnSpoke(spoke, 0.2)) starts.push_back(*point);
-    for (const gp_Pnt& start : starts)
-      if (!places[i])
-        places[i] = seam.curve.IsNull() ? MeetingPoint(start, {Near(pair[0]), Near(other)}, {}, _Within)
-                                        : MeetingPoint(start, {Near(other)}, {&seam}, _Within);
+    for (const gp_Pnt& start : seams.empty() ? starts : std::vector<gp_Pnt>())
+      if (!places[i]) places[i] = MeetingPoint(start, {Near(pair[0]), Near(other)}, {}, _Within);
+    for (const CurvePiece& seam : seams)
+      for (const gp_Pnt& start : starts)
+        if (!places[i]) places[i] = MeetingPoint(start, {Near(other)}, {&seam}, _Within);
     if (!places[i]) return {};
   }
   std::vector<gp_Pnt> points;

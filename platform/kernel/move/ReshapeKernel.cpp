@@ -24,6 +24,7 @@
 #include <numbers>
 
 #include "ContactKernel.h"
+#include "CrossingKernel.h"
 #include "EditEffort.h"
 #include "NormalFormKernel.h"
 
@@ -507,6 +508,24 @@ CurvePiece Reshaping::SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to
   return seam;
 }
 
+// Places beside the tip of a flat, as on the end of a spring, may lead past the tip and back. Then the whole crossing
+// tells the way.
+static bool TurnsBack(const CurvePiece& piece) {
+  const auto spline = Handle(Geom_BSplineCurve)::DownCast(piece.curve);
+  if (spline.IsNull()) return false;
+  for (int pole = 3; pole <= spline->NbPoles(); pole++)
+    if (gp_Vec(spline->Pole(pole - 2), spline->Pole(pole - 1)) * gp_Vec(spline->Pole(pole - 1), spline->Pole(pole)) < 0)
+      return true;
+  return false;
+}
+
+static std::optional<CurvePiece> PieceOfCrossing(const Sheet& plane, const Sheet& other, const gp_Pnt& from,
+                                                 const gp_Pnt& over, const gp_Pnt& to) {
+  for (const Handle(Geom_Curve) & crossing : CrossingsOf(plane.Surface(), other.Surface(), {}))
+    if (const auto piece = PieceOf(crossing, from, over, to)) return piece;
+  return {};
+}
+
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
@@ -536,6 +555,8 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
       if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
   }
   const CurvePiece piece = CurveThrough([&](double fraction) { return course.At(fraction); });
+  if (plane->Type() == GeomAbs_Plane && TurnsBack(piece))
+    if (const auto crossing = PieceOfCrossing(*plane, *round, from, over, to)) return *crossing;
   if (PolesOf(piece) < MANY_POLES) return piece;
   const double off = OffOf(link, piece, 2 * PolesOf(piece));
   if (off < LengthTolerance / 50) return piece;
@@ -620,6 +641,24 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
   return Handle(Geom2d_Curve)(next);
 }
 
+// Turned edges of a face that turns are in order.
+bool Reshaping::KeepsDirection(int link, const CurvePiece& piece) {
+  const int moved = changes.Of(Link(link).first) ? Link(link).first : Link(link).second;
+  const double reach = 0.01 * (piece.last - piece.first);
+  const auto goesAlong = [&](double fraction, double at) {
+    const gp_Vec before(changes.CarriedPoint(link, moved, fraction - 0.01),
+                        changes.CarriedPoint(link, moved, fraction + 0.01));
+    return before.Dot(gp_Vec(piece.curve->Value(at - reach), piece.curve->Value(at + reach))) > 0;
+  };
+  if (goesAlong(0.5, (piece.first + piece.last) / 2)) return true;
+  // The middle of a curve that turns back may have got to the other side of the turn.
+  const auto goesAlongBeside = [&](double fraction) {
+    const double nearest = NearestParameter(piece, changes.CarriedPoint(link, moved, fraction));
+    return goesAlong(fraction, std::clamp(nearest, piece.first + reach, piece.last - reach));
+  };
+  return piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve)) && goesAlongBeside(0.2) && goesAlongBeside(0.8);
+}
+
 // False when the edge has shrunk to nothing or beyond.
 bool Reshaping::MakeEdge(int link) {
   const FaceGraph::Link& old = Link(link);
@@ -659,12 +698,7 @@ bool Reshaping::MakeEdge(int link) {
   }
   _Next.Bind(old.edge, edge);
 
-  // Turned edges of a face that turns are in order.
-  const int moved = changes.Of(old.first) ? old.first : old.second;
-  const gp_Vec before(changes.CarriedPoint(link, moved, 0.49), changes.CarriedPoint(link, moved, 0.51));
-  const double middle = (piece.first + piece.last) / 2, reach = 0.01 * (piece.last - piece.first);
-  const gp_Vec after(piece.curve->Value(middle - reach), piece.curve->Value(middle + reach));
-  return before.Dot(after) > 0;
+  return KeepsDirection(link, piece);
 }
 
 // The surface parameters at which the new edges of a face end in a vertex.

@@ -64,6 +64,7 @@ class Reshaping {
   double OffOf(int link, const CurvePiece& piece, int most = 0);  // measured in so many places at least
   Handle(Geom2d_Curve) ImageCarried(int link, int face, const CurvePiece& piece);
   Handle(Geom2d_Curve) AsFarBeside(int link, int face, const CurvePiece& piece, const Handle(Geom2d_Curve) & image);
+  bool KeepsDirection(int link, const CurvePiece& piece);
   bool MakeEdge(int link);
   std::vector<gp_Pnt2d> ArrivalsAt(const TopoDS_Vertex& vertex, int face);
   void MakeDegenerateEdge(const TopoDS_Edge& edge, int face);
