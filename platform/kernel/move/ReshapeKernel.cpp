@@ -787,9 +787,20 @@ static TopoDS_Edge PartNear(const TopoDS_Vertex& corner, const TopoDS_Edge& edge
   return part;
 }
 
+// Whether an edge does not get out of its corner, as a short one at a rough corner.
+static bool IsCovered(const TopoDS_Edge& edge, const TopoDS_Vertex& corner) {
+  const BRepAdaptor_Curve curve(edge);
+  const gp_Pnt at = BRep_Tool::Pnt(corner);
+  return std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, [&](double share) {
+    const double place = std::lerp(curve.FirstParameter(), curve.LastParameter(), share);
+    return curve.Value(place).Distance(at) < BRep_Tool::Tolerance(corner);
+  });
+}
+
 // Whether two edges that follow each other around a face cross beside their corner, no farther off than given.
 static bool CrossBesideCorner(const TopoDS_Face& face, const TopoDS_Vertex& corner, const TopoDS_Edge& one,
                               const TopoDS_Edge& other, double distance) {
+  if (IsCovered(one, corner) || IsCovered(other, corner)) return false;  // the kernel would take long to say so
   const BRep_Builder builder;
   TopoDS_Wire both;
   builder.MakeWire(both);
