@@ -121,6 +121,8 @@ TEST(Combine, SheetsThatLieOnEachOtherAreOne) {
   EXPECT_NEAR(AreaOf(both), 45 * 40, 1e-6);
   EXPECT_EQ(FaceCount(both), 2);
   EXPECT_EQ(FreeEdges(both).size(), 6u);
+  const TopoDS_Shape longer = BRepPrimAPI_MakePrism(line({{5, 10, 0}, {40, 10, 0}}), gp_Vec(0, 10, 0));
+  EXPECT_EQ(FaceCount(Boolean(BooleanKind::Union, first, longer).shape), 2);
   const TopoDS_Shape wires = Boolean(BooleanKind::Union, line({{0, 0, 0}, {20, 0, 0}, {20, 9, 0}}),
                                      line({{10, 0, 0}, {20, 0, 0}, {20, 15, 0}}))
                                  .shape;

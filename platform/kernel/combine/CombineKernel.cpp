@@ -165,14 +165,22 @@ bool Has(const TopoDS_Shape& shape, TopAbs_ShapeEnum cell) {
   return TopExp_Explorer(shape, cell).More();
 }
 
-// What sheets or wires have in common the kernel leaves in each of them: everything once, in pieces that hang together,
-// with faces that show the same side.
-TopoDS_Shape WithCommonCellsOnce(const TopoDS_Shape& outcome) {
-  if (Has(outcome, TopAbs_SOLID)) return outcome;
+bool HasRepeated(const TopoDS_Shape& shape, TopAbs_ShapeEnum type) {
   TopTools_MapOfShape known;
-  TopExp_Explorer cell(outcome, Has(outcome, TopAbs_FACE) ? TopAbs_FACE : TopAbs_EDGE);
+  TopExp_Explorer cell(shape, type);
   while (cell.More() && known.Add(cell.Current())) cell.Next();
-  if (!cell.More()) return outcome;
+  return cell.More();
+}
+
+// What sheets or wires have in common the kernel leaves in each of them, and sheets that go on in others stay apart:
+// everything once, in pieces that hang together, with faces that show the same side.
+TopoDS_Shape WithPiecesJoined(const TopoDS_Shape& outcome) {
+  if (Has(outcome, TopAbs_SOLID)) return outcome;
+  const bool isSkin = Has(outcome, TopAbs_FACE);
+  const auto isCrossing = [](const FaceGraph::Link& link) { return link.crowded; };
+  if (!HasRepeated(outcome, isSkin ? TopAbs_FACE : TopAbs_EDGE) &&
+      (!isSkin || SheetsOf(outcome).Extent() < 2 || std::ranges::any_of(FaceGraph(outcome).Links(), isCrossing)))
+    return outcome;
   const TopoDS_Shape arranged = ArrangeCells(outcome);
   std::vector<TopoDS_Shape> pieces;
   for (TopoDS_Iterator piece(arranged); piece.More(); piece.Next()) {
@@ -191,7 +199,7 @@ KernelResult Combined(BRepAlgoAPI_BuilderAlgo& algorithm, const std::vector<Topo
     BuildInTime(algorithm, ListOf(inputs));
   }
   if (algorithm.HasErrors()) throw KernelFailure("the bodies cannot be combined", inputs);
-  KernelResult result = StepOf(inputs, WithCommonCellsOnce(algorithm.Shape()), ImagesOf(algorithm));
+  KernelResult result = StepOf(inputs, WithPiecesJoined(algorithm.Shape()), ImagesOf(algorithm));
   if (mergeSeams) MergeSeams(inputs, result);
   result.Then(ToNormalForm(result.shape));
   result.shape = Unpacked(result.shape);
