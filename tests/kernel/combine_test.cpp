@@ -123,6 +123,8 @@ TEST(Combine, SheetsThatLieOnEachOtherAreOne) {
   EXPECT_EQ(FreeEdges(both).size(), 6u);
   const TopoDS_Shape longer = BRepPrimAPI_MakePrism(line({{5, 10, 0}, {40, 10, 0}}), gp_Vec(0, 10, 0));
   EXPECT_EQ(FaceCount(Boolean(BooleanKind::Union, first, longer).shape), 2);
+  const TopoDS_Shape fork = BRepPrimAPI_MakePrism(line({{20, 0, 0}, {0, 0, 0}, {-20, 0, -15}}), gp_Vec(0, 30, 0));
+  EXPECT_THROW(Thicken(Boolean(BooleanKind::Union, first, fork).shape, 0, 1), KernelFailure) << "it has no two sides";
   const TopoDS_Shape wires = Boolean(BooleanKind::Union, line({{0, 0, 0}, {20, 0, 0}, {20, 9, 0}}),
                                      line({{10, 0, 0}, {20, 0, 0}, {20, 15, 0}}))
                                  .shape;

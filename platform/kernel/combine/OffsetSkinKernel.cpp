@@ -90,6 +90,13 @@ TopoDS_Face NarrowFace(const TopoDS_Shape& skin, double distance) {
 }
 constexpr char TooNarrow[] = "a round face is narrower than that";
 
+// Where three faces meet at an edge a skin has no two sides, and the kernel looks for them for ever.
+void RefuseForks(const TopoDS_Shape& skin) {
+  const FaceGraph graph(skin);
+  for (const FaceGraph::Link& link : graph.Links())
+    if (link.crowded) throw KernelFailure("more than two faces of the skin meet at an edge", {link.edge});
+}
+
 // For a skin with a flat border: the walls of the solid that it encloses, which is open there. Beside rounds
 // that have no room on the inside they meet sharply.
 KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
@@ -122,6 +129,7 @@ KernelResult ThickenAsWalls(const TopoDS_Shape& skin, double from, double to) {
 KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
   CheckGiven({skin});
   if (std::abs(distance) < LengthTolerance) throw KernelFailure("the distance is zero", {skin});
+  RefuseForks(skin);
   if (const TopoDS_Face narrow = NarrowFace(skin, distance); !narrow.IsNull())
     throw KernelFailure(TooNarrow, {narrow});
   return Guarded("the skin cannot be offset that far", {skin}, [&] {
@@ -135,6 +143,7 @@ KernelResult OffsetSkin(const TopoDS_Shape& skin, double distance) {
 KernelResult Thicken(const TopoDS_Shape& skin, double from, double to) {
   CheckGiven({skin});
   if (std::abs(to - from) < LengthTolerance) throw KernelFailure("the thickness is zero", {skin});
+  RefuseForks(skin);
   return Guarded("the skin cannot be thickened", {skin}, [&] {
     KernelResult steps;
     steps.shape = skin;
