@@ -2,18 +2,22 @@
 
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <fstream>
 #include <functional>
 #include <numbers>
 #include <sstream>
 
+#include "CutSurfacesKernel.h"
+#include "ShapeQueriesKernel.h"
 #include "SweptVolumes.h"
 #include "TemporaryFile.h"
 #include "ZavBodyKernel.h"
@@ -582,6 +586,16 @@ TEST(PartitioningOf, ADrilledManifoldEnds) {
   const auto op = ZavCreatefynAutoPartitioningOpe(&scene.factory, scene.topData, *body);
   ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
   EXPECT_NEAR(Volume(op->GetResult()), Volume(body), 0.01);
+}
+
+// Their planes, each for itself, would cut what lies beside them, too.
+TEST(PartitioningOf, WallsOfABlindHoleGoOnTogether) {
+  BRepBuilderAPI_MakePolygon outline(gp_Pnt(20, 20, 10), gp_Pnt(30, 20, 10), gp_Pnt(25, 28, 10), true);
+  const TopoDS_Shape hole = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 99));
+  const TopoDS_Shape block = BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(60, 50, 40).Shape(), hole).Shape();
+  const std::vector<CutSurface> surfaces = FindCutSurfaces(block, CutSurfaces::Pockets);
+  EXPECT_EQ(surfaces.size(), FindCutSurfaces(block, CutSurfaces::Plain).size() + 1);
+  EXPECT_EQ(FacesThrough(BoxOf(block), surfaces.back()).size(), 3u);
 }
 
 // Around a square neck or pocket they leave a ring.

@@ -341,7 +341,7 @@ static double WorkOfCuts(const TopoDS_Shape& solid, const std::vector<CutSurface
     if (surface.kind == SurfaceKind::Cylinder)
       axes.insert(axes.end(), 2, surface.frame.Direction());
     else
-      planes += surface.outline.IsNull() ? 1 : surface.outline.NbChildren();
+      ++planes;  // or a column, whose sides leave each other alone
   for (const CutSurface& surface : surfaces)
     for (const gp_Dir& axis : axes)
       crossings += surface.kind == SurfaceKind::Cylinder && !axis.IsParallel(surface.frame.Direction(), SmoothAngle);
@@ -407,7 +407,8 @@ SweepPlan PlanSweeps(const TopoDS_Shape& solid, const std::function<int(const To
     tryTo([&] { PlanWith(surfaces, solid, neighbourAt, enough, plan); });
   };
   const auto planWithAll = [&](size_t most) {
-    for (const CutSurfaces which : {CutSurfaces::Plain, CutSurfaces::All, CutSurfaces::Openings}) {
+    for (const CutSurfaces which :
+         {CutSurfaces::Plain, CutSurfaces::Pockets, CutSurfaces::All, CutSurfaces::Openings}) {
       if (plan.isWhole && !plan.isPoor) return;
       const std::vector<CutSurface> surfaces = FindCutSurfaces(solid, which);
       if (surfaces.size() > nbTried && surfaces.size() <= most && !isTooMuch(surfaces)) planWith(surfaces);

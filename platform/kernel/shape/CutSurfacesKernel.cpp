@@ -61,6 +61,7 @@ class Search {
     HalveRoundParts();
     GoBesideCrossings();
     CutBetweenPlaces();
+    if (which == CutSurfaces::Pockets) GoOnBelowPockets();
     if (which == CutSurfaces::All || which == CutSurfaces::Openings) GoAcrossFromSlants();
     if (which == CutSurfaces::Main)
       std::stable_sort(_Found.begin(), _Found.end(), [](const auto& a, const auto& b) { return a.places > b.places; });
@@ -153,6 +154,21 @@ class Search {
       if (_Curves[link].kind == CurveKind::Line && length > most) most = length, longest = &_Graph.Links()[link];
     }
     if (longest) Add(Plane(MiddlePoint(longest->edge), FormOf(longest->edge).frame.Direction()));
+  }
+
+  // The walls of a pocket go on as a whole: each for itself would cut what lies beside it, too. Round ones do anyhow.
+  void GoOnBelowPockets() {
+    for (int floor = 0; floor < _Graph.NbFaces(); ++floor) {
+      if (!IsFlat(floor)) continue;
+      const TopoDS_Wire border = BRepTools::OuterWire(_Graph.Face(floor));
+      bool isPocket = true, isRound = true;
+      for (TopExp_Explorer edge(border, TopAbs_EDGE); edge.More() && isPocket; edge.Next()) {
+        const int link = _Graph.FindLink(edge.Current());
+        isPocket = link >= 0 && _Graph.Links()[link].second >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Concave;
+        isRound = isRound && isPocket && IsHalfRound(_Graph.Across(link, floor));
+      }
+      if (isPocket && !isRound) _Found.push_back({Column(_Forms[floor].frame, border)});
+    }
   }
 
   // Round tips have no corners to mesh between: a core goes through them.

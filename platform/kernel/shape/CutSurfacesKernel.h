@@ -19,6 +19,7 @@ struct CutSurface : SurfaceForm {
 // Each once. The plain ones do for most solids.
 enum class CutSurfaces {
   Plain,
+  Pockets,   // also around what lies below the floors of pockets
   All,       // also those needed where slanted faces meet
   Openings,  // also along the walls of openings, as where these lead different ways
   Main       // plain ones and walls of openings, first those that end most inner corners: where all would be too many
