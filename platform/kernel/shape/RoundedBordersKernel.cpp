@@ -8,7 +8,9 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 #include <limits>
+#include <optional>
 #include <set>
 
 #include "FlatRegionKernel.h"
@@ -96,6 +98,7 @@ std::vector<TopoDS_Wire> OutlinesWithinWalls(const FaceGraph& graph, const Walls
                                              const std::set<int>& around) {
   const double away = isPocket ? RoomAround(graph, walls, around) / 2 : -RoomWithin(walls) / 2;
   std::vector<TopoDS_Wire> outlines;
+  if (std::isinf(away)) return outlines;
   try {
     BRepOffsetAPI_MakeOffset middle(BRepTools::OuterWire(walls.section), GeomAbs_Arc);
     middle.Perform(away);
@@ -107,33 +110,41 @@ std::vector<TopoDS_Wire> OutlinesWithinWalls(const FaceGraph& graph, const Walls
   return outlines;
 }
 
+// Whether the walls look towards their own axis.
+bool LookInwards(const FaceGraph& graph, const Walls& walls, const FlatRegion& within) {
+  const TopoDS_Edge& foot = walls.feet.front();
+  const TopoDS_Face& wall = graph.Face(walls.faces.front());
+  const gp_Vec out(OutwardNormal(wall, ParameterOn(wall, foot, ParameterAt(foot, 0.5))));
+  return within.Locate(MiddlePoint(foot).Translated(RoomWithin(walls) / 100 * out)) < 0;
+}
+
+// Nothing where no rounds run along it, or where the solid has no room for the ring.
+std::optional<RoundedBorder> BorderAlong(const FaceGraph& graph, const TopoDS_Wire& wire, int ground) {
+  const std::vector<int> rounds = RoundsAlong(graph, wire, ground);
+  const Walls walls = rounds.empty() ? Walls() : WallsBeyond(graph, rounds, ground);
+  if (walls.section.IsNull()) return {};
+  RoundedBorder border{rounds, FormOf(graph.Face(ground)).frame, {wire}};
+  const FlatRegion within(walls.section);
+  const TopoDS_Edge first = TopoDS::Edge(TopExp_Explorer(wire, TopAbs_EDGE).Current());
+  const bool isPocket = LookInwards(graph, walls, within),
+             isConcave = isPocket == (within.Locate(MiddlePoint(first)) < 0);
+  if (!isConcave) return border;
+  std::set<int> around(rounds.begin(), rounds.end());
+  around.insert(ground);
+  const std::vector<TopoDS_Wire> outlines = OutlinesWithinWalls(graph, walls, isPocket, around);
+  if (outlines.empty()) return {};
+  border.outlines.insert(border.outlines.end(), outlines.begin(), outlines.end());
+  return border;
+}
+
 }  // namespace
 
 std::vector<RoundedBorder> FindRoundedBorders(const FaceGraph& graph) {
   std::vector<RoundedBorder> found;
   for (int ground = 0; ground < graph.NbFaces(); ++ground) {
     if (!IsFlat(graph.Face(ground))) continue;
-    for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next()) {
-      const std::vector<int> rounds = RoundsAlong(graph, wire.Current(), ground);
-      const Walls walls = rounds.empty() ? Walls() : WallsBeyond(graph, rounds, ground);
-      if (walls.section.IsNull()) continue;
-      RoundedBorder border{rounds, FormOf(graph.Face(ground)).frame, {TopoDS::Wire(wire.Current())}};
-      const FlatRegion within(walls.section);
-      const TopoDS_Edge& foot = walls.feet.front();
-      const TopoDS_Face& wall = graph.Face(walls.faces.front());
-      const gp_Vec out(OutwardNormal(wall, ParameterOn(wall, foot, ParameterAt(foot, 0.5))));
-      const bool isPocket = within.Locate(MiddlePoint(foot).Translated(RoomWithin(walls) / 100 * out)) < 0,
-                 isWithin = within.Locate(
-                                MiddlePoint(TopoDS::Edge(TopExp_Explorer(wire.Current(), TopAbs_EDGE).Current()))) < 0;
-      if (isPocket == isWithin) {  // the rounds are concave
-        std::set<int> around(rounds.begin(), rounds.end());
-        around.insert(ground);
-        const std::vector<TopoDS_Wire> outlines = OutlinesWithinWalls(graph, walls, isPocket, around);
-        if (outlines.empty()) continue;
-        border.outlines.insert(border.outlines.end(), outlines.begin(), outlines.end());
-      }
-      found.push_back(border);
-    }
+    for (TopExp_Explorer wire(graph.Face(ground), TopAbs_WIRE); wire.More(); wire.Next())
+      if (const auto border = BorderAlong(graph, TopoDS::Wire(wire.Current()), ground)) found.push_back(*border);
   }
   return found;
 }
