@@ -1,8 +1,10 @@
 #include "CompanionsKernel.h"
 
 #include <algorithm>
+#include <array>
 #include <gp_Quaternion.hxx>
 #include <map>
+#include <numbers>
 #include <set>
 
 #include "SurfaceFormKernel.h"
@@ -26,9 +28,10 @@ bool IsFreeForm(FaceChanges& changes, int face) {
 
 // Free forms run on into their neighbours no better than their makers needed.
 bool RunsOn(FaceChanges& changes, int link) {
-  const FaceGraph::Link& edge = changes.Link(link);
+  const auto [first, second] = changes.SidesOf(link);
   return changes.IsSmooth(link) ||
-         ((IsFreeForm(changes, edge.first) || IsFreeForm(changes, edge.second)) && changes.IsNearlySmooth(link));
+         ((IsFreeForm(changes, first) || IsFreeForm(changes, second)) && changes.IsNearlySmooth(link)) ||
+         FillsCorner(changes, first) || (second >= 0 && FillsCorner(changes, second));
 }
 
 // What fills the corner between rounds: it runs on smoothly all around, into three or more.
@@ -86,11 +89,30 @@ std::vector<std::shared_ptr<const gp_Trsf>> WaysOf(FaceChanges& changes, const B
   return ways;
 }
 
+// Builders of rounds let those beside a free-form wall waver a little: as far as the way leads, they still run along
+// it.
+bool NearlyRunsAlong(FaceChanges& changes, int wall, int border, const gp_Trsf& way) {
+  constexpr double WAVERS = LengthTolerance / 4, SLANTS = 2e-3;
+  if (!IsFreeForm(changes, wall)) return false;
+  const Sheet& sheet = changes.OldSheetOf(wall);
+  const gp_Vec shift = way.TranslationPart();
+  return std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, [&](double fraction) {
+    const gp_Pnt point = changes.OldPoint(border, fraction);
+    const gp_Pnt2d at = changes.OldParameter(border, wall, fraction);
+    const auto offAt = [&](double share) {
+      return std::abs(sheet.FootNear(point.Translated(shift * share), at).distance);
+    };
+    return std::abs(sheet.FootNear(point, at).normal.Dot(gp_Dir(shift))) < SLANTS &&
+           std::min(offAt(1), offAt(-1)) < WAVERS;  // the wall may end there
+  });
+}
+
 // Whether it rounds the edge of a wall along the way.
 bool LeadsToWall(FaceChanges& changes, int round, const gp_Trsf& way) {
   return std::ranges::any_of(changes.graph.LinksOf(round), [&](int link) {
     const int beside = changes.graph.Across(link, round);
-    return beside >= 0 && !changes.Of(beside) && RunsOn(changes, link) && RunsAlong(changes.OldSheetOf(beside), way);
+    return beside >= 0 && !changes.Of(beside) && RunsOn(changes, link) &&
+           (RunsAlong(changes.OldSheetOf(beside), way) || NearlyRunsAlong(changes, beside, link, way));
   });
 }
 
@@ -193,7 +215,7 @@ bool Gathering::Look(size_t place, int link) {
   const int face = _Group[place], next = _Changes.graph.Across(link, face);
   if (next < 0) return false;
   const Sheet& sheet = _Changes.OldSheetOf(next);
-  if (IsGathered(next) || RunsAlong(sheet, _Motion)) return true;
+  if (IsGathered(next) || RunsAlong(sheet, _Motion) || NearlyRunsAlong(_Changes, next, link, _Motion)) return true;
   const bool isFree = IsFreeForm(_Changes, next), isBevel = _Bevels.contains(next);
   const bool goesOn = !isBevel && GoesOn(face, link, next);
   if (isBevel || goesOn) _Strips.insert(next);
@@ -219,6 +241,14 @@ std::vector<int> Gathering::Run() {
 }
 
 }  // namespace
+
+bool FillsCorner(FaceChanges& changes, int face) {
+  constexpr double ROUGHLY = 6 * std::numbers::pi / 180;
+  const std::vector<int>& around = changes.graph.LinksOf(face);
+  return IsFreeForm(changes, face) && around.size() == 3 && std::ranges::all_of(around, [&](int link) {
+           return changes.Link(link).second >= 0 && std::abs(BendAt(changes.graph, link)) < ROUGHLY;
+         });
+}
 
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches) {
   for (const auto& way : WaysOf(changes, bevels))

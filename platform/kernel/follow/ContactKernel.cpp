@@ -187,7 +187,8 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
   const double within = isFree(edge.first) && isFree(edge.second) ? LengthTolerance / 2 : LengthTolerance / 10;
   if (Touch(changes, link, touched, within + 3 * ToleranceAt(changes, link))) return CurveThrough(touched);
-  if (changes.bevels.contains(edge.first) && changes.bevels.contains(edge.second))  // these go by their widths
+  const bool areBevels = changes.bevels.contains(edge.first) && changes.bevels.contains(edge.second);
+  if (areBevels || (isFree(edge.first) && isFree(edge.second)))  // these go by their widths, or waver as they were made
     for (int face : {edge.first, edge.second}) {
       const auto carried = [&](double fraction) { return changes.Carry(face, changes.OldPoint(link, fraction)); };
       if (Touch(changes, link, carried, LengthTolerance / 2)) return CurveThrough(carried);

@@ -96,6 +96,8 @@ static bool IsOnlyHole(const TopoDS_Face& face) {
          MeasureArea(face).amount < -LengthTolerance * LengthTolerance;
 }
 
+static bool HasSoundBorders(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire);
+
 bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   TopTools_MapOfShape old;
   for (const TopoDS_Face& face : exchanged.gone)
@@ -103,8 +105,10 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
   return std::ranges::all_of(exchanged.come, [&](const TopoDS_Face& face) {
     const double reach = FarthestReach(face);
     const auto hadIt = [&](const TopoDS_Face& gone) { return reach <= 2 * FarthestReach(gone); };
+    const auto hadSwallowed = [&](const TopoDS_Face& gone) { return hadIt(gone) && HasSwallowedEdge(gone); };
     return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) && !IsOnlyHole(face) &&
-           IsSound(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
+           (!HasSwallowedEdge(face) || std::ranges::any_of(exchanged.gone, hadSwallowed)) &&
+           HasSoundBorders(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
   });
 }
 
@@ -252,7 +256,10 @@ class OldHoles {
 };
 
 bool IsSound(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
-  if (HasSwallowedEdge(face)) return false;
+  return !HasSwallowedEdge(face) && HasSoundBorders(face, isOldWire);
+}
+
+static bool HasSoundBorders(const TopoDS_Face& face, const std::function<bool(const TopoDS_Shape&)>& isOldWire) {
   EditEffort::Spend(CostOfCheck(face));
   if (BRepAdaptor_Surface(face, false).GetType() == GeomAbs_Plane) {
     const OldHoles holes(face, isOldWire);

@@ -16,7 +16,9 @@
 #include "BevelsKernel.h"
 #include "BordersKernel.h"
 #include "CollisionKernel.h"
+#include "CompanionsKernel.h"
 #include "CompoundKernel.h"
+#include "CutSurfacesKernel.h"
 #include "EditEffort.h"
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
@@ -271,23 +273,15 @@ std::set<int> Reintersection::NearlySmoothPatches() {
   return links;
 }
 
-// Free forms that the kernel has put where rounds meet: it does so as well as it can.
+// Where two of these or more meet.
 std::set<int> Reintersection::RoughCornersBetween(const std::set<int>& rounds) {
-  constexpr double ROUGHLY = 6 * std::numbers::pi / 180;
-  const auto isRound = [&](int link, int corner) { return rounds.contains(changes.graph.Across(link, corner)); };
-  const auto fills = [&](int corner) {
-    const std::vector<int>& around = changes.graph.LinksOf(corner);
-    return changes.OldSheetOf(corner).Type() >= GeomAbs_BezierSurface &&
-           std::ranges::count_if(around, [&](int link) { return isRound(link, corner); }) > 1 &&
-           std::ranges::all_of(around, [&](int link) {
-             return changes.Link(link).second >= 0 && std::abs(BendAt(changes.graph, link)) < ROUGHLY;
-           });
-  };
-  std::set<int> corners;
+  std::map<int, int> sides;
   for (int round : rounds)
     for (int end : changes.graph.LinksOf(round))
-      if (const int beside = changes.graph.Across(end, round); beside >= 0 && !changes.IsSmooth(end) && fills(beside))
-        corners.insert(beside);
+      if (const int beside = changes.graph.Across(end, round); beside >= 0 && !changes.IsSmooth(end)) sides[beside]++;
+  std::set<int> corners;
+  for (const auto& [face, count] : sides)
+    if (count > 1 && FillsCorner(changes, face)) corners.insert(face);
   return corners;
 }
 
@@ -719,6 +713,12 @@ static void JoinPieces(KernelResult& result, const FaceGraph& before) {
   result.Then(joined);
 }
 
+// As where a wall and a round lie less apart than anybody can see.
+static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const FacesOfTwo exchanged = FacesExchanged(before, after);
+  return std::ranges::any_of(exchanged.come, IsSliver) && std::ranges::none_of(exchanged.gone, IsSliver);
+}
+
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (!mayCross || SweepsOverOthers(changes)) return {};
   constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
@@ -740,7 +740,8 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
     }
     TopTools_IndexedMapOfShape faces;
     TopExp::MapShapes(result->shape, TopAbs_FACE, faces);
-    if (faces.Extent() < count || (faces.Extent() > count && LeavesMouths())) return {};
+    if (faces.Extent() < count) return {};
+    if (faces.Extent() > count && (LeavesMouths() || LeavesSlivers(_Solid, result->shape))) return {};
     JoinPieces(*result, changes.graph);
     return result;
   } catch (const KernelFailure&) {
