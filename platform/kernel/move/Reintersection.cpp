@@ -18,7 +18,6 @@
 #include "CollisionKernel.h"
 #include "CompanionsKernel.h"
 #include "CompoundKernel.h"
-#include "CutSurfacesKernel.h"
 #include "EditEffort.h"
 #include "FarSpaceKernel.h"
 #include "GainKernel.h"
@@ -713,10 +712,16 @@ static void JoinPieces(KernelResult& result, const FaceGraph& before) {
   result.Then(joined);
 }
 
-// As where a wall and a round lie less apart than anybody can see.
+// As where a wall and a round lie less apart than anybody can see. A step may be as low as that is far.
 static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after) {
+  const auto isSliver = [](const TopoDS_Face& face) {
+    double border = 0;
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next())
+      border += MeasureLength(edge.Current()).amount;
+    return 2 * RoughAreaOf(face) < LengthTolerance / 2 * border;
+  };
   const FacesOfTwo exchanged = FacesExchanged(before, after);
-  return std::ranges::any_of(exchanged.come, IsSliver) && std::ranges::none_of(exchanged.gone, IsSliver);
+  return std::ranges::any_of(exchanged.come, isSliver) && std::ranges::none_of(exchanged.gone, isSliver);
 }
 
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
