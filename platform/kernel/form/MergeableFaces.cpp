@@ -142,6 +142,22 @@ static bool BeginAtOddAngles(const FaceGraph& solid, const std::vector<int>& fac
   });
 }
 
+// So it does where their surfaces run around the axis, or along it, against each other, as those of mirrored bodies,
+// unless both begin on one line through the axis.
+static bool RunAgainstEachOther(const FaceGraph& solid, const std::vector<int>& faces) {
+  const auto surfaceOf = [&](int face) {
+    return Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
+  };
+  const Handle(Geom_ElementarySurface) first = surfaceOf(faces.front());
+  return !first.IsNull() && std::ranges::any_of(faces, [&](int face) {
+    const Handle(Geom_ElementarySurface) surface = surfaceOf(face);
+    if (surface.IsNull()) return false;
+    const gp_Ax3 &one = first->Position(), &other = surface->Position();
+    return (one.Direct() != other.Direct() || one.Direction().Dot(other.Direction()) < 0) &&
+           !one.XDirection().IsParallel(other.XDirection(), SmoothAngle);
+  });
+}
+
 // Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones
 // only.
 static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& faces) {
@@ -194,7 +210,8 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       const bool makesNoFace = MakeNoFace(graph, group);
       const double allowed = GapAllowed(graph, group);
       if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) &&
-          !HavePoleOfTorus(graph, group) && !LieBesideMerged(graph, group, merged) &&
+          !RunAgainstEachOther(graph, group) && !HavePoleOfTorus(graph, group) &&
+          !LieBesideMerged(graph, group, merged) &&
           !((isCombined || GetToOtherBeginnings(graph, group)) && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); })) {
         Geom_Surface* const first = SurfaceOf(graph.Face(group.front()));
