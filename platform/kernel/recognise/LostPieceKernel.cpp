@@ -144,7 +144,7 @@ class Piece {
     double worth = least;
     int looks = 0, tries = 0;  // at slivers between samples; of prisms that explain nothing
     for (bool isSampled = false; !EditEffort::IsSpent();) {
-      if (!isSampled) {
+      if (!isSampled && found.left > least) {
         const Room room(rest);
         for (Offer& offer : offers) {
           if (EditEffort::IsSpent()) break;

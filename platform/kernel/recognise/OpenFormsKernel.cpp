@@ -283,7 +283,19 @@ static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& r
   return rest;
 }
 
-Differences DifferencesBetween(const TopoDS_Shape& other, const TopoDS_Shape& solid, const FaceGraph& graph) {
+// As turned, or else as prisms.
+static void Explain(const TopoDS_Shape& piece, bool adds, const CutSolid& from, const TopoDS_Shape& solid,
+                    const FaceGraph& graph, Differences& found) {
+  if (std::optional<Revolution> turn = TurnedPieceOf(piece, adds, solid, graph)) {
+    found.turned.push_back(std::move(*turn));
+    return;
+  }
+  for (const Prism& prism : PrismsOf(WithWholeFlatFaces(piece), {}, from).prisms)
+    found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
+}
+
+Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& solid, const FaceGraph& graph) {
+  const TopoDS_Shape other = WithWholeFlatFaces(made);  // the kernel loses its way where many pieces coincide
   constexpr double Seen = 1e-7;  // part of the volume: what makes one plain solid differ from another
   const double least = Seen * MeasureVolume(solid).amount;
   Bnd_Box box = BoxOf(solid);
@@ -301,15 +313,9 @@ Differences DifferencesBetween(const TopoDS_Shape& other, const TopoDS_Shape& so
       CutSolid from(left, stock, {});
       for (int face = 0; face < graph.NbFaces(); ++face)
         from.core.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
-      for (TopExp_Explorer it(adds ? missing : excess, TopAbs_SOLID); it.More(); it.Next()) {
-        if (MeasureVolume(it.Current()).amount <= least) continue;
-        if (std::optional<Revolution> turn = TurnedPieceOf(it.Current(), adds, solid, graph)) {
-          found.turned.push_back(std::move(*turn));
-          continue;
-        }
-        for (const Prism& prism : PrismsOf(WithWholeFlatFaces(it.Current()), {}, from).prisms)
-          found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
-      }
+      for (TopExp_Explorer it(adds ? missing : excess, TopAbs_SOLID); it.More(); it.Next())
+        if (MeasureVolume(it.Current()).amount > least)
+          OrNone([&] { Explain(it.Current(), adds, from, solid, graph, found); });  // others bring it nearer, too
     });
   return found;
 }
