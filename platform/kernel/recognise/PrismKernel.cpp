@@ -7,6 +7,7 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools.hxx>
 #include <Bnd_Box.hxx>
+#include <algorithm>
 #include <cmath>
 
 #include "BordersOnPlanes.h"
@@ -65,13 +66,15 @@ TopoDS_Shape Overlap(const TopoDS_Shape& a, const std::vector<TopoDS_Shape>& oth
   return Combine(BOPAlgo_COMMON, a, others);
 }
 
-std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+static std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other,
+                                                             double tolerance) {
   EditEffort::RefuseWhenSpent();
   TopTools_ListOfShape both;
   both.Append(one), both.Append(other);
   BOPAlgo_PaveFiller crossings;
   crossings.SetArguments(both);
   crossings.SetNonDestructive(true);
+  crossings.SetFuzzyValue(tolerance);
   const BordersOnPlanes stored({one, other});
   const Handle(Patience) patience = new Patience(MostSeconds, both);
   crossings.Perform(patience->Start());
@@ -85,6 +88,17 @@ std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, c
   };
   const TopoDS_Shape first = lessThan(BOPAlgo_CUT);
   return {first, lessThan(BOPAlgo_CUT21)};
+}
+
+// Of bodies that nearly coincide, the kernel may find that they lie apart; then their surfaces count as one where they
+// are the same up to some last digits.
+std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  const double half = MeasureVolume(one).amount / 2;
+  for (const double tolerance : {0., 1e-5, 1e-3}) {
+    const auto found = BothDifferences(one, other, tolerance);
+    if (std::max(MeasureVolume(found.first).amount, MeasureVolume(found.second).amount) < half) return found;
+  }
+  throw KernelFailure("the bodies cannot be compared", {one, other});
 }
 
 TopoDS_Shape Prism::Solid() const {
