@@ -9,6 +9,7 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
@@ -692,6 +693,29 @@ TEST(Patterns, GoOnAboveALeaningFoot) {
   const std::vector<Pattern> patterns = RecognisePatterns(graph, RecogniseForms(graph));
   ASSERT_EQ(patterns.size(), 1u);
   EXPECT_EQ(patterns[0].members.size(), 10u);
+}
+
+// Where one end is left out of account, bevelled holes look like the others.
+TEST(Patterns, BevelsTellHolesInALeaningPlateApart) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [y, z] : {std::pair(0., 0.), {0., -12.}, {120., -17.}, {120., 0.}}) outline.Add(gp_Pnt(0, y, z));
+  outline.Close();
+  TopoDS_Shape plate = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(90, 0, 0)).Shape();
+  const auto drill = [&](double x, double y) {
+    plate = Boolean(BooleanKind::Difference, plate, Cylinder({x, y, -20}, 3, 30)).shape;
+  };
+  for (const auto& [x, y] : {std::pair(30., 20.), {40., 30.}, {30., 40.}, {20., 30.}}) {
+    drill(x, y);
+    const TopoDS_Shape bevel = BRepPrimAPI_MakeCone(gp_Ax2({x, y, -1}, gp::DZ()), 3, 5, 2).Solid();
+    plate = Boolean(BooleanKind::Difference, plate, bevel).shape;
+  }
+  for (const double y : {20., 35., 50., 65., 80.}) drill(75, y);
+  const FaceGraph graph(plate);
+  std::vector<size_t> sizes;
+  for (const Pattern& pattern : RecognisePatterns(graph, RecogniseForms(graph)))
+    sizes.push_back(pattern.members.size());
+  std::sort(sizes.begin(), sizes.end());
+  EXPECT_EQ(sizes, (std::vector<size_t>{4, 5}));
 }
 
 TEST(Symmetry, PlanesMirrorTheSolidOntoItself) {

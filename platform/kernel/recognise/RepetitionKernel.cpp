@@ -73,6 +73,7 @@ struct Instance {
   std::vector<TopoDS_Face> ground;  // what others have to lie on, too
   gp_Pnt centre;
   double length = 0, spread = 0;
+  int surfaces = 0;  // of the feature, where one end was left out: that may have had a bevel
 };
 
 Instance InstanceOf(int feature, const std::vector<const MarkedEdge*>& edges, std::vector<TopoDS_Face> ground) {
@@ -97,7 +98,7 @@ bool LieOn(const std::vector<TopoDS_Face>& faces, const std::vector<TopoDS_Face>
 
 bool LooksAlike(const Instance& a, const Instance& b, const std::vector<FormFeature>& features) {
   return features[a.feature].kind == features[b.feature].kind && a.marks.size() == b.marks.size() &&
-         std::abs(a.length - b.length) <= NearMark * a.marks.size() &&
+         a.surfaces == b.surfaces && std::abs(a.length - b.length) <= NearMark * a.marks.size() &&
          std::abs(a.spread - b.spread) <= NearMark * (1 + a.length) && LieOn(a.ground, b.ground);
 }
 
@@ -449,6 +450,13 @@ bool LeadTheSameWay(const Pattern& pattern, const Team& team, const std::vector<
   return true;
 }
 
+int CountSurfaces(const FormFeature& feature) {
+  std::vector<TopoDS_Face> different;
+  for (const TopoDS_Face& face : feature.faces)
+    if (!LieOn({face}, different)) different.push_back(face);
+  return int(different.size());
+}
+
 // Equal features whose mouths lie on a leaning side or on both sides of a step: they differ in how far their walls
 // reach up. Takes them in place of patterns of a part of them.
 void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& features,
@@ -470,8 +478,10 @@ void JoinAcrossLevels(const FaceGraph& graph, const std::vector<FormFeature>& fe
     if (features[i].faces.size() > MostFaces) continue;
     const auto ends = EndsOf(graph, features[i], standing[i]);
     if (ends.size() > MostEnds) continue;
+    const int surfaces = CountSurfaces(features[i]);
     for (size_t end = 0; end < ends.size(); ++end) {
       Instance instance = InstanceWithout(graph, features, i, outlines[i], ends, end);
+      instance.surfaces = surfaces;
       if (!instance.marks.empty()) instances.push_back(std::move(instance));
     }
   }
