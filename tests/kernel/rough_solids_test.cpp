@@ -12,6 +12,7 @@
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
+#include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Message.hxx>
@@ -195,6 +196,26 @@ TEST(RoughSolids, UnequalRoundsMeetInTheirMitre) {
       const TopoDS_Face corner = FaceAt(rough, gp_Pnt(38.31, 28.31, 19.27).Transformed(Turned(degrees)));
       EXPECT_TRUE(IsSolid(RemoveFaces(rough, {corner}).shape, mitred, 9, slack));
     }
+}
+
+// The top cuts through the round between a slope and a bore, which hardly touches both.
+TEST(RoughSolids, ATopMovesAcrossARoundThatNearlyTouchesItsSides) {
+  const TopoDS_Shape slope = BRepPrimAPI_MakeWedge(40, 20, 30, 20).Solid();
+  const TopoDS_Shape bored = Boolean(BooleanKind::Difference, slope, Cylinder({30, -1, 15}, 4, 30, gp::DY())).shape;
+  BRepFilletAPI_MakeFillet rounds(bored);
+  for (const double z : {11, 19}) rounds.Add(1, EdgeAt(bored, 30, 10, z));
+  const TopoDS_Shape round = rounds.Shape();
+  const auto upTo = [&](double top) {
+    const TopoDS_Shape above = BRepPrimAPI_MakeBox(gp_Pnt(-1, top, -1), 60, 30, 60).Solid();
+    return Boolean(BooleanKind::Difference, round, above).shape;
+  };
+  constexpr double Top = 9;
+  const TopoDS_Shape rough = FromFile(upTo(Top), 0, 2);
+  for (const double by : {0.1, -0.1}) {
+    const TopoDS_Shape moved = MoveFaces(rough, {FaceAt(rough, 5, Top, 5)}, Shifted(0, by, 0), true).shape;
+    const double gain = Volume(upTo(Top + by)) - Volume(upTo(Top));
+    EXPECT_TRUE(IsSolid(moved, Volume(rough) + gain, FaceCount(rough), 0.1)) << by;
+  }
 }
 
 // Rough borders pass each other in space where they cross on their face.

@@ -53,9 +53,11 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
   for (const auto& [face, change] : changes.All()) {
     const TopoDS_Face& sinking = changes.graph.Face(face);
     if (way.Dot(OutwardNormal(sinking, InnerParameter(sinking))) > -LengthTolerance * way.Magnitude()) return {};
-    for (int link : changes.graph.LinksOf(face))
-      if (const int beside = changes.graph.Across(link, face); beside < 0) return {};
-      else if (!changes.Of(beside)) walls.insert(beside);
+    for (int link : changes.graph.LinksOf(face)) {
+      const int beside = changes.graph.Across(link, face);
+      if (beside < 0) return {};
+      if (!changes.Of(beside)) walls.insert(beside);
+    }
   }
   for (const int wall : walls) {
     if (!RunsAlong(changes.OldSheetOf(wall), *motion)) return {};
