@@ -157,12 +157,18 @@ class Reconstruction : public testing::Test {
   }
 
   // A block whose top is bent both ways.
-  ZavBody* Arched() {
+  ZavBody* Arched() { return scene.Cut(scene.Block(60, 40, 60), BeyondArch()); }
+  ZavBody* BeyondArch() {
     TColgp_Array2OfPnt places(1, 4, 1, 4);
     for (int i = 1; i <= 4; ++i)
       for (int k = 1; k <= 4; ++k) places(i, k) = {40. * i - 50, 30. * k - 45, 30 + 2. * i * k * (i % 2 ? 1 : -1)};
     const TopoDS_Face skin = BRepBuilderAPI_MakeFace(GeomAPI_PointsToBSplineSurface(places).Surface(), 1e-6);
-    return scene.Cut(scene.Block(60, 40, 60), ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(skin, gp_Vec(0, 0, 99))));
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(skin, gp_Vec(0, 0, 99)));
+  }
+
+  // What to cut from the top of something for a slanted end.
+  ZavBody* Leaning(double angle) {
+    return Turned(scene.Block({-100, -100, 40}, {100, 100, 200}), {{0, 0, 40}, {0, 1, 0}}, angle);
   }
 
   // What to cut from the top of something for a round end.
@@ -297,11 +303,18 @@ TEST_F(Reconstruction, EndsWithSmallSteps) {
   const ZavBody* ribs = Turned(scene.Block({-29, -2, 14.6}, {29, 2, 15.4}), {{0, 0, 15}, {1, 0, 0}}, 0.85);
   ZavBody* ribbed =
       scene.Joined(scene.Cylinder(0, 0, 14, 36), scene.Cut(ribs, around(scene.Cylinder(0, 0, 28, 36), 0, 36)));
+  ZavBody* star = scene.Joined(scene.Block({-25, -2, 5}, {25, 2, 35}), scene.Block({-2, -25, 5}, {2, 25, 35}));
+  ZavBody* socket = scene.Cut(scene.Cylinder(0, 0, 20, 30), scene.Block({-8, -8, 10}, {8, 8, 31}));
+  ZavBody* funnel = scene.Cut(scene.Cylinder(0, 0, 15, 6, 18), scene.Cone(0, 0, 6, 10, 6, 18));
   const struct {
     const char* name;
     ZavBody* solid;
     const char* features;
   } cases[] = {
+      {"ribbed shaft with a turned end",
+       scene.Joined(scene.Cylinder(0, 0, 10, 40), scene.Cut(star, around(scene.Cone(0, 0, 24, 12, 12, 25), 25, 36))),
+       "extrude+ extrude+ revolve-"},
+      {"socket with a funnel in it", scene.Joined(socket, funnel), "extrude+ extrude- revolve+"},
       {"bar with turned ends", scene.Cut(pointed, around(scene.Cone(0, 0, 9, 19, 10), -1, 10)),
        "extrude+ revolve- revolve-"},
       {"shaft with turned ribs", ribbed, "extrude+ extrude+ extrude+ revolve-"},
@@ -502,7 +515,7 @@ TEST_F(Reconstruction, BeginsWithTheBodyAsADesignerWouldDrawIt) {
 
 // Where a pad or shaft ends in something that it does not make, a surface cuts it off.
 TEST_F(Reconstruction, SplitsEndsAndPartShafts) {
-  ZavBody* above = Turned(scene.Block({-100, -100, 40}, {100, 100, 200}), {{0, 0, 40}, {0, 1, 0}}, 0.4);
+  ZavBody* above = Leaning(0.4);
   ZavBody* below = Turned(scene.Block({-100, -100, -200}, {100, 100, -30}), {{0, 0, -30}, {1, 0, 0}}, 0.3);
   ZavBody* cone = scene.Joined(Shaft({{20, 10}}), scene.Cone(0, 0, 15, 5, 20, 10));
   ZavBody* half = Without(Shaft({{20, 50}, {10, 30}}), {-30, -30, -1}, {30, 0, 90});
@@ -592,10 +605,10 @@ TEST_F(Reconstruction, TurnsCylindersWhenOnlyRevolutionsAreWanted) {
   EXPECT_LT(match.error, Exact);
 }
 
-// Nothing makes the round end without splits: the second look must not bring the pad back.
+// Nothing makes the end, which is bent both ways: the second look must not bring the pad back.
 TEST_F(Reconstruction, TurnsWhatCouldBeExtrudedWhenThatIsPreferred) {
   const ZavScopedSwitch noSplits = ZavScopedSwitch::Environment("K3R_SPLIT", "0");
-  ZavBody* solid = scene.Cut(scene.Cylinder(0, 0, 10, 60), BeyondRound());
+  ZavBody* solid = scene.Cut(scene.Cylinder(30, 20, 10, 60), BeyondArch());
   for (const bool turns : {false, true}) {
     const std::unique_ptr<ZavRefeatureOpe> op(ZavCreateRefeatureOpe(&scene.factory, &scene.topData, solid));
     auto* run = static_cast<ZavHoxRefeatureImpl*>(op->RequireExtensible());
@@ -613,10 +626,9 @@ TEST_F(Reconstruction, ExplainsLessWithASearchSwitchedOff) {
     ZavBody* solid;
   } cases[] = {
       {"K3R_REVOLVE", BevelledShaft()},
-      {"K3R_PartialRevolves",
-       Without(scene.Joined(Shaft({{20, 10}}), scene.Cone(0, 0, 15, 5, 20, 10)), {-30, -30, -1}, {0, 30, 40})},
+      {"K3R_PartialRevolves", Rod(8, {{30, 90}})},
       {"K3R_RecogMorePads", AllRounded()},
-      {"K3R_SPLIT", scene.Cut(scene.Cylinder(0, 0, 10, 60), BeyondRound())},
+      {"K3R_SPLIT", scene.Cut(scene.Cut(scene.Cylinder(0, 0, 10, 60), Leaning(0.4)), Leaning(-0.4))},
   };
   for (const auto& one : cases) {
     SCOPED_TRACE(one.name);

@@ -7,6 +7,7 @@
 #include <gp_Lin.hxx>
 #include <numbers>
 
+#include "AroundAxisKernel.h"
 #include "AttachedPadsKernel.h"
 #include "BoresKernel.h"
 #include "DraftedFormsKernel.h"
@@ -247,6 +248,10 @@ void ZavSmallStepManifoldCreator::Declare(Declarer& declarer) const {
       declarer.Declare(step, step.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Notch);
   if (!_FindsTurned) return;
   for (const Revolution& turn : TurnsAmongSides(graph)) declarer.Declare(turn);
+  const AroundAxis around = FormsAroundAxes(declarer.known.shape, graph);
+  for (const Revolution& turn : around.turned) declarer.Declare(turn);
+  for (const Extrusion& outline : around.outlines)
+    declarer.Declare(outline, outline.adds ? ZavFormManifoldAttribute::Pad : ZavFormManifoldAttribute::Notch);
   for (const Revolution& step : steps.turned) declarer.Declare(step);
 }
 

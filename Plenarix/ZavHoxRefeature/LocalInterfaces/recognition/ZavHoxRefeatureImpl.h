@@ -71,7 +71,10 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   // help.
   bool AddDifferences();
   bool MayBePieces() const;
-  void JoinPieces();  // several cuts as one that is turned
+  // The shortest exact tree of all candidates, where a few features make one and it has less than the one so far; false
+  // for none.
+  bool TakeShortest();
+  bool AddThinTurn(const ZavRefeatureVolume::Sequence& known);  // that makes such a tree exact
   QelFeatureSequence SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const;  // of candidates
   ZavListPtrZavFace FindUncoveredFaces() const;
   // Puts the body first, builds the tree again and warns when that does not give the solid.

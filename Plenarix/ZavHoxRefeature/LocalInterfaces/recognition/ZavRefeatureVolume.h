@@ -41,6 +41,9 @@ class ZavRefeatureVolume {
   // From which a tree ends nearest to the solid when all that `fits` into any tree comes after it: a known sequence, a
   // single pad or shaft, or the best one by volume.
   Sequence FindStart(const Sequence& known, const Sequence& fits) const;
+  // Some sequences of so many features that make the solid, without some of the candidates. Those with the largest
+  // features are looked at: none may mean that it would take too long to find out.
+  std::vector<Sequence> FindOfLength(std::size_t length, const Sequence& without) const;
   // Puts in, leaves out and exchanges one candidate after the other, as long as each brings the result visibly nearer.
   Sequence Improve(Sequence sequence) const;
 
@@ -53,6 +56,7 @@ class ZavRefeatureVolume {
   Effect EffectOf(unsigned candidate) const;
   template <class Made>
   double GetErrorOf(const Made& made, double most) const;  // counts no further than what is more than `most`
+  class Backwards;
   // Makes the one change that brings the sequence nearest; false where none is worth it.
   bool ChangeOne(Sequence& sequence, double& error, const std::vector<Effect>& effects) const;
 
@@ -60,5 +64,5 @@ class ZavRefeatureVolume {
   const Bits& _Solid;
   const int _SolidPoints;
   std::vector<const Bits*> _Inside;  // of each candidate
-  std::vector<bool> _Adds;
+  std::vector<bool> _Adds, _Turns;
 };

@@ -71,6 +71,12 @@ ZavRefeatureVolume::Sequence PlacesOf(const QelCandidateList& features, const Qe
   return places;
 }
 
+bool IsHole(const QelDigitizationProfileShape* feature) {
+  if (const auto* extrude = dynamic_cast<const QelDigitizationExtrude*>(feature)) return extrude->GetHoleNavigatorItf();
+  const auto* revolve = dynamic_cast<const QelDigitizationRevolve*>(feature);
+  return revolve && revolve->GetHoleNavigatorItf();
+}
+
 // The area that a sequence explains, less some for what its features make and lose again.
 double MeritOf(const QelFeatureSequence& sequence, const QelMeshPartition& partition) {
   const double cover = sequence.computeCurrentCoverArea(partition);
@@ -113,12 +119,11 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->UpdateFeaturesListBasedOnPreference(_PreferExtrude);
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
-  const bool isExact = IsExact(_Outcome);
-  const bool findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
-  if (!isExact && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
+  const bool isExact = IsExact(_Outcome), findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
+  const bool isShort = findsSteps && TakeShortest();
+  if (!isExact && !isShort && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
-  if (IsExact(_Outcome) && MayBePieces()) JoinPieces();
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -340,40 +345,56 @@ bool ZavHoxRefeatureImpl::AddThinOne(const ZavRefeatureVolume::Sequence& known,
 }
 
 bool ZavHoxRefeatureImpl::MayBePieces() const {
-  constexpr int Some = 3, Many = 12;  // what one turn cuts off the corners of a bar
-  const auto isCut = [](const auto& feature) {
-    return dynamic_cast<const QelDigitizationExtrude*>(feature.get()) &&
-           feature->getActionType() == QelDigitizationProfileShape::Remove;
+  constexpr int Some = 3, Many = 24;  // what one turn leaves of the corners of a bar, or of ribs
+  const auto isStraight = [](const auto& feature) {
+    return dynamic_cast<const QelDigitizationExtrude*>(feature.get()) && !IsHole(feature.get());
   };
-  const auto cuts = std::ranges::count_if(_Outcome.sequence.getSequenceFeatures(), isCut);
-  return cuts >= Some && cuts <= Many;
+  const auto pieces = std::ranges::count_if(_Outcome.sequence.getSequenceFeatures(), isStraight);
+  return pieces >= Some && pieces <= Many;
 }
 
-// What was turned about an axis may have left several pieces, each of which is explained by a cut of its own.
-void ZavHoxRefeatureImpl::JoinPieces() {
+// What was turned about an axis may have left many pieces, each of which is explained by a feature of its own.
+bool ZavHoxRefeatureImpl::TakeShortest() {
+  constexpr std::size_t Many = 7;  // features
+  constexpr int MostTries = 8;
+  constexpr double Thin = 5e-4;  // part of the solid that points hardly tell
+  const bool isExact = IsExact(_Outcome);
+  const std::size_t most = isExact ? _Outcome.sequence.getSequenceFeatures().size() - 1 : Many;
+  const Attempt before = _Outcome;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
-  const auto facesOf = [&](unsigned place) {
-    ZavListPtrZavFace faces;
-    candidates[place]->getCADProfileSurface().GetFeatureBrepFaces(faces);
-    return faces;
-  };
-  for (unsigned turn = 0; turn < candidates.size(); ++turn) {
-    const ZavRefeatureVolume::Sequence all = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);
-    if (!dynamic_cast<const QelDigitizationRevolve*>(candidates[turn].get()) ||
-        std::ranges::find(all, turn) != all.end())
-      continue;
-    ZavRefeatureVolume::Sequence places = all;
-    const ZavListPtrZavFace own = facesOf(turn);
-    std::erase_if(places, [&](unsigned place) {
-      return candidates[place]->getActionType() == candidates[turn]->getActionType() &&
-             facesOf(place).Difference(own).IsEmpty();
-    });
-    if (places.size() + 1 >= all.size()) continue;
-    places.push_back(turn);
-    Attempt before = _Outcome;
-    SetSequence(_Outcome, places, before);
-    if (!IsExact(_Outcome)) static_cast<Attempt&>(_Outcome) = std::move(before);
+  ZavRefeatureVolume::Sequence holes = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);  // that stay
+  std::erase_if(holes, [&](unsigned place) { return !IsHole(candidates[place].get()); });
+  const ZavRefeatureVolume volume(_KnownVolume, candidates);
+  ZavRefeatureVolume::Sequence broken;  // that the kernel cannot build
+  int tries = 0;
+  for (std::size_t length = 1; length <= std::min(Many, most) && tries < MostTries; ++length) {
+    const std::size_t alreadyBroken = broken.size();
+    for (const auto& places : volume.FindOfLength(length, broken)) {
+      if (isExact &&
+          std::ranges::any_of(holes, [&](unsigned hole) { return std::ranges::find(places, hole) == places.end(); }))
+        continue;
+      ++tries;
+      SetSequence(_Outcome, SequenceOf(_Outcome, places));
+      if (IsExact(_Outcome)) return true;
+      for (const auto& [place, reason] : RebuiltFrom(_Outcome)->GetFailed()) broken.push_back(places[place]);
+      if (broken.size() > alreadyBroken) break;
+      if (length < most && RoughErrorOf(_Outcome) < Thin && AddThinTurn(places)) return true;
+    }
+    if (broken.size() > alreadyBroken) --length;  // once more without them
   }
+  static_cast<Attempt&>(_Outcome) = before;
+  return false;
+}
+
+// What a turn takes off narrow edges lies between the points.
+bool ZavHoxRefeatureImpl::AddThinTurn(const ZavRefeatureVolume::Sequence& known) {
+  const QelCandidateList& candidates = _Recognition->GetCandidates();
+  ZavRefeatureVolume::Sequence turns;
+  for (unsigned place = 0; place < candidates.size(); ++place)
+    if (dynamic_cast<const QelDigitizationRevolve*>(candidates[place].get()) &&
+        std::ranges::find(known, place) == known.end())
+      turns.push_back(place);
+  return turns.size() <= FewSteps && AddThinOne(known, turns);
 }
 
 bool ZavHoxRefeatureImpl::AddDifferences() {

@@ -7,6 +7,7 @@
 #include <utility>
 
 #include "EditEffort.h"
+#include "QelDigitizationRevolve.h"
 
 namespace {
 
@@ -92,6 +93,7 @@ ZavRefeatureVolume::ZavRefeatureVolume(std::shared_ptr<Known> known, const QelCa
   for (const auto& candidate : candidates) {
     _Inside.push_back(&_Known->InsideOf(candidate));
     _Adds.push_back(candidate->getActionType() == QelDigitizationProfileShape::Add);
+    _Turns.push_back(dynamic_cast<const QelDigitizationRevolve*>(candidate.get()) != nullptr);
   }
 }
 
@@ -206,4 +208,106 @@ ZavRefeatureVolume::Sequence ZavRefeatureVolume::Improve(Sequence sequence) cons
       std::find_if(sequence.begin(), sequence.end(), [&](unsigned candidate) { return _Adds[candidate]; });
   sequence.erase(sequence.begin(), first);
   return sequence;
+}
+
+// Goes backwards from the solid. The last feature has to leave it as it is; what there was before in its place does not
+// count any more, and so the one before it has to fit into less.
+class ZavRefeatureVolume::Backwards {
+ public:
+  Backwards(const ZavRefeatureVolume& volume, const Sequence& without) : _Volume(volume), _Without(without) {
+    for (const Bits* inside : volume._Inside) _Sizes.push_back(Count(*inside, [](std::size_t) { return All; }));
+  }
+
+  std::vector<Sequence> Find(std::size_t length) {
+    for (_Rough = 1; _Rough <= 2 && _Found.empty(); ++_Rough, _Looks = 0) {
+      GoBack(Bits(_Volume._Solid.size(), All), length);
+      constexpr double WorkOfOne = 6e-7;
+      EditEffort::Spend(WorkOfOne * _Looks);
+    }
+    return std::move(_Found);
+  }
+
+ private:
+  static constexpr std::uint64_t All = ~std::uint64_t(0);
+  static constexpr int MostLooks = 50000;  // at one candidate each
+  static constexpr std::size_t MostFound = 3, MostWays = 6;
+  // Triangles lie a little beside round faces: parts of a feature.
+  static constexpr int Some = 4;
+  static constexpr double Round = 0.002, Straight = 0.0007;
+
+  template <class Mask>
+  static int Count(const Bits& bits, const Mask& mask) {
+    int count = 0;
+    for (std::size_t i = 0; i < bits.size(); ++i) count += std::popcount(bits[i] & mask(i));
+    return count;
+  }
+
+  // Neighbours that do the same come in one order only.
+  bool ComesBefore(unsigned one, unsigned other) const {
+    return _Volume._Adds[one] != _Volume._Adds[other] || _Sizes[one] < _Sizes[other] ||
+           (_Sizes[one] == _Sizes[other] && one > other);
+  }
+  void GoBack(const Bits& counts, std::size_t length) {
+    std::vector<unsigned> all = LastOnes(counts, length == 1);
+    std::erase_if(all, [&](unsigned last) { return !_Reversed.empty() && !ComesBefore(last, _Reversed.back()); });
+    std::ranges::stable_sort(all, std::greater(), [&](unsigned last) { return _Sizes[last]; });
+    if (all.size() > MostWays) all.resize(MostWays);
+    for (const unsigned last : all) {
+      if (_Found.size() == MostFound || _Looks > MostLooks) return;
+      _Reversed.push_back(last);
+      if (length == 1) {
+        _Found.emplace_back(_Reversed.rbegin(), _Reversed.rend());
+      } else {
+        Bits others = counts;
+        for (std::size_t i = 0; i < others.size(); ++i) others[i] &= ~(*_Volume._Inside[last])[i];
+        GoBack(others, length - 1);
+      }
+      _Reversed.pop_back();
+    }
+  }
+  // The first feature has to make all that is left.
+  std::vector<unsigned> LastOnes(const Bits& counts, bool isFirst) {
+    const Bits& solid = _Volume._Solid;
+    const int left = Count(solid, [&](std::size_t i) { return counts[i]; });
+    std::vector<unsigned> all, best;
+    for (unsigned candidate = 0; candidate < _Sizes.size(); ++candidate) {
+      const bool adds = _Volume._Adds[candidate];
+      if ((isFirst && !adds) || std::ranges::find(_Without, candidate) != _Without.end()) continue;
+      ++_Looks;
+      const Bits& inside = *_Volume._Inside[candidate];
+      const int own = Count(inside, [&](std::size_t i) { return counts[i]; }),
+                made = Count(inside, [&](std::size_t i) { return counts[i] & solid[i]; }),
+                wrong = adds ? own - made : made;
+      const double off = Some + _Rough * (_Volume._Turns[candidate] ? Round : Straight) * _Sizes[candidate];
+      if (own - wrong > Some && wrong <= off && (!isFirst || left - made <= off)) all.push_back(candidate);
+    }
+    // One that does no more than another one is not needed.
+    std::ranges::copy_if(all, std::back_inserter(best), [&](unsigned one) {
+      return isFirst || std::ranges::none_of(all, [&](unsigned other) { return DoesMore(other, one, counts); });
+    });
+    return best;
+  }
+  bool DoesMore(unsigned one, unsigned other, const Bits& counts) const {
+    if (one == other || _Volume._Adds[one] != _Volume._Adds[other]) return false;
+    const auto isWithin = [&](const Bits& a, const Bits& b) {
+      int beside = 0;
+      for (std::size_t i = 0; i < counts.size() && beside <= Some; ++i)
+        beside += std::popcount(a[i] & ~b[i] & counts[i]);
+      return beside <= Some;
+    };
+    const Bits &more = *_Volume._Inside[one], &less = *_Volume._Inside[other];
+    return isWithin(less, more) && (other > one || !isWithin(more, less));
+  }
+
+  const ZavRefeatureVolume& _Volume;
+  const Sequence& _Without;
+  std::vector<int> _Sizes;
+  Sequence _Reversed;
+  std::vector<Sequence> _Found;
+  int _Rough = 1, _Looks = 0;
+};
+
+std::vector<ZavRefeatureVolume::Sequence> ZavRefeatureVolume::FindOfLength(std::size_t length,
+                                                                           const Sequence& without) const {
+  return Backwards(*this, without).Find(length);
 }
