@@ -254,6 +254,18 @@ TEST(Chamfers, TellBothLengths) {
   }
 }
 
+TEST(Chamfers, MayBeBevelledThemselves) {
+  TopoDS_Shape body = Block(100, 60, 40);
+  body = Chamfer(body, {{{EdgeAt(body, {0, 0, 20})}, 4.5}}).shape;
+  body = Chamfer(body, {{{EdgeAt(body, {4.5, 0, 20})}, 0.7}}).shape;
+  const Chamfers found = ChamfersOf(body);
+  ASSERT_EQ(found.chamfers.size(), 2u);
+  for (const Bevel& chamfer : found.chamfers) {
+    const bool isWide = chamfer.faces[0].IsSame(FaceAt(body, {2, 2.5, 20}));
+    for (const double length : chamfer.lengths) EXPECT_NEAR(length, isWide ? 4.5 : 0.7, 1e-6);
+  }
+}
+
 TEST(Chamfers, MayLeaveLittleOfAShaftEnd) {
   const TopoDS_Shape shaft = Cylinder({0, 0, 0}, 8, 15);
   const Chamfers found = ChamfersOf(Chamfer(shaft, {{{EdgeAt(shaft, 0, 8, 15), EdgeAt(shaft, 0, -8, 15)}, 5}}).shape);

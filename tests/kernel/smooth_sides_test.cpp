@@ -14,9 +14,11 @@
 #include <BRepTools_NurbsConvertModification.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_ToroidalSurface.hxx>
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "DriftKernel.h"
 #include "FeaturesKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
@@ -73,6 +75,14 @@ class RoundsAsSplines : public BRepTools_NurbsConvertModification {
 };
 
 }  // namespace
+
+// Around a corner tighter than the ball that rounds its rim, the tube reaches over its axis.
+TEST(Tubes, HaveOneMiddleSeenFromInsideAndFromTheirWall) {
+  const Sheet sheet(new Geom_ToroidalSurface(gp_Ax3(), 0.8, 1.1));
+  const gp_Pnt middle(0.8, 0, 0);
+  for (const gp_Pnt& from : {middle, gp_Pnt(1.9, 0, 0), gp_Pnt(0.8, 0, 1.1), gp_Pnt(-0.2, 0, std::sqrt(0.21))})
+    EXPECT_LT(TubeAt(sheet, from).centre.Distance(middle), 1e-9) << from.X();
+}
 
 TEST(SmoothSides, AShallowRoundSlidesFarAlongThem) {
   for (const double by : {0.3, -0.3})

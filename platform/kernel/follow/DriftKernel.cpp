@@ -34,9 +34,9 @@ Tube TubeAt(const Sheet& sheet, const gp_Pnt& point) {
     const gp_Torus torus = surface.Torus();
     gp_Vec away = AwayFrom(torus.Axis(), point);
     // Where a ball is larger than its way round, it reaches over the axis.
-    const auto off = [&](double side) {
-      const gp_Pnt centre = torus.Location().Translated(away * side * torus.MajorRadius());
-      return std::abs(centre.Distance(point) - torus.MinorRadius());
+    const auto off = [&](double side) {  // of a point on the surface, or in the middle of the tube
+      const double distance = torus.Location().Translated(away * side * torus.MajorRadius()).Distance(point);
+      return std::min(distance, std::abs(distance - torus.MinorRadius()));
     };
     if (torus.MinorRadius() > torus.MajorRadius() && off(-1) < off(1)) away.Reverse();
     return {torus.Location().Translated(away * torus.MajorRadius()), gp_Vec(torus.Axis().Direction()).Crossed(away),

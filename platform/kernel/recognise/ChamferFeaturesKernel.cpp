@@ -88,6 +88,7 @@ class ChamferRecogniser {
       _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(*best);
     }
+    AddBevelsOfBevels();
     CompleteRims();
     ContinueStrips();
     AddFreeStrips();
@@ -111,6 +112,7 @@ class ChamferRecogniser {
   // another strip count.
   std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false, const Bevel* pattern = nullptr) const;
   void LookBehindRound(int face, Border& border) const;
+  void LookBehindBevel(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest, const Bevel* pattern) const;
   bool IsAroundMouth(const Border& border) const;
@@ -123,6 +125,7 @@ class ChamferRecogniser {
   bool IsSideOfBar(const Bevel& strip, const std::vector<std::vector<Bevel>>& strips) const;
   bool RestsOnBevels(const Bevel& strip) const;
   bool GoesOnAround(const Bevel& strip) const;
+  void AddBevelsOfBevels();
   void CompleteRims();
   bool IsStoredAsFreeForm(int face) const;
   void ContinueStrips();
@@ -180,7 +183,9 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest,
     if (support == face) return {};
     const gp_Vec along(TangentAt(_Graph.EdgeOn(link, face), ParameterAt(at.edge, 0.5)));
     borders.push_back({link, support, MiddlePoint(at.edge), along, support < 0 ? 0 : BendAt(_Graph, link)});
-    if (support >= 0 && std::abs(borders.back().bend) < SmoothAngle) LookBehindRound(face, borders.back());
+    if (support < 0) continue;
+    std::abs(borders.back().bend) < SmoothAngle ? LookBehindRound(face, borders.back())
+                                                : LookBehindBevel(face, borders.back());
   }
   std::vector<Bevel> strips;
   const auto tryAcross = [&](const gp_Vec& across) {
@@ -226,6 +231,35 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
     border.bend = bend;
     border.rounded = radius * std::tan(std::abs(bend) / 2);
     border.middle.Translate(border.rounded * away);
+    return;
+  }
+}
+
+// Or bevelled it evenly, by much less.
+void ChamferRecogniser::LookBehindBevel(int face, Border& border) const {
+  constexpr double NARROW = 0.25;  // a share of its own width
+  const int bevel = border.support;
+  if (_Forms[face].kind != SurfaceKind::Plane || _Forms[bevel].kind != SurfaceKind::Plane ||
+      !IsBendOfBevel(2 * border.bend))
+    return;
+  const gp_Vec own(OutwardNormal(_Graph.Face(face), border.middle)), away = own.Crossed(-border.along);
+  double width = 0;
+  for (const int link : _Graph.LinksOf(face))
+    width = std::max(width, gp_Vec(MiddlePoint(_Graph.Links()[link].edge), border.middle) * away);
+  for (const int link : _Graph.LinksOf(bevel)) {
+    const int behind = _Graph.Across(link, bevel);
+    const TopoDS_Edge& edge = _Graph.Links()[link].edge;
+    if (behind < 0 || behind == face || _Forms[behind].kind != SurfaceKind::Plane ||
+        gp_Vec(TangentAt(edge, ParameterAt(edge, 0.5))).Crossed(border.along).Magnitude() > 1e-4 ||
+        std::abs(BendAt(_Graph, link) - border.bend) > 0.1 * Degree)
+      continue;
+    const gp_Vec across(border.middle, ProjectOnEdge(edge, border.middle).point);
+    const double cut = across.Magnitude() / (2 * std::cos(border.bend));  // off this face and off the one behind
+    if (cut > NARROW * width) return;
+    border.support = behind;
+    border.bend *= 2;
+    border.rounded = cut;
+    border.middle.Translate(cut * away);
     return;
   }
 }
@@ -544,6 +578,25 @@ bool ChamferRecogniser::GoesOnAround(const Bevel& strip) const {
                  std::abs(strip.lengths[1 - one] - other.lengths[1 - two]) < LengthTolerance;
     return false;
   });
+}
+
+// Those that lie between a strip and its support, and may leave little of the strip.
+void ChamferRecogniser::AddBevelsOfBevels() {
+  for (size_t i = 0; i < _Found.chamfers.size(); ++i) {  // it grows meanwhile
+    const Bevel strip = _Found.chamfers[i];
+    const int face = _Graph.FindFace(strip.faces[0]);
+    for (const int side : {0, 1})
+      for (const TopoDS_Edge& track : strip.tracks[side]) {
+        const int between = _Graph.Across(_Graph.FindLink(track), face);
+        if (between < 0 || _ChamferOf[between] >= 0 || Holds(strip.supports[side], _Graph.Face(between))) continue;
+        for (Bevel& bevel : FindStrips(between, true)) {
+          if (!Holds(bevel.supports[0], strip.faces[0]) && !Holds(bevel.supports[1], strip.faces[0])) continue;
+          _ChamferOf[between] = static_cast<int>(_Found.chamfers.size());
+          _Found.chamfers.push_back(std::move(bevel));
+          break;
+        }
+      }
+  }
 }
 
 // Close to a border a bevel may leave less than it takes. The others around the same rim tell that it is one.
