@@ -23,7 +23,7 @@ class ZavMathStream;
 //
 // The bore of a tube is no hole: from two thirds of the tube's radius on it stays, however long the tube is, and with
 // teeth around it, too. Nor is a round pillar that stands half in a wall or a corner a fillet, where its own fillets
-// lead to it. Who wants them to go picks their faces. A slot whose sides lean is as wide as its mouth.
+// lead to it. Who wants them to go picks their faces. A slot whose sides lean is as wide as its wider end.
 //
 // A skin inside the solid, as that of a void, stays as it is and is told in a warning. Very large bodies are worked on
 // as a whole: in pieces it would take longer. Every run starts from the present options. Options and filters stay the
