@@ -33,6 +33,9 @@ constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it wit
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
+constexpr double ManyTriangles = 180000;  // usual are sixty thousand
+constexpr double MostLonger = 3;          // times, where there are more
+
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
 constexpr double FewPieces = 0.05;  // part of the volume by which a tree may be off that pieces complete
@@ -190,13 +193,20 @@ std::unique_ptr<QelMesh> ZavHoxRefeatureImpl::CreateMesh() {
     step = std::max(_SmallestExtrudeLength, Finest * step);
     ZavHoxOutput::GetOut() << "Tessellation Step updated with OBB check\n";
   }
-  ZavHoxTessellateParam parameters(std::min(std::max(0.5, step / 2), SketchSag * size / 2));
-  parameters.SetStep(step);
-  ZavTessPolyBodyBuilder builder(*_Body, parameters);
-  auto mesh = builder.Run();
+  const auto meshWith = [&](double longest) {
+    ZavHoxTessellateParam parameters(std::min(std::max(0.5, step / 2), SketchSag * size / 2));
+    parameters.SetStep(longest);
+    auto builder = std::make_unique<ZavTessPolyBodyBuilder>(*_Body, parameters);
+    auto made = builder->Run();
+    return std::pair(std::move(builder), std::move(made));
+  };
+  auto [builder, mesh] = meshWith(step);
+  // The narrow strips of long round faces, as profiles have hundreds of, may do with longer triangles.
+  const double excess = double(mesh->getFaces().size()) / ManyTriangles;
+  if (excess > 1) std::tie(builder, mesh) = meshWith(step * std::min(excess, MostLonger));
   ZavListPtrZavFace faces;
   _Body->GetAllFaces(faces);
-  for (ZavFace* face : faces) _TrianglesOf.emplace_back(face, builder.GetTrianglesOf(face));
+  for (ZavFace* face : faces) _TrianglesOf.emplace_back(face, builder->GetTrianglesOf(face));
   mesh->computeFaceBarycenters();
   mesh->computeFaceNormalsAndAreas(1e-8);
   return mesh;
