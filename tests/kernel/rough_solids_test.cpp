@@ -14,7 +14,10 @@
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
 #include <BRep_Builder.hxx>
+#include <BRep_CurveRepresentation.hxx>
+#include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
 #include <Message.hxx>
 #include <Message_Messenger.hxx>
 #include <STEPControl_Reader.hxx>
@@ -99,6 +102,24 @@ TEST(RoughSolids, CornersThatGetRougherAreNotThoseOfTheInput) {
   EXPECT_EQ(BRep_Tool::Tolerance(TopoDS::Vertex(now[0])), 0.1);
   EXPECT_TRUE(IsSolid(result.shape, 6000, 6, 1e-9));
   EXPECT_EQ(FacesExchanged(block, result.shape).come.size(), 3) << "those around the corner";
+}
+
+// Builders exchange images of edges that they only read, and make these rougher.
+TEST(RoughSolids, EdgesGetTheirImagesBackWithTheirTolerance) {
+  const TopoDS_Shape rod = Cylinder({0, 0, 0}, 5, 10);
+  const TopoDS_Face side = FaceAt(rod, 0, 5, 5);
+  const TopoDS_Edge rim = EdgeAt(rod, 0, 5, 10);
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(rim, side, first, last);
+  {
+    const ToleranceGuard tolerances(rod);
+    const Handle(Geom2d_Curve) rough = Handle(Geom2d_Curve)::DownCast(image->Translated({0, 0.01}));
+    for (const auto& curve : static_cast<BRep_TEdge&>(*rim.TShape()).Curves())
+      if (curve->IsCurveOnSurface() && curve->PCurve() == image) curve->PCurve(rough);
+    BRep_Builder().UpdateEdge(rim, 0.02);
+  }
+  EXPECT_EQ(BRep_Tool::CurveOnSurface(rim, side, first, last), image);
+  EXPECT_TRUE(IsValid(rod));
 }
 
 // The kernel's bevels of a leaning side and of an upright one miss each other by a little.

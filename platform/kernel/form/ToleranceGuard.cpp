@@ -5,12 +5,15 @@
 #include <BRep_TEdge.hxx>
 #include <BRep_TVertex.hxx>
 #include <BRep_Tool.hxx>
+#include <Geom2d_Curve.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 
 #include "InputGuard.h"
 
 inline namespace kernel {
+
+static constexpr double Rounding = 1e-6;  // of a tolerance: nobody needs that
 
 // Corners first: edges that are exchanged get the new ones.
 template <class Visit>
@@ -27,14 +30,23 @@ std::vector<double> ToleranceGuard::Now() const {
   return tolerances;
 }
 
-ToleranceGuard::ToleranceGuard(const TopoDS_Shape& input) : _Cells(input), _Were(Now()) {}
+static BRep_ListOfCurveRepresentation& CurvesOf(const TopoDS_Edge& edge) {
+  return static_cast<BRep_TEdge&>(*edge.TShape()).ChangeCurves();
+}
+
+ToleranceGuard::ToleranceGuard(const TopoDS_Shape& input) : _Cells(input), _Were(Now()) {
+  for (const FaceGraph::Link& link : _Cells.Links()) {
+    for (const Handle(BRep_CurveRepresentation) & curve : CurvesOf(link.edge))
+      _Curves.emplace_back(curve, curve->IsCurveOnSurface() ? curve->PCurve() : Handle(Geom2d_Curve)());
+    _Ends.push_back(_Curves.size());
+  }
+}
 
 bool ToleranceGuard::HaveChanged() const {
   return Now() != _Were;
 }
 
 KernelResult ToleranceGuard::Separated(const KernelResult& outcome) const {
-  constexpr double Rounding = 1e-6;  // of a tolerance: nobody needs that
   const Handle(BRepTools_ReShape) changes = new BRepTools_ReShape;
   bool any = false;
   auto was = _Were.begin();
@@ -49,6 +61,23 @@ KernelResult ToleranceGuard::Separated(const KernelResult& outcome) const {
   return any ? WithExchanged(outcome, *changes) : outcome;
 }
 
+// The kernel exchanges images within the same record, too.
+void ToleranceGuard::RestoreCurves() {
+  const double* was = _Were.data() + _Cells.Vertices().Extent();
+  size_t first = 0;
+  for (size_t i = 0; i < _Ends.size(); first = _Ends[i++]) {
+    const TopoDS_Edge& edge = _Cells.Links()[i].edge;
+    if (BRep_Tool::Tolerance(edge) <= (1 + Rounding) * was[i]) continue;
+    BRep_ListOfCurveRepresentation& now = CurvesOf(edge);
+    now.Clear();
+    for (size_t curve = first; curve < _Ends[i]; curve++) {
+      const auto& [record, image] = _Curves[curve];
+      if (!image.IsNull()) record->PCurve(image);
+      now.Append(record);
+    }
+  }
+}
+
 template <class Cell>
 static void Restore(const TopoDS_Shape& cell, double tolerance) {
   Cell& own = static_cast<Cell&>(*cell.TShape());
@@ -56,6 +85,7 @@ static void Restore(const TopoDS_Shape& cell, double tolerance) {
 }
 
 ToleranceGuard::~ToleranceGuard() {
+  RestoreCurves();
   auto was = _Were.begin();
   VisitCells(_Cells, [&](const auto& cell) {
     cell.ShapeType() == TopAbs_VERTEX ? Restore<BRep_TVertex>(cell, *was) : Restore<BRep_TEdge>(cell, *was);

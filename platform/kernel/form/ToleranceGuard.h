@@ -1,4 +1,7 @@
 #pragma once
+#include <BRep_CurveRepresentation.hxx>
+#include <Geom2d_Curve.hxx>
+#include <utility>
 #include <vector>
 
 #include "FaceGraph.h"
@@ -22,9 +25,13 @@ class ToleranceGuard {
 
  private:
   std::vector<double> Now() const;
+  void RestoreCurves();
 
   const FaceGraph _Cells;
   const std::vector<double> _Were;  // of the vertices, then of the edges
+  // Images that had to become rougher as well go back with the tolerance: those of each edge, up to its end.
+  std::vector<std::pair<Handle(BRep_CurveRepresentation), Handle(Geom2d_Curve)>> _Curves;
+  std::vector<size_t> _Ends;
 };
 
 }  // namespace kernel
