@@ -97,7 +97,6 @@ class ChamferRecogniser {
     AddTwins();
     CompleteRims();
     AddTips();
-    AgreeInChains();
     while (HandSidesOn()) {
     }
     JoinChains();
@@ -108,13 +107,12 @@ class ChamferRecogniser {
 
  private:
   std::vector<int> OuterLinksOf(int face) const;
-  // A small rest is what little a strip leaves of its supports. With a pattern, only borders that lean as those of
-  // another strip count.
-  std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false, const Bevel* pattern = nullptr) const;
+  // A small rest is what little a strip leaves of its supports.
+  std::vector<Bevel> FindStrips(int face, bool allowsSmallRest = false) const;
   void LookBehindRound(int face, Border& border) const;
   void LookBehindBevel(int face, Border& border) const;
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
-                                 bool allowsSmallRest, const Bevel* pattern) const;
+                                 bool allowsSmallRest) const;
   bool IsAroundMouth(const Border& border) const;
   static bool AreInLine(const Border& one, const Border& other, const Direction& direction);
   const Border& MostOf(const std::vector<const Border*>& borders, const Direction& direction) const;
@@ -139,8 +137,6 @@ class ChamferRecogniser {
   double LengthBehind(int support, const Border& from, const gp_Vec& away) const;
   double RoundedOff(int support, const Border& from, const gp_Vec& away, double length) const;
   void AddTips();
-  std::vector<int> ChainOf(int chamfer) const;
-  void AgreeInChains();
   bool HandSidesOn();
   bool TakeSideOf(const Bevel& before, const TopoDS_Edge& end, Bevel& strip) const;
   void JoinChains();
@@ -171,7 +167,7 @@ std::vector<int> ChamferRecogniser::OuterLinksOf(int face) const {
   return links;
 }
 
-std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest, const Bevel* pattern) const {
+std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest) const {
   const SurfaceForm form = _Forms[face];
   if (form.kind != SurfaceKind::Plane && form.kind != SurfaceKind::Cone) return {};
   const std::vector<int> links = OuterLinksOf(face);
@@ -189,7 +185,7 @@ std::vector<Bevel> ChamferRecogniser::FindStrips(int face, bool allowsSmallRest,
   }
   std::vector<Bevel> strips;
   const auto tryAcross = [&](const gp_Vec& across) {
-    if (std::optional<Bevel> strip = MakeStrip(face, borders, {form, across}, allowsSmallRest, pattern))
+    if (std::optional<Bevel> strip = MakeStrip(face, borders, {form, across}, allowsSmallRest))
       strips.push_back(std::move(*strip));
   };
   if (form.kind == SurfaceKind::Cone) return tryAcross({}), strips;
@@ -289,20 +285,8 @@ static bool RunsAlong(const TopoDS_Edge& edge, const Direction& strip) {
   return turnAt(0.5) < 1e-3 && turnAt(0.1) < Slack && turnAt(0.9) < Slack;
 }
 
-// Whether one of its sides leans so.
-static bool LeansAs(const Bevel& strip, double bend) {
-  return std::ranges::any_of(strip.angles, [&](double angle) { return std::abs(std::abs(bend) - angle) < Degree; });
-}
-
-static bool LeanAlike(const Bevel& one, const Bevel& other) {
-  return one.convex == other.convex &&
-         std::ranges::all_of(one.angles, [&](double angle) { return LeansAs(other, angle); }) &&
-         std::ranges::all_of(other.angles, [&](double angle) { return LeansAs(one, angle); });
-}
-
 std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Border>& borders,
-                                                  const Direction& direction, bool allowsSmallRest,
-                                                  const Bevel* pattern) const {
+                                                  const Direction& direction, bool allowsSmallRest) const {
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
   const auto height = [&](const Border& border) { return direction.HeightOf(border.middle); };
@@ -318,10 +302,6 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
     if (border.support < 0) return {};
     const int side = inwards * across > 0 ? 0 : 1;
     const bool isFree = IsBendOfBevel(border.bend);
-    if (isFree && pattern && !LeansAs(*pattern, border.bend)) {
-      chamfer.ends.push_back(edge);
-      continue;
-    }
     (isFree ? beside : hidden)[side].push_back(&border);
     if (!isFree) chamfer.ends.push_back(edge);
   }
@@ -871,47 +851,6 @@ void ChamferRecogniser::AddTips() {
     tip.convex = before->convex;
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
     _Found.chamfers.push_back(std::move(tip));
-  }
-}
-
-// The strips that run on smoothly from one.
-std::vector<int> ChamferRecogniser::ChainOf(int chamfer) const {
-  std::vector<int> chain{chamfer};
-  for (size_t i = 0; i < chain.size(); ++i)
-    for (const TopoDS_Edge& end : _Found.chamfers[chain[i]].ends) {
-      const int link = _Graph.FindLink(end);
-      const int beside = _Graph.Across(link, _Graph.FindFace(_Found.chamfers[chain[i]].faces[0]));
-      const int next = beside < 0 ? -1 : _ChamferOf[beside];
-      if (next >= 0 && std::ranges::find(chain, next) == chain.end() && KindOfEdge(_Graph, link) == EdgeKind::Smooth)
-        chain.push_back(next);
-    }
-  return chain;
-}
-
-// A ramp may take up most of a strip's border, but not of all those in a chain: these tell between which sides it runs.
-void ChamferRecogniser::AgreeInChains() {
-  for (Bevel& strip : _Found.chamfers) {
-    const int face = _Graph.FindFace(strip.faces[0]);
-    if (_Forms[face].kind != SurfaceKind::Plane) continue;
-    std::vector<int> chain;
-    std::optional<Bevel> best;
-    const auto weightOf = [&](const Bevel& own) {
-      double weight = TrackLengthOf(own);
-      for (const int other : chain)
-        if (&_Found.chamfers[other] != &strip && LeanAlike(own, _Found.chamfers[other]))
-          weight += TrackLengthOf(_Found.chamfers[other]);
-      return weight;
-    };
-    for (const TopoDS_Edge& end : strip.ends) {
-      const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
-      if (next < 0 || _ChamferOf[next] < 0 || KindOfEdge(_Graph, link) != EdgeKind::Smooth) continue;
-      const Bevel& beside = _Found.chamfers[_ChamferOf[next]];
-      if (LeanAlike(strip, beside)) continue;
-      if (chain.empty()) chain = ChainOf(_ChamferOf[face]);
-      for (Bevel& other : FindStrips(face, true, &beside))
-        if (LeanAlike(other, beside) && weightOf(other) > weightOf(best ? *best : strip)) best = std::move(other);
-    }
-    if (best) strip = std::move(*best);
   }
 }
 
