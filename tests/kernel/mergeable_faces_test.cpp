@@ -94,6 +94,27 @@ TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
   }
 }
 
+// As those of a body and of its mirror image: the kernel's merger would search without end.
+TEST(MergeableFaces, PiecesStayApartWhoseCylindersRunAgainstEachOther) {
+  const auto piece = [](bool isUpsideDown, double beginning, double from, double to) {
+    const gp_Ax3 frame({}, isUpsideDown ? -gp::DZ() : gp::DZ(), {std::cos(beginning), std::sin(beginning), 0});
+    const double start = isUpsideDown ? beginning - to : from - beginning, foot = isUpsideDown ? -5 : 0;
+    return BRepBuilderAPI_MakeFace(new Geom_CylindricalSurface(frame, 10), start, start + to - from, foot, foot + 5,
+                                   1e-7)
+        .Face();
+  };
+  for (const bool isUpsideDown : {false, true})
+    for (const double beginning : {0., 3 * M_PI / 2}) {
+      const TopoDS_Shape skin = Sew({piece(false, 0, 0.9, 2.3), piece(isUpsideDown, beginning, 2.3, 2.8)}).shape;
+      ASSERT_EQ(FaceCount(skin), 2);
+      TopTools_MapOfShape kept;
+      KeepWhatMakesNoFace(skin, kept);
+      EXPECT_EQ(kept.Contains(EdgeAt(skin, {10 * std::cos(2.3), 10 * std::sin(2.3), 2.5})),
+                isUpsideDown && beginning > 0)
+          << isUpsideDown << ", " << beginning;
+    }
+}
+
 // Two slices of a quarter disc, whose round sides begin at different corners: the kernel alone leaves them apart, or
 // searches without end.
 TEST(MergeableFaces, PiecesOfACylinderMergeWhereverTheirSurfacesBegin) {
