@@ -29,9 +29,12 @@ bool IsFreeForm(FaceChanges& changes, int face) {
 // Free forms run on into their neighbours no better than their makers needed.
 bool RunsOn(FaceChanges& changes, int link) {
   const auto [first, second] = changes.SidesOf(link);
+  const auto fills = [&](int face) {
+    return face >= 0 && changes.graph.LinksOf(face).size() == 3 && FillsCorner(changes, face);
+  };
   return changes.IsSmooth(link) ||
          ((IsFreeForm(changes, first) || IsFreeForm(changes, second)) && changes.IsNearlySmooth(link)) ||
-         FillsCorner(changes, first) || (second >= 0 && FillsCorner(changes, second));
+         fills(first) || fills(second);
 }
 
 // What fills the corner between rounds: it runs on smoothly all around, into three or more.
@@ -134,6 +137,7 @@ class Gathering {
   bool GoesOn(int from, int link, int next);
   bool Look(size_t place, int link);
   bool StaysBeside(int strip, int link, int next);
+  bool RoundsStrip(int face);
   bool EndsWalls(int face);
   void AddPiecesOfPlanes();
 
@@ -210,6 +214,16 @@ bool Gathering::EndsWalls(int face) {
   return true;
 }
 
+// Whether it rounds the edge of a bevel that goes along.
+bool Gathering::RoundsStrip(int face) {
+  return _Changes.OldSheetOf(face).Type() == GeomAbs_Cylinder &&
+         std::ranges::any_of(_Changes.graph.LinksOf(face), [&](int link) {
+           const int beside = _Changes.graph.Across(link, face);
+           return _Bevels.contains(beside) && _Changes.IsSmooth(link) &&
+                  !RunsAlong(_Changes.OldSheetOf(beside), _Motion);
+         });
+}
+
 // Takes the face beyond a border where it belongs to the group. False: it runs on from there, but cannot come along.
 bool Gathering::Look(size_t place, int link) {
   const int face = _Group[place], next = _Changes.graph.Across(link, face);
@@ -225,7 +239,8 @@ bool Gathering::Look(size_t place, int link) {
     const bool isBeside = place < _Moving, runsOn = RunsOn(_Changes, link);
     if (!runsOn && !(isBeside && EndsWalls(next))) return true;
     const bool isRound = isBeside && sheet.Type() != GeomAbs_Plane && (!isFree || LeadsToWall(_Changes, next, _Motion));
-    if ((runsOn && !isRound && !IsCorner(_Changes, next)) || _Changes.bevels.contains(next)) return false;
+    if ((runsOn && !isRound && !IsCorner(_Changes, next) && !RoundsStrip(next)) || _Changes.bevels.contains(next))
+      return false;
   }
   _HasPatches = _HasPatches || isFree || goesOn;
   _Group.push_back(next);
@@ -244,8 +259,7 @@ std::vector<int> Gathering::Run() {
 
 bool FillsCorner(FaceChanges& changes, int face) {
   constexpr double ROUGHLY = 6 * std::numbers::pi / 180;
-  const std::vector<int>& around = changes.graph.LinksOf(face);
-  return IsFreeForm(changes, face) && around.size() == 3 && std::ranges::all_of(around, [&](int link) {
+  return IsFreeForm(changes, face) && std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
            return changes.Link(link).second >= 0 && std::abs(BendAt(changes.graph, link)) < ROUGHLY;
          });
 }

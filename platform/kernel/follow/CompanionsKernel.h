@@ -19,7 +19,8 @@ struct Companions {
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches = true);
 void TakeAlong(FaceChanges& changes, const Companions& companions);
 
-// Whether a free form lies where rounds meet: builders make it as smooth as they can, which may be a few degrees off.
+// Whether a free form may lie where rounds meet: builders make it as smooth as they can, which may be a few degrees
+// off.
 bool FillsCorner(FaceChanges& changes, int face);
 
 }  // namespace kernel

@@ -277,7 +277,7 @@ std::set<int> Reintersection::RoughCornersBetween(const std::set<int>& rounds) {
   std::map<int, int> sides;
   for (int round : rounds)
     for (int end : changes.graph.LinksOf(round))
-      if (const int beside = changes.graph.Across(end, round); beside >= 0 && !changes.IsSmooth(end)) sides[beside]++;
+      if (const int beside = changes.graph.Across(end, round); beside >= 0) sides[beside]++;
   std::set<int> corners;
   for (const auto& [face, count] : sides)
     if (count > 1 && FillsCorner(changes, face)) corners.insert(face);
