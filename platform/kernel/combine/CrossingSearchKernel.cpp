@@ -3,7 +3,9 @@
 #include <BOPDS_DS.hxx>
 #include <BOPDS_Iterator.hxx>
 #include <BOPDS_Tools.hxx>
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAdaptor_Surface.hxx>
+#include <BRep_Tool.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -58,6 +60,19 @@ double CostOfCurves(const BOPDS_InterfFF& crossing) {
   return std::clamp(PerPole * (poles - Usual), 0., Most);
 }
 
+// The kernel looks at each piece of a free-form edge beside each piece of a free-form face. Where both have hundreds,
+// as parallels to rough ones do, a single pair takes it seconds, in which nobody can stop it.
+double CostOfPair(const TopoDS_Shape& edge, const TopoDS_Shape& face) {
+  constexpr double Usual = 5e4;  // poles of one times poles of the other
+  constexpr double PerPoles = 7e-6;
+  const BRepAdaptor_Surface surface(TopoDS::Face(face), false);
+  if (surface.GetType() != GeomAbs_BSplineSurface || BRep_Tool::Degenerated(TopoDS::Edge(edge))) return 0;
+  const BRepAdaptor_Curve curve(TopoDS::Edge(edge));
+  if (curve.GetType() != GeomAbs_BSplineCurve) return 0;
+  const double poles = double(curve.NbPoles()) * surface.NbUPoles() * surface.NbVPoles();
+  return PerPoles * std::max(0., poles - Usual);
+}
+
 }  // namespace
 
 void CrossingSearch::Init(const Message_ProgressRange& range) {
@@ -68,6 +83,15 @@ void CrossingSearch::Init(const Message_ProgressRange& range) {
   myIterator = new OtherPairs(
       *all, [&](const auto& a, const auto& b) { return clearance.MeetInCorners(a, b) || _IsKnown(a, b); });
   delete all;
+}
+
+void CrossingSearch::PerformEF(const Message_ProgressRange& range) {
+  for (myIterator->Initialize(TopAbs_EDGE, TopAbs_FACE); myIterator->More(); myIterator->Next()) {
+    int edge = 0, face = 0;
+    myIterator->Value(edge, face);
+    EditEffort::Spend(CostOfPair(myDS->Shape(edge), myDS->Shape(face)));
+  }
+  BOPAlgo_PaveFiller::PerformEF(range);
 }
 
 // Where whole curves run on cones takes the kernel long to find out, and most of each is cut away: the edges that stay

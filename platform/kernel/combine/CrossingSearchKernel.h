@@ -13,6 +13,7 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
 
  private:
   void Init(const Message_ProgressRange& range) override;
+  void PerformEF(const Message_ProgressRange& range) override;
   void PerformFF(const Message_ProgressRange& range) override;
   void HeedAllFaces();
 
