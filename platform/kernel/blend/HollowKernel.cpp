@@ -53,7 +53,7 @@ Attempt HollowWith(const CoreMaker& core, const TopoDS_Shape& solid, const std::
 std::optional<KernelResult> HollowOn(const CoreMaker& core, const TopoDS_Shape& solid,
                                      const std::vector<TopoDS_Face>& openings, double from, double to,
                                      std::optional<KernelFailure>& refusal) {
-  constexpr double PATIENCE = 10, SHARE = 4;  // seconds; the next way may be quicker
+  constexpr double PATIENCE = 10, SHARE = 2;  // seconds; the next way may be quicker
   const EditEffort effort(SHARE);
   Attempt attempt;
   const auto cut = [&] {
