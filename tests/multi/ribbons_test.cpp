@@ -64,6 +64,19 @@ class Ribbons : public testing::Test {
 
 }  // namespace
 
+// Deeper than the pocket at the ends of its edge, no bevel fits. Without the round corners one would, on this side
+// alone.
+TEST_F(Ribbons, BevelsGoAroundARoundCornerOrNowhere) {
+  ZavBody* plate = scene.Cut(
+      scene.Filleted(scene.Block(60, 60, 3), {EdgeAt{0, 0, 1.5}, {60, 0, 1.5}, {60, 60, 1.5}, {0, 60, 1.5}}, 3),
+      scene.Block({10, 50, 0}, {20, 60, 0.5}));
+  const ZavListPtrZavEdge edge{EdgeNear(plate, {40, 60, 0})};
+  const auto small = Chamfer(plate, edge, 0.3, 0.3);
+  ASSERT_EQ(small->Run(), 0);
+  EXPECT_LT(Volume(small->GetResult()), Volume(plate) - 0.045 * 200) << "all around";
+  EXPECT_NE(Chamfer(plate, edge, 0.9, 0.9)->Run(), 0);
+}
+
 TEST_F(Ribbons, EdgesAreRounded) {
   ZavBody* drilled = scene.Drilled(scene.Block(100, 60, 40), {{50, 30, 8}});
   const struct {

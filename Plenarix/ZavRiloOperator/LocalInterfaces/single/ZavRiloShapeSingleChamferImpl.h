@@ -2,6 +2,8 @@
 #include "HRESULT.h"
 #include "ZavRiloShapeSingleRibbonsImpl.h"
 
+class ZavDynChamferRibbon;
+
 // Breaks edges of one domain.
 class ZavRiloShapeSingleChamferImpl : public ZavRiloShapeSingleRibbonsImpl {
  public:
@@ -31,5 +33,7 @@ class ZavRiloShapeSingleChamferImpl : public ZavRiloShapeSingleRibbonsImpl {
               const Reference& reference) override;
 
  private:
+  bool RunsOnOverWhatCameOff(const ZavDynChamferRibbon& chamfer, ZavPersistentBody& body) const;
+
   bool _ApproxChamferMode = false;
 };

@@ -1,8 +1,11 @@
 #include "ZavRiloShapeSingleChamferImpl.h"
 
+#include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "OperatorIdentifiers.h"
+#include "TopologicalBasic.h"
 #include "ZavChamferManifoldCreatorInfraContext.h"
 #include "ZavError.h"
 #include "ZavGeoFactory.h"
@@ -45,6 +48,37 @@ bool Impl::CheckRibbon(const ZavDynFilletRibbon& ribbon) {
          !isRefused(chamfer.GetRightValue(), ZavDynChamferRibbon::IsRightLength(type));
 }
 
+static bool RunsOn(const ZavEdge& edge, const ZavEdge& next, const ZavVertex* corner) {
+  ZavMathVector one, other;
+  if (!edge.GetTangentAtVertex(corner, one) || !next.GetTangentAtVertex(corner, other)) return false;
+  const bool inOneDirection = (edge.GetEndVertex() == corner) != (next.GetEndVertex() == corner);
+  return one.Dot(other) * (inOneDirection ? 1 : -1) > std::cos(ZavSmoothAngle);
+}
+
+// A bevel goes around the rounds at the ends of its edge. While these are off it would end in their place, and the
+// edges behind them stay sharp.
+bool Impl::RunsOnOverWhatCameOff(const ZavDynChamferRibbon& chamfer, ZavPersistentBody& body) const {
+  const ZavBody* input = GetInputBody();
+  if (GetRedoFeatureMode() || chamfer.GetPropagationType() == 0 || &body == GetInputPersistentBody()) return false;
+  ZavListPtrZavEdge next;
+  for (const ZavEdge* edge : chamfer.GetEdge())
+    for (const ZavVertex* end : {edge->GetStartVertex(), edge->GetEndVertex()}) {
+      ZavListPtrZavEdge around;
+      input->GetEdgesAround(end, around);
+      for (ZavEdge* each : around)
+        if (!chamfer.GetEdge().Contains(each) && !TopologicalBasic::GetGlobalSharpness(each, input).IsSmooth() &&
+            RunsOn(*edge, *each, end))
+          next.AppendIfAbsent(each);
+    }
+  return std::any_of(next.begin(), next.end(), [&](ZavEdge* edge) {
+    ZavListPtrZavPersistentEdge identity;
+    ZavListPtrZavEdge now;
+    GetPersistentCellInfra()->GetListOfPersistentEdgesInContainer({edge}, GetInputPersistentBody(), identity);
+    GetPersistentCellInfra()->GetListOfPersistentEdgesRepresentation(identity, &body, now);
+    return now.IsEmpty();
+  });
+}
+
 std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& data, ZavPersistentBody& body, Jobs& jobs,
                                                            ZavRibbonsReorderTracker& tracker) {
   if (jobs.empty()) return nullptr;
@@ -54,6 +88,11 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   op->SetRibbonsReorderTracker(&tracker);
   for (const Job& job : jobs) {
     const ZavDynChamferRibbon& chamfer = AsChamfer(*job.ribbon);
+    if (RunsOnOverWhatCameOff(chamfer, body)) {
+      GetPersistentCellInfra()->SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418",
+                                             ZavListPtrZavCell(chamfer.GetEdge()));
+      ZAV_THROW(InvalidInternalData);
+    }
     ZavListPtrZavFace supports;
     ZavPersistentUtilities::GetImageFacesThroughPersistentFaces(job.supports, GetInputPersistentBody(), &body,
                                                                 supports);
