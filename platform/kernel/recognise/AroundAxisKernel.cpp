@@ -8,6 +8,7 @@
 #include <gp_XY.hxx>
 #include <map>
 
+#include "EditEffort.h"
 #include "PrismKernel.h"
 #include "ProfilesKernel.h"
 #include "RaysKernel.h"
@@ -18,7 +19,8 @@ inline namespace kernel {
 
 namespace {
 
-constexpr std::size_t MostSides = 40, MostLines = 30, MostCells = 1500;
+constexpr std::size_t MostAxes = 5;  // a solid with more stands around none of them
+constexpr std::size_t MostSides = 40, MostLines = 30, MostCells = 1500, MostLooks = 20000;
 
 // A line in a plane: where normal * place is the distance. The normal has length 1.
 struct FlatLine {
@@ -145,7 +147,7 @@ class AxisForms {
 
   void Find(AroundAxis& found) {
     if (!FindLines()) return;
-    LookAlong();
+    if (!LookAlong()) return;
     std::vector<bool> areFull, haveSome;
     for (std::size_t cell = 0; cell < _Cells.size(); ++cell)
       areFull.push_back(IsFull(cell)), haveSome.push_back(!IsEmpty(cell));
@@ -249,7 +251,7 @@ class AxisForms {
   }
 
   // Lines along the axis, between all radii and angles at which anything changes.
-  void LookAlong() {
+  bool LookAlong() {
     const double wide = 2 * _Far;
     _Cells = CellsBetween(_Sections, {{0, _Low}, {wide, _Low}, {wide, _High}, {0, _High}});
     const double half = 1.3 * _Far;
@@ -268,6 +270,7 @@ class AxisForms {
       turns.push_back(_Turns[i] + 1e-6), turns.push_back((_Turns[i] + next) / 2);
     }
     _Held.resize(_Cells.size()), _All.resize(_Cells.size());
+    if (_Cells.empty() || _Plan.empty() || radii.size() * turns.size() > MostLooks) return false;
     const auto look = [&](const gp_XY& plan) {
       _Lines.push_back({plan, _Rays->Cross(gp_Lin(PlaceAt(plan, 0), _Frame.Direction()), _Low - 1, _High + 1)});
       for (std::size_t cell = 0; cell < _Cells.size(); ++cell)
@@ -293,6 +296,7 @@ class AxisForms {
     }
     for (std::size_t cell = 0; cell < _Plan.size(); ++cell)
       _IsMiddle.push_back(_Made[cell] == 0 && MiddleOf(_Plan[cell]).Modulus() < nearest);
+    return true;
   }
   static std::pair<double, double> HeightsAt(const Polygon& cell, double radius) {
     double low = 1e100, high = -1e100;
@@ -445,7 +449,10 @@ class AxisForms {
 AroundAxis FormsAroundAxes(const TopoDS_Shape& solid, const FaceGraph& graph) {
   AroundAxis found;
   const std::vector<SurfaceForm> forms = FormsOf(graph);
-  for (const gp_Ax1& axis : RoundAxesOf(forms)) AxisForms(solid, graph, forms, axis).Find(found);
+  const std::vector<gp_Ax1> axes = RoundAxesOf(forms);
+  if (axes.size() > MostAxes) return found;
+  for (const gp_Ax1& axis : axes)
+    if (!EditEffort::IsSpent()) AxisForms(solid, graph, forms, axis).Find(found);
   return found;
 }
 

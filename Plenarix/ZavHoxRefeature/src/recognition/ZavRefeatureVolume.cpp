@@ -218,6 +218,21 @@ class ZavRefeatureVolume::Backwards {
     for (const Bits* inside : volume._Inside) _Sizes.push_back(Count(*inside, [](std::size_t) { return All; }));
   }
 
+  // Whether any sequence makes the solid: to take off whatever can come last never stands in the way of others.
+  bool IsPossible() {
+    _Rough = 2;
+    Bits counts(_Volume._Solid.size(), All);
+    const auto isLeft = [&] {
+      return Count(_Volume._Solid, [&](std::size_t i) { return counts[i]; }) >
+             Some + _Rough * Round * _Volume._SolidPoints;
+    };
+    for (std::vector<unsigned> last = LastOnes(counts, false); isLeft(); last = LastOnes(counts, false)) {
+      if (last.empty()) return false;
+      for (const unsigned candidate : last)
+        for (std::size_t i = 0; i < counts.size(); ++i) counts[i] &= ~(*_Volume._Inside[candidate])[i];
+    }
+    return true;
+  }
   std::vector<Sequence> Find(std::size_t length) {
     for (_Rough = 1; _Rough <= 2 && _Found.empty(); ++_Rough, _Looks = 0) {
       GoBack(Bits(_Volume._Solid.size(), All), length);
@@ -229,8 +244,8 @@ class ZavRefeatureVolume::Backwards {
 
  private:
   static constexpr std::uint64_t All = ~std::uint64_t(0);
-  static constexpr int MostLooks = 50000;  // at one candidate each
-  static constexpr std::size_t MostFound = 3, MostWays = 6;
+  static constexpr int MostLooks = 15000;  // at one candidate each
+  static constexpr std::size_t MostFound = 3, MostWays = 6, MostBest = 20;
   // Triangles lie a little beside round faces: parts of a feature.
   static constexpr int Some = 4;
   static constexpr double Round = 0.002, Straight = 0.0007;
@@ -250,7 +265,6 @@ class ZavRefeatureVolume::Backwards {
   void GoBack(const Bits& counts, std::size_t length) {
     std::vector<unsigned> all = LastOnes(counts, length == 1);
     std::erase_if(all, [&](unsigned last) { return !_Reversed.empty() && !ComesBefore(last, _Reversed.back()); });
-    std::ranges::stable_sort(all, std::greater(), [&](unsigned last) { return _Sizes[last]; });
     if (all.size() > MostWays) all.resize(MostWays);
     for (const unsigned last : all) {
       if (_Found.size() == MostFound || _Looks > MostLooks) return;
@@ -281,10 +295,11 @@ class ZavRefeatureVolume::Backwards {
       const double off = Some + _Rough * (_Volume._Turns[candidate] ? Round : Straight) * _Sizes[candidate];
       if (own - wrong > Some && wrong <= off && (!isFirst || left - made <= off)) all.push_back(candidate);
     }
-    // One that does no more than another one is not needed.
-    std::ranges::copy_if(all, std::back_inserter(best), [&](unsigned one) {
-      return isFirst || std::ranges::none_of(all, [&](unsigned other) { return DoesMore(other, one, counts); });
-    });
+    // One that does no more than a larger one is not needed.
+    std::ranges::stable_sort(all, std::greater(), [&](unsigned last) { return _Sizes[last]; });
+    for (const unsigned one : all)
+      if (isFirst || std::ranges::none_of(best, [&](unsigned other) { return DoesMore(other, one, counts); }))
+        if (best.push_back(one); best.size() > MostBest) break;
     return best;
   }
   bool DoesMore(unsigned one, unsigned other, const Bits& counts) const {
@@ -296,7 +311,7 @@ class ZavRefeatureVolume::Backwards {
       return beside <= Some;
     };
     const Bits &more = *_Volume._Inside[one], &less = *_Volume._Inside[other];
-    return isWithin(less, more) && (other > one || !isWithin(more, less));
+    return isWithin(less, more);
   }
 
   const ZavRefeatureVolume& _Volume;
@@ -309,5 +324,6 @@ class ZavRefeatureVolume::Backwards {
 
 std::vector<ZavRefeatureVolume::Sequence> ZavRefeatureVolume::FindOfLength(std::size_t length,
                                                                            const Sequence& without) const {
-  return Backwards(*this, without).Find(length);
+  Backwards search(*this, without);
+  return search.IsPossible() ? search.Find(length) : std::vector<Sequence>();
 }
