@@ -374,12 +374,16 @@ bool ZavHoxRefeatureImpl::TakeShortest() {
   const QelCandidateList& candidates = _Recognition->GetCandidates();
   ZavRefeatureVolume::Sequence holes = PlacesOf(_Outcome.sequence.getSequenceFeatures(), candidates);  // that stay
   std::erase_if(holes, [&](unsigned place) { return !IsHole(candidates[place].get()); });
+  const auto isTurned = [&](unsigned place) {
+    return dynamic_cast<const QelDigitizationRevolve*>(candidates[place].get()) != nullptr;
+  };
   const ZavRefeatureVolume volume(_KnownVolume, candidates);
   ZavRefeatureVolume::Sequence broken;  // that the kernel cannot build
   int tries = 0;
   for (std::size_t length = 1; length <= std::min(Many, most) && tries < MostTries; ++length) {
     const std::size_t alreadyBroken = broken.size();
     for (const auto& places : volume.FindOfLength(length, broken)) {
+      if (std::ranges::none_of(places, isTurned)) continue;  // others are found sooner in other ways
       if (isExact &&
           std::ranges::any_of(holes, [&](unsigned hole) { return std::ranges::find(places, hole) == places.end(); }))
         continue;
