@@ -383,13 +383,15 @@ bool ZavHoxRefeatureImpl::TakeShortest() {
   for (std::size_t length = 1; length <= std::min(Many, most) && tries < MostTries; ++length) {
     const std::size_t alreadyBroken = broken.size();
     for (const auto& places : volume.FindOfLength(length, broken)) {
-      if (std::ranges::none_of(places, isTurned)) continue;  // others are found sooner in other ways
       if (isExact &&
           std::ranges::any_of(holes, [&](unsigned hole) { return std::ranges::find(places, hole) == places.end(); }))
         continue;
       ++tries;
       SetSequence(_Outcome, SequenceOf(_Outcome, places));
-      if (IsExact(_Outcome)) return true;
+      if (IsExact(_Outcome)) {
+        if (std::ranges::any_of(places, isTurned)) return true;
+        continue;  // other ways find these sooner
+      }
       for (const auto& [place, reason] : RebuiltFrom(_Outcome)->GetFailed()) broken.push_back(places[place]);
       if (broken.size() > alreadyBroken) break;
       if (length < most && RoughErrorOf(_Outcome) < Thin && AddThinTurn(places)) return true;

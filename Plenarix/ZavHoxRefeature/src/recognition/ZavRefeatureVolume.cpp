@@ -244,8 +244,8 @@ class ZavRefeatureVolume::Backwards {
 
  private:
   static constexpr std::uint64_t All = ~std::uint64_t(0);
-  static constexpr int MostLooks = 15000;  // at one candidate each
-  static constexpr std::size_t MostFound = 3, MostWays = 6, MostBest = 20;
+  static constexpr int MostLooks = 30000;  // at one candidate each
+  static constexpr std::size_t MostFound = 3, MostWays = 6, MostCompared = 50;
   // Triangles lie a little beside round faces: parts of a feature.
   static constexpr int Some = 4;
   static constexpr double Round = 0.002, Straight = 0.0007;
@@ -295,11 +295,16 @@ class ZavRefeatureVolume::Backwards {
       const double off = Some + _Rough * (_Volume._Turns[candidate] ? Round : Straight) * _Sizes[candidate];
       if (own - wrong > Some && wrong <= off && (!isFirst || left - made <= off)) all.push_back(candidate);
     }
-    // One that does no more than a larger one is not needed.
     std::ranges::stable_sort(all, std::greater(), [&](unsigned last) { return _Sizes[last]; });
-    for (const unsigned one : all)
-      if (isFirst || std::ranges::none_of(best, [&](unsigned other) { return DoesMore(other, one, counts); }))
-        if (best.push_back(one); best.size() > MostBest) break;
+    if (isFirst) return all;
+    // One that does no more than another one is not needed.
+    if (all.size() > MostCompared) all.resize(MostCompared);
+    for (std::size_t i = 0; i < all.size(); ++i) {
+      bool isNeeded = true;
+      for (std::size_t k = 0; k < all.size() && isNeeded; ++k)
+        isNeeded = k == i || !DoesMore(all[k], all[i], counts) || (i < k && DoesMore(all[i], all[k], counts));
+      if (isNeeded) best.push_back(all[i]);
+    }
     return best;
   }
   bool DoesMore(unsigned one, unsigned other, const Bits& counts) const {
