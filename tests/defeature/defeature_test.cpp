@@ -28,6 +28,7 @@
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
 #include "ZavMathConstants.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeDraftFaceOpe.h"
 #include "ZavTopOpInError.h"
@@ -1146,6 +1147,7 @@ TEST_F(Defeature, AVoidStaysWhereItIs) {
   const auto warning = op->GetWarning();
   ASSERT_TRUE(warning);
   EXPECT_EQ(warning->GetDiagnoses()[0]->GetKey(), "TopOpInDefeature_ERR_9103");
+  EXPECT_EQ(ZavMessageText(*warning), "Other skins of the body were left as they are.");
 
   // One that was picked goes.
   op->SetInputFaceList({FaceAt(hollow, {20, 20, 15}), FaceAt(hollow, {20, 20, 20}), FaceAt(hollow, {20, 18, 17}),

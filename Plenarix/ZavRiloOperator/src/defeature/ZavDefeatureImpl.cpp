@@ -320,9 +320,9 @@ void ZavDefeatureImpl::ReportUnremovedFaces() {
       stays.push_back(TellStay("Fillet", {round}, "It is not recognised as one that could come off."));
     }
   auto warning = std::make_unique<ZavTopOpInError>("TopOpInDefeature_ERR_9101");
-  for (const SharedPtr<ZavHoxDiagnosis>& diagnosis :
-       {ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiagnosis(context),
-        context.Diagnose("TopOpInDefeature_ERR_9102", left)})
+  const SharedPtr<ZavHoxDiagnosis> voids = ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiagnosis(context);
+  if (voids.get()) stays.push_back(voids->GetRequest());  // alone, it is all that the warning says
+  for (const SharedPtr<ZavHoxDiagnosis>& diagnosis : {voids, context.Diagnose("TopOpInDefeature_ERR_9102", left)})
     if (diagnosis.get()) warning->AppendDiagnosis(diagnosis);
   for (const std::string& stay : stays) warning->AddParameter(stay);
   if (!warning->GetDiagnoses().empty()) infra.SetLastWarning(std::move(warning), left);

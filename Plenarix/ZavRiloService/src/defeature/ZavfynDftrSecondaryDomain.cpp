@@ -1,5 +1,7 @@
 #include "ZavfynDftrSecondaryDomain.h"
 
+#include "ZavError.h"
+#include "ZavMessageCatalogue.h"
 #include "ZavPersistentUtilities.h"
 #include "ZavfynUtilDebug.h"
 
@@ -24,5 +26,7 @@ SharedPtr<ZavHoxDiagnosis> ZavfynDftrSecondaryDomain::CreateUntouchedDomainsDiag
   ZavListPtrZavCell faces;
   for (const ZavfynDftrSecondaryDomain* each : context.GetAll<ZavfynDftrSecondaryDomain>())
     each->_Shell->GetCells(faces, 2);
-  return context.Diagnose("TopOpInDefeature_ERR_9103", faces);
+  SharedPtr<ZavHoxDiagnosis> diagnosis = context.Diagnose("TopOpInDefeature_ERR_9103", faces);
+  if (diagnosis.get()) diagnosis->SetRequest(ZavMessageText(ZavError(diagnosis->GetKey())));
+  return diagnosis;
 }
