@@ -36,6 +36,7 @@
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_OffsetSurface.hxx>
+#include <Geom_Plane.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
@@ -308,6 +309,69 @@ TEST(NormalForm, EdgesWithoutALengthAreTakenOut) {
     const TopoDS_Shape solid = ToSolid(written).shape;
     EXPECT_EQ(Count(solid, TopAbs_EDGE), 12) << length;
     EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+  }
+}
+
+// Between two lines that are one but for the last digits, as files have it: such a face would cross itself as soon as
+// it gets longer.
+TEST(NormalForm, FacesAsNarrowAsANeedleAreTakenOut) {
+  for (const bool roundFirst : {false, true}) {
+    const TopoDS_Shape quarter = BRepPrimAPI_MakeCylinder(10, 20, std::numbers::pi / 2).Solid();
+    const TopoDS_Edge edge = kernel_test::EdgeAt(quarter, {10, 0, 10});
+    const TopoDS_Face side = kernel_test::FaceAt(quarter, {10 * std::sqrt(0.5), 10 * std::sqrt(0.5), 10});
+    const BRep_Builder builder;
+    const double off = 2e-4;
+    TopLoc_Location place;
+    double first = 0, last = 0;
+    const Handle(Geom_Curve) line = BRep_Tool::Curve(edge, first, last);
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, side, first, last);
+    TopoDS_Edge beside;
+    builder.MakeEdge(beside, Handle(Geom_Curve)::DownCast(line->Translated(gp_Vec(0, off, 0))), 1e-7);
+    builder.UpdateEdge(beside, Handle(Geom2d_Curve)::DownCast(image->Translated(gp_Vec2d(off / 10, 0))),
+                       BRep_Tool::Surface(side, place), place, 1e-7);
+    builder.Range(beside, first, last);
+    for (TopoDS_Iterator end(edge.Oriented(TopAbs_FORWARD)); end.More(); end.Next()) {
+      builder.UpdateVertex(TopoDS::Vertex(end.Value()), 1.5 * off);
+      builder.Add(beside, end.Value());
+    }
+    TopoDS_Shell shell;
+    builder.MakeShell(shell);
+    std::vector<TopoDS_Shape> border;  // of the needle
+    for (TopExp_Explorer face(quarter, TopAbs_FACE); face.More(); face.Next()) {
+      TopoDS_Shape copy = face.Current().EmptyCopied();
+      TopoDS_Wire wire;
+      builder.MakeWire(wire);
+      for (TopExp_Explorer it(face.Current().Oriented(TopAbs_FORWARD), TopAbs_EDGE); it.More(); it.Next()) {
+        const bool isSide = face.Current().IsSame(side), isEdge = it.Current().IsSame(edge);
+        const TopoDS_Shape next = isSide && isEdge ? beside.Oriented(it.Current().Orientation()) : it.Current();
+        builder.Add(wire, next);
+        if (isEdge) border.push_back(copy.Orientation() == TopAbs_REVERSED ? next : next.Reversed());
+      }
+      wire.Closed(true);
+      copy.Orientation(TopAbs_FORWARD);
+      builder.Add(copy, wire);
+      builder.Add(shell, copy.Oriented(face.Current().Orientation()));
+    }
+    ASSERT_EQ(border.size(), 2u);
+    if (roundFirst) std::swap(border[0], border[1]);
+    TopoDS_Wire around;
+    builder.MakeWire(around);
+    for (const TopoDS_Shape& each : border) builder.Add(around, each);
+    around.Closed(true);
+    TopoDS_Face needle;
+    builder.MakeFace(needle, new Geom_Plane(gp_Pnt(10, 0, 0), gp::DX()), 1e-7);
+    builder.Add(needle, around);
+    builder.Add(shell, needle);
+    shell.Closed(true);
+    TopoDS_Solid written;
+    builder.MakeSolid(written);
+    builder.Add(written, shell);
+    ASSERT_EQ(Count(written, TopAbs_FACE), 6);
+    const TopoDS_Shape solid = ToSolid(written).shape;
+    EXPECT_EQ(Count(solid, TopAbs_FACE), 5);
+    EXPECT_EQ(Count(solid, TopAbs_EDGE), 9);
+    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+    EXPECT_NEAR(Volume(solid), 500 * std::numbers::pi, 0.01);
   }
 }
 

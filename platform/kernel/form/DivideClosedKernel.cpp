@@ -102,7 +102,7 @@ void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
     if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
     if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
-    if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 2 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
+    if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 1.5 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
     AdmitDeviation(edge);
   }
 }

@@ -36,6 +36,7 @@
 #include "LooseEdgesKernel.h"
 #include "MendBordersKernel.h"
 #include "MergeableFaces.h"
+#include "NeedleFacesKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
 #include "PlacementKernel.h"
@@ -473,7 +474,7 @@ KernelResult WithoutSeams(const TopoDS_Shape& shape, const std::vector<TopoDS_Ed
       continue;
     }
     const double together = pieces[first].second + pieces[second].second;
-    const bool isRing = first == second && together > 0;  // flat pieces may meet along several edges
+    const bool isRing = first == second && together > 0;        // flat pieces may meet along several edges
     if (isRing || together > farthest + NARROW_SLIT) continue;  // a ring stays in two halves
     pieces[second].first = first, pieces[first].second = together;
     needless.push_back(graph.Links()[link].edge);
@@ -542,6 +543,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   result.Then(WithoutFalsePoles(result.shape));
   result.Then(WithBordersRoundPoles(result.shape));
   result.Then(WithSeamsMet(result.shape));
+  result.Then(WithoutNeedleFaces(result.shape));
   const std::vector<TopoDS_Shape> faulty = FaultyFaces(result.shape);
   result.Then(WithBordersMended(result.shape, faulty));
   result.shape = WithTurnedShells(result.shape, holdsTheOutside);

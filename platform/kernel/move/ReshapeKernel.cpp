@@ -491,6 +491,17 @@ std::optional<CurvePiece> Reshaping::PieceThrough(int link, const Handle(Geom_Cu
   return leadsThere ? piece : std::nullopt;
 }
 
+// The edge as it was, where both its corners have gone the same way and its faces still meet there. So it stays exact,
+// also where they touch at its end and say little about where they cross.
+std::optional<CurvePiece> Reshaping::ShiftedBetween(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  CurvePiece piece = changes.OldCurve(link);
+  const gp_Vec shift(piece.curve->Value(piece.first), from);
+  if (piece.curve->Value(piece.last).Translated(shift).Distance(to) > Precision::Confusion()) return {};
+  piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Translated(shift));
+  const double asBefore = std::min(2 * BRep_Tool::Tolerance(Link(link).edge), Rough);
+  return OffOf(link, piece) < asBefore ? std::optional(piece) : std::nullopt;
+}
+
 // The seam turned and made longer or shorter, so that it leads from one new corner to the other.
 CurvePiece Reshaping::SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to) {
   CurvePiece seam = changes.CarriedCurve(link).value_or(changes.OldCurve(link));
@@ -554,6 +565,7 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
       if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
   }
+  if (const auto shifted = ShiftedBetween(link, from, to)) return *shifted;
   const CurvePiece piece = CurveThrough([&](double fraction) { return course.At(fraction); });
   if (plane->Type() == GeomAbs_Plane && TurnsBack(piece))
     if (const auto crossing = PieceOfCrossing(*plane, *round, from, over, to)) return *crossing;

@@ -57,6 +57,7 @@ class Reshaping {
   void PlaceCorner(const TopoDS_Vertex& vertex);
   void PlaceBetween(const TopoDS_Vertex& vertex);
   std::optional<CurvePiece> CarriedBetween(int link, const gp_Pnt& from, const gp_Pnt& to);
+  std::optional<CurvePiece> ShiftedBetween(int link, const gp_Pnt& from, const gp_Pnt& to);
   std::optional<CurvePiece> PieceThrough(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& from,
                                          const gp_Pnt& over, const gp_Pnt& to) const;
   CurvePiece SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to);
