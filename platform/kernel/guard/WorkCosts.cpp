@@ -72,8 +72,11 @@ static bool IsFlat(const Handle(Geom_Surface) & surface) {
 
 double CostOfCrossing(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
   if (IsSimple(surface)) return 3e-6;
-  const bool isSpline = GeomAdaptor_Curve(curve).GetType() == GeomAbs_BSplineCurve;
-  return isSpline && GeomAdaptor_Surface(surface).GetType() == GeomAbs_BSplineSurface ? 7e-4 : 8e-3;
+  const GeomAdaptor_Surface form(surface);
+  if (GeomAdaptor_Curve(curve).GetType() != GeomAbs_BSplineCurve || form.GetType() != GeomAbs_BSplineSurface)
+    return 8e-3;
+  constexpr double Usual = 7e-4, PerPole = 8.5e-6;  // the kernel samples every span of the surface anew
+  return std::max(Usual, PerPole * form.NbUPoles() * form.NbVPoles());
 }
 
 double CostOfCrossing(const Handle(Geom_Surface) & one, const Handle(Geom_Surface) & other) {

@@ -665,11 +665,13 @@ KernelResult RemoveAsFarAsPossible(const TopoDS_Shape& solid, const std::vector<
   // What has gone stays gone, however long the others take.
   int way = 0;
   const auto removeMore = [&](const auto& remove) {
+    const ToleranceGuard tolerances(removed.shape);  // in vain, a way changes nothing of what stays
     KernelResult more;
     more.Then(removed);
     std::vector<TopoDS_Face> rest = left;
     const auto work = [&] { return remove(more, rest), true; };
-    if (RunWithin(Most, WorkTask("RemoveMore") << removed.shape << left << way++, work)) removed = more, left = rest;
+    const bool isDone = RunWithin(Most, WorkTask("RemoveMore") << removed.shape << left << way++, work);
+    if (isDone && rest.size() < left.size()) removed = tolerances.Separated(more), left = rest;
   };
   try {
     removeMore([&](KernelResult& all, std::vector<TopoDS_Face>& rest) {
