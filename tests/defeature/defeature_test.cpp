@@ -470,6 +470,12 @@ TEST_F(Defeature, APillarInACornerStaysWhenItsRoundsGo) {
   const double beside = 32 - std::sqrt(12.0);  // where it meets the walls
   ExpectResult(*Create(Filleted(pillar, {EdgeAt{30, beside, 5}, EdgeAt{beside, 30, 5}}, 0.8)), Volume(pillar),
                FaceCount(pillar));
+
+  // The rounds meet this one just squarely to the walls, as if there were flat ones behind them.
+  ZavBody* square = Joined(corner, Cylinder(29.1, 29.1, 5, 10));
+  const double next = 29.1 - std::sqrt(25 - 0.81);
+  ExpectResult(*Create(Filleted(square, {EdgeAt{30, next, 5}, EdgeAt{next, 30, 5}}, 0.9)), Volume(square),
+               FaceCount(square));
 }
 
 TEST_F(Defeature, SlotsAreChosenByTheirSize) {

@@ -79,23 +79,13 @@ std::vector<int> TurnsOf(const FaceGraph& graph, int round) {
   return turns;
 }
 
-// Whether a round leads just squarely from this border to its side.
-bool IsSquare(const FaceGraph& graph, int round, int border) {
-  const gp_Dir normal = OutwardNormal(graph.Face(round), MiddlePoint(graph.Links()[border].edge));
-  return std::ranges::any_of(graph.LinksOf(round), [&](int link) {
-    const TopoDS_Edge& edge = graph.Links()[link].edge;
-    return link != border && graph.Across(link, round) >= 0 && RunsAlong(edge, graph.Face(round)) &&
-           normal.IsNormal(OutwardNormal(graph.Face(round), MiddlePoint(edge)), SmoothAngle);
-  });
-}
-
 // Where a round meets another one that bends the other way. Nothing when there is none, or more than one. A pillar in a
-// corner has rounds on both of its sides, and goes on behind them: it hides a wall only where it is just square to one.
+// corner has rounds on both of its sides, and goes on behind them, also where these meet it squarely to the walls.
 std::optional<Foot> FootAtRound(const FaceGraph& graph, int round) {
   const std::vector<int> turns = TurnsOf(graph, round);
   if (turns.size() != 1) return {};
   const int meeting = turns.front();
-  if (TurnsOf(graph, graph.Across(meeting, round)).size() > 1 && !IsSquare(graph, round, meeting)) return {};
+  if (TurnsOf(graph, graph.Across(meeting, round)).size() > 1) return {};
   const gp_Pnt place = MiddlePoint(graph.Links()[meeting].edge);
   return Foot{meeting, place, OutwardNormal(graph.Face(round), place)};
 }
