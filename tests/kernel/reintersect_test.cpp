@@ -12,7 +12,9 @@
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepFeat_SplitShape.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepLib.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
+#include <BRepOffsetAPI_MakePipeShell.hxx>
 #include <BRepOffsetAPI_MakeThickSolid.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
@@ -26,6 +28,7 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom2dConvert.hxx>
 #include <Geom2d_BSplineCurve.hxx>
+#include <Geom2d_Line.hxx>
 #include <Geom2d_TrimmedCurve.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_BezierSurface.hxx>
@@ -40,6 +43,7 @@
 #include <TopExp_Explorer.hxx>
 #include <algorithm>
 #include <array>
+#include <cmath>
 #include <gp_Pln.hxx>
 #include <numbers>
 
@@ -91,6 +95,26 @@ TEST(MoveFaces, OnlyTheNeighboursOfAMovedFaceChange) {
   const TopTools_ListOfShape& top = result.history->Modified(FaceAt(block, 50, 30, 40));
   ASSERT_EQ(top.Extent(), 1);
   EXPECT_TRUE(top.First().IsSame(FaceAt(result.shape, 50, 30, 50)));
+}
+
+// Its sides wind on beyond the end that the bar had, as those of a thread do.
+TEST(MoveFaces, ATwistedBarGetsLonger) {
+  const double height = 30, rise = 40 / (2 * std::numbers::pi);  // for each radian
+  const Handle(Geom2d_Line) rising = new Geom2d_Line(gp_Pnt2d(0, 0), gp_Dir2d(1, rise));
+  TopoDS_Edge helix = BRepBuilderAPI_MakeEdge(rising, new Geom_CylindricalSurface(gp_Ax3(), 20), 0,
+                                              height * std::hypot(1, rise) / rise);
+  BRepLib::BuildCurve3d(helix);
+  const TopoDS_Edge spine = BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, height));
+  BRepOffsetAPI_MakePipeShell sweep(BRepBuilderAPI_MakeWire(spine).Wire());
+  sweep.SetMode(BRepBuilderAPI_MakeWire(helix).Wire(), true);
+  sweep.Add(BRepBuilderAPI_MakePolygon(gp_Pnt(5, 5, 0), gp_Pnt(-5, 5, 0), gp_Pnt(-5, -5, 0), gp_Pnt(5, -5, 0), true));
+  sweep.Build();
+  ASSERT_TRUE(sweep.MakeSolid());
+  const TopoDS_Shape bar = ToSolid(sweep.Shape()).shape;
+  for (const double move : {6., -6.}) {
+    const KernelResult result = MoveFaces(bar, {FaceAt(bar, 0, 0, height)}, Shift(0, 0, move));
+    EXPECT_TRUE(IsSolid(result.shape, 100 * (height + move), 6));
+  }
 }
 
 TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {

@@ -45,6 +45,7 @@
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
+#include "SurfaceReachKernel.h"
 #include "WellFormedKernel.h"
 #include "WorkCosts.h"
 
@@ -554,6 +555,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
     if (const std::vector<TopoDS_Shape> left = FaultyFaces(result.shape); !left.empty())
       throw KernelFailure("the border of a face crosses itself or strays from it", left);
   result.Then(WithExactForms(result.shape));
+  result.Then(WithScrewsThatGoOn(result.shape));
   return result;
 }
 

@@ -6,6 +6,7 @@
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <Eigen/Dense>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -18,6 +19,10 @@
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <algorithm>
+#include <cmath>
+#include <map>
+#include <numbers>
+#include <optional>
 #include <vector>
 
 #include "CrossingKernel.h"
@@ -160,6 +165,14 @@ struct ShortSurface {
   }
 };
 
+// Another face with the same borders, forward.
+TopoDS_Face WithBordersOf(const TopoDS_Face& face) {
+  TopoDS_Shape own = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+  for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
+    BRep_Builder().Add(own, wire.Value());
+  return TopoDS::Face(own);
+}
+
 void PutOn(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
   TopLoc_Location place;
   BRep_Tool::Surface(face, place);
@@ -173,6 +186,114 @@ void PutOn(const TopoDS_Face& face, const Handle(Geom_Surface) & surface) {
   }
   BRep_Builder().UpdateFace(forward, surface, place, BRep_Tool::Tolerance(face));
   BRep_Builder().NaturalRestriction(forward, false);
+}
+
+// How a surface runs on into itself: turned about an axis and shifted along it, so much for each unit of v.
+struct Screw {
+  gp_Ax1 axis;
+  double turn, rise;
+
+  gp_Trsf By(double v) const {
+    gp_Trsf turned, shifted;
+    turned.SetRotation(axis, turn * v);
+    shifted.SetTranslation(gp_Vec(axis.Direction()) * (rise * v));
+    return shifted * turned;
+  }
+};
+
+// All points of a screw move along v as those of a rigid body do. Nothing for other surfaces, and for round and
+// straight ones.
+std::optional<Screw> ScrewOf(const Geom_BSplineSurface& surface) {
+  constexpr int Rows = 3, Columns = 12;
+  constexpr double Rough = 3e-4, Nothing = 1e-3;  // of the way for each unit of v; splines follow a helix no better
+  double u[2], v[2];
+  surface.Bounds(u[0], u[1], v[0], v[1]);
+  std::vector<gp_XYZ> points, ways;
+  gp_XYZ middle;
+  double fastest = 0;
+  for (int i = 0; i < Rows; i++)
+    for (int k = 0; k < Columns; k++) {
+      gp_Pnt point;
+      gp_Vec across, along;
+      surface.D1(std::lerp(u[0], u[1], i / (Rows - 1.)), std::lerp(v[0], v[1], (k + 0.5) / Columns), point, across,
+                 along);
+      points.push_back(point.XYZ()), ways.push_back(along.XYZ());
+      middle += point.XYZ() / (Rows * Columns);
+      fastest = std::max(fastest, along.Magnitude());
+    }
+  if (fastest < Precision::Confusion()) return {};
+  Eigen::MatrixXd motion(3 * points.size(), 6);  // turned by the first three unknowns, shifted by the others
+  Eigen::VectorXd moved(3 * points.size());
+  for (size_t i = 0; i < points.size(); i++) {
+    const gp_XYZ at = points[i] - middle;
+    motion.middleRows<3>(3 * i) << 0, at.Z(), -at.Y(), 1, 0, 0,  //
+        -at.Z(), 0, at.X(), 0, 1, 0,                             //
+        at.Y(), -at.X(), 0, 0, 0, 1;
+    moved.segment<3>(3 * i) << ways[i].X(), ways[i].Y(), ways[i].Z();
+  }
+  const Eigen::VectorXd found = motion.colPivHouseholderQr().solve(moved);
+  const gp_Vec turn(found(0), found(1), found(2)), shift(found(3), found(4), found(5));
+  if ((motion * found - moved).cwiseAbs().maxCoeff() > Rough * fastest) return {};
+  if (turn.Magnitude() * (v[1] - v[0]) < SmoothAngle) return {};
+  const double rise = shift.Dot(turn) / turn.Magnitude();
+  if (std::abs(rise) < Nothing * fastest) return {};
+  const gp_Vec toAxis = turn.Crossed(shift) / turn.SquareMagnitude();
+  return Screw{gp_Ax1(gp_Pnt(middle + toAxis.XYZ()), gp_Dir(turn)), turn.Magnitude(), rise};
+}
+
+// Longer by a turned and shifted copy of itself at each end.
+Spline WoundOn(const Spline& surface, const Screw& screw) {
+  constexpr double MostTurns = 1;  // from farther windings a point beside the screw might find the wrong one
+  double u[2], v[2];
+  surface->Bounds(u[0], u[1], v[0], v[1]);
+  const double length = std::min(v[1] - v[0], MostTurns * 2 * std::numbers::pi / screw.turn);
+  const auto copyOf = [&](double from, double shift) {
+    const Spline copy = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
+    copy->Segment(u[0], u[1], from, from + length);
+    copy->Transform(screw.By(shift));
+    return copy;
+  };
+  const Spline pieces[3] = {copyOf(v[0], -length), surface, copyOf(v[1] - length, length)};
+  const double shifts[3] = {-length, 0, length};
+  int poleAt[4] = {1}, knotAt[4] = {1};  // the next piece begins where the last one ends
+  for (const int i : {0, 1, 2}) {
+    poleAt[i + 1] = poleAt[i] + pieces[i]->NbVPoles() - 1;
+    knotAt[i + 1] = knotAt[i] + pieces[i]->NbVKnots() - 1;
+  }
+  TColgp_Array2OfPnt poles(1, surface->NbUPoles(), 1, poleAt[3]);
+  TColStd_Array2OfReal weights(1, surface->NbUPoles(), 1, poleAt[3]);
+  TColStd_Array1OfReal knots(1, knotAt[3]);
+  TColStd_Array1OfInteger multiplicities(1, knotAt[3]);
+  for (const int i : {0, 2, 1}) {  // what there was stays as it is to the last digit
+    for (int row = 1; row <= surface->NbUPoles(); row++)
+      for (int k = 1; k <= pieces[i]->NbVPoles(); k++) {
+        poles(row, poleAt[i] + k - 1) = pieces[i]->Pole(row, k);
+        weights(row, poleAt[i] + k - 1) = pieces[i]->Weight(row, k);
+      }
+    for (int k = 1; k <= pieces[i]->NbVKnots(); k++) {
+      knots(knotAt[i] + k - 1) = pieces[i]->VKnot(k) + shifts[i];
+      multiplicities(knotAt[i] + k - 1) = pieces[i]->VMultiplicity(k);
+    }
+  }
+  const int degree = surface->VDegree();
+  multiplicities(knotAt[1]) = multiplicities(knotAt[2]) = degree;
+  return new Geom_BSplineSurface(poles, weights, surface->UKnots(), knots, surface->UMultiplicities(), multiplicities,
+                                 surface->UDegree(), degree);
+}
+
+// Null where the surface is no screw.
+Handle(Geom_Surface) ScrewThatGoesOn(const Handle(Geom_Surface) & surface) {
+  const auto given = Handle(Geom_BSplineSurface)::DownCast(surface);
+  if (given.IsNull() || given->IsUPeriodic() || given->IsVPeriodic()) return {};
+  const Spline turned = Handle(Geom_BSplineSurface)::DownCast(given->Copy());
+  turned->ExchangeUV();
+  for (const Spline& each : {given, turned})
+    if (const std::optional<Screw> screw = ScrewOf(*each)) {
+      const Spline longer = WoundOn(each, *screw);
+      if (each == turned) longer->ExchangeUV();
+      return Handle(Geom_Surface)(longer);
+    }
+  return {};
 }
 
 }  // namespace
@@ -210,15 +331,33 @@ KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape
         PutOn(face, longer);
         continue;
       }
-      TopoDS_Shape own = face.EmptyCopied().Oriented(TopAbs_FORWARD);
-      for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next())
-        BRep_Builder().Add(own, wire.Value());
-      PutOn(TopoDS::Face(own), longer);
+      const TopoDS_Face own = WithBordersOf(face);
+      PutOn(own, longer);
       exchanged.Replace(face.Oriented(TopAbs_FORWARD), own);
       any = true;
     }
   }
   return any ? StepOf(shape, exchanged) : result;
+}
+
+KernelResult WithScrewsThatGoOn(const TopoDS_Shape& solid) {
+  std::map<Handle(Geom_Surface), Handle(Geom_Surface)> known;  // faces on one surface stay on one
+  BRepTools_ReShape exchanged;
+  bool any = false;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    TopLoc_Location place;
+    const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(it.Current()), place);
+    const auto [found, isNew] = known.try_emplace(surface);
+    if (isNew) found->second = ScrewThatGoesOn(surface);
+    if (found->second.IsNull()) continue;
+    const TopoDS_Face own = WithBordersOf(TopoDS::Face(it.Current()));
+    PutOn(own, found->second);
+    exchanged.Replace(it.Current().Oriented(TopAbs_FORWARD), own);
+    any = true;
+  }
+  KernelResult result;
+  result.shape = solid;
+  return any ? StepOf(solid, exchanged) : result;
 }
 
 }  // namespace kernel
