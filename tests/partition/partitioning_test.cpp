@@ -363,6 +363,15 @@ TEST(PartitioningOf, WhatNoKnownCutsDoForLeavesLittle) {
          return s.Joined(bar, ZavfynBodyUtil::TransformBody(s.Cylinder(-25, 0, 8, 40), turn, &s.factory));
        },
        90},
+      {"plate with two necks on rounded feet",  // a good mesh of nine tenths counts for less than the rest
+       [](Scene& s) {
+         ZavBody* necks = s.Joined(s.Block(80, 40, 13.9), s.Block({10, 10, 13.9}, {21.5, 21.5, 34.6}));
+         necks = s.Joined(necks, s.Cylinder(58, 20, 5.75, 20.7, 12.9));
+         return s.Filleted(
+             necks, {{15.75, 10, 13.9}, {15.75, 21.5, 13.9}, {10, 15.75, 13.9}, {21.5, 15.75, 13.9}, {58, 25.75, 13.9}},
+             2.6);
+       },
+       98},
   };
   for (const Hard& solid : solids) {
     SCOPED_TRACE(solid.name);
