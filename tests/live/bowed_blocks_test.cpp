@@ -5,7 +5,11 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepExtrema_DistShapeShape.hxx>
+#include <BRepFilletAPI_MakeChamfer.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -102,6 +106,29 @@ TEST_F(BowedBlocks, SinkWithTheirRoundIntoABoreThatItTouched) {
                      ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(across, 2, 6).Solid()));
   };
   ExpectToFollow(part(10), {20, 10, 10}, {0, 0, -0.1}, part(9.9));
+}
+
+// The bevel goes over the round on top and down the corner, and turns a little before it gets there.
+TEST_F(BowedBlocks, TakeBevelsAlongThatRunOverTheirRim) {
+  const auto edgeAt = [](const TopoDS_Shape& shape, const gp_Pnt& place) {
+    TopoDS_Edge nearest;
+    double least = RealLast();
+    for (TopExp_Explorer it(shape, TopAbs_EDGE); it.More(); it.Next()) {
+      const BRepExtrema_DistShapeShape gap(it.Current(), BRepBuilderAPI_MakeVertex(place).Vertex());
+      if (gap.Value() < least) least = gap.Value(), nearest = TopoDS::Edge(it.Current());
+    }
+    return nearest;
+  };
+  const auto part = [&](double height) {
+    const double in = height * std::tan(0.5 * ZavDegreeToRadian);
+    const TopoDS_Shape body = ZavShapeOf(*Leaning(Block(49.7, 37, height, 2.6, true), 0.5));
+    BRepFilletAPI_MakeFillet round(body);
+    round.Add(1.4, edgeAt(body, {in - 2.6, 18, height}));
+    BRepFilletAPI_MakeChamfer bevel(round.Shape());
+    bevel.Add(0.4, edgeAt(round.Shape(), {25, 37 - in, height}));
+    return ZavBodyOf(scene.factory, bevel.Shape());
+  };
+  ExpectToFollow(part(17.8), {20, 20, 17.8}, {0, 0, -0.071}, part(17.729));
 }
 
 // Where the radius of a leaning corner has got smaller than that of the rim, the patch between their rounds is rough.

@@ -7,8 +7,9 @@
 
 inline namespace kernel {
 
-SlidingBevel::SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders)
-    : _Changes(changes), _Face(face) {
+SlidingBevel::SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders,
+                           std::set<int> leaders)
+    : _Changes(changes), _Face(face), _Leaders(std::move(leaders)) {
   const FaceRange range(changes.graph.Face(face));
   double alongU = 0, alongV = 0;
   for (const BevelBorder& border : borders) {
@@ -102,10 +103,33 @@ gp_Vec SlidingBevel::Shift(const End (&ends)[2], const gp_Vec* way, double slide
   throw refusal;
 }
 
-// How far the corner at the end of a border goes along the bevel, when it follows the border between the sides there.
+// The way of the bevel between its sides as they are now.
+gp_Dir SlidingBevel::AlongAt(const End (&ends)[2]) {
+  gp_Vec normals[2];
+  for (const int side : {0, 1}) {
+    const auto [at, onSide, face] = ends[side].track->border;
+    const Sheet& sheet = _Changes.SheetOf(face);
+    const gp_Pnt point = _Changes.OldPoint(at, ends[side].fraction);
+    normals[side] = _Changes.Bounds(at, face)
+                        ? sheet.FootNear(point, _Changes.HintFor(at, face, ends[side].fraction)).normal
+                        : sheet.FootOf(point, {}).normal;
+  }
+  return normals[0].Crossed(normals[1]);
+}
+
+// How far the corner at the end of a border goes along the bevel, when it follows a leader, or the border between the
+// sides there.
 double SlidingBevel::SlideAt(const Track& track, int end) {
   const int link = track.border.link;
   const TopoDS_Vertex corner = _Changes.EndsOf(link)[end];
+  const End own{&track, double(end)}, other = EndAt(1 - track.border.side, track.range[end]);
+  const End ends[2] = {track.border.side == 0 ? own : other, track.border.side == 0 ? other : own};
+  for (const int seam : _Changes.graph.LinksAt(corner)) {
+    const int next = _Changes.Bounds(seam, _Face) ? _Changes.graph.Across(seam, _Face) : -1;
+    if (!_Leaders.contains(next)) continue;
+    const double fraction = _Changes.EndsOf(seam)[0].IsSame(corner) ? 0 : 1;
+    return gp_Vec(_Changes.OldPoint(seam, fraction), _Changes.CarriedPoint(seam, next, fraction)).Dot(AlongAt(ends));
+  }
   for (const int seam : _Changes.graph.LinksAt(corner)) {
     const auto [first, second] = _Changes.SidesOf(seam);
     const auto isFixedSide = [&](int face) {
@@ -115,18 +139,7 @@ double SlidingBevel::SlideAt(const Track& track, int end) {
     const CurvePiece& curve = _Changes.OldCurve(seam);
     const bool isStart = _Changes.EndsOf(seam)[0].IsSame(corner);
     const gp_Vec way = curve.curve->DN(isStart ? curve.first : curve.last, 1).Normalized();
-    const End own{&track, double(end)}, other = EndAt(1 - track.border.side, track.range[end]);
-    const End ends[2] = {track.border.side == 0 ? own : other, track.border.side == 0 ? other : own};
-    gp_Vec normals[2];
-    for (const int side : {0, 1}) {
-      const auto [at, onSide, face] = ends[side].track->border;
-      const Sheet& sheet = _Changes.SheetOf(face);
-      const gp_Pnt point = _Changes.OldPoint(at, ends[side].fraction);
-      normals[side] = _Changes.Bounds(at, face)
-                          ? sheet.FootNear(point, _Changes.HintFor(at, face, ends[side].fraction)).normal
-                          : sheet.FootOf(point, {}).normal;
-    }
-    return Shift(ends, &way, 0).Dot(normals[0].Crossed(normals[1]).Normalized());
+    return Shift(ends, &way, 0).Dot(AlongAt(ends));
   }
   return 0;
 }

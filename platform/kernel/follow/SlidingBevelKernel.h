@@ -2,6 +2,7 @@
 // Free-form bevels between sides that are too rough to tell where they would meet.
 
 #include <array>
+#include <set>
 #include <vector>
 
 #include "ChangeKernel.h"
@@ -15,9 +16,10 @@ struct BevelBorder {
 
 // Each section of the bevel shifts as it is until both its ends lie on the sides again, as far beside them as before.
 // At its corners it goes along the borders between the sides there: bevels that run on into each other stay together.
+// So does one that runs on into `leaders`, which know their places already.
 class SlidingBevel {
  public:
-  SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders);
+  SlidingBevel(FaceChanges& changes, int face, const std::vector<BevelBorder>& borders, std::set<int> leaders = {});
   // Of the point with these parameters on the old surface. Throws KernelFailure where the sides leave no place.
   gp_Vec ShiftAt(const gp_Pnt2d& at);
 
@@ -34,9 +36,11 @@ class SlidingBevel {
   End EndAt(int side, double along);
   gp_Vec Shift(const End (&ends)[2], const gp_Vec* way, double slide);
   double SlideAt(const Track& track, int end);
+  gp_Dir AlongAt(const End (&ends)[2]);
 
   FaceChanges& _Changes;
   const int _Face;
+  const std::set<int> _Leaders;
   bool _RunsAlongU = false;
   std::vector<Track> _Tracks[2];
 };

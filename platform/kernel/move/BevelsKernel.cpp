@@ -74,7 +74,9 @@ class Bevels {
   FaceChange OfItsForm(const Strip& strip);
   FaceChange AsItWas(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
-  std::optional<FaceChange> Slid(const Strip& strip);
+  bool IsBesideChange(const Strip& strip) const;
+  std::set<int> LeadersOf(const Strip& strip);
+  std::optional<FaceChange> Slid(const Strip& strip, const std::set<int>& leaders = {});
   FaceChange WithParametersKept(int face, const Handle(Geom_Surface) & next);
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
@@ -395,14 +397,15 @@ double Bevels::ExactnessOf(const Strip& strip) const {
 // Each of its sections goes where the sides lead it.
 FaceChange Bevels::Shaped(const Strip& strip) {
   constexpr int MOST_KNOTS = 40;  // more would be needed only where the sides do not hang together
-  const SpaceMap map = [&](const gp_Pnt& point) {
+  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
+  const auto shift = [&](double u, double v) {
+    const gp_Pnt point = old->Value(u, v);
     const auto off = [&](const Place& place) { return point.SquareDistance(PointOf(place)); };
-    return Carried(strip, *std::ranges::min_element(strip.places, {}, off), point);
+    return gp_Vec(point, Carried(strip, *std::ranges::min_element(strip.places, {}, off), point));
   };
-  const Sheet old = _Changes.OldSheetOf(strip.face);
   const FaceRange range(_Changes.graph.Face(strip.face));
-  const Handle(Geom_Surface) shaped = MappedSurface(old.Surface(), map, ExactnessOf(strip) / 10,
-                                                    {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
+  const Handle(Geom_Surface) shaped =
+      ShiftedSurface(old, shift, ExactnessOf(strip) / 10, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
   if (shaped.IsNull()) return {};
   return WithParametersKept(strip.face, shaped);
 }
@@ -416,15 +419,42 @@ FaceChange Bevels::WithParametersKept(int face, const Handle(Geom_Surface) & nex
   return {{next, {}}, carry, true, {}, true};
 }
 
-std::optional<FaceChange> Bevels::Slid(const Strip& strip) {
+bool Bevels::IsBesideChange(const Strip& strip) const {
+  return std::ranges::any_of(strip.places, [&](const Place& place) {
+    return std::ranges::any_of(place.sides, [&](int side) { return _Changes.Of(side) != nullptr; });
+  });
+}
+
+// A chain that was swept along a bend turns a little before it gets there. Where the bend goes, the turn goes with it:
+// the strip before it follows the ones beyond, though its own sides stay.
+std::set<int> Bevels::LeadersOf(const Strip& strip) {
+  constexpr double Misses = LengthTolerance / 20;
+  std::set<int> leaders;
+  if (!IsFreeForm(strip.face) || IsBesideChange(strip)) return leaders;
+  for (const int link : _Changes.graph.LinksOf(strip.face)) {
+    const int next = _Changes.graph.Across(link, strip.face);
+    const auto found = _StripOf.find(next);
+    if (found == _StripOf.end() || !_Changes.Of(next) || !_Changes.IsSmooth(link)) continue;
+    const auto misses = [&](double fraction) {
+      const gp_Pnt2d near = _Changes.OldParameter(link, strip.face, fraction);
+      const gp_Pnt now = _Changes.CarriedPoint(link, next, fraction);
+      return std::abs(_Changes.OldSheetOf(strip.face).FootNear(now, near).distance) > Misses;
+    };
+    if (IsBesideChange(_Strips[found->second]) && std::ranges::any_of(std::array{0., 0.5, 1.}, misses))
+      leaders.insert(next);
+  }
+  return leaders;
+}
+
+std::optional<FaceChange> Bevels::Slid(const Strip& strip, const std::set<int>& leaders) {
   constexpr int MOST_KNOTS = 100;  // rough bevels wave
   return OrNone([&]() -> std::optional<FaceChange> {
-    SlidingBevel bevel(_Changes, strip.face, WholeBordersOf(strip));
+    SlidingBevel bevel(_Changes, strip.face, WholeBordersOf(strip), leaders);
     const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
     const FaceRange range(_Changes.graph.Face(strip.face));
-    const auto at = [&](double u, double v) { return old->Value(u, v).Translated(bevel.ShiftAt({u, v})); };
+    const auto shift = [&](double u, double v) { return bevel.ShiftAt({u, v}); };
     const Handle(Geom_Surface) slid =
-        SurfaceThrough(at, ExactnessOf(strip) / 4, {range.u1, range.u2, range.v1, range.v2}, 0, MOST_KNOTS);
+        ShiftedSurface(old, shift, ExactnessOf(strip) / 4, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
     return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(strip.face, slid));
   });
 }
@@ -535,6 +565,7 @@ bool Bevels::Follow(int index) {
   if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
   const bool slides = Slides(strip);
   std::optional<FaceChange> change = slides ? std::nullopt : Find(strip, {&Bevels::WithItsSide});
+  if (const std::set<int> leaders = LeadersOf(strip); !change && !leaders.empty()) change = Slid(strip, leaders);
   if (!change && IsFreeForm(strip.face) && _Rough.contains(strip.bevel)) change = Slid(strip);  // also flat pieces
   if (!change) change = Find(strip, {&Bevels::OfItsForm});
   if (!change && !IsFlat(strip.face)) change = Find(strip, {&Bevels::AsItWas});

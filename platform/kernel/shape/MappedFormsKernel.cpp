@@ -4,6 +4,7 @@
 #include <BSplSLib.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
+#include <Precision.hxx>
 #include <TColStd_Array1OfInteger.hxx>
 #include <TColStd_Array1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
@@ -103,6 +104,40 @@ Handle(Geom_Surface) SurfaceThrough(const std::function<gp_Pnt(double u, double 
     if (coarseU.empty() && coarseV.empty()) return moved;
     if (!alongU.Halve(coarseU, mostKnots) || !alongV.Halve(coarseV, mostKnots)) return nullptr;
   }
+}
+
+// Gives a spline the degree and the knots of another one, beside its own.
+static void TakeFormOf(const Geom_BSplineSurface& other, Geom_BSplineSurface& spline) {
+  const double same = Precision::PConfusion();
+  spline.IncreaseDegree(std::max(spline.UDegree(), other.UDegree()), std::max(spline.VDegree(), other.VDegree()));
+  const auto fill = [](const TColStd_Array1OfInteger& multiplicities, int more) {
+    TColStd_Array1OfInteger raised = multiplicities;
+    for (int& each : raised) each += more;
+    return raised;
+  };
+  spline.InsertUKnots(other.UKnots(), fill(other.UMultiplicities(), spline.UDegree() - other.UDegree()), same, false);
+  spline.InsertVKnots(other.VKnots(), fill(other.VMultiplicities(), spline.VDegree() - other.VDegree()), same, false);
+}
+
+Handle(Geom_Surface)
+    ShiftedSurface(const Handle(Geom_Surface) & surface, const std::function<gp_Vec(double u, double v)>& shift,
+                   double tolerance, const double (&box)[4], int mostKnots) {
+  const auto old = Handle(Geom_BSplineSurface)::DownCast(surface);
+  if (old.IsNull() || old->IsURational() || old->IsVRational() || old->IsUPeriodic() || old->IsVPeriodic())
+    return SurfaceThrough([&](double u, double v) { return surface->Value(u, v).Translated(shift(u, v)); }, tolerance,
+                          box, 0, mostKnots);
+  const auto way = Handle(Geom_BSplineSurface)::DownCast(
+      SurfaceThrough([&](double u, double v) { return gp_Pnt(shift(u, v).XYZ()); }, tolerance, box, 0, mostKnots));
+  if (way.IsNull()) return {};
+  const auto next = Handle(Geom_BSplineSurface)::DownCast(old->Copy());
+  next->Segment(box[0], box[1], box[2], box[3]);
+  TakeFormOf(*way, *next);
+  TakeFormOf(*next, *way);
+  if (next->NbUPoles() != way->NbUPoles() || next->NbVPoles() != way->NbVPoles()) return {};
+  for (int i = 1; i <= next->NbUPoles(); i++)
+    for (int j = 1; j <= next->NbVPoles(); j++)
+      next->SetPole(i, j, next->Pole(i, j).Translated(gp_Vec(way->Pole(i, j).XYZ())));
+  return Handle(Geom_Surface)(next);
 }
 
 Handle(Geom_Curve) MappedCurve(const Handle(Geom_Curve) & curve, const SpaceMap& map, double tolerance, double from,
