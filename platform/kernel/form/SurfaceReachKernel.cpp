@@ -281,18 +281,25 @@ Spline WoundOn(const Spline& surface, const Screw& screw) {
                                  surface->UDegree(), degree);
 }
 
-// Null where the surface is no screw.
-Handle(Geom_Surface) ScrewThatGoesOn(const Handle(Geom_Surface) & surface) {
+// Null where the surface is no screw, or was made longer than the face: booleans fare better with such a one as it is.
+Handle(Geom_Surface) ScrewThatGoesOn(const Handle(Geom_Surface) & surface, const TopoDS_Face& face) {
+  constexpr double Beyond = 0.01;  // of the face
   const auto given = Handle(Geom_BSplineSurface)::DownCast(surface);
   if (given.IsNull() || given->IsUPeriodic() || given->IsVPeriodic()) return {};
   const Spline turned = Handle(Geom_BSplineSurface)::DownCast(given->Copy());
   turned->ExchangeUV();
-  for (const Spline& each : {given, turned})
-    if (const std::optional<Screw> screw = ScrewOf(*each)) {
-      const Spline longer = WoundOn(each, *screw);
-      if (each == turned) longer->ExchangeUV();
-      return Handle(Geom_Surface)(longer);
-    }
+  for (const int along : {1, 0}) {
+    const Spline& each = along == 1 ? given : turned;
+    const std::optional<Screw> screw = ScrewOf(*each);
+    if (!screw) continue;
+    Range range;
+    range.Add(face);
+    const double low = range.low[along], high = range.high[along], least = Beyond * (high - low);
+    if (low - each->VKnot(1) > least || each->VKnot(each->NbVKnots()) - high > least) return {};
+    const Spline longer = WoundOn(each, *screw);
+    if (along == 0) longer->ExchangeUV();
+    return Handle(Geom_Surface)(longer);
+  }
   return {};
 }
 
@@ -341,23 +348,27 @@ KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape
 }
 
 KernelResult WithScrewsThatGoOn(const TopoDS_Shape& solid) {
-  std::map<Handle(Geom_Surface), Handle(Geom_Surface)> known;  // faces on one surface stay on one
-  BRepTools_ReShape exchanged;
-  bool any = false;
-  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+  std::map<Handle(Geom_Surface), Handle(Geom_Surface)> longer;  // faces on one surface stay on one
+  const auto surfaceOf = [](const TopoDS_Shape& face) {
     TopLoc_Location place;
-    const Handle(Geom_Surface) surface = BRep_Tool::Surface(TopoDS::Face(it.Current()), place);
-    const auto [found, isNew] = known.try_emplace(surface);
-    if (isNew) found->second = ScrewThatGoesOn(surface);
-    if (found->second.IsNull()) continue;
+    return BRep_Tool::Surface(TopoDS::Face(face), place);
+  };
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More(); it.Next()) {
+    const Handle(Geom_Surface) surface = surfaceOf(it.Current());
+    if (Handle(Geom_Surface) next = ScrewThatGoesOn(surface, TopoDS::Face(it.Current())); !next.IsNull())
+      longer.try_emplace(surface, next);
+  }
+  BRepTools_ReShape exchanged;
+  for (TopExp_Explorer it(solid, TopAbs_FACE); it.More() && !longer.empty(); it.Next()) {
+    const auto found = longer.find(surfaceOf(it.Current()));
+    if (found == longer.end()) continue;
     const TopoDS_Face own = WithBordersOf(TopoDS::Face(it.Current()));
     PutOn(own, found->second);
     exchanged.Replace(it.Current().Oriented(TopAbs_FORWARD), own);
-    any = true;
   }
   KernelResult result;
   result.shape = solid;
-  return any ? StepOf(solid, exchanged) : result;
+  return longer.empty() ? result : StepOf(solid, exchanged);
 }
 
 }  // namespace kernel

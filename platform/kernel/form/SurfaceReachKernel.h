@@ -9,7 +9,7 @@ inline namespace kernel {
 // others only where they lie on the same surface.
 KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape& before);
 
-// The sides of threads, twisted bars and other screws end where their file ends them. They get surfaces that wind on
+// The sides of threads, twisted bars and other screws may end where their surface does. They get one that winds on
 // beyond both ends, as far again, but no more than one turn: so the screw goes on exactly when a solid gets longer.
 KernelResult WithScrewsThatGoOn(const TopoDS_Shape& solid);
 
