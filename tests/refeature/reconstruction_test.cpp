@@ -244,6 +244,12 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
   ZavBody* sunk = scene.Cut(scene.Block({-50, -30, 0}, {50, 30, 20}), Drafted());
   ZavBody* rib = scene.Cut(scene.Block({8, 22, 8}, {50, 28, 45}),
                            Turned(scene.Block({-100, 0, 45}, {100, 50, 200}), {{8, 0, 45}, {0, 1, 0}}, 0.7));
+  // The neck touches the top of each rib and parts it.
+  ZavBody* stay = scene.Cut(scene.Block({12, -1.5, 5}, {30, 1.5, 18}),
+                            Turned(scene.Block({-99, -50, 18}, {99, 50, 200}), {{14, 0, 18}, {0, 1, 0}}, 0.98));
+  ZavBody* stayed = scene.Drilled(Shaft({{30, 6}, {14, 24}}), {{0, 0, 10}});
+  for (int i = 0; i < 3; ++i)
+    stayed = scene.Joined(stayed, Turned(stay, {{0, 0, 0}, {0, 0, 1}}, i * 2 * std::numbers::pi / 3));
   const struct {
     const char* name;
     ZavBody* solid;
@@ -272,6 +278,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"bored boss on a bored shaft", scene.Cut(scene.Cut(tee, Lying(11, 92, -1)), scene.Cylinder(45, 0, 8, 60)),
        "extrude+ extrude+ hole hole"},
       {"rib in a corner", scene.Joined(corner, rib), "extrude+ extrude+"},
+      {"ribs around a neck", stayed, "extrude+ extrude+ hole extrude+ extrude+ extrude+"},
       {"tray with a notch in its wall", Without(Without(Block(), {4, 4, 4}, {96, 56, 41}), {-1, 25, 34}, {5, 35, 41}),
        "extrude+ extrude- extrude-"},
       {"vase", Vase(), "revolve+"},

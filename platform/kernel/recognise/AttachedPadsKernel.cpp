@@ -142,6 +142,18 @@ double ThicknessBetween(const FaceGraph& graph, const Side& side, const Side& ot
   return std::all_of(side.corners.begin(), side.corners.end(), hasImage) ? thickness : 0;
 }
 
+// The wall, and what goes on in its surface beside the other one of both sides: a round neck may part a narrow wall
+// where it touches it. Nothing unless they reach from one side to the other.
+std::vector<int> WallsAcross(const FaceGraph& graph, int wall, int other) {
+  std::vector<int> parts;
+  for (int link : graph.LinksOf(other)) {
+    const int beyond = graph.Across(link, other);
+    if (beyond == wall) return {wall};
+    if (beyond >= 0 && SameSurface(FormOf(graph.Face(wall)), FormOf(graph.Face(beyond)))) parts = {wall, beyond};
+  }
+  return parts;
+}
+
 std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, const Side& other, RibKind kind) {
   const double thickness = ThicknessBetween(graph, side, other, kind == RibKind::Wider);
   if (thickness == 0) return {};
@@ -159,10 +171,10 @@ std::optional<Extrusion> RibBetween(const FaceGraph& graph, const Side& side, co
       isAttached = true;
       continue;
     }
-    const auto leadsOver = [&](int end) { return graph.Across(end, wall) == other.face; };
-    const std::vector<int>& around = graph.LinksOf(wall);
-    if (!RunsAlong(graph.Face(wall), rib.direction) || std::none_of(around.begin(), around.end(), leadsOver)) return {};
-    AddOnce(rib.walls, graph.Face(wall));
+    if (!RunsAlong(graph.Face(wall), rib.direction)) return {};
+    const std::vector<int> parts = WallsAcross(graph, wall, other.face);
+    if (parts.empty()) return {};
+    for (int part : parts) AddOnce(rib.walls, graph.Face(part));
   }
   if (!isAttached || rib.walls.empty()) return {};
   rib.ends = {graph.Face(side.face), graph.Face(other.face)};
