@@ -122,10 +122,11 @@ static void TakeFormOf(const Geom_BSplineSurface& other, Geom_BSplineSurface& sp
 Handle(Geom_Surface)
     ShiftedSurface(const Handle(Geom_Surface) & surface, const std::function<gp_Vec(double u, double v)>& shift,
                    double tolerance, const double (&box)[4], int mostKnots) {
+  const auto at = [&](double u, double v) { return surface->Value(u, v).Translated(shift(u, v)); };
+  if (const Handle(Geom_Surface) smooth = SurfaceThrough(at, tolerance, box, 0, mostKnots); !smooth.IsNull())
+    return smooth;
   const auto old = Handle(Geom_BSplineSurface)::DownCast(surface);
-  if (old.IsNull() || old->IsURational() || old->IsVRational() || old->IsUPeriodic() || old->IsVPeriodic())
-    return SurfaceThrough([&](double u, double v) { return surface->Value(u, v).Translated(shift(u, v)); }, tolerance,
-                          box, 0, mostKnots);
+  if (old.IsNull() || old->IsURational() || old->IsVRational() || old->IsUPeriodic() || old->IsVPeriodic()) return {};
   const auto way = Handle(Geom_BSplineSurface)::DownCast(
       SurfaceThrough([&](double u, double v) { return gp_Pnt(shift(u, v).XYZ()); }, tolerance, box, 0, mostKnots));
   if (way.IsNull()) return {};

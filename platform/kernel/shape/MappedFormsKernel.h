@@ -17,8 +17,8 @@ Handle(Geom_Surface) MappedSurface(const Handle(Geom_Surface) & surface, const S
 // The same through the points that `at` gives for the parameters of a surface.
 Handle(Geom_Surface) SurfaceThrough(const std::function<gp_Pnt(double u, double v)>& at, double tolerance,
                                     const double (&box)[4], double longest = 0, int mostKnots = 400);
-// The same where each point only shifts a little. Splines that were fitted to something bend in their own knots: they
-// keep these, and only the shift has to be followed.
+// The same where each point only shifts a little. Splines that bend in their own knots, which no smooth one follows,
+// keep these: then only the shift has to be followed.
 Handle(Geom_Surface)
     ShiftedSurface(const Handle(Geom_Surface) & surface, const std::function<gp_Vec(double u, double v)>& shift,
                    double tolerance, const double (&box)[4], int mostKnots);
