@@ -174,3 +174,20 @@ TEST(SmoothSides, PatchesBetweenRoundsFitThemselvesToAWiderArm) {
     EXPECT_TRUE(IsSolid(moved.shape, Volume(ArmOnBoss(10, radius, 8 + by)), FaceCount(arm), 0.03));
   }
 }
+
+// Some systems let a round end a hair's breadth below its side. Left behind, it would make a visible ledge of that.
+TEST(SmoothSides, ARoundOverAMinuteLedgeGoesAlong) {
+  constexpr double Ledge = 0.005;
+  BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(18, 0, 0)));
+  const gp_Pnt start(18, Ledge, 0), end(20, 2 + Ledge, 0);
+  outline.Add(BRepBuilderAPI_MakeEdge(gp_Pnt(18, 0, 0), start));
+  outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(start, gp_Vec(1, 0, 0), end).Value()));
+  const gp_Pnt corners[] = {end, {20, 20, 0}, {0, 20, 0}, {0, 0, 0}};
+  for (int i = 0; i < 3; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape exact = Prism(outline, 10);
+  const TopoDS_Shape asSpline =
+      ToNormalForm(BRepTools_Modifier(exact, new RoundsAsSplines(2)).ModifiedShape(exact)).shape;
+  for (const TopoDS_Shape& plate : {exact, asSpline})
+    for (const double by : {0.3, -0.3})
+      EXPECT_TRUE(IsSolid(MovedOut(plate, {9, 0, 5}, by).shape, Volume(plate) + 20 * 10 * by, 8, 1e-3));
+}

@@ -2,6 +2,7 @@
 
 #include <BRepTools.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 
 #include "ShapeQueriesKernel.h"
@@ -69,6 +70,27 @@ double ZavRiloFilletUtilities::GetTargetRadius(const ZavBoneFillet* bone, int nu
       specInfra ? specInfra->FindParameter(bone, ZavManifoldParameter::FilletRadius, numOperatorId) : nullptr;
   const auto* value = edited ? edited->GetAs<ZavManifoldValue>() : nullptr;
   return value ? value->GetValue() : bone->GetRadius();
+}
+
+bool ZavRiloFilletUtilities::HasArcsOf(const ZavFace& of, double radius) {
+  constexpr std::array places{0.1, 0.5, 0.9};
+  constexpr double Roughly = 0.05;
+  const TopoDS_Face face = ZavFaceOf(of);
+  double u1, u2, v1, v2;
+  BRepTools::UVBounds(face, u1, u2, v1, v2);
+  const auto isArc = [&](double along, bool inU) {
+    gp_Pnt points[3];
+    for (int i : {0, 1, 2}) {
+      const double u = inU ? places[i] : along, v = inU ? along : places[i];
+      points[i] = PointAt(face, {std::lerp(u1, u2, u), std::lerp(v1, v2, v)});
+    }
+    const gp_Vec one(points[0], points[1]), other(points[1], points[2]), whole(points[0], points[2]);
+    const double bend = 2 * one.Crossed(other).Magnitude();
+    return std::abs(bend * radius - one.Magnitude() * other.Magnitude() * whole.Magnitude()) <= Roughly * bend * radius;
+  };
+  return std::ranges::any_of(std::array{true, false}, [&](bool inU) {
+    return std::ranges::all_of(places, [&](double along) { return isArc(along, inU); });
+  });
 }
 
 bool ZavRiloFilletUtilities::IsRolled(const ZavFace& face, double radius, double off) {

@@ -36,6 +36,8 @@ class ZavRiloFilletUtilities {
   static double GetTargetRadius(const ZavBoneFillet* bone, int numOperatorId, const ZavJexSpecInfra* specInfra);
   // Whether a ball of this radius could have rolled all along the face, which may be a free form, up to a share of it.
   static bool IsRolled(const ZavFace& face, double radius, double off = 0.03);
+  // Whether its sections as a whole are arcs of about this radius. Rough free forms wave here and there.
+  static bool HasArcsOf(const ZavFace& face, double radius);
   // 1 a rounded outer edge, -1 a filled inner corner, 0 undecided.
   static short GetFilletBoneConvexity(const ZavBoneFillet* bone, const ZavBody* = nullptr);
   static short GetFilletFaceConvexity(const ZavFace* face, const ZavBody* body);

@@ -180,17 +180,37 @@ bool FaceChanges::IsLoose(int link) {
   return found->second;
 }
 
+// Whether a shift leaves a surface where it is.
+static bool SlidesAlongItself(const Sheet& sheet, const gp_Vec& shift) {
+  constexpr double EXACT = 1e-9;
+  if (sheet.Type() == GeomAbs_Plane) return std::abs(shift * sheet.Adaptor().Plane().Axis().Direction()) < EXACT;
+  if (sheet.Type() == GeomAbs_Cylinder)
+    return shift.Crossed(sheet.Adaptor().Cylinder().Axis().Direction()).Magnitude() < EXACT;
+  return shift.Magnitude() < EXACT;
+}
+
+// The motion that two faces share: rounds beside a face that shifts do so by themselves, and come to the same.
+static std::shared_ptr<const gp_Trsf> CommonMotion(const FaceChange& one, const Sheet& first, const FaceChange& other,
+                                                   const Sheet& second) {
+  if (one.motion == other.motion) return one.motion;
+  if (!one.motion || !other.motion || one.motion->Form() != gp_Translation || other.motion->Form() != gp_Translation)
+    return {};
+  const gp_Vec apart(other.motion->TranslationPart() - one.motion->TranslationPart());
+  if (SlidesAlongItself(second, apart)) return one.motion;
+  return SlidesAlongItself(first, apart) ? other.motion : nullptr;
+}
+
 std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
   const FaceGraph::Link& edge = Link(link);
   const FaceChange *first = Of(edge.first), *second = Of(edge.second), *leader = first ? first : second;
   if (!leader || !leader->motion || edge.second < 0) return {};
-  const bool goTogether = first && second && first->motion == second->motion;
   const Sheet &one = OldSheetOf(edge.first), &other = OldSheetOf(edge.second);
+  const std::shared_ptr<const gp_Trsf> together = first && second ? CommonMotion(*first, one, *second, other) : nullptr;
   const bool isFlat = one.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;  // then it is just straight
   const bool slides = !(first && second) && !isFlat && RunsAlong(first ? other : one, *leader->motion);
-  if (!goTogether && !slides) return {};
+  if (!together && !slides) return {};
   CurvePiece piece = OldCurve(link);
-  piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Transformed(*leader->motion));
+  piece.curve = Handle(Geom_Curve)::DownCast(piece.curve->Transformed(together ? *together : *leader->motion));
   return piece;
 }
 

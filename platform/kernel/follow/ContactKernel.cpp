@@ -8,8 +8,19 @@
 inline namespace kernel {
 
 double ToleranceAt(const FaceChanges& changes, int link) {
-  constexpr double NEARLY = 1e-5;  // faces of other systems touch no better; where they say so, even less
   return std::max(NEARLY, BRep_Tool::Tolerance(changes.Link(link).edge));
+}
+
+Sheet::Foot FootOfBall(const Sheet& face, const Tube& ball, const gp_Pnt& place, const gp_Pnt2d& hint) {
+  constexpr double ROUGH = 0.01;  // as round as some systems make them
+  const bool isBall = ball.radius && ball.along.Magnitude() < 0.5;
+  if (isBall && face.Type() >= GeomAbs_BezierSurface) {
+    Sheet::Foot beside = face.FootNear(place, hint);
+    const gp_Vec out(beside.point, ball.centre);
+    beside.distance = out.Dot(beside.normal);
+    if (out.Crossed(beside.normal).Magnitude() < ROUGH * ball.radius) return beside;
+  }
+  return face.FootNear(ball.centre, hint);
 }
 
 Contact ContactOf(FaceChanges& changes, int link, double fraction) {
@@ -31,7 +42,7 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
     const int other = isSecond ? edge.first : edge.second;
     const Tube& ball = isSecond ? second : first;
     const Sheet::Foot foot =
-        changes.OldSheetOf(other).FootNear(ball.centre, changes.OldParameter(link, other, fraction));
+        FootOfBall(changes.OldSheetOf(other), ball, point, changes.OldParameter(link, other, fraction));
     const bool touches = ball.radius && foot.point.Distance(point) < 1e-4 + 1e-3 * ball.radius;
     return !touches ? 0 : foot.distance < 0 ? -1 : 1;
   };
@@ -81,6 +92,32 @@ bool Touch(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& 
       if (std::abs(now) > within + (changes.closesGaps ? 0 : 2 * std::abs(gap))) return false;
     }
   return true;
+}
+
+// How much farther a curve is off the new surfaces than the edge was off the old ones.
+double MissOf(FaceChanges& changes, int link, const std::function<gp_Pnt(double)>& at) {
+  double most = 0;
+  for (double fraction : {0., 0.5, 1.})
+    for (int face : {changes.Link(link).first, changes.Link(link).second}) {
+      const gp_Pnt2d before = changes.OldParameter(link, face, fraction), now = changes.HintFor(link, face, fraction);
+      most = std::max(most,
+                      std::abs(changes.SheetOf(face).FootNear(at(fraction), now).distance -
+                               changes.OldSheetOf(face).FootNear(changes.OldPoint(link, fraction), before).distance));
+    }
+  return most;
+}
+
+// A round that is a free form has slid along a side that is one, too: they touch where the round took its border. The
+// old place is hardly farther off than rough borders are.
+std::optional<CurvePiece> SlidBorder(FaceChanges& changes, int link) {
+  const FaceGraph::Link& edge = changes.Link(link);
+  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  if (!changes.Of(edge.first) == !changes.Of(edge.second) || !isFree(edge.first) || !isFree(edge.second)) return {};
+  const int moved = changes.Of(edge.first) ? edge.first : edge.second;
+  const auto carried = [&](double fraction) { return changes.Carry(moved, changes.OldPoint(link, fraction)); };
+  const double stays = MissOf(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); });
+  if (stays < LengthTolerance / 10 || MissOf(changes, link, carried) > stays / 2) return {};
+  return CurveThrough(carried);
 }
 
 // The circle along which a ball or torus continues a fillet of its radius, on the new surfaces. Points beside it touch
@@ -149,6 +186,8 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
     return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, *leader, fraction); });
   if (changes.closesGaps)
     if (const auto joint = JointCurve(changes, link)) return *joint;
+  if (!changes.closesGaps)
+    if (const auto slid = SlidBorder(changes, link)) return *slid;
   // A face may have moved along itself there. Points beside the line of contact touch nearly as well, though.
   if (!changes.closesGaps && Touch(changes, link, [&](double fraction) { return changes.OldPoint(link, fraction); }))
     return changes.OldCurve(link);

@@ -7,6 +7,7 @@
 inline namespace kernel {
 
 constexpr double TOUCHES = 1e-7;                           // mm
+constexpr double NEARLY = 1e-5;                            // faces of other systems touch no better
 double ToleranceAt(const FaceChanges& changes, int link);  // of an edge; more in rough solids
 
 // What two faces do at a place of their smooth edge.
@@ -16,6 +17,10 @@ struct Contact {
   double side = 0;          // of its surface on which `other` has the ball: -1 or 1; 0: the ball is no help
 };
 Contact ContactOf(FaceChanges& changes, int link, double fraction);
+
+// Where a ball touches a face near a place. On a free-form round of its own size that may be anywhere around it: there
+// the place itself counts.
+Sheet::Foot FootOfBall(const Sheet& face, const Tube& ball, const gp_Pnt& place, const gp_Pnt2d& hint);
 
 // The ball of the contact after the changes; without one, the touching point itself.
 Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction);

@@ -64,7 +64,7 @@ const OldContacts::Place& OldContacts::At(int link, double fraction) {
   const bool hasBall = contact.joint || contact.side;
   const Tube ball = hasBall ? TubeAt(_Changes.OldSheetOf(contact.tube), point) : Tube{point, {}, 0};
   const gp_Pnt2d near = _Changes.OldParameter(link, contact.other, fraction);
-  const double gap = contact.joint ? 0 : _Changes.OldSheetOf(contact.other).FootNear(ball.centre, near).distance;
+  const double gap = contact.joint ? 0 : FootOfBall(_Changes.OldSheetOf(contact.other), ball, point, near).distance;
   return _Known[place] = {contact, ball, gap};
 }
 
@@ -119,6 +119,13 @@ class Followers {
   std::vector<CornerContact> ContactsInCorners(int ball);
   void AddBallsInCorners();
   void AddCornerRows(int ball, std::vector<Row>& rows);
+  struct LedgeContact {
+    int side, round, border;  // the latter between the round and the ledge
+    double fraction, off;     // from the side, before the change
+  };
+  void AddRoundsOverLedges();
+  bool IsOverLedge(int face) const;
+  void AddLedgeRows(std::vector<Row>& rows);
   std::vector<Row> Rows();
   void Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& moves, std::vector<double>& rest) const;
 
@@ -128,6 +135,7 @@ class Followers {
   bool _WithPatches;
   std::map<int, Drift> _Drifts;
   std::set<int> _Grown;
+  std::vector<LedgeContact> _OverLedges;
   std::set<int> _Bent;        // round faces that become patches
   std::map<int, int> _Leads;  // of faces around one axis that go as one; the move of the lead counts for all
   bool _Done = false, _HasUnfitPatches = false, _AreHopeless = false;
@@ -290,7 +298,8 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
     }
     return;
   }
-  const Sheet::Foot foot = other.FootNear(ball.centre, _Changes.HintFor(link, contact.other, fraction));
+  const gp_Pnt place = _Changes.Carry(contact.tube, _Changes.OldPoint(link, fraction));
+  const Sheet::Foot foot = FootOfBall(other, ball, place, _Changes.HintFor(link, contact.other, fraction));
   const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
   const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
   // Without a ball it is a place on the tube that touches the other face: that goes outwards with the tube's wall.
@@ -349,6 +358,80 @@ void Followers::AddCornerRows(int ball, std::vector<Row>& rows) {
   }
 }
 
+// Some systems let a round end a hair's breadth below its side, with a ledge in between: it goes along with that all
+// the same, and the ledge stays as low as it was.
+void Followers::AddRoundsOverLedges() {
+  constexpr double LOW = 10 * LengthTolerance, LEVEL = std::numbers::pi / 18;
+  const auto contactsOf = [&](int side, int round, int border) {
+    std::vector<LedgeContact> contacts;
+    for (double fraction : {0.05, 0.5, 0.95}) {
+      const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, fraction), {});
+      const gp_Dir out = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, fraction));
+      const gp_Dir level = OutwardNormal(_Changes.graph.Face(side), foot.parameter);
+      if (std::abs(foot.distance) > LOW || out.Angle(level) > LEVEL) return std::vector<LedgeContact>();
+      contacts.push_back({side, round, border, fraction, foot.distance});
+    }
+    return contacts;
+  };
+  const auto isCarried = [&](int face) { return _Changes.Of(face) || _Changes.bevels.contains(face); };
+  const auto areBeside = [&](int side, int face) {
+    return std::ranges::any_of(_Changes.graph.LinksOf(face),
+                               [&](int link) { return _Changes.graph.Across(link, face) == side; });
+  };
+  for (const auto& [side, change] : _Changes.All()) {
+    if (_Changes.OldSheetOf(side).Type() != GeomAbs_Plane) continue;
+    for (int edge : _Changes.graph.LinksOf(side)) {
+      const int ledge = _Changes.graph.Across(edge, side);
+      if (ledge < 0 || isCarried(ledge) || _Changes.IsSmooth(edge)) continue;
+      for (int border : _Changes.graph.LinksOf(ledge)) {
+        const int round = _Changes.graph.Across(border, ledge);
+        if (round < 0 || round == side || isCarried(round) || _Changes.OldSheetOf(round).Type() == GeomAbs_Plane ||
+            areBeside(side, round))
+          continue;
+        const std::vector<LedgeContact> contacts = contactsOf(side, round, border);
+        _OverLedges.insert(_OverLedges.end(), contacts.begin(), contacts.end());
+      }
+    }
+  }
+  for (const LedgeContact& contact : _OverLedges) {
+    if (!_Drifts.try_emplace(contact.round).second) continue;
+    _Changes.Set(contact.round, Drifted(_Changes.OldSheetOf(contact.round), {}));
+    for (int border : _Changes.graph.LinksOf(contact.round))  // rough ones bend a little at their ends
+      if (_Changes.IsNearlySmooth(border)) _Changes.TakeAsSmooth(border);
+  }
+}
+
+bool Followers::IsOverLedge(int face) const {
+  return std::ranges::any_of(_OverLedges, [&](const LedgeContact& contact) { return contact.round == face; });
+}
+
+// Such a round slides along its other sides. It may be a free form, which has no ball: its border touches them.
+void Followers::AddLedgeRows(std::vector<Row>& rows) {
+  const auto touch = [&](int round, int side, int border, double fraction, double off, const gp_Pnt2d& hint) {
+    const gp_Pnt place = _Changes.Carry(round, _Changes.OldPoint(border, fraction));
+    const Sheet::Foot foot = _Changes.SheetOf(side).FootNear(place, hint);
+    Row row{foot.distance - off, border, false, {{round, Slope(round, place, foot.normal, 0)}}};
+    if (_Drifts.contains(side)) row.slopes.emplace_back(side, -Slope(side, foot.point, foot.normal, 0));
+    rows.push_back(row);
+  };
+  std::set<int> rounds;
+  for (const auto& [side, round, border, fraction, off] : _OverLedges) {
+    if (!_Drifts.contains(round)) continue;
+    touch(round, side, border, fraction, off, {});
+    rounds.insert(round);
+  }
+  for (int round : rounds)
+    for (int border : _Changes.graph.LinksOf(round)) {
+      const int side = _Changes.graph.Across(border, round);
+      if (!_Changes.IsSmooth(border) || IsPatch(side)) continue;
+      for (double fraction : {0.05, 0.5, 0.95}) {
+        const gp_Pnt2d hint = _Changes.OldParameter(border, side, fraction);
+        const double off = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, fraction), hint).distance;
+        touch(round, side, border, fraction, off, _Changes.HintFor(border, side, fraction));
+      }
+    }
+}
+
 std::vector<Followers::Row> Followers::Rows() {
   std::set<int> links;
   const auto isBevel = [&](int face) { return _Changes.bevels.contains(face); };
@@ -358,12 +441,14 @@ std::vector<Followers::Row> Followers::Rows() {
   for (const auto& [face, change] : _Changes.All())
     for (int link : _Changes.graph.LinksOf(face)) {
       const int other = _Changes.graph.Across(link, face);
-      const bool isOfChain = isBevel(face) && isBevel(other);  // these go by their widths
-      if (_Changes.IsSmooth(link) && !isOfChain && asks(other)) links.insert(link);
+      const bool isOfChain = isBevel(face) && isBevel(other);            // these go by their widths
+      const bool isOverLedge = IsOverLedge(face) || IsOverLedge(other);  // that asks in its own way
+      if (_Changes.IsSmooth(link) && !isOfChain && !isOverLedge && asks(other)) links.insert(link);
     }
   std::vector<Row> rows;
   for (int link : links)
     for (double fraction : {0.05, 0.35, 0.65, 0.95}) AddRows(link, fraction, rows);
+  AddLedgeRows(rows);
   if (_WithPatches)
     for (const auto& [face, drift] : _Drifts) AddCornerRows(face, rows);
   return rows;
@@ -418,17 +503,20 @@ void Followers::Solve(const std::vector<Row>& rows, std::map<int, Unknowns>& mov
     const bool isLarge = column.size() > MANY;
     std::vector<Eigen::Triplet<double>> terms;
     Eigen::VectorXd misfits(members.size());
+    // Where rough borders ask for a little else than exact ones, these win.
+    const auto weightOf = [&](int row) { return NEARLY / ToleranceAt(_Changes, rows[row].link); };
     for (size_t i = 0; i < members.size(); i++) {
-      misfits(i) = rows[members[i]].misfit;
+      const double weight = weightOf(members[i]);
+      misfits(i) = weight * rows[members[i]].misfit;
       for (const auto& [face, slope] : rows[members[i]].slopes)
         for (int k = 0; k < UNKNOWNS; k++)
-          if (slope(k) != 0) terms.emplace_back(i, column[LeadOf(face)] + k, slope(k));
+          if (slope(k) != 0) terms.emplace_back(i, column[LeadOf(face)] + k, weight * slope(k));
     }
     Eigen::SparseMatrix<double> matrix(members.size(), UNKNOWNS * column.size());
     matrix.setFromTriplets(terms.begin(), terms.end());
     const Eigen::VectorXd solution = isLarge ? SmallestOfMany(matrix, -misfits) : Smallest(matrix, -misfits);
     const Eigen::VectorXd left = matrix * solution + misfits;
-    for (size_t i = 0; i < members.size(); i++) rest[members[i]] = left(i);
+    for (size_t i = 0; i < members.size(); i++) rest[members[i]] = left(i) / weightOf(members[i]);
     for (const auto& [face, at] : column) moves[face] = solution.segment<UNKNOWNS>(at);
   }
 }
@@ -468,8 +556,12 @@ bool Followers::IsPatch(int face) {
   const Sheet& sheet = _Changes.OldSheetOf(face);
   if (sheet.Type() < GeomAbs_BezierSurface) return false;
   const auto isPushed = [&](int link) {
-    const FaceChange* beside = _Changes.Of(_Changes.graph.Across(link, face));
-    return beside && _Changes.IsSmooth(link) && !(beside->motion && RunsAlong(sheet, *beside->motion));
+    const int other = _Changes.graph.Across(link, face);
+    const FaceChange* beside = _Changes.Of(other);
+    if (!beside || !_Changes.IsSmooth(link)) return false;
+    const bool slides =
+        _Drifts.contains(other) && (_Changes.OldSheetOf(other).Type() == GeomAbs_Sphere || IsOverLedge(other));
+    return !slides && !(beside->motion && RunsAlong(sheet, *beside->motion));
   };
   if (!StraightWaysOf(sheet).empty() && std::ranges::none_of(_Changes.graph.LinksOf(face), isPushed)) return false;
   std::set<int> beside;
@@ -589,6 +681,7 @@ bool Followers::Find() {
   const double rough = _WithPatches ? LengthTolerance / 10 : 0;  // long chains of fillets do not close any better
   const double hopeless = _WithPatches ? 0.5 : 0.02;             // the share of misfits that a step leaves
   double first = 0;                                              // what the followers have to make good
+  AddRoundsOverLedges();
   if (_WithPatches) AddBallsInCorners();
   for (int step = 0; step < 60; step++) {
     const std::vector<Row> rows = Rows();
@@ -603,7 +696,8 @@ bool Followers::Find() {
       return std::abs(row.misfit) < least + ToleranceAt(_Changes, row.link) + rough;
     };
     const auto isGiven = [&](const Row& row) {  // both faces are where they shall be
-      return _Changes.Of(_Changes.Link(row.link).first) && _Changes.Of(_Changes.Link(row.link).second);
+      const auto isPlaced = [&](int face) { return _Changes.Of(face) && !_Drifts.contains(face); };
+      return isPlaced(_Changes.Link(row.link).first) && isPlaced(_Changes.Link(row.link).second);
     };
     if (step == 0)
       _AreHopeless = std::ranges::any_of(rows, [&](const Row& row) { return isGiven(row) && !isSmall(row); });

@@ -288,6 +288,21 @@ bool Reshaping::IsShallow(int link) {
   return (!changes.Of(edge.first) && !changes.Of(edge.second)) || changes.CarriedCurve(link);
 }
 
+// Whether a side runs on into an arc at an end of its border: beside their corner the two would cross.
+bool Reshaping::RunsOnAsArc(int link) {
+  const auto directionAt = [&](int other, const TopoDS_Vertex& corner) {
+    const CurvePiece& curve = changes.OldCurve(other);
+    return curve.curve->DN(changes.EndsOf(other)[0].IsSame(corner) ? curve.first : curve.last, 1);
+  };
+  return std::ranges::any_of(changes.EndsOf(link), [&](const TopoDS_Vertex& corner) {
+    return std::ranges::any_of(changes.graph.LinksAt(corner), [&](int other) {
+      return other != link && !changes.OldCurve(other).curve->IsKind(STANDARD_TYPE(Geom_Line)) &&
+             (changes.Bounds(other, Link(link).first) || changes.Bounds(other, Link(link).second)) &&
+             directionAt(link, corner).IsParallel(directionAt(other, corner), SmoothAngle);
+    });
+  });
+}
+
 // Where faces touch, a little beside the line of contact they still do: corners of smooth edges of fitted patches may
 // lie there, as long as they lie on all faces. Elsewhere that would hide that a round has to come along.
 std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
@@ -545,6 +560,8 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (_BentSeams.contains(link)) return SimilarSeam(link, from, to);
   if ((loose && plane->Type() == GeomAbs_Plane) || IsShallow(link)) return StraightPiece(from, to);
   if (plane->Type() != GeomAbs_Plane) std::swap(plane, round);
+  if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth && RunsOnAsArc(link))
+    return StraightPiece(from, to);
   if (plane->Type() == GeomAbs_Plane && round->Type() == GeomAbs_Plane && !smooth)
     return StraightPieceOn({plane->Adaptor().Plane(), round->Adaptor().Plane()}, from, to,
                            ToleranceOf(Link(link).edge));

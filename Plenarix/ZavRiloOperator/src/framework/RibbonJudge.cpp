@@ -390,18 +390,20 @@ bool RibbonJudge::HasItsSize(const Ribbon& ribbon) const {
                              BendOf(*face, _After) == ZavRiloFilletUtilities::GetFilletBoneConvexity(fillet, &_Before))
         tight.Append(face);
   // Pieces of a rough chain differ a little: each is to stay as it was.
+  const bool isKept = wanted == fillet->GetRadius();
   const auto wantedOf = [&](ZavFace* piece) {
     const Faces before = _Change.OriginsOf(Faces{piece}).Intersection(own);
     double major = 0, radius = 0;
     const bool isKnown = before.Size() == 1 && (before[1]->GetSurface()->GetTorus(major, radius) ||
                                                 before[1]->GetSurface()->GetRadius(radius));
-    return isKnown && wanted == fillet->GetRadius() ? radius : wanted;
+    return isKnown && isKept ? radius : wanted;
   };
   return std::all_of(now.begin(), now.end(), [&](ZavFace* face) {
     double major = 0, radius = 0;
     const ZavSurface* surface = face->GetSurface();
     if (!surface->GetTorus(major, radius) && !surface->GetRadius(radius))
       return !wasRolled || ZavRiloFilletUtilities::IsRolled(*face, wanted) ||
+             (isKept && ZavRiloFilletUtilities::HasArcsOf(*face, wanted)) ||
              ZavRiloShapeUtilities::AreConnected(face, tight);
     // A free form that is nearly round has another radius wherever it is measured.
     const bool isExact = surface->GetType() == surface->GetCanonicalType();
