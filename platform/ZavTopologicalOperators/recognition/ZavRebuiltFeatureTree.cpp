@@ -4,6 +4,7 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_BooleanOperation.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
@@ -204,19 +205,24 @@ TopoDS_Shape ToolOf(ZavIPJexFeature& feature, const ZavIPJexProfileSurface& surf
   return ExtrudedSolid(profile, direction, first, 0);
 }
 
-// The part of lines through the body on which a cut took too much or too little. What tools hold outside of the body
-// says nothing about it.
-double WrongAlongLines(const TopoDS_Shape& made, const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
+struct CutAlongLines {
+  double wrong = 0;    // part of them on which it took too much or too little
+  double longest = 0;  // piece of one on which it did, in mm
+};
+// Of lines through what the body has near a place. What tools hold outside of the body says nothing about a cut.
+CutAlongLines LookAlongLines(const TopoDS_Shape& made, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
+                             const TopoDS_Shape& near) {
   constexpr int Steps = 8;                                           // each way
   const gp_Ax3 frame(gp::Origin(), gp_Dir(0.3117, 0.4733, 0.8239));  // hardly any face or edge runs along it
   gp_Trsf into;
   into.SetTransformation(frame);
-  const Bnd_Box box = BoxOf(body.Moved(into));
+  const Bnd_Box box = BoxOf(near.Moved(into));
   const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
   std::vector<Rays> shapes;
   shapes.emplace_back(body), shapes.emplace_back(made);
   for (const TopoDS_Shape& tool : tools) shapes.emplace_back(tool);
-  double wrong = 0, all = 0;
+  CutAlongLines seen;
+  double all = 0;
   for (int i = 0; i < Steps * Steps; ++i) {
     const gp_Pnt start(low.X() + (i % Steps + 0.5) / Steps * (high.X() - low.X()),
                        low.Y() + (i / Steps + 0.5) / Steps * (high.Y() - low.Y()), low.Z());
@@ -232,10 +238,19 @@ double WrongAlongLines(const TopoDS_Shape& made, const TopoDS_Shape& body, const
       if (!isIn[0]) continue;
       const double length = borders[n + 1].first - borders[n].first;
       const bool isCut = std::any_of(isIn.begin() + 2, isIn.end(), [](char in) { return in; });
-      all += length, wrong += isIn[1] == isCut ? length : 0;
+      all += length;
+      if (isIn[1] == isCut) seen.wrong += length, seen.longest = std::max(seen.longest, length);
     }
   }
-  return all > 0 ? wrong / all : 0;
+  if (all > 0) seen.wrong /= all;
+  return seen;
+}
+
+// A cut that changes nothing is doubtful: the kernel loses tools that lie upon each other.
+bool LosesTool(const TopoDS_Shape& made, const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
+  constexpr double Thick = 0.01;  // mm
+  return std::any_of(tools.begin(), tools.end(),
+                     [&](const TopoDS_Shape& tool) { return LookAlongLines(made, body, tools, tool).longest > Thick; });
 }
 
 // The kernel loses whole pieces now and then, and what is left may pass every other check.
@@ -249,9 +264,10 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
   }
   const double slack = 1e-5 * (before + sum);
   if (operation == BOPAlgo_CUT) {
-    constexpr double Large = 0.1, Doubtful = 0.1;  // parts of the body
+    constexpr double Large = 0.1, Doubtful = 0.1, Nothing = 1e-10;  // parts of the body
     if (volume > before + slack || volume < before - sum - slack) return false;
-    return volume > (1 - Large) * before || WrongAlongLines(made, body, tools) < Doubtful;
+    if (volume > (1 - Nothing) * before) return !LosesTool(made, body, tools);
+    return volume > (1 - Large) * before || LookAlongLines(made, body, tools, body).wrong < Doubtful;
   }
   return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
@@ -340,6 +356,23 @@ double Difference(const GProp_GProps& one, const GProp_GProps& other) {
   constexpr double Coarser = 0.1;                 // long bodies measure less exactly
   return std::max({std::abs(volume - other.Mass()) / volume,
                    Coarser * one.CentreOfMass().Distance(other.CentreOfMass()) / size, Coarser * most / scale});
+}
+
+// Whether one has a corner or a face away from those of the other: a piece too much or too little, however small.
+bool HasBorderBeside(const TopoDS_Shape& one, const TopoDS_Shape& other) {
+  constexpr double Beside = 0.01;  // mm
+  const FaceGraph graph(one);
+  std::vector<gp_Pnt> places = graph.Points();
+  for (int face = 0; face < graph.NbFaces(); ++face)
+    places.push_back(PointAt(graph.Face(face), InnerParameter(graph.Face(face))));
+  std::vector<std::pair<TopoDS_Face, Bnd_Box>> others;
+  for (const TopoDS_Face& face : FacesIn(other)) others.emplace_back(face, WideBoxOf(face)).second.Enlarge(Beside);
+  return std::ranges::any_of(places, [&](const gp_Pnt& place) {
+    const TopoDS_Vertex vertex = BRepBuilderAPI_MakeVertex(place);
+    return std::ranges::none_of(others, [&](const auto& face) {
+      return !face.second.IsOut(place) && NearestPoints(vertex, face.first).distance < Beside;
+    });
+  });
 }
 
 // Null for nothing, and for shreds that are no sound solids: solids that nearly coincide may leave some. A body has
@@ -497,8 +530,13 @@ double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
   if (_Kernel->shape.IsNull()) return 1;
   const GProp_GProps wanted = EnclosedBy(ZavShapeOf(solid)), made = EnclosedBy(_Kernel->shape);
   const double difference = Difference(wanted, made), same = GetSame(solid);
+  constexpr double Surely = 1e-9;
   constexpr double Doubtful = 5;  // times as much: inertia is measured less exactly than volume and area
-  if (difference <= same || difference > Doubtful * same) return difference;
+  if (difference <= Surely || difference > Doubtful * same) return difference;
+  if (const TopoDS_Shape& wantedShape = ZavShapeOf(solid); OrNone(
+          [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))
+    return std::max(difference, Doubtful * same);
+  if (difference <= same) return difference;
   const double area = MeasureArea(ZavShapeOf(solid)).amount;
   const double others =
       std::max(std::abs(made.Mass() / wanted.Mass() - 1), std::abs(MeasureArea(_Kernel->shape).amount / area - 1));

@@ -73,6 +73,7 @@ class ZavHoxRefeatureImpl : public ZavExtTopOperator {
   bool MayBePieces() const;
   // The shortest exact tree of all candidates, where a few features make one and it has less than the one so far; false
   // for none.
+  bool HasSplits() const;
   bool TakeShortest();
   bool AddThinTurn(const ZavRefeatureVolume::Sequence& known);  // that makes such a tree exact
   QelFeatureSequence SequenceOf(const Outcome& outcome, const std::vector<unsigned>& places) const;  // of candidates

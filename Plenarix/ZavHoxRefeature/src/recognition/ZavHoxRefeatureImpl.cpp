@@ -123,7 +123,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   _Recognition->RemoveRedundantExternalPadsWithDeco();
   _Outcome = CreateFeatureTree();
   const bool isExact = IsExact(_Outcome), findsSteps = (!isExact || MayBePieces()) && FindSmallSteps();
-  const bool isShort = findsSteps && TakeShortest();
+  const bool isShort = (findsSteps || (isExact && HasSplits())) && TakeShortest();
   if (!isExact && !isShort && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
@@ -363,12 +363,19 @@ bool ZavHoxRefeatureImpl::MayBePieces() const {
   return pieces >= Some && pieces <= Many;
 }
 
-// What was turned about an axis may have left many pieces, each of which is explained by a feature of its own.
+bool ZavHoxRefeatureImpl::HasSplits() const {
+  return std::ranges::any_of(_Outcome.sequence.getSequenceFeatures(), [](const auto& feature) {
+    return feature && feature->getActionType() == QelDigitizationProfileShape::Surface;
+  });
+}
+
+// What was turned about an axis may have left many pieces, each of which is explained by a feature of its own. And one
+// cut may do what several splits did.
 bool ZavHoxRefeatureImpl::TakeShortest() {
   constexpr std::size_t Many = 7;  // features
   constexpr int MostTries = 8;
-  constexpr double Thin = 5e-4;  // part of the solid that points hardly tell
-  const bool isExact = IsExact(_Outcome);
+  constexpr double Thin = 2e-3;  // part of the solid that points hardly tell
+  const bool isExact = IsExact(_Outcome), hasSplits = HasSplits();
   const std::size_t most = isExact ? _Outcome.sequence.getSequenceFeatures().size() - 1 : Many;
   const Attempt before = _Outcome;
   const QelCandidateList& candidates = _Recognition->GetCandidates();
@@ -389,7 +396,7 @@ bool ZavHoxRefeatureImpl::TakeShortest() {
       ++tries;
       SetSequence(_Outcome, SequenceOf(_Outcome, places));
       if (IsExact(_Outcome)) {
-        if (std::ranges::any_of(places, isTurned)) return true;
+        if (hasSplits || std::ranges::any_of(places, isTurned)) return true;
         continue;  // other ways find these sooner
       }
       for (const auto& [place, reason] : RebuiltFrom(_Outcome)->GetFailed()) broken.push_back(places[place]);
