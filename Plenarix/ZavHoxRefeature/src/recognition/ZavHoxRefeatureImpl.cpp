@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <cmath>
+#include <optional>
 #include <tuple>
 
 #include "EditEffort.h"
@@ -27,7 +28,8 @@
 namespace {
 
 // Of work. Plain solids need a tenth; free forms that nothing explains would take minutes.
-constexpr double MostSeconds = 3;             // for a whole run
+constexpr double MostSeconds = 3;             // to find the tree
+constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
@@ -112,7 +114,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   PassCheckpoint(5);
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
-  const EditEffort effort(MostSeconds);
+  std::optional<EditEffort> effort(std::in_place, MostSeconds);
   const WorkOnce once;
   const MeasuredOnce faces;
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;
@@ -127,6 +129,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!isExact && !isShort && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
+  effort.emplace(std::max(EditEffort::Left(MostSecondsToBuild), LeastSecondsToFinish));
   FinishTree();
   CheckCoverage();
   NameGivenFaces();
@@ -555,6 +558,10 @@ void ZavHoxRefeatureImpl::FinishTree() {
   const ZavRefeatureOrder order(_Outcome.sequence.getSequenceFeatures());
   const QelFeatureSequence before = _Outcome.sequence;
   auto rebuilt = RebuiltFrom(_Outcome);
+  if (!rebuilt->IsComplete() && rebuilt->GetFailed().empty()) {  // the search had no work left for it
+    _Outcome.rebuilt.reset();
+    rebuilt = RebuiltFrom(_Outcome);
+  }
   if (!std::is_sorted(order.places.begin(), order.places.end())) {
     SetSequence(_Outcome, InOrder(order));
     const auto other = order.isSure ? nullptr : RebuiltFrom(_Outcome);
