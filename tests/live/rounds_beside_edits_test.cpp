@@ -399,6 +399,22 @@ TEST_F(RoundsBesideEdits, LeaveAWallWhereTheirStepGetsHigher) {
   EXPECT_NEAR(Volume(sink->GetResult()), Volume(step) - 30 * Height, 1e-3);
 }
 
+// A rib and a post end within the height of a round or bevel: that goes up as a whole, and the side goes on behind
+// them.
+TEST_F(RoundsBesideEdits, LeaveNothingBehindAboveARib) {
+  const auto solid = [&](double height, bool isRound) {
+    const ZavBody* block = scene.Block(60, 40, height);
+    block = isRound ? scene.Filleted(block, {{30, 0, height}}, 3) : scene.Chamfered(block, {{30, 0, height}}, 3);
+    return scene.Joined(scene.Joined(block, scene.Block({15, -6, 0}, {19, 4, 11})), scene.Cylinder(40, 0, 4, 10));
+  };
+  for (const bool isRound : {true, false}) {
+    const auto move = Move(solid(12, isRound), {30, 20, 12}, Up(4));
+    const ZavBody* wanted = solid(16, isRound);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 // The groove parts the top, not the rounds below it: those of the other half stay where they are.
 TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
   ZavBody* bar = scene.Cut(scene.Filleted(scene.Block(60, 20, 10), {{30, 0, 10}, {30, 20, 10}}, 2),

@@ -36,6 +36,7 @@ class RibbonJudge {
  private:
   bool HasTurnedOver(const Ribbon& ribbon) const;
   bool HasLostAPiece(const Ribbon& ribbon) const;
+  bool HasLeftAPieceBehind(const Ribbon& ribbon) const;
   bool HasGoneElsewhere(const Ribbon& round) const;
   bool OutlivesASide(const Ribbon& ribbon) const;
   bool OutlivesAMovedSide(const Ribbon& ribbon) const;

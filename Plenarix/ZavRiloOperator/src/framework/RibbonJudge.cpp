@@ -140,22 +140,24 @@ bool RibbonJudge::HasTurnedOver(const Ribbon& ribbon) const {
          });
 }
 
+// From where to where faces reach along a direction.
+static std::pair<double, double> ReachAlong(const ZavMathVector& direction, const ZavListPtrZavFace& faces) {
+  std::pair reach{HUGE_VAL, -HUGE_VAL};
+  for (const ZavFace* face : faces) {
+    double low = 0, high = 0;
+    face->GetExtentAlong(direction, low, high);
+    reach = {std::min(reach.first, low), std::max(reach.second, high)};
+  }
+  return reach;
+}
+
 // Whether a round has jumped to a wall elsewhere, as a moved face has passed all of its own one, such as the end of an
 // ear. It may go on along the next part of its wall.
 bool RibbonJudge::HasGoneElsewhere(const Ribbon& round) const {
   const auto liesApart = [&](const ZavFace* wall) {
     ZavMathPlane plane;
     if (!wall->GetSurface()->GetPlane(plane)) return false;
-    const auto reachOf = [&](const Faces& faces) {
-      std::pair reach{HUGE_VAL, -HUGE_VAL};
-      for (const ZavFace* face : faces) {
-        double low = 0, high = 0;
-        face->GetExtentAlong(plane.GetNormal(), low, high);
-        reach = {std::min(reach.first, low), std::max(reach.second, high)};
-      }
-      return reach;
-    };
-    const auto before = reachOf(round.own), now = reachOf(round.now);
+    const auto before = ReachAlong(plane.GetNormal(), round.own), now = ReachAlong(plane.GetNormal(), round.now);
     return now.first > before.second || now.second < before.first;
   };
   Faces beside;
@@ -168,6 +170,35 @@ bool RibbonJudge::HasGoneElsewhere(const Ribbon& round) const {
     return !side.IsEmpty() && _Change.ImagesOf(side).IsEmpty() && side.Intersection(_Meant).IsEmpty() &&
            std::all_of(side.begin(), side.end(), isLeft);
   });
+}
+
+// Whether some of a ribbon has stayed where it was, or hangs down to there, while the flat face above it moved
+// outwards: a dent or a ramp, as over a rib that ended within its height.
+bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
+  const ZavBoneFillet* fillet = ribbon.feature.GetAsBoneFillet();
+  if (fillet && ZavRiloFilletUtilities::IsBackOfWall(fillet)) return false;  // it gets as wide as that
+  // Along these a ribbon reaches as deep wherever the face above lies.
+  const auto isEven = [](const ZavFace* wall, const ZavMathVector& up) {
+    ZavMathAxis frame;
+    return wall->GetSurface()->IsPlane() ||
+           (wall->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder && wall->GetSurface()->GetAxisSystem(frame) &&
+            frame.GetThirdDirection().IsParallel(up, NearlySameDirection));
+  };
+  const auto hasLeft = [&](const Faces& top, const Faces& walls) {
+    ZavMathVector up;
+    if (top.Size() != 1 || !_Meant.Contains(top[1]) || !top[1]->GetSurface()->IsPlane() || walls.IsEmpty() ||
+        !_Before.GetOutwardNormal(top[1], top[1]->GetInnerParam(), up) ||
+        !std::all_of(walls.begin(), walls.end(), [&](const ZavFace* wall) { return isEven(wall, up); }))
+      return false;
+    const std::optional<ZavMathVector> shift = _Expected.ShiftOf(top[1]);
+    const double way = shift ? up.Dot(*shift) : 0;
+    const auto [low, high] = ReachAlong(up, ribbon.own);
+    const double depth = up.Dot(top[1]->GetInnerPoint() - ZavMathPoint()) - low;
+    const bool isBelow = depth > (high - low) / 2;  // not around a floor
+    constexpr double Slack = 0.01;
+    return way > 0 && isBelow && ReachAlong(up, ribbon.now).first < low + way - Slack * depth;
+  };
+  return hasLeft(ribbon.sides[0], ribbon.sides[1]) || hasLeft(ribbon.sides[1], ribbon.sides[0]);
 }
 
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
@@ -185,6 +216,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.wrong = "A conical bevel would get flat.";
   if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
+  if (HasLeftAPieceBehind(ribbon)) faults.wrong = "A piece of a round or bevel would stay behind.";
   if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
     faults.wrong = "A round would jump to a wall elsewhere.";
