@@ -54,9 +54,22 @@ Handle(Geom_Curve) SurfaceLineBetween(const TopoDS_Edge& edge, const TopoDS_Face
   return stays(1) ? surface->UIso(ends[0].X()) : stays(2) ? surface->VIso(ends[0].Y()) : Handle(Geom_Curve)();
 }
 
+// Whether the first one, a circle, lies wholly on one side of the plane of the other one. Between such circles the
+// kernel finds hundreds of nearest points, and compares each with all others.
+bool IsBesidePlaneOf(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & other) {
+  const GeomAdaptor_Curve curve(one), beside(other);
+  if (curve.GetType() != GeomAbs_Circle || beside.GetType() != GeomAbs_Circle) return false;
+  const gp_Circ circle = curve.Circle();
+  const gp_Ax1 axis = beside.Circle().Axis();
+  const double height = gp_Vec(axis.Location(), circle.Location()).Dot(axis.Direction());
+  const double reach = circle.Radius() * std::sin(axis.Angle(circle.Axis()));
+  return std::abs(height) - reach > GapTolerance;
+}
+
 // Between two curves that run across each other, and may miss each other a little. Free forms are not looked at.
 std::optional<gp_Pnt> WherePassing(const Handle(Geom_Curve) & one, const Handle(Geom_Curve) & other) {
   if (IsFree(one) || IsFree(other)) return {};
+  if (IsBesidePlaneOf(one, other) || IsBesidePlaneOf(other, one)) return {};
   EditEffort::Spend(CostOfPassing(one, other));
   const GeomAPI_ExtremaCurveCurve nearest(one, other);
   if (nearest.Extrema().IsParallel() || nearest.NbExtrema() == 0 || nearest.LowerDistance() > GapTolerance) return {};
