@@ -216,7 +216,8 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.wrong = "A conical bevel would get flat.";
   if (_Expected.MovesFaces() && OutlivesAMovedSide(ribbon))
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
-  if (HasLeftAPieceBehind(ribbon)) faults.wrong = "A piece of a round or bevel would stay behind.";
+  // Another way is better then, if there is one: pieces that lean with their walls look alike.
+  if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
   if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
     faults.wrong = "A round would jump to a wall elsewhere.";
