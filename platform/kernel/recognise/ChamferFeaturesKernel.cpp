@@ -233,10 +233,11 @@ void ChamferRecogniser::LookBehindRound(int face, Border& border) const {
 
 // Or bevelled it evenly, by much less.
 void ChamferRecogniser::LookBehindBevel(int face, Border& border) const {
-  constexpr double NARROW = 0.25;  // a share of its own width
+  constexpr double NARROW = 0.25;           // a share of its own width
+  constexpr double STEEPEST = 55 * Degree;  // one that leaves its support more steeply is a slope of its own
   const int bevel = border.support;
   if (_Forms[face].kind != SurfaceKind::Plane || _Forms[bevel].kind != SurfaceKind::Plane ||
-      !IsBendOfBevel(2 * border.bend))
+      !IsBendOfBevel(2 * border.bend) || 2 * border.bend > STEEPEST)
     return;
   const gp_Vec own(OutwardNormal(_Graph.Face(face), border.middle)), away = own.Crossed(-border.along);
   double width = 0;
