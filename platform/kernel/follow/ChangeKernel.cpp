@@ -205,7 +205,9 @@ std::optional<CurvePiece> FaceChanges::CarriedCurve(int link) {
   const FaceChange *first = Of(edge.first), *second = Of(edge.second), *leader = first ? first : second;
   if (!leader || !leader->motion || edge.second < 0) return {};
   const Sheet &one = OldSheetOf(edge.first), &other = OldSheetOf(edge.second);
-  const std::shared_ptr<const gp_Trsf> together = first && second ? CommonMotion(*first, one, *second, other) : nullptr;
+  std::shared_ptr<const gp_Trsf> together;
+  if (first && second && (first->motion == second->motion || IsSmooth(link)))  // others cross anew, more exactly
+    together = CommonMotion(*first, one, *second, other);
   const bool isFlat = one.Type() == GeomAbs_Plane && other.Type() == GeomAbs_Plane;  // then it is just straight
   const bool slides = !(first && second) && !isFlat && RunsAlong(first ? other : one, *leader->motion);
   if (!together && !slides) return {};
