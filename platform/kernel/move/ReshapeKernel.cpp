@@ -657,7 +657,9 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
   const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
   const auto beside = [&](int end) {
     const gp_Pnt2d at = changes.OldParameter(link, face, end);
-    return gp_Vec2d(changes.OldSheetOf(face).FootNear(BRep_Tool::Pnt(ends[end]), at).parameter, at);
+    const gp_Pnt corner = BRep_Tool::Pnt(ends[end]), own = changes.OldPoint(link, end);
+    const bool isThere = corner.Distance(own) < Precision::Confusion();  // at the pole of a ball, any digit turns it
+    return gp_Vec2d(changes.OldSheetOf(face).FootNear(isThere ? own : corner, at).parameter, at);
   };
   const gp_Vec2d first = beside(0), last = beside(1);
   if (std::max(first.Magnitude(), last.Magnitude()) < Precision::PConfusion()) return image;
