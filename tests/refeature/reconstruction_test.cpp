@@ -147,11 +147,10 @@ class Reconstruction : public testing::Test {
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeWedge(corner, 30, 10, 40, 2, aside, 28, 40 - aside).Solid());
   }
   // A free line that turns about the z axis, between flat ends.
-  ZavBody* Vase() {
-    TColgp_Array1OfPnt places(1, 4);
-    places(1) = {20, 0, 0}, places(2) = {26, 0, 20}, places(3) = {14, 0, 40}, places(4) = {18, 0, 60};
+  ZavBody* Vase(const std::vector<gp_Pnt>& line = {{20, 0, 0}, {26, 0, 20}, {14, 0, 40}, {18, 0, 60}}) {
+    const TColgp_Array1OfPnt places(line.front(), 1, static_cast<int>(line.size()));
     BRepBuilderAPI_MakeWire border(BRepBuilderAPI_MakeEdge(GeomAPI_PointsToBSpline(places).Curve()).Edge());
-    border.Add(BRepBuilderAPI_MakePolygon(places(4), {0, 0, 60}, gp::Origin(), places(1)).Wire());
+    border.Add(BRepBuilderAPI_MakePolygon(line.back(), {0, 0, line.back().Z()}, gp::Origin(), line.front()).Wire());
     const TopoDS_Face section = BRepBuilderAPI_MakeFace(border.Wire());
     return ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
   }
@@ -282,6 +281,7 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"tray with a notch in its wall", Without(Without(Block(), {4, 4, 4}, {96, 56, 41}), {-1, 25, 34}, {5, 35, 41}),
        "extrude+ extrude- extrude-"},
       {"vase", Vase(), "revolve+"},
+      {"vase that is nearly a ring", Vase({{20, 0, 0}, {14, 0, 20}, {10, 0, 40}}), "revolve+"},
       {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+ hole"},
       {"boss with leaning sides", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted()),
        "extrude+ drafted+"},
@@ -565,15 +565,37 @@ TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
   }
 }
 
-// Of a block rounded all over: along its edges, and about its corners.
-TEST_F(Reconstruction, RoundsCorners) {
+// Along the edges, and about the corners.
+TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
   ZavBody* rounded = AllRounded();
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
-  const TreeMatch match = MatchTree(scene, rounded);
-  EXPECT_EQ(match.count, 17);  // the upright edges are those of the profile
-  EXPECT_LT(match.error, Exact);
-  EXPECT_EQ(match.uncovered, 0);
-  EXPECT_FALSE(match.isOther);
+  BRepBuilderAPI_MakePolygon border;
+  for (int i = 0; i < 6; ++i)
+    border.Add(gp_Pnt(20 * std::cos(i * std::numbers::pi / 3), 20 * std::sin(i * std::numbers::pi / 3), 0));
+  border.Close();
+  std::vector<EdgeAt> upright;
+  for (int i = 0; i < 6; ++i)
+    upright.push_back({20 * std::cos(i * std::numbers::pi / 3), 20 * std::sin(i * std::numbers::pi / 3), 6});
+  ZavBody* hexagon = scene.Filleted(Rod(border.Wire(), {{13}}), upright, 2.3);
+  ZavBody* oblong = scene.Joined(scene.Joined(scene.Block({0, -11, 0}, {80, 11, 4}), scene.Cylinder(0, 0, 11, 4)),
+                                 scene.Cylinder(80, 0, 11, 4));
+  const struct {
+    const char* name;
+    ZavBody* solid;
+    int features;
+  } cases[] = {
+      {"block", rounded, 17},  // the upright edges are those of the profile
+      {"hexagon, around its top", scene.Filleted(hexagon, {{0, 17.32, 13}}, 0.3), 13},
+      {"oblong plate", scene.Chamfered(oblong, {{40, 11, 0}, {40, 11, 4}}, 0.5), 9},
+  };
+  for (const auto& one : cases) {
+    SCOPED_TRACE(one.name);
+    const TreeMatch match = MatchTree(scene, one.solid);
+    EXPECT_EQ(match.count, one.features);
+    EXPECT_LT(match.error, Exact);
+    EXPECT_EQ(match.uncovered, 0);
+    EXPECT_FALSE(match.isOther);
+  }
 }
 
 // A free-form skin, which nothing here makes: the warning names it.

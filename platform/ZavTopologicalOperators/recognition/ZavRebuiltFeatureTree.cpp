@@ -375,6 +375,12 @@ bool HasBorderBeside(const TopoDS_Shape& one, const TopoDS_Shape& other) {
   });
 }
 
+int NbSolidsIn(const TopoDS_Shape& shape) {
+  int count = 0;
+  for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next()) ++count;
+  return count;
+}
+
 // Null for nothing, and for shreds that are no sound solids: solids that nearly coincide may leave some. A body has
 // other edges than the shape that it was made of, so it is the body that has to be sound.
 ZavBody* BodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape) {
@@ -532,6 +538,8 @@ double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
   const double difference = Difference(wanted, made), same = GetSame(solid);
   constexpr double Surely = 1e-9;
   constexpr double Doubtful = 5;  // times as much: inertia is measured less exactly than volume and area
+  // Where the kernel left a wall between two features, they enclose as much as one solid.
+  if (NbSolidsIn(_Kernel->shape) > NbSolidsIn(ZavShapeOf(solid))) return std::max(difference, Doubtful * same);
   if (difference <= Surely || difference > Doubtful * same) return difference;
   if (const TopoDS_Shape& wantedShape = ZavShapeOf(solid); OrNone(
           [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))

@@ -11,8 +11,6 @@
 #include <cmath>
 #include <gp_Ax3.hxx>
 
-#include "SurfaceFormKernel.h"
-
 inline namespace kernel {
 
 namespace {
@@ -71,8 +69,8 @@ std::optional<FreeTurn> TurnAbout(const gp_Ax1& axis, const TopoDS_Face& face, b
 
 }  // namespace
 
-std::optional<FreeTurn> FreeTurnOf(const TopoDS_Face& face) {
-  if (FormOf(face).kind != SurfaceKind::Free) return {};
+std::optional<FreeTurn> FreeTurnOf(const TopoDS_Face& face, double tolerance) {
+  if (FormOf(face, tolerance).kind != SurfaceKind::Free) return {};
   for (const gp_Ax1& axis : AxesAt(face))
     for (const bool turnsAlongU : {true, false})
       if (std::optional<FreeTurn> turn = TurnAbout(axis, face, turnsAlongU)) return turn;

@@ -4,6 +4,8 @@
 #include <gp_Ax1.hxx>
 #include <optional>
 
+#include "SurfaceFormKernel.h"
+
 inline namespace kernel {
 
 // A free-form face as a line that turned about an axis.
@@ -13,7 +15,8 @@ struct FreeTurn {
   double first = 0, last = 0;
   double angle = 0;  // of the whole turn
 };
-// Nothing for any other face. Its own axis tells, or that of a round border.
-std::optional<FreeTurn> FreeTurnOf(const TopoDS_Face& face);
+// Nothing for any other face, nor for what is a simple form within the tolerance. Its own axis tells, or that of a
+// round border.
+std::optional<FreeTurn> FreeTurnOf(const TopoDS_Face& face, double tolerance = LengthTolerance);
 
 }  // namespace kernel

@@ -283,15 +283,19 @@ static TopoDS_Shape RoomAround(const TopoDS_Shape& solids, const TopoDS_Shape& r
   return rest;
 }
 
-// As turned, or else as prisms.
+// As turned, or else as prisms. A turn may have nearly the whole piece, and prisms all of it.
 static void Explain(const TopoDS_Shape& piece, bool adds, const CutSolid& from, const TopoDS_Shape& solid,
                     const FaceGraph& graph, Differences& found) {
-  if (std::optional<Revolution> turn = TurnedPieceOf(piece, adds, solid, graph)) {
-    found.turned.push_back(std::move(*turn));
-    return;
+  std::optional<TurnedPiece> turned = TurnedPieceOf(piece, adds, solid, graph);
+  constexpr double Noise = 1e-5;  // part of the piece
+  if (!turned || turned->left > Noise * MeasureVolume(piece).amount) {
+    const CutPrisms straight = PrismsOf(WithWholeFlatFaces(piece), {}, from);
+    if (!turned || straight.left < turned->left) {
+      for (const Prism& prism : straight.prisms) found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
+      return;
+    }
   }
-  for (const Prism& prism : PrismsOf(WithWholeFlatFaces(piece), {}, from).prisms)
-    found.straight.push_back(SmallExtrusionOf(prism, adds, graph));
+  found.turned.push_back(std::move(turned->turn));
 }
 
 Differences DifferencesBetween(const TopoDS_Shape& made, const TopoDS_Shape& solid, const FaceGraph& graph) {

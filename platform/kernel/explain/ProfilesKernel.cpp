@@ -223,8 +223,8 @@ class HalfSection {
       piece.endsBeside = EndsBeside(face);
       return Add(piece);
     }
-    if (form.kind == SurfaceKind::Free)
-      if (const std::optional<FreeTurn> turn = FreeTurnOf(face)) return Add(*turn, face);
+    // A smooth line may be an arc but for a hair, which shows in the volume.
+    if (const std::optional<FreeTurn> turn = FreeTurnOf(face, NearlyThere)) return Add(*turn, face);
     if (form.kind != SurfaceKind::Sphere && form.kind != SurfaceKind::Torus) return;
     const bool isSphere = form.kind == SurfaceKind::Sphere;
     const double radius = isSphere ? form.radius : form.minorRadius;

@@ -210,14 +210,15 @@ TopoDS_Wire ProfileIn(const FaceGraph& piece, const gp_Ax3& frame, const Sector&
 
 }  // namespace
 
-std::optional<Revolution> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, const TopoDS_Shape& solid,
-                                        const FaceGraph& graph) {
+std::optional<TurnedPiece> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, const TopoDS_Shape& solid,
+                                         const FaceGraph& graph) {
   const FaceGraph faces(piece);
-  const double least = 1e-3 * MeasureVolume(piece).amount;
+  const double most = 1e-3 * MeasureVolume(piece).amount;
   for (const gp_Ax1& axis : RoundAxesOf(FormsOf(faces))) {
     const gp_Ax3 frame(axis.Location(), axis.Direction());
     const Sector sector = SectorOf(faces, frame);
-    Revolution turn;
+    TurnedPiece found;
+    Revolution& turn = found.turn;
     turn.axis = axis;
     turn.adds = adds;
     turn.angle = sector.angle;
@@ -232,14 +233,16 @@ std::optional<Revolution> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, co
                                              : BRepPrimAPI_MakeRevol(own, axis).Shape();
       const double within = RoughVolumeWithin(whole, solid), all = MeasureVolume(whole).amount;
       constexpr double Rough = 0.02;  // of its volume: more than places are wrong by
-      return (adds ? all - within : within) <= Rough * all && MeasureVolume(Minus(piece, whole)).amount <= least;
+      if ((adds ? all - within : within) > Rough * all) return false;
+      found.left = MeasureVolume(Minus(piece, whole)).amount;
+      return found.left <= most;
     });
     if (!fits) continue;
     for (int side = 0; side < faces.NbFaces(); ++side)
       for (int face = 0; face < graph.NbFaces(); ++face)
         if (FormOf(faces.Face(side)).kind != SurfaceKind::Plane && OnSameSurface(faces.Face(side), graph.Face(face)))
           AddOnce(turn.faces, graph.Face(face));
-    return turn;
+    return found;
   }
   return {};
 }

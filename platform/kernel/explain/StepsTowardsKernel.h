@@ -19,9 +19,13 @@ std::vector<std::size_t> StepsTowards(const TopoDS_Shape& solid, const TopoDS_Sh
                                       const std::vector<SolidStep>& steps);
 
 // A piece that one solid has and the other has not, as turned about an axis, a part of the way or all around. With
-// those faces of the solid that belong to it. Nothing unless the turned feature has the whole piece and, apart from it,
-// leaves the solid as it is: what it `adds` lies within, what it takes away beside it.
-std::optional<Revolution> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, const TopoDS_Shape& solid,
-                                        const FaceGraph& graph);
+// those faces of the solid that belong to it. Nothing unless the turned feature has nearly the whole piece and, apart
+// from it, leaves the solid as it is: what it `adds` lies within, what it takes away beside it.
+struct TurnedPiece {
+  Revolution turn;
+  double left = 0;  // volume of the piece that it has not
+};
+std::optional<TurnedPiece> TurnedPieceOf(const TopoDS_Shape& piece, bool adds, const TopoDS_Shape& solid,
+                                         const FaceGraph& graph);
 
 }  // namespace kernel

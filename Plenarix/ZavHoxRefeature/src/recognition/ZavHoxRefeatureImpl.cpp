@@ -31,6 +31,7 @@ namespace {
 constexpr double MostSeconds = 3;             // to find the tree
 constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has used up all, or more
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
+constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
@@ -378,6 +379,7 @@ bool ZavHoxRefeatureImpl::TakeShortest() {
   constexpr std::size_t Many = 7;  // features
   constexpr int MostTries = 8;
   constexpr double Thin = 2e-3;  // part of the solid that points hardly tell
+  const EditEffort effort(MostSecondsForShortest);
   const bool isExact = IsExact(_Outcome), hasSplits = HasSplits();
   const std::size_t most = isExact ? _Outcome.sequence.getSequenceFeatures().size() - 1 : Many;
   const Attempt before = _Outcome;
