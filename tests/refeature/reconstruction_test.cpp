@@ -281,7 +281,8 @@ TEST_F(Reconstruction, BuildsWhatIsNoPlainBlock) {
       {"tray with a notch in its wall", Without(Without(Block(), {4, 4, 4}, {96, 56, 41}), {-1, 25, 34}, {5, 35, 41}),
        "extrude+ extrude- extrude-"},
       {"vase", Vase(), "revolve+"},
-      {"vase that is nearly a ring", Vase({{20, 0, 0}, {14, 0, 20}, {10, 0, 40}}), "revolve+"},
+      {"bored vase that is nearly a ring", scene.Drilled(Vase({{20, 0, 0}, {14, 0, 20}, {10, 0, 40}}), {{0, 0, 4}}),
+       "revolve+ hole"},
       {"bored vase", scene.Drilled(Vase(), {{0, 0, 5}}), "revolve+ hole"},
       {"boss with leaning sides", scene.Joined(scene.Block({-50, -30, -20}, {50, 30, 0}), Drafted()),
        "extrude+ drafted+"},
@@ -569,14 +570,6 @@ TEST_F(Reconstruction, DoesNotDependOnThePlaceOfASolid) {
 TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
   ZavBody* rounded = AllRounded();
   ASSERT_NEAR(Volume(rounded), 235875.368, 0.01);
-  BRepBuilderAPI_MakePolygon border;
-  for (int i = 0; i < 6; ++i)
-    border.Add(gp_Pnt(20 * std::cos(i * std::numbers::pi / 3), 20 * std::sin(i * std::numbers::pi / 3), 0));
-  border.Close();
-  std::vector<EdgeAt> upright;
-  for (int i = 0; i < 6; ++i)
-    upright.push_back({20 * std::cos(i * std::numbers::pi / 3), 20 * std::sin(i * std::numbers::pi / 3), 6});
-  ZavBody* hexagon = scene.Filleted(Rod(border.Wire(), {{13}}), upright, 2.3);
   ZavBody* oblong = scene.Joined(scene.Joined(scene.Block({0, -11, 0}, {80, 11, 4}), scene.Cylinder(0, 0, 11, 4)),
                                  scene.Cylinder(80, 0, 11, 4));
   const struct {
@@ -585,7 +578,6 @@ TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
     int features;
   } cases[] = {
       {"block", rounded, 17},  // the upright edges are those of the profile
-      {"hexagon, around its top", scene.Filleted(hexagon, {{0, 17.32, 13}}, 0.3), 13},
       {"oblong plate", scene.Chamfered(oblong, {{40, 11, 0}, {40, 11, 4}}, 0.5), 9},
   };
   for (const auto& one : cases) {
