@@ -292,12 +292,18 @@ TEST_F(RoundsBesideEdits, GetPastAPartingLineAllAround) {
   }
 }
 
-// The boss overhangs then.
+// The boss goes on down to them then.
 TEST_F(RoundsBesideEdits, GetUnderWhatStandsBehindThem) {
-  const ZavBody* block = scene.Chamfered(scene.Block(30, 20, 10), {{15, 0, 10}}, 1);
-  ZavBody* body = scene.Joined(block, scene.Block({10, 1.5, 10}, {20, 12, 14}));
-  const auto move = Move(body, {15, 0, 4}, By(0, 1, 0));
-  EXPECT_TRUE(IsSolid(Run(*move), Volume(body) - 30 * 10, FaceCount(body) + 1, 1e-6));
+  const auto solid = [&](double side, bool isRound) {
+    const ZavBody* block = scene.Block({0, side, 0}, {30, 20, 10});
+    block = isRound ? scene.Filleted(block, {{15, side, 10}}, 1) : scene.Chamfered(block, {{15, side, 10}}, 1);
+    return scene.Joined(block, scene.Block({10, 1.5, 9}, {20, 12, 14}));
+  };
+  for (const bool isRound : {true, false}) {
+    const ZavBody* wanted = solid(1, isRound);
+    const auto move = Move(solid(0, isRound), {15, 0, 4}, By(0, 1, 0));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted), 1e-6));
+  }
 }
 
 // A lead sticks in the round edge of its housing, level with that. When the housing gets lower, its round swallows the
@@ -413,6 +419,22 @@ TEST_F(RoundsBesideEdits, LeaveNothingBehindAboveARib) {
     EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
     EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
   }
+}
+
+// A rib and a post end below a bevel or round that comes down to them with the top: they go on up to it.
+TEST_F(RoundsBesideEdits, LeaveNoGrooveAboveARib) {
+  const auto solid = [&](double height, bool isRound) {
+    const ZavBody* block = scene.Block(60, 40, height);
+    block = isRound ? scene.Filleted(block, {{30, 0, height}}, 2) : scene.Chamfered(block, {{30, 0, height}}, 2);
+    return scene.Joined(scene.Joined(block, scene.Block({15, -6, 0}, {19, 4, 9})), scene.Cylinder(40, 0, 4, 9));
+  };
+  for (const bool isRound : {true, false})
+    for (const double way : {-1.4, -2.1}) {
+      const auto move = Move(solid(12, isRound), {30, 20, 12}, Up(way));
+      const ZavBody* wanted = solid(12 + way, isRound);
+      EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+      EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+    }
 }
 
 // The groove parts the top, not the rounds below it: those of the other half stay where they are.

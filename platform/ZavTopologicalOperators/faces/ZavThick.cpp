@@ -1,5 +1,6 @@
 #include "ZavThick.h"
 
+#include "GroovesKernel.h"
 #include "OffsetSkinKernel.h"
 #include "OperatorKernel.h"
 #include "ReintersectKernel.h"
@@ -48,6 +49,6 @@ ZavBody* ZavThick::Compute() {
     }
     const auto bevels = ZavBevelsToKeep(*_Body, _BevelsFollow);
     result.Then(OffsetOrRemake(result.shape, together, ImagesOf(bevels, *result.history)));
-    return result;
+    return WithGroovesFilled(ZavShapeOf(*_Body), result, bevels);
   });
 }

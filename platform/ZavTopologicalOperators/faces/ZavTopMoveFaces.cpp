@@ -5,6 +5,7 @@
 #include <optional>
 
 #include "GainKernel.h"
+#include "GroovesKernel.h"
 #include "LeadFacesKernel.h"
 #include "OperatorKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -102,6 +103,7 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     else
       result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
   }
+  if (!_Moves.empty()) result = WithGroovesFilled(solid, result, bevels);
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});

@@ -32,11 +32,14 @@ class RibbonJudge {
   static bool IsFreeForm(const ZavFace* face);
   // Whether some of these faces meet at a sharp edge.
   static bool IsEdgeThere(const Faces& one, const Faces& other, const ZavBody* body);
+  // Whether the material lies on the other side of a face now.
+  static bool IsTurnedOver(const ZavFace& face, const ZavBody& before, const ZavFace& now, const ZavBody& after);
 
  private:
   bool HasTurnedOver(const Ribbon& ribbon) const;
   bool HasLostAPiece(const Ribbon& ribbon) const;
   bool HasLeftAPieceBehind(const Ribbon& ribbon) const;
+  Faces GetUndercutWalls(const Ribbon& ribbon) const;
   bool HasGoneElsewhere(const Ribbon& round) const;
   bool OutlivesASide(const Ribbon& ribbon) const;
   bool OutlivesAMovedSide(const Ribbon& ribbon) const;

@@ -480,16 +480,6 @@ bool EditJudge::HaveWallsVanished(const Faces& gone) const {
   });
 }
 
-// Whether the material lies on the other side of a face now.
-static bool IsTurnedOver(const ZavFace& face, const ZavBody& before, const ZavFace& now, const ZavBody& after) {
-  const ZavMathPoint point = now.GetInnerPoint();
-  ZavSurParam there, here;
-  ZavMathVector old, current;
-  return now.GetSurface()->IsSameAs(face.GetSurface()) && face.GetSurface()->GetParamOfPoint(point, there) &&
-         now.GetSurface()->GetParamOfPoint(point, here) && before.GetOutwardNormal(&face, there, old) &&
-         after.GetOutwardNormal(&now, here, current) && old.Dot(current) < 0;
-}
-
 // Whether an edited face has passed the floor of something that opens into it: a counterbore would stand out then. What
 // stands on it may sink in.
 bool EditJudge::HasTurnedHollowsOver() const {
@@ -504,7 +494,7 @@ bool EditJudge::HasTurnedHollowsOver() const {
     return std::any_of(walls.begin(), walls.end(), [&](ZavFace* wall) {
       const Faces& now = _Change.ImagesOf(wall);
       return !_After.Contains(wall) && std::any_of(now.begin(), now.end(), [&](const ZavFace* image) {
-        return IsTurnedOver(*wall, _Before, *image, _After);
+        return RibbonJudge::IsTurnedOver(*wall, _Before, *image, _After);
       });
     });
   });

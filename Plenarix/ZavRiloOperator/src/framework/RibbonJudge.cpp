@@ -67,6 +67,15 @@ bool RibbonJudge::IsEdgeThere(const Faces& one, const Faces& other, const ZavBod
   });
 }
 
+bool RibbonJudge::IsTurnedOver(const ZavFace& face, const ZavBody& before, const ZavFace& now, const ZavBody& after) {
+  const ZavMathPoint point = now.GetInnerPoint();
+  ZavSurParam there, here;
+  ZavMathVector old, current;
+  return now.GetSurface()->IsSameAs(face.GetSurface()) && face.GetSurface()->GetParamOfPoint(point, there) &&
+         now.GetSurface()->GetParamOfPoint(point, here) && before.GetOutwardNormal(&face, there, old) &&
+         after.GetOutwardNormal(&now, here, current) && old.Dot(current) < 0;
+}
+
 // Whether a side goes that it ran along: without the slot there is no rim to be bevelled.
 bool RibbonJudge::OutlivesASide(const Ribbon& ribbon) const {
   return _Expected.removes && std::any_of(std::begin(ribbon.sides), std::end(ribbon.sides), [&](const Faces& faces) {
@@ -201,6 +210,19 @@ bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
   return hasLeft(ribbon.sides[0], ribbon.sides[1]) || hasLeft(ribbon.sides[1], ribbon.sides[0]);
 }
 
+// Walls behind which a ribbon that came by has left a groove, as between it and a post that stands there: another way
+// may leave none.
+RibbonJudge::Faces RibbonJudge::GetUndercutWalls(const Ribbon& ribbon) const {
+  Faces beside, undercut;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.now), &_After, beside);
+  for (ZavFace* wall : ribbon.along.Difference(_Meant))
+    if (std::any_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
+          return !_Before.Contains(face) && IsTurnedOver(*wall, _Before, *face, _After);
+        }))
+      undercut.Append(wall);
+  return undercut;
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
@@ -218,6 +240,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
   if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
+  if (_Expected.MovesFaces()) faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
   if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
     faults.wrong = "A round would jump to a wall elsewhere.";

@@ -1,0 +1,56 @@
+#include "GroovesKernel.h"
+
+#include <TopExp.hxx>
+#include <TopTools_MapOfShape.hxx>
+#include <algorithm>
+#include <optional>
+
+#include "FaceGraph.h"
+#include "GainKernel.h"
+#include "OrNoneKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+#include "VolumeKernel.h"
+
+inline namespace kernel {
+
+// Whether a face lies on the plane of a wall, with the material on its other side.
+static bool IsBackOf(const TopoDS_Face& face, const TopoDS_Face& wall) {
+  return IsFlat(face) && IsFlat(wall) && OnSameSurface(face, wall) &&
+         OutwardNormal(face, InnerParameter(face)).IsOpposite(OutwardNormal(wall, InnerParameter(wall)), 1e-6);
+}
+
+static std::vector<TopoDS_Face> FacesBeside(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
+  std::vector<TopoDS_Face> beside;
+  for (const TopoDS_Face& each : faces)
+    if (const int face = graph.FindFace(each); face >= 0)
+      for (const int link : graph.LinksOf(face))
+        if (const int other = graph.Across(link, face); other >= 0) beside.push_back(graph.Face(other));
+  return beside;
+}
+
+static std::optional<KernelResult> Filled(const TopoDS_Shape& solid, const TopoDS_Face& back) {
+  const auto filled = OrNone([&] { return std::optional(RemoveFaces(solid, {back})); });
+  const bool isMore = filled && VolumeGained(FacesExchanged(solid, filled->shape)) > 0;
+  return isMore ? filled : std::nullopt;
+}
+
+KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
+                               const std::vector<BevelToKeep>& bevels) {
+  TopTools_MapOfShape now;
+  TopExp::MapShapes(moved.shape, now);
+  const auto hasStayed = [&](const TopoDS_Face& face) { return now.Contains(face); };
+  KernelResult result = moved;
+  for (const BevelToKeep& bevel : bevels) {
+    if (bevel.isTurned || std::ranges::all_of(bevel.faces, hasStayed)) continue;
+    std::vector<TopoDS_Face> walls = FacesBeside(FaceGraph(solid), bevel.faces);
+    std::erase_if(walls, hasStayed);
+    for (const TopoDS_Face& face : FacesBeside(FaceGraph(result.shape), ImagesOf(bevel.faces, *result.history)))
+      if (std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return IsBackOf(face, wall); }))
+        if (const auto filled = Filled(result.shape, face)) result.Then(*filled);
+  }
+  return result;
+}
+
+}  // namespace kernel
