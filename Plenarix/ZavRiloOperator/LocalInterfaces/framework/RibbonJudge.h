@@ -39,6 +39,8 @@ class RibbonJudge {
   bool HasTurnedOver(const Ribbon& ribbon) const;
   bool HasLostAPiece(const Ribbon& ribbon) const;
   bool HasLeftAPieceBehind(const Ribbon& ribbon) const;
+  bool HasGivenWayToAnother(const Ribbon& ribbon) const;
+  Faces GetCutShort(const Ribbon& ribbon) const;
   Faces GetUndercutWalls(const Ribbon& ribbon) const;
   bool HasGoneElsewhere(const Ribbon& round) const;
   bool OutlivesASide(const Ribbon& ribbon) const;

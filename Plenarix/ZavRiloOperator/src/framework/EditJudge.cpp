@@ -285,7 +285,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   faults.swept.Append(passed);
   AppendRibbonsWithoutSide(faults);
   faults.vanished.Append(GetFeaturesWithoutRoom(faults.gone));
-  faults.leftBehind = GetLeftBehind();
+  faults.leftBehind.AppendIfAbsent(GetLeftBehind());
   Faces edited = _Meant;
   edited.AppendIfAbsent(following), edited.AppendIfAbsent(faults.swept);
   faults.altered = FindAltered(changed, edited);

@@ -8,6 +8,7 @@
 #include "Same.h"
 #include "TopologicalBasic.h"
 #include "ZavCurve.h"
+#include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
 #include "ZavMathLine.h"
 #include "ZavMathPlane.h"
@@ -210,24 +211,73 @@ bool RibbonJudge::HasLeftAPieceBehind(const Ribbon& ribbon) const {
   return hasLeft(ribbon.sides[0], ribbon.sides[1]) || hasLeft(ribbon.sides[1], ribbon.sides[0]);
 }
 
-// Walls behind which a ribbon that came by has left a groove, as between it and a post that stands there: another way
-// may leave none.
+// Walls behind which a ribbon has left a groove on its way past the end of something, as between it and a post that is
+// higher than the top now: another way leaves none.
 RibbonJudge::Faces RibbonJudge::GetUndercutWalls(const Ribbon& ribbon) const {
   Faces beside, undercut;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.now), &_After, beside);
+  const auto standsOut = [&](const ZavFace* face) {
+    return std::any_of(_Meant.begin(), _Meant.end(), [&](const ZavFace* moved) {
+      ZavMathVector up;
+      return ribbon.along.Contains(moved) && moved->GetSurface()->IsPlane() &&
+             _Before.GetOutwardNormal(moved, moved->GetInnerParam(), up) &&
+             ReachAlong(up, {const_cast<ZavFace*>(face)}).second > ReachAlong(up, ribbon.now).second + ZavResolution;
+    });
+  };
   for (ZavFace* wall : ribbon.along.Difference(_Meant))
     if (std::any_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
-          return !_Before.Contains(face) && IsTurnedOver(*wall, _Before, *face, _After);
+          return !_Before.Contains(face) && IsTurnedOver(*wall, _Before, *face, _After) && standsOut(face);
         }))
       undercut.Append(wall);
   return undercut;
+}
+
+// What ran on over a ribbon as far as that let it, as the top of a rib does, and ends at the wall below it now: nothing
+// tells where else.
+RibbonJudge::Faces RibbonJudge::GetCutShort(const Ribbon& ribbon) const {
+  Faces ends, cutShort;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, ends);
+  ends.Remove(ribbon.along), ends.Remove(_Meant), ends.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, ends));
+  const Faces walls = ribbon.along.Difference(_Meant);
+  for (ZavFace* end : ends) {
+    const Faces now = _Change.ImagesOf(end);
+    if (_After.Contains(end) || now.IsEmpty() || ZavJexTopoUtilities::AreConnected(now, ribbon.now)) continue;
+    Faces beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now), &_After, beside);
+    if (std::any_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
+          return !_Before.Contains(face) && std::any_of(walls.begin(), walls.end(), [&](const ZavFace* wall) {
+            return IsTurnedOver(*wall, _Before, *face, _After);
+          });
+        }))
+      cutShort.Append(end);
+  }
+  return cutShort;
+}
+
+// Whether another ribbon, which ran elsewhere, lies between the sides of one that is gone: a round along the rim that
+// went on down an upright edge, where a smaller one was.
+bool RibbonJudge::HasGivenWayToAnother(const Ribbon& ribbon) const {
+  const auto besideBoth = [](const Faces(&sides)[2], const ZavBody& body) {
+    Faces beside[2];
+    for (const int side : {0, 1})
+      ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(sides[side]), &body, beside[side]);
+    return beside[0].Intersection(beside[1]);
+  };
+  const Faces there = ZavRiloBoneUtilities::GetRibbons(_After.GetLiveBody(), besideBoth(ribbon.sidesNow, _After));
+  if (there.IsEmpty()) return false;
+  const Faces before = besideBoth(ribbon.sides, _Before);
+  return std::any_of(there.begin(), there.end(), [&](ZavFace* face) {
+    const Faces origins = _Change.OriginsOf({face});
+    return !origins.IsEmpty() && origins.Intersection(before).IsEmpty();
+  });
 }
 
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
     const bool isMissing = IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon);
-    (isMissing ? faults.lost : faults.gone).Append(own);
+    const bool isOther = _Expected.MovesFaces() && HasGivenWayToAnother(ribbon);
+    (isMissing ? faults.lost : isOther ? faults.resized : faults.gone).Append(own);
     return;
   }
   if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon))
@@ -240,7 +290,10 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.wrong = "A round or bevel would outlive the face that it runs along.";
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
   if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
-  if (_Expected.MovesFaces()) faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
+  if (_Expected.MovesFaces()) {
+    faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
+    faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
+  }
   if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
     faults.wrong = "A round would jump to a wall elsewhere.";
