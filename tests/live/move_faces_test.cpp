@@ -33,6 +33,7 @@
 #include "ZavMathStream.h"
 #include "ZavPersistentCellInfra.h"
 #include "ZavRiloShapeInputs.h"
+#include "ZavRiloShapeThicknessFaceOpe.h"
 #include "ZavRiloShapeTransformFaceImpl.h"
 #include "ZavRiloShapeTransformFaceOpe.h"
 #include "ZavWumBaseServices.h"
@@ -131,6 +132,11 @@ TEST_F(MovedFaces, GetPastOthers) {
     ASSERT_EQ(op->Run(), 0) << name << ": " << op->GetLastErrorText();
     EXPECT_TRUE(IsValid(op->GetResult())) << name;
     EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01) << name;
+    const auto offset =
+        ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, solid, {FaceAt(solid, face)}, by);
+    offset->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(offset->Run(), 0) << name << ": " << offset->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(offset->GetResult(), volume, FaceCount(op->GetResult()))) << name << ", offset";
   }
 }
 

@@ -54,7 +54,7 @@ TEST_F(Offsets, AddMaterialWhenPositive) {
   Expect(Offset(plate, {FaceAt(plate, {50, 35, 5})}, 1), 60000 - 160 * pi, 8);
   Expect(Offset(plate, {FaceAt(plate, {50, 35, 5})}, -1), 60000 - 360 * pi, 8);
   ZavBody* step = scene.Cut(block, scene.Block({50, -1, 30}, {101, 61, 41}));
-  Expect(Offset(step, {FaceAt(step, {75, 30, 30})}, 9.9999), 240000, 7);  // it lands on the top
+  Expect(Offset(step, {FaceAt(step, {75, 30, 30})}, 9.9999), 240000, 6);  // it lands on the top
 }
 
 TEST_F(Offsets, OfTheBallInACornerAreThoseOfItsFillets) {

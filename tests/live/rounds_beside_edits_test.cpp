@@ -437,6 +437,16 @@ TEST_F(RoundsBesideEdits, LeaveNoGrooveAboveARib) {
     }
 }
 
+// Nothing tells how far a rib runs into the block whose top sinks past it. Where it ran on over the bevel, it is cut
+// short.
+TEST_F(RoundsBesideEdits, TellOfARibThatTheyCutShort) {
+  const ZavBody* block = scene.Chamfered(scene.Block(60, 40, 12), {{30, 0, 12}}, 3);
+  const auto move = Move(scene.Joined(block, scene.Block({15, -6, 0}, {19, 4, 11})), {30, 20, 12}, Up(-3));
+  ASSERT_TRUE(Run(*move));
+  ASSERT_TRUE(move->GetLastWarning());
+  EXPECT_EQ(move->GetLastWarning()->GetKey(), "TopOpInWarningFacesLeftBehind");
+}
+
 // The groove parts the top, not the rounds below it: those of the other half stay where they are.
 TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
   ZavBody* bar = scene.Cut(scene.Filleted(scene.Block(60, 20, 10), {{30, 0, 10}, {30, 20, 10}}, 2),

@@ -338,6 +338,11 @@ KernelResult OffsetFaces(const TopoDS_Shape& solid, const std::vector<FacesToOff
     const FaceGraph graph(solid);  // the given face may be turned
     const int face = graph.FindFace(given[0].faces[0]);
     const gp_Vec outwards(PlaneNear(face < 0 ? given[0].faces[0] : graph.Face(face)).Axis().Direction());
+    if (!mayFallApart && !IsSkin(solid)) {  // a move along its normal
+      gp_Trsf motion;
+      motion.SetTranslation(outwards * given[0].distance);
+      return MoveFaces(solid, given[0].faces, motion, onlyOrderly, bevels);
+    }
     offsets[0].distance += outwards * ToLanding(solid, given[0].faces, outwards * given[0].distance);
   }
   FaceGroups groups;

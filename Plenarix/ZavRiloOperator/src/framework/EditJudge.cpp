@@ -480,10 +480,12 @@ bool EditJudge::HaveWallsVanished(const Faces& gone) const {
   });
 }
 
-// Whether an edited face has passed the floor of something that opens into it: a counterbore would stand out then. What
-// stands on it may sink in.
+// Whether an edited face that leans now, or is round, has passed the floor of something that opens into it: a
+// counterbore would stand out then. What stands on it may sink in. A flat face that only shifts leaves the floors that
+// it passes where they are.
 bool EditJudge::HasTurnedHollowsOver() const {
   return std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* edited) {
+    if (edited->GetSurface()->IsPlane() && !HasTurned(edited)) return false;
     ZavListPtrZavEdge borders, outline;
     ZavRiloShapeUtilities::GetEdgesFromFaces({edited}, borders);
     ZavCellLists::GetEdgeFromOuterLoop(edited, outline);
