@@ -289,6 +289,20 @@ TEST(Chamfers, MayTakeHalfOfBothSides) {
   EXPECT_EQ(ChamfersOf(Chamfer(block, {{{edge}, 3}}).shape).chamfers.size(), 0u);  // rather a slope
 }
 
+// A slot with slanted walls ends round above a bore, whose mouth the cone there would be.
+TEST(Chamfers, AreNoPartsOfSlopesThatLeadToAFloor) {
+  BRepBuilderAPI_MakePolygon across;
+  for (const gp_Pnt& corner : {gp_Pnt(20, 15, 10), gp_Pnt(20, 16, 9), gp_Pnt(20, 24, 9), gp_Pnt(20, 25, 10)})
+    across.Add(corner);
+  across.Close();
+  const TopoDS_Shape slot = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(across.Wire()).Face(), gp_Vec(30, 0, 0));
+  const TopoDS_Shape end = BRepPrimAPI_MakeCone(gp_Ax2({20, 20, 9}, gp::DZ()), 4, 5, 1).Shape();
+  TopoDS_Shape plate = BRepAlgoAPI_Cut(Block(40, 40, 10), Cylinder({20, 20, 0}, 4.2, 10));
+  EXPECT_EQ(ChamfersOf(ToNormalForm(BRepAlgoAPI_Cut(plate, end)).shape).chamfers.size(), 1u);
+  plate = BRepAlgoAPI_Cut(plate, BRepAlgoAPI_Fuse(slot, end));
+  EXPECT_EQ(ChamfersOf(ToNormalForm(plate).shape).chamfers.size(), 0u);
+}
+
 // The less the slot keeps of its sides, the more the top has to.
 TEST(Chamfers, MayTakeMostOfASlot) {
   for (const double depth : {4., 3.5}) {

@@ -12,6 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <functional>
 #include <optional>
 
 #include "FreeBevelsKernel.h"
@@ -97,6 +98,7 @@ class ChamferRecogniser {
     AddTwins();
     CompleteRims();
     AddTips();
+    DropConesBetweenSlopes();
     while (HandSidesOn()) {
     }
     JoinChains();
@@ -128,7 +130,9 @@ class ChamferRecogniser {
   bool IsStoredAsFreeForm(int face) const;
   void ContinueStrips();
   void AddFreeStrips();
+  void Drop(const std::function<bool(const Bevel&)>& isNone);
   void DropWallsBetweenRims();
+  void DropConesBetweenSlopes();
   void AddTwins();
   std::optional<Bevel> FindContinuation(int face, int entry, const Bevel& before) const;
   void MeasureOnRoundSupports(const Border* const (&borders)[2], Bevel& chamfer) const;
@@ -672,15 +676,48 @@ void ChamferRecogniser::DropWallsBetweenRims() {
       });
     });
   };
+  Drop(isWall);
+}
+
+void ChamferRecogniser::Drop(const std::function<bool(const Bevel&)>& isNone) {
   std::vector<Bevel> kept;
   std::vector<int> next;
   for (const Bevel& strip : _Found.chamfers) {
-    next.push_back(isWall(strip) ? -1 : static_cast<int>(kept.size()));
+    next.push_back(isNone(strip) ? -1 : static_cast<int>(kept.size()));
     if (next.back() >= 0) kept.push_back(strip);
   }
   for (int& chamfer : _ChamferOf)
     if (chamfer >= 0) chamfer = next[chamfer];
   _Found.chamfers = std::move(kept);
+}
+
+// Where slopes lead down to a floor, a cone between them is one, too, also where it meets the mouth of a bore there.
+void ChamferRecogniser::DropConesBetweenSlopes() {
+  constexpr double Rough = 5 * Degree;  // in files they run on into each other no better
+  const auto isSlope = [&](int face, int side) {
+    const auto bendsTo = [&](int link, int beside, bool up) {
+      const double bend = BendAt(_Graph, link);
+      return IsBendOfBevel(bend) && (up ? bend > 0 && beside == side : bend < 0);
+    };
+    const auto has = [&](bool up) {
+      return std::ranges::any_of(_Graph.LinksOf(face), [&](int link) {
+        const int beside = _Graph.Across(link, face);
+        return beside >= 0 && bendsTo(link, beside, up);
+      });
+    };
+    return _ChamferOf[face] < 0 && _Forms[face].kind == SurfaceKind::Plane && has(true) && has(false);
+  };
+  Drop([&](const Bevel& strip) {
+    const int face = _Graph.FindFace(strip.faces[0]);
+    if (_Forms[face].kind != SurfaceKind::Cone || !strip.convex || strip.ends.size() < 2) return false;
+    return std::ranges::all_of(strip.ends, [&](const TopoDS_Edge& end) {
+      const int link = _Graph.FindLink(end), next = _Graph.Across(link, face);
+      return next >= 0 && std::abs(BendAt(_Graph, link)) < Rough &&
+             std::ranges::any_of(strip.supports, [&](const std::vector<TopoDS_Face>& side) {
+               return isSlope(next, _Graph.FindFace(side.front()));
+             });
+    });
+  });
 }
 
 std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, const Bevel& before) const {
