@@ -27,6 +27,8 @@ SlidingBevel::SlidingBevel(FaceChanges& changes, int face, const std::vector<Bev
   for (std::vector<Track>& tracks : _Tracks)
     for (Track& track : tracks)
       for (const int end : {0, 1}) track.slides[end] = SlideAt(track, end);
+  for (std::vector<Track>& tracks : _Tracks)
+    for (Track& track : tracks) FindBalls(track);
 }
 
 // The place on the borders of one side that is as far along the bevel.
@@ -103,18 +105,18 @@ gp_Vec SlidingBevel::Shift(const End (&ends)[2], const gp_Vec* way, double slide
   throw refusal;
 }
 
-// The way of the bevel between its sides as they are now.
-gp_Dir SlidingBevel::AlongAt(const End (&ends)[2]) {
+// How far a shift leads along the bevel, between its sides as they are now.
+double SlidingBevel::SlideOf(const gp_Vec& shift, const End (&ends)[2]) {
   gp_Vec normals[2];
   for (const int side : {0, 1}) {
     const auto [at, onSide, face] = ends[side].track->border;
     const Sheet& sheet = _Changes.SheetOf(face);
-    const gp_Pnt point = _Changes.OldPoint(at, ends[side].fraction);
+    const gp_Pnt point = _Changes.OldPoint(at, ends[side].fraction).Translated(shift);
     normals[side] = _Changes.Bounds(at, face)
                         ? sheet.FootNear(point, _Changes.HintFor(at, face, ends[side].fraction)).normal
                         : sheet.FootOf(point, {}).normal;
   }
-  return normals[0].Crossed(normals[1]);
+  return shift.Dot(gp_Dir(normals[0].Crossed(normals[1])));
 }
 
 // How far the corner at the end of a border goes along the bevel, when it follows a leader, or the border between the
@@ -128,28 +130,79 @@ double SlidingBevel::SlideAt(const Track& track, int end) {
     const int next = _Changes.Bounds(seam, _Face) ? _Changes.graph.Across(seam, _Face) : -1;
     if (!_Leaders.contains(next)) continue;
     const double fraction = _Changes.EndsOf(seam)[0].IsSame(corner) ? 0 : 1;
-    return gp_Vec(_Changes.OldPoint(seam, fraction), _Changes.CarriedPoint(seam, next, fraction)).Dot(AlongAt(ends));
+    return SlideOf(gp_Vec(_Changes.OldPoint(seam, fraction), _Changes.CarriedPoint(seam, next, fraction)), ends);
   }
   for (const int seam : _Changes.graph.LinksAt(corner)) {
     const auto [first, second] = _Changes.SidesOf(seam);
-    const auto isFixedSide = [&](int face) {
-      return !FaceChanges::IsWall(face) && face != _Face && !_Changes.bevels.contains(face) && !_Changes.Of(face);
+    const auto isSide = [&](int face) {
+      return !FaceChanges::IsWall(face) && face != _Face && !_Changes.bevels.contains(face);
     };
-    if (!isFixedSide(first) || !isFixedSide(second)) continue;
-    const CurvePiece& curve = _Changes.OldCurve(seam);
+    if (!isSide(first) || !isSide(second)) continue;
     const bool isStart = _Changes.EndsOf(seam)[0].IsSame(corner);
-    const gp_Vec way = curve.curve->DN(isStart ? curve.first : curve.last, 1).Normalized();
-    return Shift(ends, &way, 0).Dot(AlongAt(ends));
+    if (!_Changes.Of(first) && !_Changes.Of(second)) {
+      const CurvePiece& curve = _Changes.OldCurve(seam);
+      const gp_Vec way = curve.curve->DN(isStart ? curve.first : curve.last, 1).Normalized();
+      return SlideOf(Shift(ends, &way, 0), ends);
+    }
+    const int round = _Changes.KeepsBorders(first) ? first : second;
+    if (_Changes.KeepsBorders(round) && _Changes.IsSmooth(seam))
+      return SlideOf(ShiftOnSeam(seam, isStart ? 0 : 1, round, 1 - track.border.side), ends);
   }
   return 0;
 }
 
+// A round that was rolled again runs on into the next side elsewhere now: there the corner goes, as far beside the
+// other side of the bevel as before.
+gp_Vec SlidingBevel::ShiftOnSeam(int seam, int end, int round, int otherSide) {
+  constexpr int STEPS = 5;
+  constexpr double BESIDE = 0.02, PARALLEL = 0.05;
+  const int other = _Tracks[otherSide].front().border.face;
+  const gp_Pnt old = _Changes.OldPoint(seam, end);
+  const double off = _Changes.OldSheetOf(other).FootOf(old, {}).distance;
+  gp_Pnt next = _Changes.CarriedPoint(seam, round, end);
+  const gp_Dir way = gp_Vec(next, _Changes.CarriedPoint(seam, round, std::abs(end - BESIDE)));
+  for (int step = 0; step < STEPS; step++) {
+    const Sheet::Foot foot = _Changes.SheetOf(other).FootOf(next, {});
+    const double steep = foot.normal.Dot(way);
+    if (std::abs(steep) < PARALLEL) break;
+    next.Translate(gp_Vec(way) * ((off - foot.distance) / steep));
+  }
+  return {old, next};
+}
+
+// Around such a round all sections go with its ball, which has gone the way of the corners at both its sides.
+void SlidingBevel::FindBalls(Track& track) {
+  const int round = track.border.face;
+  if (!_Changes.Of(round) || !_Changes.Of(round)->isRolled) return;
+  for (const int seam : _Changes.graph.LinksOf(round)) {
+    if (!_Changes.IsSmooth(seam)) continue;
+    for (const int end : {0, 1})
+      if (std::ranges::any_of(_Changes.graph.LinksAt(_Changes.EndsOf(seam)[end]), [&](int link) {
+            return _Changes.bevels.contains(_Changes.Link(link).first) ||
+                   _Changes.bevels.contains(_Changes.Link(link).second);
+          }))
+        track.balls.emplace_back(_Changes.OldPoint(seam, end), ShiftOnSeam(seam, end, round, 1 - track.border.side));
+  }
+}
+
+std::optional<double> SlidingBevel::SlideWithBall(int side, const End (&ends)[2]) {
+  const auto& [track, fraction] = ends[side];
+  if (track->balls.size() < 2) return {};
+  const gp_Pnt point = _Changes.OldPoint(track->border.link, fraction);
+  std::vector<std::pair<double, gp_Vec>> near;
+  for (const auto& [place, shift] : track->balls) near.emplace_back(point.Distance(place), shift);
+  std::ranges::partial_sort(near, near.begin() + 2, {}, [](const auto& each) { return each.first; });
+  const double share = near[0].first / (near[0].first + near[1].first);
+  return SlideOf(near[0].second * (1 - share) + near[1].second * share, ends);
+}
+
 gp_Vec SlidingBevel::ShiftAt(const gp_Pnt2d& at) {
   const End ends[2] = {EndAt(0, Along(at)), EndAt(1, Along(at))};
-  const auto slideOf = [](const End& end) {
-    return std::lerp(end.track->slides[0], end.track->slides[1], end.fraction);
+  const auto slideOf = [&](int side) {
+    const auto& [track, fraction] = ends[side];
+    return SlideWithBall(side, ends).value_or(std::lerp(track->slides[0], track->slides[1], fraction));
   };
-  const double slides[2] = {slideOf(ends[0]), slideOf(ends[1])};
+  const double slides[2] = {slideOf(0), slideOf(1)};
   return Shift(ends, nullptr, std::abs(slides[0]) > std::abs(slides[1]) ? slides[0] : slides[1]);
 }
 

@@ -2,6 +2,7 @@
 // Free-form bevels between sides that are too rough to tell where they would meet.
 
 #include <array>
+#include <optional>
 #include <set>
 #include <vector>
 
@@ -27,6 +28,7 @@ class SlidingBevel {
   struct Track {
     BevelBorder border;
     std::array<double, 2> range{}, slides{};  // at its start and end: the parameter along the bevel, the way along it
+    std::vector<std::pair<gp_Pnt, gp_Vec>> balls = {};  // of a round beside it that was rolled: places and their shifts
   };
   struct End {  // of a section, on one side
     const Track* track;
@@ -36,7 +38,10 @@ class SlidingBevel {
   End EndAt(int side, double along);
   gp_Vec Shift(const End (&ends)[2], const gp_Vec* way, double slide);
   double SlideAt(const Track& track, int end);
-  gp_Dir AlongAt(const End (&ends)[2]);
+  gp_Vec ShiftOnSeam(int seam, int end, int round, int otherSide);
+  void FindBalls(Track& track);
+  std::optional<double> SlideWithBall(int side, const End (&ends)[2]);
+  double SlideOf(const gp_Vec& shift, const End (&ends)[2]);
 
   FaceChanges& _Changes;
   const int _Face;

@@ -1,5 +1,6 @@
 #include "TangencyKernel.h"
 
+#include <BRep_Tool.hxx>
 #include <Eigen/Dense>
 #include <Eigen/Sparse>
 #include <algorithm>
@@ -325,7 +326,8 @@ std::vector<Followers::CornerContact> Followers::ContactsInCorners(int ball) {
           const double fraction = _Changes.EndsOf(link)[0].IsSame(corner) ? 0 : 1;
           const gp_Pnt2d near = _Changes.OldParameter(link, side, fraction);
           const double off = _Changes.OldSheetOf(side).FootNear(sphere.Location(), near).distance;
-          if (std::abs(std::abs(off) - sphere.Radius()) < TOUCHING * sphere.Radius())
+          const double rough = std::min(BRep_Tool::Tolerance(corner), LengthTolerance);  // as files are
+          if (std::abs(std::abs(off) - sphere.Radius()) < std::max(rough, TOUCHING * sphere.Radius()))
             contacts.push_back({side, border, link, fraction, off});
         }
   return contacts;

@@ -453,6 +453,11 @@ std::optional<FaceChange> Bevels::Slid(const Strip& strip, const std::set<int>& 
     const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
     const FaceRange range(_Changes.graph.Face(strip.face));
     const auto shift = [&](double u, double v) { return bevel.ShiftAt({u, v}); };
+    const auto staysAt = [&](double share) {
+      return shift(std::lerp(range.u1, range.u2, share), std::lerp(range.v1, range.v2, share)).Magnitude() < FITS / 100;
+    };
+    // One far along the chain would only get another border where the file was rough.
+    if (std::ranges::all_of(std::array{0., 0.25, 0.5, 0.75, 1.}, staysAt)) return WithParametersKept(strip.face, old);
     const Handle(Geom_Surface) slid =
         ShiftedSurface(old, shift, ExactnessOf(strip) / 4, {range.u1, range.u2, range.v1, range.v2}, MOST_KNOTS);
     return slid.IsNull() ? std::nullopt : std::optional(WithParametersKept(strip.face, slid));

@@ -345,6 +345,20 @@ std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links
   return isEdge ? motion : nullptr;
 }
 
+// Whether none of its faces has moved there, though some did farther on: in rough files they would meet elsewhere.
+bool Reshaping::IsUntouched(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
+  constexpr double SAME = LengthTolerance / 1000;
+  const gp_Pnt old = BRep_Tool::Pnt(vertex);
+  return std::ranges::all_of(links, [&](int link) {
+    return std::ranges::all_of(changes.SidesOf(link), [&](int face) {
+      if (FaceChanges::IsWall(face) || !changes.Of(face)) return true;
+      const gp_Pnt2d near = changes.OldParameter(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
+      const gp_Pnt foot = changes.OldSheetOf(face).FootNear(old, near).point;
+      return changes.KeepsBorders(face) && changes.Carry(face, foot).Distance(foot) < SAME;
+    });
+  });
+}
+
 // The faces and guides that fix a corner, each surface once. What runs on a guide lies on the guide's faces.
 Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
   Meeting meeting;
@@ -421,7 +435,9 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     if (Link(link).crowded) throw KernelFailure("More than two faces meet here.", {Link(link).edge});
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   const std::shared_ptr<const gp_Trsf> motion = MotionAt(links);
-  const std::optional<gp_Pnt> place = motion ? old.Transformed(*motion) : NewPlaceOf(vertex, links);
+  const std::optional<gp_Pnt> place = motion                       ? old.Transformed(*motion)
+                                      : IsUntouched(vertex, links) ? old
+                                                                   : NewPlaceOf(vertex, links);
   if (!place) {
     _Corners.Bind(vertex, {old, vertex, true});
     return;
