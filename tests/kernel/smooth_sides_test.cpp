@@ -12,12 +12,14 @@
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepTools_Modifier.hxx>
 #include <BRepTools_NurbsConvertModification.hxx>
+#include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_ToroidalSurface.hxx>
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "ChamferFeaturesKernel.h"
 #include "DriftKernel.h"
 #include "FeaturesKernel.h"
 #include "KernelSolids.h"
@@ -58,7 +60,7 @@ KernelResult MovedOut(const TopoDS_Shape& solid, const gp_Pnt& side, double by, 
   return MoveFaces(solid, {face}, motion, onlyOrderly);
 }
 
-// Stores rounds of that radius as splines, as other systems do, and leaves all else alone.
+// Stores rounds of that radius and cones as splines, as other systems do, and leaves all else alone.
 class RoundsAsSplines : public BRepTools_NurbsConvertModification {
  public:
   explicit RoundsAsSplines(double radius) : _Radius(radius) {}
@@ -66,7 +68,8 @@ class RoundsAsSplines : public BRepTools_NurbsConvertModification {
                               Standard_Real& tolerance, Standard_Boolean& turnsWires,
                               Standard_Boolean& turnsFace) override {
     const BRepAdaptor_Surface form(face);
-    return form.GetType() == GeomAbs_Cylinder && std::abs(form.Cylinder().Radius() - _Radius) < 1e-6 &&
+    const bool isRound = form.GetType() == GeomAbs_Cylinder && std::abs(form.Cylinder().Radius() - _Radius) < 1e-6;
+    return (isRound || form.GetType() == GeomAbs_Cone) &&
            BRepTools_NurbsConvertModification::NewSurface(face, surface, location, tolerance, turnsWires, turnsFace);
   }
 
@@ -190,4 +193,37 @@ TEST(SmoothSides, ARoundOverAMinuteLedgeGoesAlong) {
   for (const TopoDS_Shape& plate : {exact, asSpline})
     for (const double by : {0.3, -0.3})
       EXPECT_TRUE(IsSolid(MovedOut(plate, {9, 0, 5}, by).shape, Volume(plate) + 20 * 10 * by, 8, 1e-3));
+}
+
+// Where a round between a top and a leaning wall is a free form, so is the bevel around its end: in a rough file this
+// goes as far along the wall as the ball of the round.
+TEST(SmoothSides, BevelsGoAroundTheEndOfARoundThatIsRolledAgain) {
+  constexpr double Lean = 0.3, Radius = 2;
+  const auto make = [](double height) {
+    const double reach = Radius * std::tan((std::numbers::pi / 2 - Lean) / 2);
+    const gp_Pnt ridge(20 - height * std::tan(Lean), 0, height),
+        top = ridge.Translated(gp_Vec(-reach, 0, 0)),
+        side = ridge.Translated(gp_Vec(std::sin(Lean), 0, -std::cos(Lean)) * reach);
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(top, gp_Vec(1, 0, 0), side).Value()));
+    const std::vector<gp_Pnt> corners = {side, {20, 0, 0}, {0, 0, 0}, {0, 0, height}, top};
+    for (size_t i = 1; i < corners.size(); i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i - 1], corners[i]));
+    const TopoDS_Shape bar =
+        ToNormalForm(BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 15, 0))).shape;
+    return Chamfer(bar, {{{EdgeAt(bar, {5, 0, height})}, 0.4}}).shape;
+  };
+  const TopoDS_Shape exact = make(10);
+  const TopoDS_Shape before = BRepTools_Modifier(exact, new RoundsAsSplines(Radius)).ModifiedShape(exact);
+  std::vector<BevelToKeep> bevels;
+  for (const Bevel& bevel : RecogniseChamfers(FaceGraph(before)).chamfers)
+    bevels.push_back({bevel.faces, {bevel.supports[0], bevel.supports[1]}});
+  const TopoDS_Face around = FaceAt(before, 16.4, 0.2, 9.5);
+  for (const TopoDS_Shape& edge : CellsOf(around, TopAbs_EDGE)) BRep_Builder().UpdateEdge(TopoDS::Edge(edge), 2e-4);
+  for (const TopoDS_Shape& corner : CellsOf(around, TopAbs_VERTEX))
+    BRep_Builder().UpdateVertex(TopoDS::Vertex(corner), 4e-4);
+  for (const double by : {-0.1, 0.1}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 5, 8, 10)}, way, true, bevels).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(make(10 + by)), FaceCount(before), 1e-3)) << by;
+  }
 }

@@ -144,15 +144,20 @@ double SlidingBevel::SlideAt(const Track& track, int end) {
       const gp_Vec way = curve.curve->DN(isStart ? curve.first : curve.last, 1).Normalized();
       return SlideOf(Shift(ends, &way, 0), ends);
     }
-    const int round = _Changes.KeepsBorders(first) ? first : second;
-    if (_Changes.KeepsBorders(round) && _Changes.IsSmooth(seam))
+    const int round = HasGone(first) ? first : second;
+    if (HasGone(round) && _Changes.IsSmooth(seam))
       return SlideOf(ShiftOnSeam(seam, isStart ? 0 : 1, round, 1 - track.border.side), ends);
   }
   return 0;
 }
 
-// A round that was rolled again runs on into the next side elsewhere now: there the corner goes, as far beside the
-// other side of the bevel as before.
+// Whether it is a round, or another side that bends, which knows where its borders go.
+bool SlidingBevel::HasGone(int side) {
+  return _Changes.Of(side) && _Changes.OldSheetOf(side).Type() != GeomAbs_Plane;
+}
+
+// A round that has gone along runs on into the next side elsewhere now: there the corner goes, as far beside the other
+// side of the bevel as before.
 gp_Vec SlidingBevel::ShiftOnSeam(int seam, int end, int round, int otherSide) {
   constexpr int STEPS = 5;
   constexpr double BESIDE = 0.02, PARALLEL = 0.05;
@@ -173,7 +178,7 @@ gp_Vec SlidingBevel::ShiftOnSeam(int seam, int end, int round, int otherSide) {
 // Around such a round all sections go with its ball, which has gone the way of the corners at both its sides.
 void SlidingBevel::FindBalls(Track& track) {
   const int round = track.border.face;
-  if (!_Changes.Of(round) || !_Changes.Of(round)->isRolled) return;
+  if (!HasGone(round)) return;
   for (const int seam : _Changes.graph.LinksOf(round)) {
     if (!_Changes.IsSmooth(seam)) continue;
     for (const int end : {0, 1})

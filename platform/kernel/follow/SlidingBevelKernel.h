@@ -28,7 +28,8 @@ class SlidingBevel {
   struct Track {
     BevelBorder border;
     std::array<double, 2> range{}, slides{};  // at its start and end: the parameter along the bevel, the way along it
-    std::vector<std::pair<gp_Pnt, gp_Vec>> balls = {};  // of a round beside it that was rolled: places and their shifts
+    std::vector<std::pair<gp_Pnt, gp_Vec>> balls =
+        {};  // of a round beside it that has gone along: places and their shifts
   };
   struct End {  // of a section, on one side
     const Track* track;
@@ -38,6 +39,7 @@ class SlidingBevel {
   End EndAt(int side, double along);
   gp_Vec Shift(const End (&ends)[2], const gp_Vec* way, double slide);
   double SlideAt(const Track& track, int end);
+  bool HasGone(int side);
   gp_Vec ShiftOnSeam(int seam, int end, int round, int otherSide);
   void FindBalls(Track& track);
   std::optional<double> SlideWithBall(int side, const End (&ends)[2]);
