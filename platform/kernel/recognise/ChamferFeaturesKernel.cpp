@@ -128,6 +128,7 @@ class ChamferRecogniser {
   void AddBevelsOfBevels();
   void CompleteRims();
   bool IsStoredAsFreeForm(int face) const;
+  bool IsRoundAcross(const Bevel& strip) const;
   void ContinueStrips();
   void AddFreeStrips();
   void Drop(const std::function<bool(const Bevel&)>& isNone);
@@ -631,6 +632,22 @@ bool ChamferRecogniser::IsStoredAsFreeForm(int face) const {
   return GeomAdaptor_Surface(BRep_Tool::Surface(_Graph.Face(face))).GetType() >= GeomAbs_BezierSurface;
 }
 
+// Where a rounded rim runs across a bevel, the round there is as wide all along as that, and continues it. What lies
+// beyond its end runs on smoothly into the rounds beside it, too.
+bool ChamferRecogniser::IsRoundAcross(const Bevel& strip) const {
+  const int face = _Graph.FindFace(strip.faces[0]);
+  const auto isSupport = [&](int other) {
+    return other >= 0 && (Holds(strip.supports[0], _Graph.Face(other)) || Holds(strip.supports[1], _Graph.Face(other)));
+  };
+  return std::ranges::any_of(strip.ends, [&](const TopoDS_Edge& end) {
+    const int link = _Graph.FindLink(end), beyond = _Graph.Across(link, face);
+    return beyond >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Smooth &&
+           std::ranges::any_of(_Graph.LinksOf(beyond), [&](int border) {
+             return isSupport(_Graph.Across(border, beyond)) && KindOfEdge(_Graph, border) == EdgeKind::Smooth;
+           });
+  });
+}
+
 // Whether a strip goes on as wide as it begins.
 static bool KeepsWidth(const Bevel& strip, const TopoDS_Edge& entry) {
   constexpr double Alike = 0.02;
@@ -650,6 +667,7 @@ void ChamferRecogniser::ContinueStrips() {
       std::optional<Bevel> strip = FindContinuation(next, link, before);
       const bool isStraight = _Forms[next].kind == SurfaceKind::Plane || _Forms[next].kind == SurfaceKind::Cone;
       if (!strip || !(IsStoredAsFreeForm(next) || (isStraight && KeepsWidth(*strip, end)))) continue;
+      if (IsRoundAcross(*strip)) continue;
       _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(std::move(*strip));
     }
@@ -660,7 +678,7 @@ void ChamferRecogniser::AddFreeStrips() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_ChamferOf[face] >= 0) continue;
     std::optional<Bevel> strip = FindFreeBevel(_Graph, face);
-    if (!strip || !FindStrips(face, true).empty()) continue;  // those were judged before
+    if (!strip || IsRoundAcross(*strip) || !FindStrips(face, true).empty()) continue;  // those were judged before
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
     _Found.chamfers.push_back(std::move(*strip));
   }
