@@ -14,13 +14,13 @@ double ToleranceAt(const FaceChanges& changes, int link) {
 Sheet::Foot FootOfBall(const Sheet& face, const Tube& ball, const gp_Pnt& place, const gp_Pnt2d& hint) {
   constexpr double ROUGH = 0.01;  // as round as some systems make them
   const bool isBall = ball.radius && ball.along.Magnitude() < 0.5;
-  if (isBall && face.Type() >= GeomAbs_BezierSurface) {
-    Sheet::Foot beside = face.FootNear(place, hint);
-    const gp_Vec out(beside.point, ball.centre);
-    beside.distance = out.Dot(beside.normal);
-    if (out.Crossed(beside.normal).Magnitude() < ROUGH * ball.radius) return beside;
-  }
-  return face.FootNear(ball.centre, hint);
+  if (!ball.radius || face.Type() < GeomAbs_BezierSurface) return face.FootNear(ball.centre, hint);
+  Sheet::Foot beside = face.FootNear(place, hint);
+  const gp_Vec out(beside.point, ball.centre);
+  beside.distance = out.Dot(beside.normal);
+  if (isBall && out.Crossed(beside.normal).Magnitude() < ROUGH * ball.radius) return beside;
+  const Sheet::Foot foot = face.FootNear(ball.centre, hint);
+  return foot.point.Distance(beside.point) < ball.radius / 2 ? foot : beside;
 }
 
 Contact ContactOf(FaceChanges& changes, int link, double fraction) {
@@ -35,8 +35,11 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   const auto reach = [&](int face, const Tube& tube) {
     return tube.along.Magnitude() < 0.5 ? 0 : changes.OldSheetOf(face).Type() == GeomAbs_Torus ? 1 : 2;
   };
+  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  // Without any ball a place goes with the free form: it may lie anywhere on a flat face.
+  const bool isLed = !first.radius && !second.radius && isFree(edge.first) && !isFree(edge.second);
   bool swap = contact.joint ? reach(edge.second, second) < reach(edge.first, first)
-                            : !first.radius || (second.radius && second.radius < first.radius);
+                            : (!first.radius && !isLed) || (second.radius && second.radius < first.radius);
   // On which side of the other face the ball touches it in the place; 0: it does not.
   const auto sideOf = [&](bool isSecond) {
     const int other = isSecond ? edge.first : edge.second;
@@ -72,8 +75,15 @@ static std::optional<gp_Pnt> PlaceBetweenRings(const Sheet& tube, const Sheet& o
   return ring.Location().Translated(across.Normalized() * side * ring.MajorRadius());
 }
 
+// A straight tube has a ball at any place: free forms that went along it say where they touch now.
+gp_Pnt PlaceOf(FaceChanges& changes, const Contact& contact, int link, double fraction) {
+  const bool isStraight = changes.OldSheetOf(contact.tube).Type() == GeomAbs_Cylinder;
+  const bool isLed = !contact.joint && isStraight && changes.OldSheetOf(contact.other).Type() >= GeomAbs_BezierSurface;
+  return changes.Carry(isLed ? contact.other : contact.tube, changes.OldPoint(link, fraction));
+}
+
 Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction) {
-  const gp_Pnt carried = changes.Carry(contact.tube, changes.OldPoint(link, fraction));
+  const gp_Pnt carried = PlaceOf(changes, contact, link, fraction);
   if (contact.joint)
     if (const auto place = PlaceBetweenRings(changes.SheetOf(contact.tube), changes.SheetOf(contact.other), carried))
       return TubeAt(changes.SheetOf(contact.tube), *place);

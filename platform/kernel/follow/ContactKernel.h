@@ -22,6 +22,8 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction);
 // the place itself counts.
 Sheet::Foot FootOfBall(const Sheet& face, const Tube& ball, const gp_Pnt& place, const gp_Pnt2d& hint);
 
+// Where the faces of a contact touch after the changes, as one of them was carried.
+gp_Pnt PlaceOf(FaceChanges& changes, const Contact& contact, int link, double fraction);
 // The ball of the contact after the changes; without one, the touching point itself.
 Tube BallAt(FaceChanges& changes, const Contact& contact, int link, double fraction);
 

@@ -184,7 +184,9 @@ void Followers::Add(int face, int link) {
   // What somebody shifts may have others shifted the same way. Else only how far it pushes counts.
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
-  if (!isShifted && (slides || (contact.tube == neighbour && !contact.joint))) {
+  // A corner patch between rounds goes with them as one piece.
+  const bool isCorner = _Drifts.contains(neighbour) && _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+  if (!isShifted && !isCorner && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
   }
@@ -299,7 +301,7 @@ void Followers::AddRows(int link, double fraction, std::vector<Row>& rows) {
     }
     return;
   }
-  const gp_Pnt place = _Changes.Carry(contact.tube, _Changes.OldPoint(link, fraction));
+  const gp_Pnt place = PlaceOf(_Changes, contact, link, fraction);
   const Sheet::Foot foot = FootOfBall(other, ball, place, _Changes.HintFor(link, contact.other, fraction));
   const gp_Vec away(TubeAt(other, foot.point).centre, foot.point);
   const double otherThickness = away.Magnitude() > 1e-9 ? away.Normalized().Dot(foot.normal) : 0;
