@@ -5,6 +5,8 @@
 #include <array>
 #include <utility>
 
+#include "ShapeQueriesKernel.h"
+
 inline namespace kernel {
 
 double ToleranceAt(const FaceChanges& changes, int link) {
@@ -35,11 +37,14 @@ Contact ContactOf(FaceChanges& changes, int link, double fraction) {
   const auto reach = [&](int face, const Tube& tube) {
     return tube.along.Magnitude() < 0.5 ? 0 : changes.OldSheetOf(face).Type() == GeomAbs_Torus ? 1 : 2;
   };
-  const auto isFree = [&](int face) { return changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
-  // Without any ball a place goes with the free form: it may lie anywhere on a flat face.
-  const bool isLed = !first.radius && !second.radius && isFree(edge.first) && !isFree(edge.second);
-  bool swap = contact.joint ? reach(edge.second, second) < reach(edge.first, first)
-                            : (!first.radius && !isLed) || (second.radius && second.radius < first.radius);
+  // Without any ball a place goes with the face that bends more: it may lie anywhere on a flat one.
+  const auto bendOf = [&](int face) {
+    const SurfacePoint at = EvaluateFace(changes.graph.Face(face), changes.OldParameter(link, face, fraction));
+    return std::max(std::abs(at.curvature[0]), std::abs(at.curvature[1]));
+  };
+  bool swap = contact.joint                     ? reach(edge.second, second) < reach(edge.first, first)
+              : !first.radius && !second.radius ? bendOf(edge.second) >= bendOf(edge.first)
+                                                : !first.radius || (second.radius && second.radius < first.radius);
   // On which side of the other face the ball touches it in the place; 0: it does not.
   const auto sideOf = [&](bool isSecond) {
     const int other = isSecond ? edge.first : edge.second;
