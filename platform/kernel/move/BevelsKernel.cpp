@@ -56,7 +56,9 @@ class Bevels {
   bool GoesWithEnd(const BevelToKeep& bevel) const;
   SheetNear Before(int face, const Place& place);
   SheetNear After(int face, const Place& place);
+  static bool IsResized(const Strip& strip) { return strip.as.growth[0] != 1 || strip.as.growth[1] != 1; }
   bool HasToChange(const Strip& strip) const;
+  bool Stays(int face);
   std::vector<BevelBorder> BordersOf(const Strip& strip);
   std::vector<BevelBorder> WholeBordersOf(const Strip& strip);
   bool LookAcross(const std::vector<BevelBorder>& borders, int side, Place& place);
@@ -170,7 +172,7 @@ SheetNear Bevels::After(int face, const Place& place) {
 bool Bevels::HasToChange(const Strip& strip) const {
   const auto changes = [&](int face) { return _Changes.Of(face) != nullptr; };
   if (strip.leader >= 0) return changes(_Strips[strip.leader].face);
-  if (strip.as.growth[0] != 1 || strip.as.growth[1] != 1) return true;
+  if (IsResized(strip)) return true;
   return std::any_of(strip.sides[0].begin(), strip.sides[0].end(), changes) ||
          std::any_of(strip.sides[1].begin(), strip.sides[1].end(), changes);
 }
@@ -510,6 +512,13 @@ bool Bevels::Set(int face, FaceChange change) {
   return isNew;
 }
 
+// Whether that is something new.
+bool Bevels::Stays(int face) {
+  const bool isNew = _Changes.Of(face) != nullptr;
+  if (isNew) _Changes.Drop(face);
+  return isNew;
+}
+
 bool Bevels::AreHalves(const Strip& one, const Strip& other) const {
   constexpr double Same = 1e-6;
   return one.bevel == other.bevel &&
@@ -568,10 +577,14 @@ bool Bevels::Follow(int index) {
     return Set(strip.face, std::move(same));
   }
   if (strip.as.isTurned) return Set(strip.face, AlongWithEnd(strip));
+  const std::set<int> leaders = LeadersOf(strip);
+  if (leaders.empty() && !IsBesideChange(strip) && !IsResized(strip))
+    return Stays(strip.face);  // others of its chain go
   const bool slides = Slides(strip);
   std::optional<FaceChange> change = slides ? std::nullopt : Find(strip, {&Bevels::WithItsSide});
-  if (const std::set<int> leaders = LeadersOf(strip); !change && !leaders.empty()) change = Slid(strip, leaders);
-  if (!change && IsFreeForm(strip.face) && _Rough.contains(strip.bevel)) change = Slid(strip);  // also flat pieces
+  if (!change && !leaders.empty()) change = Slid(strip, leaders);
+  const bool isRough = _Rough.contains(strip.bevel) && ExactnessOf(strip) > FITS;  // one end of a chain may be exact
+  if (!change && IsFreeForm(strip.face) && isRough) change = Slid(strip);          // also flat pieces
   if (!change) change = Find(strip, {&Bevels::OfItsForm});
   if (!change && !IsFlat(strip.face)) change = Find(strip, {&Bevels::AsItWas});
   if (!change && TakeCrumbsAlong(strip)) return true;
@@ -708,9 +721,8 @@ bool Bevels::Settle() {
     for (size_t i = 0; i < _Strips.size(); i++)  // it may grow meanwhile
       if (HasToChange(_Strips[i])) {
         moved |= Follow(int(i));
-      } else if (_Changes.Of(_Strips[i].face)) {
-        _Changes.Drop(_Strips[i].face);
-        moved = true;
+      } else {
+        moved |= Stays(_Strips[i].face);
       }
     any |= moved;
     if (moved) continue;
