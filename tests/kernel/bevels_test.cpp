@@ -9,12 +9,14 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Builder.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <functional>
 
@@ -421,6 +423,48 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   down.SetTranslation({0, 0, -0.5});
   ExpectSame(MoveFaces(before, {FaceAt(before, 30, 10, 20)}, down, true, BevelsOf(before)).shape,
              BRepAlgoAPI_Cut(before, above), "down");
+}
+
+// The round along the rim is as wide all along a bevel as that, but no piece of it.
+TEST(BevelsBesideMovedFaces, StayBelowARoundedRim) {
+  const auto make = [](double z) {  // the side at x = 0 bows out, all lean in
+    const std::vector<gp_Pnt> corners = {{0, 0, 0}, {60, 0, 0}, {60, 38, 0}, {0, 38, 0}};
+    BRepBuilderAPI_MakeWire border;
+    for (int i : {0, 1, 2}) border.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+    border.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[3], gp_Pnt(-4.3, 19, 0), corners[0]).Value()));
+    const TopoDS_Shape block = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(border.Wire()), gp_Vec(0, 0, z));
+    BRepOffsetAPI_DraftAngle leaning(block);
+    for (const gp_Pnt& side : {gp_Pnt(-4.3, 19, 5), gp_Pnt(30, 0, 5), gp_Pnt(60, 19, 5), gp_Pnt(30, 38, 5)})
+      leaning.Add(FaceAt(block, side), gp::DZ(), 2 * ZavDegreeToRadian, gp_Pln(gp::XOY()));
+    const TopoDS_Shape bevelled = Bevelled(leaning.Shape(), {{{0.2, 0.2, z / 2}, 4.6}});
+    BRepFilletAPI_MakeFillet rounded(bevelled);  // it leaves a free form above the bevel
+    for (const gp_Pnt& edge : {gp_Pnt(30, 0.3, z), gp_Pnt(2, 2.5, z), gp_Pnt(-4, 19, z)})
+      rounded.Add(1.3, EdgeAt(bevelled, edge));
+    return rounded.Shape();
+  };
+  const TopoDS_Shape before = make(10);
+  for (const double by : {-0.2, -0.1, 0.1, 0.2, 0.5}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 30, 19, 10)}, way, true, BevelsOf(before)).shape;
+    ExpectSame(moved, make(10 + by), std::to_string(by).c_str());
+  }
+}
+
+// A free-form patch lies between the rounds of a rim and the one of an upright edge below it.
+TEST(RoundsBesideMovedFaces, TakeTheirCornerPatchAlong) {
+  const auto make = [](double z) {
+    const TopoDS_Shape bevelled = Bevelled(Block(40, 30, z), {{{0, 0, z / 2}, 1.6}});
+    const TopoDS_Shape rim = Rounded(bevelled, {{20, 0, z}, {0.8, 0.8, z}}, 1.1);
+    return Rounded(rim, {{0, 15, z}}, 0.7);
+  };
+  const TopoDS_Shape before = make(12);
+  for (const double by : {-0.1, 0.2}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, 0, by));
+    ExpectSame(MoveFaces(before, {FaceAt(before, 20, 15, 12)}, way, true, BevelsOf(before)).shape, make(12 + by),
+               std::to_string(by).c_str());
+  }
 }
 
 // Where the round along an edge runs out until that is sharp, it no longer runs on into the top. That comes in pieces.

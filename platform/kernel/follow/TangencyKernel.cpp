@@ -696,8 +696,12 @@ bool Followers::Find() {
     if (worst > ASTRAY * first) return false;          // ever more faces would go ever farther
     // Sides that nobody touched don't go along for what their rounds lack beside free forms.
     const double least = _Freedom >= Freedom::Supports ? std::min(1e-3 * first, LengthTolerance / 10) : 1e-4 * first;
+    // Wider tori may close what shifts alone leave open.
+    const bool mayFitBetter = _Freedom < Freedom::Widening && std::ranges::any_of(_Drifts, [&](const auto& each) {
+                                return _Changes.OldSheetOf(each.first).Type() == GeomAbs_Torus;
+                              });
     const auto isSmall = [&](const Row& row) {
-      return std::abs(row.misfit) < least + ToleranceAt(_Changes, row.link) + rough;
+      return std::abs(row.misfit) < least + ToleranceAt(_Changes, row.link) + (mayFitBetter ? 0 : rough);
     };
     const auto isGiven = [&](const Row& row) {  // both faces are where they shall be
       const auto isPlaced = [&](int face) { return _Changes.Of(face) && !_Drifts.contains(face); };

@@ -128,7 +128,7 @@ class ChamferRecogniser {
   void AddBevelsOfBevels();
   void CompleteRims();
   bool IsStoredAsFreeForm(int face) const;
-  bool IsRoundAcross(const Bevel& strip) const;
+  bool IsRoundAcross(int face) const;
   void ContinueStrips();
   void AddFreeStrips();
   void Drop(const std::function<bool(const Bevel&)>& isNone);
@@ -634,16 +634,17 @@ bool ChamferRecogniser::IsStoredAsFreeForm(int face) const {
 
 // Where a rounded rim runs across a bevel, the round there is as wide all along as that, and continues it. What lies
 // beyond its end runs on smoothly into the rounds beside it, too.
-bool ChamferRecogniser::IsRoundAcross(const Bevel& strip) const {
-  const int face = _Graph.FindFace(strip.faces[0]);
-  const auto isSupport = [&](int other) {
-    return other >= 0 && (Holds(strip.supports[0], _Graph.Face(other)) || Holds(strip.supports[1], _Graph.Face(other)));
+bool ChamferRecogniser::IsRoundAcross(int face) const {
+  const auto isSmooth = [&](int link) { return KindOfEdge(_Graph, link) == EdgeKind::Smooth; };
+  const std::vector<int>& borders = _Graph.LinksOf(face);
+  const auto isBeside = [&](int other) {
+    return std::ranges::any_of(borders, [&](int at) { return _Graph.Across(at, face) == other && !isSmooth(at); });
   };
-  return std::ranges::any_of(strip.ends, [&](const TopoDS_Edge& end) {
-    const int link = _Graph.FindLink(end), beyond = _Graph.Across(link, face);
-    return beyond >= 0 && KindOfEdge(_Graph, link) == EdgeKind::Smooth &&
-           std::ranges::any_of(_Graph.LinksOf(beyond), [&](int border) {
-             return isSupport(_Graph.Across(border, beyond)) && KindOfEdge(_Graph, border) == EdgeKind::Smooth;
+  return std::ranges::any_of(borders, [&](int end) {
+    const int beyond = _Graph.Across(end, face);
+    return beyond >= 0 && isSmooth(end) && std::ranges::any_of(_Graph.LinksOf(beyond), [&](int link) {
+             const int next = _Graph.Across(link, beyond);
+             return next >= 0 && next != face && isSmooth(link) && isBeside(next);
            });
   });
 }
@@ -667,7 +668,7 @@ void ChamferRecogniser::ContinueStrips() {
       std::optional<Bevel> strip = FindContinuation(next, link, before);
       const bool isStraight = _Forms[next].kind == SurfaceKind::Plane || _Forms[next].kind == SurfaceKind::Cone;
       if (!strip || !(IsStoredAsFreeForm(next) || (isStraight && KeepsWidth(*strip, end)))) continue;
-      if (IsRoundAcross(*strip)) continue;
+      if (IsRoundAcross(next)) continue;
       _ChamferOf[next] = static_cast<int>(_Found.chamfers.size());
       _Found.chamfers.push_back(std::move(*strip));
     }
@@ -678,7 +679,7 @@ void ChamferRecogniser::AddFreeStrips() {
   for (int face = 0; face < _Graph.NbFaces(); ++face) {
     if (_ChamferOf[face] >= 0) continue;
     std::optional<Bevel> strip = FindFreeBevel(_Graph, face);
-    if (!strip || IsRoundAcross(*strip) || !FindStrips(face, true).empty()) continue;  // those were judged before
+    if (!strip || IsRoundAcross(face) || !FindStrips(face, true).empty()) continue;  // those were judged before
     _ChamferOf[face] = static_cast<int>(_Found.chamfers.size());
     _Found.chamfers.push_back(std::move(*strip));
   }
