@@ -96,6 +96,7 @@ class ZavRiloShapeSingleRibbonsImpl : public ZavRiloShapeSingleModifyFaceImpl {
 
  private:
   Jobs CreateJobs(ZavPersistentBody& body);
+  ZavListPtrZavEdge GetEdgesWithoutJob(const Jobs& jobs) const;
   ZavPersistentBody* RunRibbons(ZavTopOperator& op, ZavPersistentBody& body);
   void AskForRibbonsAtEnds(const Jobs& jobs, ZavPersistentBody& body);
   void DescribeRibbons(ZavPersistentBody& body, ZavPersistentBody*& result, const Jobs& jobs,

@@ -168,6 +168,15 @@ Impl::Jobs Impl::CreateJobs(ZavPersistentBody& body) {
   return jobs;
 }
 
+// Where a ribbon was asked for, and no edge is left: the ribbon beside it came off.
+ZavListPtrZavEdge Impl::GetEdgesWithoutJob(const Jobs& jobs) const {
+  ZavListPtrZavEdge edges;
+  for (const ZavDynFilletRibbon* ribbon : GetRibbons())
+    if (std::none_of(jobs.begin(), jobs.end(), [&](const Job& job) { return job.ribbon == ribbon; }))
+      edges.AppendIfAbsent(ribbon->GetInputEdges());
+  return edges;
+}
+
 int Impl::RunAllPassZavRiloShapeOperator() {
   _Matches.clear();
   ZavPersistentBody* body = GetInputPersistentBodyAfterRemove();
@@ -177,6 +186,11 @@ int Impl::RunAllPassZavRiloShapeOperator() {
     if (!CheckRibbon(*ribbon)) return 1;
 
   Jobs jobs = CreateJobs(*body);
+  if (const ZavListPtrZavEdge gone = _RedoFeatureMode ? ZavListPtrZavEdge() : GetEdgesWithoutJob(jobs);
+      !gone.IsEmpty()) {
+    GetPersistentCellInfra()->SetLastError("TopOpInRemoveFeatureErrorLiveOpe_ERR_8418", ZavListPtrZavCell(gone));
+    return 1;
+  }
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   ZavRibbonsReorderTracker tracker(GetSoftwareConfiguration());
   const auto op = CreateRibbonOperator(ZavTopData(GetSoftwareConfiguration(), &journal), *body, jobs, tracker);
