@@ -32,6 +32,7 @@
 #include "ReintersectKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimpleFormsKernel.h"
+#include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WedgeKernel.h"
 #include "WorkOnce.h"
@@ -99,6 +100,23 @@ TEST(Blend, ARoundBesideASideInPiecesIsACylinder) {
   const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, 10, 0, 0.5)}, 0.3}}).shape;
   EXPECT_TRUE(IsSolid(round, 100 - 0.09 * (1 - M_PI / 4), 7, 1e-5));
   EXPECT_EQ(BRepAdaptor_Surface(FaceAt(round, 9.912, 0.088, 0.5)).GetType(), GeomAbs_Cylinder);
+}
+
+// The kernel's builder leaves a free form some hundred thousandths beside it.
+TEST(Blend, ARoundBetweenSidesAroundOneAxisIsARing) {
+  const TopoDS_Shape shaft = BRepPrimAPI_MakeCylinder(4, 20), foot = BRepPrimAPI_MakeCone(10, 4, 6);
+  const TopoDS_Shape solid = ToNormalForm(Simplify(BRepAlgoAPI_Fuse(shaft, foot)).shape).shape;
+  const TopoDS_Shape round = Fillet(solid, {{{EdgeAt(solid, {0, 4, 6})}, 0.5}}).shape;
+  int rings = 0;
+  for (const TopoDS_Face& face : FacesIn(round)) {
+    const BRepAdaptor_Surface surface(face, false);
+    EXPECT_LT(surface.GetType(), GeomAbs_BezierSurface);
+    if (surface.GetType() != GeomAbs_Torus) continue;
+    EXPECT_NEAR(surface.Torus().MajorRadius(), 4.5, 1e-9);
+    EXPECT_NEAR(surface.Torus().MinorRadius(), 0.5, 1e-12);
+    rings++;
+  }
+  EXPECT_EQ(rings, 2) << "halves";
 }
 
 // The builder follows a null pointer where the ball gets to the far border of a wall at a joint of its pieces.

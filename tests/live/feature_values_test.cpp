@@ -588,6 +588,22 @@ TEST_F(FeatureValues, OfABevelWiderThanTheRoundBelowReachAllOfIt) {
   }
 }
 
+// The edge beside a bevel goes with that when a wider one needs its room: it was a success that changed nothing.
+TEST_F(FeatureValues, OfABevelThatLosesItsEdgeAreRefused) {
+  ZavBody* block = scene.Cut(scene.Block(100, 60, 40), scene.Block({40, 20, 35}, {60, 40, 41}));
+  block = scene.Chamfered(block, {{50, 20, 40}, {50, 40, 40}, {40, 30, 40}, {60, 30, 40}}, 0.4);
+  for (const double width : {0.3, 0.7}) {
+    const auto chamfer =
+        ZavCreateRiloShapeChamferOpe(&scene.factory, &scene.topData, block, {EdgeNear(block, {50, 19.6, 40})}, {},
+                                     ZavDynChamfer_TwoLengths, width, width);
+    chamfer->SetDRepBehavior(&scene.behavior);
+    if (chamfer->Run() == 0)
+      EXPECT_LT(Volume(chamfer->GetResult()), Volume(block) - 0.1) << width;
+    else
+      EXPECT_EQ(chamfer->GetResult(), nullptr) << width;
+  }
+}
+
 // Whatever was edited before: the length and the angle, not the length on the other side, are what the designer gave.
 TEST_F(FeatureValues, OfABevelByLengthAndAngleAreThese) {
   ZavBody* block = Block(scene);

@@ -30,6 +30,7 @@
 #include "PartKernel.h"
 #include "RefusedRoundsKernel.h"
 #include "RibbonGroups.h"
+#include "RingsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SimpleFormsKernel.h"
 #include "SimplifyKernel.h"
@@ -205,11 +206,16 @@ std::optional<KernelResult> TryFillet(const TopoDS_Shape& solid, const FaceGraph
 }
 
 // The kernel makes some plain rounds free forms, as where a side is in pieces.
-KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result) {
+KernelResult AsSimpleForms(const TopoDS_Shape& solid, KernelResult result, const std::vector<FilletRibbon>& ribbons) {
   std::vector<TopoDS_Face> free;
   for (const TopoDS_Face& face : FacesExchanged(solid, result.shape).come)
     if (BRepAdaptor_Surface(face, false).GetType() >= GeomAbs_BezierSurface) free.push_back(face);
-  if (!free.empty()) result.Then(WithSimpleForms(result.shape, free, 0));
+  if (free.empty()) return result;
+  std::vector<double> radii;
+  for (const FilletRibbon& ribbon : ribbons)
+    if (ribbon.radii.empty()) radii.push_back(ribbon.radius);
+  const std::vector<SurfaceChange> rings = RingsOf(result.shape, free, radii);
+  result.Then(rings.empty() ? WithSimpleForms(result.shape, free, 0) : WithSurfaces(result.shape, rings));
   return result;
 }
 
@@ -466,7 +472,7 @@ std::optional<KernelResult> FilletOverBends(const TopoDS_Shape& solid, const Fac
   const auto rounded = TryFillet(steps->shape, FaceGraph(steps->shape), ribbons, ignored, false);
   if (!rounded) return {};
   steps->Then(*rounded);
-  const KernelResult result = AsSimpleForms(solid, *steps);
+  const KernelResult result = AsSimpleForms(solid, *steps, ribbons);
   if (std::ranges::any_of(FacesExchanged(solid, result.shape).come, IsFlatSpline)) return {};
   return result;
 }
@@ -525,7 +531,7 @@ KernelResult BuildFillets(const TopoDS_Shape& solid, const std::vector<FilletRib
   std::stable_partition(sorted.begin(), sorted.end(), isInner);
   auto groups = GroupsThatMeet(graph, ribbons, ReachOf(ribbons));
   if (const auto result = TryFillet(solid, graph, sorted, refusal, groups.size() == 1))
-    return AsSimpleForms(solid, *result);
+    return AsSimpleForms(solid, *result, sorted);
   if (groups.size() > 1) {
     BringForward(graph, refusal.faulty, groups);
     return FilletInOrder(solid, groups, safe);

@@ -42,12 +42,6 @@ std::set<int> Around(const FaceGraph& graph, const std::vector<TopoDS_Face>& fac
   return all;
 }
 
-std::vector<SurfaceChange> ChangesOf(const FaceGraph& graph, const std::map<int, Handle(Geom_Surface)>& surfaces) {
-  std::vector<SurfaceChange> changes;
-  for (const auto& [index, surface] : surfaces) changes.push_back({graph.Face(index), surface});
-  return changes;
-}
-
 KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   KernelResult same;
   same.shape = solid;
@@ -66,7 +60,16 @@ KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
     if (const KernelResult below = WithSurfacesBelowEdges(solid, changes, EXACT); !below.shape.IsSame(solid))
       return below;
   std::erase_if(changes, hasPole);
+  return WithSurfaces(solid, changes);
+}
+
+}  // namespace
+
+KernelResult WithSurfaces(const TopoDS_Shape& solid, const std::vector<SurfaceChange>& changes) {
+  KernelResult same;
+  same.shape = solid;
   if (changes.empty()) return same;
+  const FaceGraph graph(solid);
   std::map<int, Handle(Geom_Surface)> surfaces;
   for (const SurfaceChange& change : changes) surfaces[graph.FindFace(change.face)] = change.surface;
   for (const auto& [index, surface] : std::map<int, Handle(Geom_Surface)>(surfaces))
@@ -75,16 +78,16 @@ KernelResult Simplified(const TopoDS_Shape& solid, const std::vector<TopoDS_Face
       if (other < 0 || surfaces.contains(other) || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
       surfaces[other] = BRep_Tool::Surface(graph.Face(other));  // or it would follow
     }
+  std::vector<SurfaceChange> all;
+  for (const auto& [index, surface] : surfaces) all.push_back({graph.Face(index), surface});
   try {
-    const KernelResult simple = ReplaceSurfaces(solid, ChangesOf(graph, surfaces), false, true);
+    const KernelResult simple = ReplaceSurfaces(solid, all, false, true);
     MakeFormsPlain(simple.shape, solid);  // the lines between halves of round faces
     if (ChangeIsSound(solid, simple.shape)) return simple;
   } catch (const KernelFailure&) {
   }
   return WithSurfacesBelowEdges(solid, changes, EXACT);
 }
-
-}  // namespace
 
 KernelResult WithSimpleForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, int rings) {
   return (WorkTask("WithSimpleForms") << solid << faces << rings).Answer([&] {
