@@ -311,9 +311,7 @@ Bevels::Sections Bevels::SectionsAt(const Strip& strip, const Place& place, cons
   gp_Pnt ridge = was->ridge;  // what is round says where it went along the ridge
   for (int side : {0, 1}) {
     if (before[side].sheet->Type() == GeomAbs_Plane) continue;
-    const bool isFixed = !_Changes.Of(place.sides[side]);
-    ridge = isFixed ? SlidAlong(*before[side].sheet, after[1 - side], was->ridge)
-                    : _Changes.Carry(place.sides[side], was->ridge);
+    ridge = SlidAlong(*after[side].sheet, after[1 - side], _Changes.Carry(place.sides[side], was->ridge));
   }
   BevelSection wanted = *was;
   for (int side : {0, 1})
