@@ -165,7 +165,7 @@ double Gathering::DepthOf(int face) {
 
 // Whether a chain of bevels goes on with a face, as around a corner that is rounded first or narrower than they are.
 bool Gathering::GoesOn(int from, int link, int next) {
-  constexpr double DEEPER = 2;  // more is a side of its own
+  constexpr double DEEPER = 2.5;  // more is a side of its own
   const auto depth = _Depths.find(from);
   const auto bevel = _Bevels.find(from);
   if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
@@ -237,7 +237,10 @@ bool Gathering::Look(size_t place, int link) {
   if (!_Depths.contains(next)) {
     if (_Strips.contains(face)) return StaysBeside(face, link, next);
     const bool isBeside = place < _Moving, runsOn = RunsOn(_Changes, link);
-    if (!runsOn && !(isBeside && EndsWalls(next))) return true;
+    if (!runsOn) {
+      if (!isBeside || !EndsWalls(next)) return true;
+      _Depths[next] = DepthOf(next);
+    }
     const bool isRound = isBeside && sheet.Type() != GeomAbs_Plane && (!isFree || LeadsToWall(_Changes, next, _Motion));
     if ((runsOn && !isRound && !IsCorner(_Changes, next) && !RoundsStrip(next)) || _Changes.bevels.contains(next))
       return false;

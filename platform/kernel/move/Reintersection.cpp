@@ -209,6 +209,19 @@ bool Reintersection::SettlesWithoutSlivers(const std::vector<TopoDS_Vertex>& los
   return false;
 }
 
+// Whether a face has been carried off as a whole. Then its borders lie to each other as they did, however roughly.
+bool Reintersection::IsCarriedWhole(int face) {
+  constexpr double SAME = LengthTolerance / 10;
+  const FaceChange* change = changes.Of(face);
+  return change && change->motion && std::ranges::all_of(changes.graph.LinksOf(face), [&](int link) {
+           const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+           return std::ranges::all_of(ends, [&](const TopoDS_Vertex& end) {
+             const gp_Pnt carried = BRep_Tool::Pnt(end).Transformed(*change->motion);
+             return _Work.CornerOf(link, end).point.Distance(carried) < SAME;
+           });
+         });
+}
+
 bool Reintersection::RunsThroughItself() {
   const std::map<int, Bnd_Box> regions = ChangedRegions(changes.graph, _Work.Next(), _Work.Rebuilt());
   const RoughBoxes boxes;
@@ -218,7 +231,7 @@ bool Reintersection::RunsThroughItself() {
       if (const TopoDS_Shape* next = _Work.Next().Seek(changes.Link(link).edge); next && !next->IsNull())
         changed.push_back(TopoDS::Edge(*next));
     const TopoDS_Face& next = TopoDS::Face(_Work.Next().Find(changes.graph.Face(face)));
-    if (next.IsNull() || _Work.crossed.contains(face)) continue;
+    if (next.IsNull() || _Work.crossed.contains(face) || IsCarriedWhole(face)) continue;
     const bool doubtful = _Work.IsInexact(face) && changes.SheetOf(face).Type() != GeomAbs_Plane;
     if (BordersCross(next, changed, regions.at(face), boxes) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
       _Work.crossed.insert(face);

@@ -78,6 +78,7 @@ class Reintersection {
   bool FindsPlace();
   bool TearCorners(const std::vector<TopoDS_Vertex>& lost);
   bool HoldNearlySmooth();
+  bool IsCarriedWhole(int face);
   bool RunsThroughItself();
   bool TakeBordersAlong();
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space) const;

@@ -64,6 +64,14 @@ void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowe
     BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
 }
 
+// Some files let straight edges begin on lines from far away. There the kernel's check loses more digits than it allows.
+CurvePiece FromNearby(const CurvePiece& piece) {
+  constexpr double FAR = 1e5;
+  const auto line = Handle(Geom_Line)::DownCast(piece.curve);
+  if (line.IsNull() || std::abs(piece.first) < FAR) return piece;
+  return {new Geom_Line(line->Value(piece.first), line->Lin().Direction()), 0, piece.last - piece.first};
+}
+
 // Corners of rough solids lie a little beside the line in which their flat sides meet. The edge stays on it all the
 // same.
 CurvePiece StraightPieceOn(const std::array<gp_Pln, 2>& sides, const gp_Pnt& from, const gp_Pnt& to, double within) {
@@ -510,7 +518,11 @@ std::optional<CurvePiece> Reshaping::CarriedBetween(int link, const gp_Pnt& from
   const auto at = [&](double fraction) {
     return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
   };
-  if (at(0).Distance(from) < SAME_PLACE && at(1).Distance(to) < SAME_PLACE) return carried;
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);  // rough edges end a little beside them
+  const auto isAsBefore = [&](int end, const gp_Pnt& corner) {
+    return at(end).Distance(corner) < SAME_PLACE + changes.OldPoint(link, end).Distance(BRep_Tool::Pnt(ends[end]));
+  };
+  if (isAsBefore(0, from) && isAsBefore(1, to)) return carried;
   return PieceThrough(link, carried->curve, from, MiddleBetween(*carried, from, to), to);
 }
 
@@ -718,7 +730,7 @@ bool Reshaping::MakeEdge(int link) {
     _Next.Bind(old.edge, {});
     return false;
   }
-  const CurvePiece piece = NewCurve(link, start.point, end.point);
+  const CurvePiece piece = FromNearby(NewCurve(link, start.point, end.point));
   const TopoDS_Edge edge = EdgeBetween(piece, start, end);
   // Beside a corner where edges of files touch, they run through each other by as much as they were off before.
   BRep_Builder().UpdateEdge(edge, std::min(BRep_Tool::Tolerance(old.edge), Rough));
