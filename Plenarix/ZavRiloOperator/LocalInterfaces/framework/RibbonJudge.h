@@ -38,6 +38,7 @@ class RibbonJudge {
  private:
   bool HasTurnedOver(const Ribbon& ribbon) const;
   bool HasLostAPiece(const Ribbon& ribbon) const;
+  bool IsCarriedAlong(const Ribbon& ribbon) const;
   bool HasLeftAPieceBehind(const Ribbon& ribbon) const;
   bool HasGivenWayToAnother(const Ribbon& ribbon) const;
   Faces GetCutShort(const Ribbon& ribbon) const;

@@ -272,6 +272,29 @@ bool RibbonJudge::HasGivenWayToAnother(const Ribbon& ribbon) const {
   });
 }
 
+// Whether each piece of a ribbon is as it was and has gone as far as the face that moved, or gets longer along that
+// way: then it has its size, however its sides meet.
+bool RibbonJudge::IsCarriedAlong(const Ribbon& ribbon) const {
+  constexpr double SameArea = 1e-4, Near = 0.001;
+  const std::optional<ZavMathVector> shift = _Meant.IsEmpty() ? std::nullopt : _Expected.ShiftOf(_Meant[1]);
+  if (!shift) return false;
+  return std::all_of(ribbon.own.begin(), ribbon.own.end(), [&](ZavFace* piece) {
+    const Faces now = _Change.ImagesOf(piece);
+    ZavMathAxis frame;
+    if (now.Size() != 1) return false;
+    if (now[1]->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder && now[1]->GetSurface()->GetAxisSystem(frame) &&
+        frame.GetThirdDirection().IsParallel(*shift, NearlySameDirection))
+      return true;
+    const auto isShifted = [&](const ZavMathVector& along) {
+      const auto before = ReachAlong(along, {piece}), after = ReachAlong(along, now);
+      const double way = along.Dot(*shift);
+      return std::abs(after.first - before.first - way) < Near && std::abs(after.second - before.second - way) < Near;
+    };
+    return std::abs(now[1]->GetArea() - piece->GetArea()) < SameArea * piece->GetArea() && isShifted({1, 0, 0}) &&
+           isShifted({0, 1, 0}) && isShifted({0, 0, 1});
+  });
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
@@ -280,8 +303,8 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     (isMissing ? faults.lost : isOther ? faults.resized : faults.gone).Append(own);
     return;
   }
-  if (OutlivesASide(ribbon) || !HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon))
-    faults.resized.Append(own);
+  const bool isOther = !HasItsSize(ribbon) || !HasItsWidths(ribbon) || HasLostAPiece(ribbon);
+  if (OutlivesASide(ribbon) || (isOther && !IsCarriedAlong(ribbon))) faults.resized.Append(own);
   // The cone that bevels the head of a bolt lies across its edges: built along them, it would be a ring of flat ones.
   const auto isFlat = [](const ZavFace* face) { return face->GetSurface()->IsPlane(); };
   if (ribbon.feature.GetAsBoneChamfer() && AreConical(own) && std::all_of(now.begin(), now.end(), isFlat))
