@@ -9,7 +9,10 @@
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepFilletAPI_MakeFillet.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepTools_Modifier.hxx>
 #include <BRepTools_NurbsConvertModification.hxx>
 #include <BRep_Builder.hxx>
@@ -51,6 +54,28 @@ TopoDS_Shape BentPlate(double out, double height = 10, double start = 0) {
   outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[1], gp_Vec(1, 0, 0), corners[2]).Value()));
   for (int i = 2; i < 6; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[(i + 1) % 6]));
   return Prism(outline, height);
+}
+
+// A plate around a bore whose bevel runs into it with a round. A rib with rounds beside it runs through all of that.
+TopoDS_Shape BoreWithRib(double top) {
+  constexpr double Bore = 12, Round = 2, Slope = std::numbers::pi / 4;
+  const double start = top - Round;
+  const auto onRound = [&](double turn) {
+    return gp_Pnt(Bore + Round * (1 - std::cos(turn)), 0, start + Round * std::sin(turn));
+  };
+  const gp_Pnt end = onRound(Slope), beyond = end.Translated({Round, 0, Round});
+  const gp_Pnt corners[] = {end, beyond, {0, 0, beyond.Z()}, {0, 0, -1}, {Bore, 0, -1}, onRound(0)};
+  BRepBuilderAPI_MakeWire outline(
+      BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(onRound(0), onRound(Slope / 2), end).Value()));
+  for (int i = 0; i < 5; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape hollow =
+      BRepPrimAPI_MakeRevol(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Ax1(gp::Origin(), gp::DZ())).Shape();
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-30, -30, 0), gp_Pnt(30, 30, top)).Shape();
+  const TopoDS_Shape rib = BRepPrimAPI_MakeBox(gp_Pnt(4, -6, 0), gp_Pnt(14, 6, top)).Shape();
+  const TopoDS_Shape both = BRepAlgoAPI_Fuse(BRepAlgoAPI_Cut(plate, hollow), rib);
+  BRepFilletAPI_MakeFillet rounds(both);
+  for (const double side : {6., -6.}) rounds.Add(1, EdgeAt(both, {std::sqrt(Bore * Bore - 6 * 6), side, start / 2}));
+  return ToNormalForm(rounds.Shape()).shape;
 }
 
 KernelResult MovedOut(const TopoDS_Shape& solid, const gp_Pnt& side, double by, bool onlyOrderly = false) {
@@ -167,6 +192,12 @@ TEST(SmoothSides, PatchesBetweenRoundsGoAlongAsTheyAre) {
     const KernelResult moved = MovedOut(arm, {30, 0, 10}, by, true);
     EXPECT_TRUE(IsSolid(moved.shape, Volume(ArmOnBoss(10 + by, 1)), FaceCount(arm), 1e-3));
   }
+}
+
+TEST(SmoothSides, PatchesTakeTheBevelAndTheRoundBetweenThemAlong) {
+  const TopoDS_Shape plate = BoreWithRib(10);
+  for (const double by : {0.2, -0.2})
+    EXPECT_TRUE(IsSolid(MovedOut(plate, {-25, -25, 10}, by).shape, Volume(BoreWithRib(10 + by)), FaceCount(plate)));
 }
 
 // Some of the patches come to a tip, where all their borders have to stay together.

@@ -163,13 +163,16 @@ double Gathering::DepthOf(int face) {
   return deepest;
 }
 
-// Whether a chain of bevels goes on with a face, as around a corner that is rounded first or narrower than they are.
+// Whether a chain of bevels goes on with a face, as around a corner that is rounded first or narrower than they are. A
+// round that leads from there into the wall may reach as deep as it likes.
 bool Gathering::GoesOn(int from, int link, int next) {
-  constexpr double DEEPER = 2.5;  // more is a side of its own
+  constexpr double DEEPER = 2;  // more is a side of its own
   const auto depth = _Depths.find(from);
   const auto bevel = _Bevels.find(from);
   if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
-  if (depth == _Depths.end() || !RunsOn(_Changes, link) || DepthOf(next) >= DEEPER * depth->second) return false;
+  if (depth == _Depths.end() || !RunsOn(_Changes, link)) return false;
+  const bool isRound = _Changes.OldSheetOf(next).Type() != GeomAbs_Plane && LeadsToWall(_Changes, next, _Motion);
+  if (!isRound && DepthOf(next) >= DEEPER * depth->second) return false;
   _Depths[next] = depth->second;
   return true;
 }
