@@ -87,6 +87,22 @@ int Shared(const TopoDS_Shape& a, const TopoDS_Shape& b) {
   return count;
 }
 
+// Only one end of an edge lies beside its line, as in rough files: the corner at the other one stays exact, and touches
+// nothing that lies close to it.
+TEST(MoveFaces, LeaveCornersAsExactAsTheyCanBe) {
+  const TopoDS_Shape block = Block(100, 60, 40);
+  const auto cornerAt = [](const TopoDS_Shape& solid, const gp_Pnt& at) {
+    return TopoDS::Vertex(CellAt(solid, at, TopAbs_VERTEX));
+  };
+  constexpr double Off = 8e-4;
+  BRep_Builder().UpdateVertex(cornerAt(block, {0, 0, 40}), {0, 0, 40 + Off}, 1.1 * Off);
+  gp_Trsf motion;
+  motion.SetTranslation({5, 0, 0});
+  const TopoDS_Shape moved = MoveFaces(block, {FaceAt(block, {100, 30, 20})}, motion).shape;
+  EXPECT_TRUE(IsSolid(moved, 105 * 60 * 40, 6));
+  EXPECT_LT(BRep_Tool::Tolerance(cornerAt(moved, {105, 0, 40})), 1e-6);
+}
+
 TEST(MoveFaces, OnlyTheNeighboursOfAMovedFaceChange) {
   const TopoDS_Shape block = Block(100, 60, 40);
   const KernelResult result = MoveFaces(block, {FaceAt(block, 50, 30, 40)}, Shift(0, 0, 10));

@@ -59,9 +59,13 @@ void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowe
   if (most < Precision::Confusion() / 2) return;
   if (most > AllowedOff(allowed)) throw KernelFailure("An edge strays from its face.", {edge});
   BRep_Builder().UpdateEdge(edge, 1.01 * off);
-  const double corner = most > Rough ? 2 * most : 1.01 * most;  // rough edges cross just beyond it
-  for (TopoDS_Iterator end(edge); end.More(); end.Next())
-    BRep_Builder().UpdateVertex(TopoDS::Vertex(end.Value()), corner);
+  const BRepAdaptor_Curve curve(edge);
+  for (TopoDS_Iterator end(edge); end.More(); end.Next()) {
+    const TopoDS_Vertex& corner = TopoDS::Vertex(end.Value());
+    const double beside = curve.Value(BRep_Tool::Parameter(corner, edge)).Distance(BRep_Tool::Pnt(corner));
+    const double own = std::max(off, std::min(beside, offCorners));
+    BRep_Builder().UpdateVertex(corner, own > Rough ? 2 * own : 1.01 * own);  // rough edges cross just beyond it
+  }
 }
 
 // Some files let straight edges begin on lines from far away. There the kernel's check loses more digits than it allows.
