@@ -278,7 +278,10 @@ class AxisForms {
           ++_All[cell], _Held[cell] += _Lines.back().Holds((low + high) / 2);
     };
     for (std::size_t i = 0; i + 1 < radii.size() && radii[i] < _Far - LengthTolerance; ++i)
-      for (const double turn : turns) look(gp_XY(std::cos(turn), std::sin(turn)) * (radii[i] + radii[i + 1]) / 2);
+      for (const double turn : turns) {
+        if (EditEffort::IsSpent()) return false;
+        look(gp_XY(std::cos(turn), std::sin(turn)) * (radii[i] + radii[i + 1]) / 2);
+      }
     for (const Polygon& cell : _Plan)
       if (const gp_XY middle = MiddleOf(cell); middle.Modulus() < _Far) look(middle);
     // Elsewhere, below shafts and bores, the outline may run as it likes: through the middle, to keep ribs together.

@@ -492,12 +492,17 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
   if (auto plain = OrNone([&] { return WallSection(walls, plane); })) return *plain;
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
-  for (const TopoDS_Face& wall : walls)
-    if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
+  const Handle(Geom_Plane) across = new Geom_Plane(plane);
+  for (const TopoDS_Face& wall : walls) {
+    if (WideBoxOf(wall).IsOut(plane)) continue;
+    BRep_Builder().Add(all, wall);
+    if (FormOf(wall).kind != SurfaceKind::Plane) EditEffort::Spend(CostOfCrossing(across, BRep_Tool::Surface(wall)));
+  }
   return OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
-    section.Approximation(true);  // else free forms give hundreds of short lines, which take the kernel very long
+    section.Approximation(true);     // else free forms give hundreds of short lines, which take the kernel very long
+    section.ComputePCurveOn1(true);  // tell how exact the lines are: else the kernel searches the whole surface for it
     BuildInTime(section);
     std::vector<TopoDS_Edge> found;
     if (!section.IsDone()) return found;
@@ -508,14 +513,9 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
 }
 
 std::vector<TopoDS_Wire> BordersAcross(const FaceGraph& solid, const gp_Pln& plane) {
-  const Handle(Geom_Plane) across = new Geom_Plane(plane);
   std::vector<TopoDS_Face> cut;
-  for (int face = 0; face < solid.NbFaces(); ++face) {
-    if (WideBoxOf(solid.Face(face)).IsOut(plane)) continue;
-    cut.push_back(solid.Face(face));
-    if (FormOf(cut.back()).kind != SurfaceKind::Plane)
-      EditEffort::Spend(CostOfCrossing(across, BRep_Tool::Surface(cut.back())));
-  }
+  for (int face = 0; face < solid.NbFaces(); ++face)
+    if (!WideBoxOf(solid.Face(face)).IsOut(plane)) cut.push_back(solid.Face(face));
   Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape;
   for (const TopoDS_Edge& edge : CutAt(cut, plane)) edges->Append(edge);
   Handle(TopTools_HSequenceOfShape) wires;

@@ -1,12 +1,15 @@
 #include "FlatRegionKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Curve2d.hxx>
 #include <BRep_Tool.hxx>
 #include <ElSLib.hxx>
+#include <Precision.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 #include <utility>
 
 #include "ShapeQueriesKernel.h"
@@ -24,6 +27,16 @@ double DistanceTo(const gp_Pnt2d& from, const gp_Pnt2d& to, const gp_Pnt2d& poin
 }
 
 constexpr int Steps = 32;  // of a bent edge, and of a piece of it
+
+// Whether a way from the point to the right runs through the line.
+bool PassesLeftOf(const gp_Pnt2d& at, const gp_Pnt2d& from, const gp_Pnt2d& to) {
+  return (from.Y() <= at.Y()) != (to.Y() <= at.Y()) &&
+         at.X() < from.X() + (at.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X());
+}
+// For many lines, one after the other, all of them in a box that the point lies beside: their ends tell.
+bool PassesLeftOf(const gp_Pnt2d& at, const BorderLine& line) {
+  return PassesLeftOf(at, line.points.front(), line.points.back());
+}
 
 }  // namespace
 
@@ -47,10 +60,10 @@ FlatRegion::FlatRegion(const TopoDS_Face& face) : _Face(face), _Plane(FormOf(fac
   }
 }
 
-FlatRegion::Line FlatRegion::LineOf(const TopoDS_Edge& edge, int steps, double from, double to) const {
+BorderLine FlatRegion::LineOf(const TopoDS_Edge& edge, int steps, double from, double to) const {
   const BRepAdaptor_Curve curve(edge);
   const auto at = [&](double step) { return Flat(curve.Value(ParameterAt(edge, from + step / steps * (to - from)))); };
-  Line line{{at(0)}};
+  BorderLine line{{at(0)}};
   for (int i = 1; i <= steps; ++i) {
     line.points.push_back(at(i));
     if (steps > 1) line.sag = std::max(line.sag, 2 * DistanceTo(line.points[i - 1], line.points[i], at(i - 0.5)));
@@ -58,10 +71,10 @@ FlatRegion::Line FlatRegion::LineOf(const TopoDS_Edge& edge, int steps, double f
   return line;
 }
 
-const FlatRegion::Line& FlatRegion::FineLineOf(const Border& border, std::size_t piece) const {
+const BorderLine& FlatRegion::FineLineOf(const Border& border, std::size_t piece) const {
   const std::vector<gp_Pnt2d>& rough = border.line.points;
   border.fine.resize(rough.size() - 1);
-  std::optional<Line>& fine = border.fine[piece];
+  std::optional<BorderLine>& fine = border.fine[piece];
   if (fine) return *fine;
   const auto pieces = static_cast<double>(border.fine.size());
   fine = LineOf(border.edge, Steps, static_cast<double>(piece) / pieces, static_cast<double>(piece + 1) / pieces);
@@ -82,22 +95,21 @@ int FlatRegion::Locate(const gp_Pnt& point) const {
   const gp_Pnt2d at = Flat(point);
   const gp_Pnt foot = ElSLib::Value(at.X(), at.Y(), _Plane);
   bool isInside = false, isClose = false;
-  const auto pass = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) {
-    if ((from.Y() <= at.Y()) != (to.Y() <= at.Y()) &&
-        at.X() < from.X() + (at.Y() - from.Y()) / (to.Y() - from.Y()) * (to.X() - from.X()))
-      isInside = !isInside;
-  };
+  const auto pass = [&](const gp_Pnt2d& from, const gp_Pnt2d& to) { isInside ^= PassesLeftOf(at, from, to); };
   for (const Border& border : _Borders) {
+    if (border.box.IsOut(at)) {
+      isInside ^= PassesLeftOf(at, border.line);
+      continue;
+    }
     const std::vector<gp_Pnt2d>& rough = border.line.points;
-    const bool isFar = border.box.IsOut(at);
     bool isAtEdge = false;
     for (std::size_t i = 0; i + 1 < rough.size(); ++i) {
-      if (isFar || DistanceTo(rough[i], rough[i + 1], at) > border.line.sag + LengthTolerance) {
+      if (DistanceTo(rough[i], rough[i + 1], at) > border.line.sag + LengthTolerance) {
         pass(rough[i], rough[i + 1]);
         continue;
       }
       if (border.line.sag == 0) return 0;
-      const Line& fine = FineLineOf(border, i);
+      const BorderLine& fine = FineLineOf(border, i);
       for (std::size_t k = 0; k + 1 < fine.points.size(); ++k) {
         pass(fine.points[k], fine.points[k + 1]);
         isAtEdge = isAtEdge || DistanceTo(fine.points[k], fine.points[k + 1], at) <= fine.sag + LengthTolerance;
@@ -108,6 +120,73 @@ int FlatRegion::Locate(const gp_Pnt& point) const {
     isClose = true;
   }
   return isClose ? LocateInFace(_Face, foot) : isInside ? -1 : 1;
+}
+
+BentRegion::BentRegion(const TopoDS_Face& face, const BRepAdaptor_Surface& surface)
+    : _Period(surface.IsUPeriodic() ? surface.UPeriod() : 0, surface.IsVPeriodic() ? surface.VPeriod() : 0),
+      _Middle((surface.FirstUParameter() + surface.LastUParameter()) / 2,
+              (surface.FirstVParameter() + surface.LastVParameter()) / 2) {
+  double tolerance = BRep_Tool::Tolerance(face);
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    tolerance = std::max(tolerance, BRep_Tool::Tolerance(edge));
+    const BRepAdaptor_Curve2d curve(edge, face);
+    const int steps = curve.GetType() == GeomAbs_Line ? 1 : Steps;
+    const auto at = [&](double step) {
+      const double part = step / steps;
+      return curve.Value((1 - part) * curve.FirstParameter() + part * curve.LastParameter());
+    };
+    BorderLine& line = _Borders.emplace_back().line;
+    line.points.push_back(at(0));
+    for (int i = 1; i <= steps; ++i) {
+      line.points.push_back(at(i));
+      if (steps > 1) line.sag = std::max(line.sag, 2 * DistanceTo(line.points[i - 1], line.points[i], at(i - 0.5)));
+    }
+  }
+  _Tolerance = 2 * std::max({surface.UResolution(tolerance), surface.VResolution(tolerance), Precision::PConfusion()});
+  _IsClosed = Close();
+}
+
+// Lines end in the very same point: through any gap between them the outside would leak in.
+bool BentRegion::Close() {
+  std::vector<gp_Pnt2d*> open;
+  for (Border& border : _Borders)
+    for (gp_Pnt2d* end : {&border.line.points.front(), &border.line.points.back()}) {
+      const auto other =
+          std::ranges::find_if(open, [&](const gp_Pnt2d* one) { return one->Distance(*end) <= _Tolerance; });
+      if (other == open.end()) {
+        open.push_back(end);
+        continue;
+      }
+      border.line.sag = std::max(border.line.sag, (*other)->Distance(*end));
+      *end = **other;
+      open.erase(other);
+    }
+  for (Border& border : _Borders) {
+    for (const gp_Pnt2d& point : border.line.points) border.box.Add(point);
+    border.box.Enlarge(border.line.sag + _Tolerance);
+  }
+  return open.empty();
+}
+
+int BentRegion::Locate(gp_Pnt2d at) const {
+  if (!_IsClosed) return 0;
+  for (const int i : {1, 2})
+    if (const double period = _Period.Coord(i); period > 0)
+      at.SetCoord(i, at.Coord(i) - period * std::round((at.Coord(i) - _Middle.Coord(i)) / period));
+  bool isInside = false;
+  for (const Border& border : _Borders) {
+    if (border.box.IsOut(at)) {
+      isInside ^= PassesLeftOf(at, border.line);
+      continue;
+    }
+    const std::vector<gp_Pnt2d>& points = border.line.points;
+    for (std::size_t i = 0; i + 1 < points.size(); ++i) {
+      if (DistanceTo(points[i], points[i + 1], at) <= border.line.sag + _Tolerance) return 0;
+      isInside ^= PassesLeftOf(at, points[i], points[i + 1]);
+    }
+  }
+  return isInside ? -1 : 1;
 }
 
 }  // namespace kernel
