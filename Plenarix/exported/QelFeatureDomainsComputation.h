@@ -25,11 +25,11 @@ class QelFeatureDomainsComputation {
   QelFeatureDomainsComputation(const QelMesh& mesh, double boundaryTolerance, double interiorTolerance, bool useOctrees,
                                double octreeRatio);
 
-  struct FaceFlags {  // one for each face of the mesh
-    std::vector<char> cover, interior;
+  struct Explained {  // faces of the mesh, in order
+    std::vector<unsigned> cover, interior;
   };
   // By candidate and tolerance. Computations on the same mesh that share it look at each candidate once.
-  using Known = std::map<std::pair<std::shared_ptr<const QelDigitizationProfileShape>, double>, FaceFlags>;
+  using Known = std::map<std::pair<std::shared_ptr<const QelDigitizationProfileShape>, double>, Explained>;
   void setKnown(std::shared_ptr<Known> known) { _Known = std::move(known); }  // default: null
 
   // Domains of the features, of the splits by the feature at the same place, and of the fillets; then the partition.
@@ -40,7 +40,7 @@ class QelFeatureDomainsComputation {
                         const QelFilletList& fillets) const;
 
  private:
-  FaceFlags classifyFaces(const QelDigitizationProfileShape& candidate,
+  Explained classifyFaces(const QelDigitizationProfileShape& candidate,
                           const QelOctree::OrientedBoundingBox& box) const;
   std::vector<unsigned> findInBox(const std::vector<Eigen::Vector3d>& points, const std::unique_ptr<QelOctree>& octree,
                                   const QelOctree::OrientedBoundingBox& box) const;

@@ -1,6 +1,7 @@
 #include "QelFeatureDomainsComputation.h"
 
 #include <algorithm>
+#include <iterator>
 #include <numeric>
 
 #include "QelMesh.h"
@@ -25,42 +26,56 @@ class Regions {
     std::vector<Listing> listings;
   };
 
-  explicit Regions(std::size_t faces) : _RegionOf(faces) {
+  explicit Regions(std::size_t faces) : _RegionOf(faces), _IsIn(faces) {
     std::vector<unsigned> all(faces);
     std::iota(all.begin(), all.end(), 0);
     _Regions.push_back({std::make_shared<QelMeshRegion>(std::move(all)), {}});
   }
-  const std::vector<Region>& Get() const { return _Regions; }
+  std::vector<Region> Get() const {
+    std::vector<Region> all;
+    for (const std::size_t region : _Order) all.push_back(_Regions[region]);
+    return all;
+  }
 
-  // Cuts every region in two where only some of its faces are flagged. The flagged part comes first and gets the
-  // listing. Looks at nothing but flags where a region has none.
-  void Split(const std::vector<char>& flags, const Listing& listing) {
-    std::vector<std::size_t> flagged(_Regions.size());
-    for (std::size_t face = 0; face < flags.size(); ++face)
-      if (flags[face]) ++flagged[_RegionOf[face]];
-    std::vector<Region> split;
-    for (std::size_t i = 0; i < _Regions.size(); ++i) {
-      Region& region = _Regions[i];
-      if (flagged[i] == 0) {
-        split.push_back(std::move(region));
+  // Cuts every region in two where only some of its faces are given. That part comes first and gets the listing. Looks
+  // at nothing but the faces of these regions.
+  void Split(const std::vector<unsigned>& faces, const Listing& listing) {
+    std::vector<char> isMet(_Regions.size());
+    for (const unsigned face : faces) _IsIn.at(face) = isMet[_RegionOf[face]] = true;
+    std::vector<std::size_t> order;
+    for (const std::size_t region : _Order) {
+      if (!isMet[region]) {
+        order.push_back(region);
         continue;
       }
-      const auto [inside, outside] =
-          QelMeshRegion::computeLogicalSubRegions(region.faces, [&](unsigned face) { return flags[face] != 0; });
-      split.push_back({inside, region.listings});
-      split.back().listings.push_back(listing);
-      if (outside) split.push_back({outside, std::move(region.listings)});
+      const auto [inside, outside] = QelMeshRegion::computeLogicalSubRegions(
+          _Regions[region].faces, [&](unsigned face) { return _IsIn[face] != 0; });
+      const std::size_t own = outside ? _Regions.size() : region;
+      if (outside) {
+        _Regions.push_back({inside, _Regions[region].listings});
+        _Regions[region].faces = outside;
+        for (const unsigned face : inside->getFaceIndices()) _RegionOf[face] = own;
+      }
+      _Regions[own].listings.push_back(listing);
+      order.push_back(own);
+      if (outside) order.push_back(region);
     }
-    if (split.size() > _Regions.size())
-      for (std::size_t i = 0; i < split.size(); ++i)
-        for (const unsigned face : split[i].faces->getFaceIndices()) _RegionOf[face] = i;
-    _Regions = std::move(split);
+    _Order = std::move(order);
+    for (const unsigned face : faces) _IsIn[face] = false;
   }
 
  private:
   std::vector<Region> _Regions;
-  std::vector<std::size_t> _RegionOf;  // of each face, its place in the list
+  std::vector<std::size_t> _Order{0};  // of the regions
+  std::vector<std::size_t> _RegionOf;  // of each face
+  std::vector<char> _IsIn;             // for each face, while regions are split
 };
+
+std::vector<unsigned> Without(const std::vector<unsigned>& some, const std::vector<unsigned>& others) {
+  std::vector<unsigned> left;
+  std::ranges::set_difference(some, others, std::back_inserter(left));
+  return left;
+}
 
 // Lets a split count as a solid for a while.
 class AsSolid {
@@ -102,7 +117,7 @@ std::vector<unsigned> QelFeatureDomainsComputation::findInBox(const std::vector<
   return inside;
 }
 
-QelFeatureDomainsComputation::FaceFlags QelFeatureDomainsComputation::classifyFaces(
+QelFeatureDomainsComputation::Explained QelFeatureDomainsComputation::classifyFaces(
     const QelDigitizationProfileShape& candidate, const QelOctree::OrientedBoundingBox& box) const {
   const double strictTolerance = std::min(_BoundaryTolerance, StrictTolerance);
   struct Vertex {
@@ -115,8 +130,10 @@ QelFeatureDomainsComputation::FaceFlags QelFeatureDomainsComputation::classifyFa
     vertices[vertex] = {covers, contains, coversStrictly || containsStrictly};
   }
 
-  FaceFlags flags{std::vector<char>(_Mesh.getFaces().size()), std::vector<char>(_Mesh.getFaces().size())};
-  for (const unsigned face : findInBox(_Mesh.getFaceBarycenters(), _FaceOctree, box)) {
+  Explained explained;
+  std::vector<unsigned> faces = findInBox(_Mesh.getFaceBarycenters(), _FaceOctree, box);
+  std::ranges::sort(faces);
+  for (const unsigned face : faces) {
     const auto all = [&](auto holds) {
       return std::all_of(_Mesh.getFaces()[face].begin(), _Mesh.getFaces()[face].end(),
                          [&](unsigned vertex) { return holds(vertices[vertex]); });
@@ -124,11 +141,12 @@ QelFeatureDomainsComputation::FaceFlags QelFeatureDomainsComputation::classifyFa
     const Eigen::Vector3d &place = _Mesh.getFaceBarycenter(face), &normal = _Mesh.getFaceNormal(face);
     const bool onSide = all([](const Vertex& vertex) { return vertex.cover; }) &&
                         candidate.coversPoint(place, normal, _BoundaryTolerance);
-    flags.cover[face] = onSide || candidate.isLimitFace(place, normal, _BoundaryTolerance);
-    flags.interior[face] = all([](const Vertex& vertex) { return vertex.cover || vertex.contain; }) &&
-                           !all([](const Vertex& vertex) { return !vertex.strict; });
+    if (onSide || candidate.isLimitFace(place, normal, _BoundaryTolerance)) explained.cover.push_back(face);
+    if (all([](const Vertex& vertex) { return vertex.cover || vertex.contain; }) &&
+        !all([](const Vertex& vertex) { return !vertex.strict; }))
+      explained.interior.push_back(face);
   }
-  return flags;
+  return explained;
 }
 
 std::tuple<std::vector<QelFeatureDomains>, std::vector<QelFeatureDomains>, std::vector<QelFeatureDomains>,
@@ -147,29 +165,28 @@ QelFeatureDomainsComputation::computeFeatureDomains(const QelCandidateList& feat
     };
     const auto key = std::pair(features[i], _BoundaryTolerance);
     if (_Known && !_Known->contains(key)) _Known->emplace(key, classify());
-    FaceFlags flags = _Known ? _Known->at(key) : classify();
+    const Explained explained = _Known ? _Known->at(key) : classify();
     const bool adds = features[i]->getActionType() == QelDigitizationProfileShape::Add;
-    regions.Split(flags.cover,
+    regions.Split(explained.cover,
                   {&featureDomains, i, {adds ? Domains::PositiveCover : Domains::NegativeCover, Domains::Cover}});
-    for (std::size_t face = 0; face < flags.cover.size(); ++face) flags.interior[face] &= !flags.cover[face];
     regions.Split(
-        flags.interior,
+        Without(explained.interior, explained.cover),
         {&featureDomains, i, {adds ? Domains::PositiveInterior : Domains::NegativeInterior, Domains::Interior}});
   }
+  std::vector<unsigned> all(_Mesh.getFaces().size());
+  std::iota(all.begin(), all.end(), 0);
   for (std::size_t i = 0; i < splits.size(); ++i) {
     if (!splits[i]) continue;
     const AsSolid solid(*splits[i]);
-    FaceFlags flags = classifyFaces(*splits[i], splits[i]->computeBoundingBox(_BoundaryTolerance));
-    regions.Split(flags.cover, {&splitDomains, i, {Domains::NegativeCover, Domains::Cover}});
+    const Explained explained = classifyFaces(*splits[i], splits[i]->computeBoundingBox(_BoundaryTolerance));
+    regions.Split(explained.cover, {&splitDomains, i, {Domains::NegativeCover, Domains::Cover}});
     // A split removes what is not inside it.
-    for (std::size_t face = 0; face < flags.cover.size(); ++face)
-      flags.interior[face] = !flags.interior[face] && !flags.cover[face];
-    regions.Split(flags.interior, {&splitDomains, i, {Domains::NegativeInterior, Domains::Interior}});
+    regions.Split(Without(Without(all, explained.interior), explained.cover),
+                  {&splitDomains, i, {Domains::NegativeInterior, Domains::Interior}});
   }
   for (std::size_t i = 0; i < fillets.size(); ++i) {
-    std::vector<char> covered(_Mesh.getFaces().size());
-    for (const unsigned face : fillets[i]->getFilletElements()) covered.at(face) = true;
-    regions.Split(covered, {&filletDomains, i, {Domains::PositiveCover, Domains::NegativeCover, Domains::Cover}});
+    regions.Split(fillets[i]->getFilletElements(),
+                  {&filletDomains, i, {Domains::PositiveCover, Domains::NegativeCover, Domains::Cover}});
   }
 
   QelMeshPartition partition;

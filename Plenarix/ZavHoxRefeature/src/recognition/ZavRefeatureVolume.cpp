@@ -26,6 +26,25 @@ void Set(std::vector<std::uint64_t>& bits, std::size_t i) {
   bits[i / 64] |= std::uint64_t(1) << i % 64;
 }
 
+// How many bits of some words are set: without a call for each of them, and so that the compiler takes several at once.
+template <class Word>
+int CountBits(std::size_t from, std::size_t to, const Word& word) {
+  constexpr std::size_t Most = 16;  // words whose sums fit into a byte
+  int count = 0;
+  while (from < to) {
+    std::uint64_t bytes = 0;
+    for (const std::size_t end = std::min(to, from + Most); from < end; ++from) {
+      std::uint64_t bits = word(from);
+      bits -= bits >> 1 & 0x5555555555555555;
+      bits = (bits & 0x3333333333333333) + (bits >> 2 & 0x3333333333333333);
+      bytes += (bits + (bits >> 4)) & 0x0f0f0f0f0f0f0f0f;
+    }
+    const std::uint64_t pairs = (bytes & 0x00ff00ff00ff00ff) + (bytes >> 8 & 0x00ff00ff00ff00ff);
+    count += static_cast<int>(pairs * 0x0001000100010001 >> 48);
+  }
+  return count;
+}
+
 // Where lines along z run through the triangles.
 std::vector<std::vector<double>> CrossingsOf(const QelMesh& mesh, const std::vector<Eigen::Vector2d>& lines) {
   std::vector<int> byX(lines.size());
@@ -101,7 +120,9 @@ template <class Made>
 double ZavRefeatureVolume::GetErrorOf(const Made& made, double most) const {
   const double enough = most * _SolidPoints;
   int wrong = 0;
-  for (std::size_t i = 0; i < _Solid.size() && wrong <= enough; ++i) wrong += std::popcount(made(i) ^ _Solid[i]);
+  constexpr std::size_t Some = 64;
+  for (std::size_t i = 0; i < _Solid.size() && wrong <= enough; i += Some)
+    wrong += CountBits(i, std::min(i + Some, _Solid.size()), [&](std::size_t at) { return made(at) ^ _Solid[at]; });
   return _SolidPoints > 0 ? double(wrong) / _SolidPoints : 0;
 }
 
@@ -252,9 +273,7 @@ class ZavRefeatureVolume::Backwards {
 
   template <class Mask>
   static int Count(const Bits& bits, const Mask& mask) {
-    int count = 0;
-    for (std::size_t i = 0; i < bits.size(); ++i) count += std::popcount(bits[i] & mask(i));
-    return count;
+    return CountBits(0, bits.size(), [&](std::size_t i) { return bits[i] & mask(i); });
   }
 
   // Neighbours that do the same come in one order only.
