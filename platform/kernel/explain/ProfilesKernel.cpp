@@ -20,6 +20,7 @@
 #include <ShapeAnalysis_FreeBounds.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -30,6 +31,7 @@
 #include <gp_Circ.hxx>
 #include <gp_Lin.hxx>
 #include <gp_Pln.hxx>
+#include <set>
 
 #include "FreeTurnsKernel.h"
 #include "OrNoneKernel.h"
@@ -492,12 +494,8 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
   if (auto plain = OrNone([&] { return WallSection(walls, plane); })) return *plain;
   TopoDS_Compound all;
   BRep_Builder().MakeCompound(all);
-  const Handle(Geom_Plane) across = new Geom_Plane(plane);
-  for (const TopoDS_Face& wall : walls) {
-    if (WideBoxOf(wall).IsOut(plane)) continue;
-    BRep_Builder().Add(all, wall);
-    if (FormOf(wall).kind != SurfaceKind::Plane) EditEffort::Spend(CostOfCrossing(across, BRep_Tool::Surface(wall)));
-  }
+  for (const TopoDS_Face& wall : walls)
+    if (!WideBoxOf(wall).IsOut(plane)) BRep_Builder().Add(all, wall);
   return OrNone([&] {
     BRepAlgoAPI_Section section(all, plane, false);
     section.SetNonDestructive(true);
@@ -512,10 +510,64 @@ static std::vector<TopoDS_Edge> CutAt(const std::vector<TopoDS_Face>& walls, con
   });
 }
 
+// Whether a plane meets walls in several borders for sure: those that it cuts hang together only beyond it. That is
+// soon told, while the kernel may take seconds for the borders of free forms.
+static bool MeetsInSeveral(const std::vector<TopoDS_Face>& walls, const gp_Dir& up, double height) {
+  constexpr int Steps = 16;
+  enum Cut { No, Maybe, Surely };
+  const auto cutOf = [&](const TopoDS_Edge& edge) {
+    const BRepAdaptor_Curve curve(edge);
+    const auto at = [&](int step) { return curve.Value(ParameterAt(edge, double(step) / Steps)); };
+    const auto over = [&](const gp_Pnt& place) { return gp_Vec(place.XYZ()) * gp_Vec(up) - height; };
+    Cut cut = No;
+    gp_Pnt last = at(0);
+    for (int i = 1; i <= Steps; ++i) {
+      const gp_Pnt next = at(i);
+      const double from = over(last), to = over(next), least = std::min(std::abs(from), std::abs(to));
+      if (from * to < 0 && least > LengthTolerance) return Surely;
+      const double bend = curve.GetType() == GeomAbs_Line ? 0 : last.Distance(next) / 2;
+      if (from * to <= 0 || least <= bend + LengthTolerance) cut = Maybe;
+      last = next;
+    }
+    return cut;
+  };
+  std::vector<int> groups;  // of the walls: each leads to another one of its group, or to itself
+  std::vector<char> areCut;
+  const auto groupOf = [&](int wall) {
+    while (groups[wall] != wall) wall = groups[wall];
+    return wall;
+  };
+  TopTools_DataMapOfShapeInteger wallOf;  // edges that are cut
+  for (const TopoDS_Face& wall : walls) {
+    const int own = static_cast<int>(groups.size());
+    groups.push_back(own), areCut.push_back(false);
+    for (TopExp_Explorer it(wall, TopAbs_EDGE); it.More(); it.Next()) {
+      const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+      if (BRep_Tool::Degenerated(edge)) continue;
+      const Cut cut = cutOf(edge);
+      if (cut == Surely) areCut[own] = true;
+      if (cut == No) continue;
+      if (const int* other = wallOf.Seek(edge))
+        groups[groupOf(own)] = groupOf(*other);
+      else
+        wallOf.Bind(edge, own);
+    }
+  }
+  std::set<int> borders;
+  for (int wall = 0; wall < static_cast<int>(walls.size()); ++wall)
+    if (areCut[wall]) borders.insert(groupOf(wall));
+  return borders.size() > 1;
+}
+
 std::vector<TopoDS_Wire> BordersAcross(const FaceGraph& solid, const gp_Pln& plane) {
+  const Handle(Geom_Plane) across = new Geom_Plane(plane);
   std::vector<TopoDS_Face> cut;
-  for (int face = 0; face < solid.NbFaces(); ++face)
-    if (!WideBoxOf(solid.Face(face)).IsOut(plane)) cut.push_back(solid.Face(face));
+  for (int face = 0; face < solid.NbFaces(); ++face) {
+    if (WideBoxOf(solid.Face(face)).IsOut(plane)) continue;
+    cut.push_back(solid.Face(face));
+    if (FormOf(cut.back()).kind != SurfaceKind::Plane)
+      EditEffort::Spend(CostOfCrossing(across, BRep_Tool::Surface(cut.back())));
+  }
   Handle(TopTools_HSequenceOfShape) edges = new TopTools_HSequenceOfShape;
   for (const TopoDS_Edge& edge : CutAt(cut, plane)) edges->Append(edge);
   Handle(TopTools_HSequenceOfShape) wires;
@@ -531,10 +583,16 @@ TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direc
   constexpr std::size_t Most = 200;  // several recognisers ask for the same ones
   const WorkTask task = WorkTask("SectionOf") << walls << direction.X() << direction.Y() << direction.Z() << height;
   auto known = std::static_pointer_cast<TopoDS_Wire>(task.Kept());
-  if (!known)
-    task.Keep(known = std::make_shared<TopoDS_Wire>(
-                  ClosedWireOf(CutAt(walls, gp_Pln(gp_Pnt(direction.XYZ() * height), direction)))),
-              Most);
+  if (!known) {
+    constexpr double WorkOfFree = 0.03;  // of a wall: the kernel looks at all of it to tell how exact the border is
+    known = std::make_shared<TopoDS_Wire>();
+    if (!MeetsInSeveral(walls, direction, height)) {
+      const auto isFree = [](const TopoDS_Face& wall) { return FormOf(wall).kind == SurfaceKind::Free; };
+      EditEffort::Spend(WorkOfFree * static_cast<double>(std::ranges::count_if(walls, isFree)));
+      *known = ClosedWireOf(CutAt(walls, gp_Pln(gp_Pnt(direction.XYZ() * height), direction)));
+    }
+    task.Keep(known, Most);
+  }
   const TopoDS_Wire& border = *known;
   if (border.IsNull()) return {};
   gp_Trsf toPlace;
