@@ -1,6 +1,7 @@
 #include "ProfilesKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Section.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -579,16 +580,23 @@ std::vector<TopoDS_Wire> BordersAcross(const FaceGraph& solid, const gp_Pln& pla
   return borders;
 }
 
+// Some free forms are facets in truth: the kernel takes long to find out how they run on at each of their kinks.
+static double CostOfKinks(const TopoDS_Face& wall) {
+  constexpr double PerPole = 6e-4;
+  const BRepAdaptor_Surface surface(wall, false);
+  const bool hasKinks = surface.GetType() == GeomAbs_BSplineSurface &&
+                        std::min(surface.UContinuity(), surface.VContinuity()) == GeomAbs_C0;
+  return hasKinks ? PerPole * surface.NbUPoles() * surface.NbVPoles() : 0;
+}
+
 TopoDS_Wire SectionOf(const std::vector<TopoDS_Face>& walls, const gp_Dir& direction, double height, double place) {
   constexpr std::size_t Most = 200;  // several recognisers ask for the same ones
   const WorkTask task = WorkTask("SectionOf") << walls << direction.X() << direction.Y() << direction.Z() << height;
   auto known = std::static_pointer_cast<TopoDS_Wire>(task.Kept());
   if (!known) {
-    constexpr double WorkOfFree = 0.03;  // of a wall: the kernel looks at all of it to tell how exact the border is
     known = std::make_shared<TopoDS_Wire>();
     if (!MeetsInSeveral(walls, direction, height)) {
-      const auto isFree = [](const TopoDS_Face& wall) { return FormOf(wall).kind == SurfaceKind::Free; };
-      EditEffort::Spend(WorkOfFree * static_cast<double>(std::ranges::count_if(walls, isFree)));
+      for (const TopoDS_Face& wall : walls) EditEffort::Spend(CostOfKinks(wall));
       *known = ClosedWireOf(CutAt(walls, gp_Pln(gp_Pnt(direction.XYZ() * height), direction)));
     }
     task.Keep(known, Most);

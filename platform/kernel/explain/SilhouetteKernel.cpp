@@ -203,16 +203,15 @@ static std::vector<TopoDS_Face> ShadowOf(const TopoDS_Shape& solid, const gp_Ax3
   const Bnd_Box box = BoxOf(solid);
   const double largest = box.SquareExtent();
   const double farAway = std::sqrt(largest) + frame.Location().Distance(box.CornerMin());
-  TopoDS_Compound covered;  // cells share their borders
-  BRep_Builder().MakeCompound(covered);
+  std::vector<TopoDS_Shape> covered;
   for (TopExp_Explorer it(cells, TopAbs_FACE); it.More(); it.Next()) {
     const TopoDS_Face& cell = TopoDS::Face(it.Current());
     if (MeasureArea(cell).amount > largest) continue;  // everything outside
     const gp_Lin sight(PointAt(cell, InnerParameter(cell)), frame.Direction());
-    if (!rays->Cross(sight, -farAway, farAway).empty()) BRep_Builder().Add(covered, cell);
+    if (!rays->Cross(sight, -farAway, farAway).empty()) covered.push_back(cell);
   }
-  if (covered.NbChildren() == 0) return {};
-  SurfaceMerger merger(covered);
+  if (covered.empty()) return {};
+  SurfaceMerger merger(covered.size() > 1 ? GeneralFuse(covered).shape : covered[0]);
   merger.Build();
   std::vector<TopoDS_Face> shadow;
   for (TopExp_Explorer it(merger.Shape(), TopAbs_FACE); it.More(); it.Next())

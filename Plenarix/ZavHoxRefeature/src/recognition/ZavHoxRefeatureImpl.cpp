@@ -33,6 +33,7 @@ constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has u
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
+constexpr double MostSecondsToFinish = 1;     // one that does not give the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
@@ -130,7 +131,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (!isExact && !isShort && (findsSteps || RoughErrorOf(_Outcome) <= NearEnough)) AddOverlooked();
   if (!IsExact(_Outcome) && RoughErrorOf(_Outcome) > NearEnough) BringNearer(FindUncoveredFaces());
   for (int i = 0; i < MostDifferences && !IsExact(_Outcome) && AddDifferences(); ++i) continue;
-  effort.emplace(std::max(EditEffort::Left(MostSecondsToBuild), LeastSecondsToFinish));
+  effort.emplace(std::max(EditEffort::Left(MostSecondsToFinish), LeastSecondsToFinish));
   FinishTree();
   CheckCoverage();
   NameGivenFaces();

@@ -329,9 +329,11 @@ class ZavRefeatureVolume::Backwards {
   bool DoesMore(unsigned one, unsigned other, const Bits& counts) const {
     if (one == other || _Volume._Adds[one] != _Volume._Adds[other]) return false;
     const auto isWithin = [&](const Bits& a, const Bits& b) {
+      constexpr std::size_t Words = 32;
       int beside = 0;
-      for (std::size_t i = 0; i < counts.size() && beside <= Some; ++i)
-        beside += std::popcount(a[i] & ~b[i] & counts[i]);
+      for (std::size_t i = 0; i < counts.size() && beside <= Some; i += Words)
+        beside += CountBits(i, std::min(i + Words, counts.size()),
+                            [&](std::size_t at) { return a[at] & ~b[at] & counts[at]; });
       return beside <= Some;
     };
     const Bits &more = *_Volume._Inside[one], &less = *_Volume._Inside[other];
