@@ -11,7 +11,7 @@ class EditChoice {
 
  private:
   int Answer() const;
-  void Run(EditWay way, bool isLast) const;
+  void Run(EditWay way, bool isLast, double most) const;
   void Judge(EditTry& now, bool hasOthers) const;  // other ways to compare it with
   void Refuse(EditTry& now) const;                 // for its faults
   void WarnOf(const EditFaults& faults) const;

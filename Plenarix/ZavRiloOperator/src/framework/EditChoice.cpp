@@ -36,16 +36,20 @@ void EditChoice::Refuse(EditTry& now) const {
 
 namespace {
 
-// Once there is a result, no further way begins when those since then have taken half as much again.
+// Once there is a result, no further way begins when those since then have taken half as much again, and none goes on
+// for much longer: what leads to a better one takes no more than the first did.
 class TimeToCompare {
  public:
   void Begin() { _FirstResult = std::min(_FirstResult, EditEffort::Worked()); }
-  bool IsOver() const {
-    constexpr double Least = 1;  // of work, which counts round faces high: most further ways take some tenths of it
-    return EditEffort::IsSpent() || EditEffort::Worked() - _FirstResult > std::max(Least, (_FirstResult - _Start) / 2);
-  }
+  bool IsOver() const { return EditEffort::IsSpent() || EditEffort::Worked() > _FirstResult + Share(); }
+  double LeftForNext() const { return std::max(0., _FirstResult + 2 * Share() - EditEffort::Worked()); }
 
  private:
+  double Share() const {
+    constexpr double Least = 1;  // of work, which counts round faces high: most further ways take some tenths of it
+    return std::max(Least, (_FirstResult - _Start) / 2);
+  }
+
   const double _Start = EditEffort::Worked();
   double _FirstResult = HUGE_VAL;
 };
@@ -98,8 +102,8 @@ static void TellOutcome(EditWay way, const EditTry& tried) {
 }
 
 // Each way leaves some effort for the next one.
-void EditChoice::Run(EditWay way, bool isLast) const {
-  const EditEffort share(isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2);
+void EditChoice::Run(EditWay way, bool isLast, double most) const {
+  const EditEffort share(std::min(most, isLast ? EditEffort::Enough : EditEffort::Left(EditEffort::Enough) / 2));
   _Ways.Run(way);
   if (const ZavPersistentBody* result = _Ways.Now().result) ZavNoteWay(NameOf(way), *result->GetBody());
 }
@@ -112,7 +116,7 @@ int EditChoice::Run() {
   TimeToCompare time;
   for (const EditWay way : ways) {
     if (best && time.IsOver()) break;
-    Run(way, way == ways.back());
+    Run(way, way == ways.back(), time.LeftForNext());
     EditTry& now = _Ways.Now();
     if (now.faults.IsWrong()) Refuse(now);  // as was foreseen
     if (_Op.GetInterruptionRequested() || now.faults.IsWrong()) return Answer();
