@@ -26,6 +26,7 @@
 
 #include "CrossingKernel.h"
 #include "EditEffort.h"
+#include "ExactFormsKernel.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
 #include "FaceRange.h"
@@ -346,6 +347,26 @@ std::optional<KernelResult> RemoveByKernel(const TopoDS_Shape& solid, const std:
   }
 }
 
+// The kernel takes a hundred times as long to cross a cone that is stored as a spline. It becomes a cone for that.
+std::optional<KernelResult> RemoveBesideCones(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
+  const FaceGraph graph(solid);
+  std::set<int> cones;
+  for (const TopoDS_Face& face : faces)
+    for (const int link : graph.LinksOf(graph.FindFace(face)))
+      if (const int other = graph.Across(link, graph.FindFace(face)); other >= 0 && IsFree(graph.Face(other)))
+        if (FormOf(graph.Face(other)).kind == SurfaceKind::Cone) cones.insert(other);
+  if (cones.empty()) return RemoveByKernel(solid, faces);
+  std::vector<TopoDS_Face> free;
+  for (const int cone : cones) free.push_back(graph.Face(cone));
+  KernelResult removed =
+      WithSurfacesBelowEdges(solid, SimpleSurfacesOf(free, [](const auto&) { return LengthTolerance; }), LengthTolerance);
+  if (removed.shape.IsSame(solid)) return RemoveByKernel(solid, faces);
+  const auto rest = RemoveByKernel(removed.shape, ImagesOf(faces, *removed.history));
+  if (!rest) return {};
+  removed.Then(*rest);
+  return removed;
+}
+
 // What closes a gap lies around it: far bosses and pockets would only be looked at again for each of many gaps.
 std::optional<KernelResult> RemoveNearby(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
   Bnd_Box region;
@@ -355,12 +376,12 @@ std::optional<KernelResult> RemoveNearby(const TopoDS_Shape& solid, const std::v
   const auto remove = [&](const SolidPart& part) {
     std::vector<TopoDS_Face> own;
     for (const TopoDS_Face& face : faces) own.push_back(part.faceOf(face));
-    const auto removed = RemoveByKernel(part.solid, own);
+    const auto removed = RemoveBesideCones(part.solid, own);
     wasTried = !removed;
     return removed;
   };
   const auto removed = ChangeWithin(solid, FaceGraph(solid), region, remove);
-  return removed || wasTried ? removed : RemoveByKernel(solid, faces);
+  return removed || wasTried ? removed : RemoveBesideCones(solid, faces);
 }
 
 class ApartFailure : public KernelFailure {
