@@ -358,8 +358,8 @@ std::optional<KernelResult> RemoveBesideCones(const TopoDS_Shape& solid, const s
   if (cones.empty()) return RemoveByKernel(solid, faces);
   std::vector<TopoDS_Face> free;
   for (const int cone : cones) free.push_back(graph.Face(cone));
-  KernelResult removed =
-      WithSurfacesBelowEdges(solid, SimpleSurfacesOf(free, [](const auto&) { return LengthTolerance; }), LengthTolerance);
+  KernelResult removed = WithSurfacesBelowEdges(
+      solid, SimpleSurfacesOf(free, [](const auto&) { return LengthTolerance; }), LengthTolerance);
   if (removed.shape.IsSame(solid)) return RemoveByKernel(solid, faces);
   const auto rest = RemoveByKernel(removed.shape, ImagesOf(faces, *removed.history));
   if (!rest) return {};
