@@ -36,6 +36,8 @@ class ZavRefeatureVolume {
 
   // Whether a candidate takes nothing off the solid, or puts nothing beside it: it fits into every tree.
   bool LeavesSolid(unsigned candidate) const;
+  // Whether both put on or take away the same, but for a few points.
+  bool AreAlike(unsigned one, unsigned other) const;
   // What is missing and what is too much, as a part of the solid's volume.
   double GetError(const Sequence& sequence) const;
   // From which a tree ends nearest to the solid when all that `fits` into any tree comes after it: a known sequence, a

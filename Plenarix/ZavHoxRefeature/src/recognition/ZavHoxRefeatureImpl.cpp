@@ -391,7 +391,11 @@ bool ZavHoxRefeatureImpl::TakeShortest() {
     return dynamic_cast<const QelDigitizationRevolve*>(candidates[place].get()) != nullptr;
   };
   const ZavRefeatureVolume volume(_KnownVolume, candidates);
-  ZavRefeatureVolume::Sequence broken;  // that the kernel cannot build
+  ZavRefeatureVolume::Sequence broken;  // that the kernel cannot build, or that only do what a hole does
+  for (unsigned place = 0; place < candidates.size() && isExact; ++place)
+    if (std::ranges::any_of(holes, [&](unsigned hole) { return hole != place && volume.AreAlike(hole, place); }) &&
+        std::ranges::find(holes, place) == holes.end())
+      broken.push_back(place);
   int tries = 0;
   for (std::size_t length = 1; length <= std::min(Many, most) && tries < MostTries; ++length) {
     const std::size_t alreadyBroken = broken.size();

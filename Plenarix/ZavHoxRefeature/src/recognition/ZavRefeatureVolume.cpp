@@ -145,6 +145,18 @@ bool ZavRefeatureVolume::LeavesSolid(unsigned candidate) const {
   return wrong <= Some || (!_Adds[candidate] && wrong <= Rough * all);
 }
 
+bool ZavRefeatureVolume::AreAlike(unsigned one, unsigned other) const {
+  constexpr int Some = 3;
+  constexpr double Rough = 0.03;
+  if (_Adds.at(one) != _Adds.at(other)) return false;
+  int all = 0, apart = 0;
+  for (std::size_t i = 0; i < _Solid.size(); ++i) {
+    const std::uint64_t a = (*_Inside[one])[i], b = (*_Inside[other])[i];
+    all += std::popcount(a | b), apart += std::popcount(a ^ b);
+  }
+  return all > 0 && apart <= Some + Rough * all;
+}
+
 double ZavRefeatureVolume::GetError(const Sequence& sequence) const {
   Bits made(_Solid.size());
   for (const unsigned candidate : sequence) {
