@@ -120,8 +120,10 @@ KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfSha
   for (const TopoDS_Shape& solid : Lumps(shape)) {
     const FaceGraph graph(solid);
     for (const std::vector<int>& pieces : RoundPiecesToMerge(graph, kept)) {
+      // Files may store a piece of a round as a free form.
+      const auto isStored = [&](int piece) { return !StraightRoundSurfaceOf(graph.Face(piece)).IsNull(); };
+      if (!std::ranges::all_of(pieces, isStored) || ShareOneSurface(graph, pieces)) continue;
       const auto first = StraightRoundSurfaceOf(graph.Face(pieces.front()));
-      if (first.IsNull() || ShareOneSurface(graph, pieces)) continue;
       const std::optional<double> beginning = AngleBeside(graph, pieces, first);
       if (!beginning) continue;
       const auto common = Handle(Geom_ElementarySurface)::DownCast(first->Copy());
