@@ -37,6 +37,12 @@ bool RunsOn(FaceChanges& changes, int link) {
          fills(first) || fills(second);
 }
 
+// Chains of bevels go round a bent border in pieces that turn by a few degrees.
+bool TurnsALittle(FaceChanges& changes, int link) {
+  constexpr double LITTLE = 6 * std::numbers::pi / 180;
+  return changes.Link(link).second >= 0 && std::abs(BendAt(changes.graph, link)) < LITTLE;
+}
+
 // What fills the corner between rounds: it runs on smoothly all around, into three or more.
 bool IsCorner(FaceChanges& changes, int face) {
   constexpr size_t LEAST = 3;
@@ -122,14 +128,16 @@ bool LeadsToWall(FaceChanges& changes, int round, const gp_Trsf& way) {
 // Gathers what goes with the changed faces on one way, from neighbour to neighbour.
 class Gathering {
  public:
-  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion, bool needsPatches)
-      : _Changes(changes), _Bevels(bevels), _Motion(motion), _HasPatches(!needsPatches) {
+  Gathering(FaceChanges& changes, const BevelSides& bevels, const gp_Trsf& motion, bool needsPatches,
+            const std::set<int>& left = {})
+      : _Changes(changes), _Bevels(bevels), _Motion(motion), _Left(left), _HasPatches(!needsPatches) {
     for (const auto& [face, change] : changes.All()) _Group.push_back(face);
     _Given = _Group.size();
     AddPiecesOfPlanes();
     _Moving = _Group.size();
   }
   std::vector<int> Run();
+  int Stuck() const { return _Stuck; }  // who runs on into something that cannot come along, else -1
 
  private:
   bool IsGathered(int face) const { return std::ranges::find(_Group, face) != _Group.end(); }
@@ -144,6 +152,8 @@ class Gathering {
   FaceChanges& _Changes;
   const BevelSides& _Bevels;
   const gp_Trsf& _Motion;
+  const std::set<int>& _Left;  // what follows in its own way
+  int _Stuck = -1;
   std::vector<int> _Group;
   size_t _Given, _Moving;         // the changed faces, which come first, and what else lies on their planes
   std::map<int, double> _Depths;  // of bevels and patches between them, also for what goes on from these
@@ -170,7 +180,7 @@ bool Gathering::GoesOn(int from, int link, int next) {
   const auto depth = _Depths.find(from);
   const auto bevel = _Bevels.find(from);
   if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
-  if (depth == _Depths.end() || !RunsOn(_Changes, link)) return false;
+  if (depth == _Depths.end() || !(RunsOn(_Changes, link) || TurnsALittle(_Changes, link))) return false;
   const bool isRound = _Changes.OldSheetOf(next).Type() != GeomAbs_Plane && LeadsToWall(_Changes, next, _Motion);
   if (!isRound && DepthOf(next) >= DEEPER * depth->second) return false;
   _Depths[next] = depth->second;
@@ -206,11 +216,12 @@ bool Gathering::EndsWalls(int face) {
   for (int link : _Changes.graph.LinksOf(face)) {
     const int beside = _Changes.graph.Across(link, face);
     if (beside < 0) return false;
-    if (IsGathered(beside)) continue;
-    if (!RunsAlong(_Changes.OldSheetOf(beside), _Motion))
-      others.insert(beside), deepest = std::max(deepest, DepthOf(beside));
+    const bool comes = IsGathered(beside);
+    if (comes || !RunsAlong(_Changes.OldSheetOf(beside), _Motion))
+      deepest = std::max(deepest, DepthOf(beside));
     else if (!RunsOn(_Changes, link))
       return false;
+    if (!comes && !RunsAlong(_Changes.OldSheetOf(beside), _Motion)) others.insert(beside);
   }
   if (DepthOf(face) > DEEPER * deepest) return false;
   _Needed.merge(others);
@@ -233,6 +244,10 @@ bool Gathering::Look(size_t place, int link) {
   if (next < 0) return false;
   const Sheet& sheet = _Changes.OldSheetOf(next);
   if (IsGathered(next) || RunsAlong(sheet, _Motion) || NearlyRunsAlong(_Changes, next, link, _Motion)) return true;
+  if (_Left.contains(next)) {
+    const auto bevel = _Bevels.find(face);
+    return bevel == _Bevels.end() || !bevel->second.contains(next);
+  }
   const bool isFree = IsFreeForm(_Changes, next), isBevel = _Bevels.contains(next);
   const bool goesOn = !isBevel && GoesOn(face, link, next);
   if (isBevel || goesOn) _Strips.insert(next);
@@ -256,8 +271,12 @@ bool Gathering::Look(size_t place, int link) {
 std::vector<int> Gathering::Run() {
   for (size_t place = 0; place < _Group.size(); place++)
     for (int link : _Changes.graph.LinksOf(_Group[place]))
-      if (!Look(place, link)) return {};
-  if (!_HasPatches || !std::ranges::all_of(_Needed, [&](int face) { return IsGathered(face); })) return {};
+      if (!Look(place, link)) {
+        _Stuck = place < _Moving ? _Changes.graph.Across(link, _Group[place]) : _Group[place];
+        return {};
+      }
+  const auto comes = [&](int face) { return IsGathered(face) || _Left.contains(face); };
+  if (!_HasPatches || !std::ranges::all_of(_Needed, comes)) return {};
   return {_Group.begin() + std::ptrdiff_t(_Given), _Group.end()};
 }
 
@@ -273,6 +292,19 @@ bool FillsCorner(FaceChanges& changes, int face) {
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches) {
   for (const auto& way : WaysOf(changes, bevels))
     if (const auto faces = Gathering(changes, bevels, *way, needsPatches).Run(); !faces.empty()) return {faces, way};
+  return {};
+}
+
+Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
+  constexpr size_t MOST_LEFT = 30;
+  const std::shared_ptr<const gp_Trsf> way = ShiftOf(changes);
+  std::set<int> left;
+  while (way && left.size() < MOST_LEFT) {
+    Gathering group(changes, bevels, *way, false, left);
+    const std::vector<int> faces = group.Run();
+    if (group.Stuck() < 0) return left.empty() ? Companions() : Companions{faces, way};
+    if (!left.insert(group.Stuck()).second) break;
+  }
   return {};
 }
 

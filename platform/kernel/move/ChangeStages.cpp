@@ -115,6 +115,19 @@ std::optional<KernelResult> WithCompanions(Reintersection& work, bool needPatche
   return WithNeighbours("companions", take, solid, faces, stage, from, to);
 }
 
+// The same where a part of the group has to follow in another way, as a large fillet beside a side that leans.
+std::optional<KernelResult> WithSomeCompanions(Reintersection& work, const TopoDS_Shape& solid,
+                                               const FacesToChange& faces, const Stage& stage, double from, double to) {
+  if (work.IsOpen()) return {};
+  const Companions companions = SomeCompanionsOf(work.changes, BevelsThatStay(work));
+  if (companions.faces.empty()) return {};
+  const auto take = [&](Reintersection& other) {
+    TakeAlong(other.changes, companions);
+    return true;
+  };
+  return WithNeighbours("some companions", take, solid, faces, stage, from, to);
+}
+
 KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, const Stage& stage, double from, double to,
                       bool onlyOrderly);
 
@@ -138,6 +151,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   fresh.bevels = faces.bevels;
   stage(fresh, faces.groups, from, to);
   if (auto result = WithCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithSomeCompanions(fresh, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);

@@ -68,7 +68,8 @@ void Admit(const TopoDS_Edge& edge, double off, double offCorners, double allowe
   }
 }
 
-// Some files let straight edges begin on lines from far away. There the kernel's check loses more digits than it allows.
+// Some files let straight edges begin on lines from far away. There the kernel's check loses more digits than it
+// allows.
 CurvePiece FromNearby(const CurvePiece& piece) {
   constexpr double FAR = 1e5;
   const auto line = Handle(Geom_Line)::DownCast(piece.curve);
@@ -332,29 +333,35 @@ std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, 
   return met;
 }
 
-// How a corner moves: as one piece with all faces around it, or along a straight edge between others that stay, whose
-// surfaces may say little about where they cross. Null where the faces tell.
+// The shift of all changed faces around a corner, when the others run along it.
 std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links) {
   std::shared_ptr<const gp_Trsf> motion;
-  bool stays = false, isEdge = false;
+  std::set<int> others;
   for (const int link : links)
     for (const int face : changes.SidesOf(link)) {
       const FaceChange* change = changes.Of(face);
       if (change && (!change->motion || (motion && motion != change->motion))) return {};
-      if (change) motion = change->motion;
-      stays = stays || !change;
+      if (change)
+        motion = change->motion;
+      else
+        others.insert(face);
     }
-  if (!stays || !motion) return motion;
-  for (const int link : links) {
-    const auto [first, second] = changes.SidesOf(link);
-    if (changes.IsSmooth(link)) return {};
-    for (const int face : {first, second})
-      if (!changes.Of(face) && (FaceChanges::IsWall(face) || !RunsAlong(changes.OldSheetOf(face), *motion))) return {};
-    const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
-    isEdge = isEdge ||
-             (!changes.Of(first) && !changes.Of(second) && along.IsParallel(motion->TranslationPart(), SmoothAngle));
-  }
-  return isEdge ? motion : nullptr;
+  const auto staysOnIt = [&](int face) {
+    return !FaceChanges::IsWall(face) && RunsAlong(changes.OldSheetOf(face), *motion);
+  };
+  return motion && std::ranges::all_of(others, staysOnIt) ? motion : nullptr;
+}
+
+// Whether a corner moves as one piece with all faces around it, or along a straight edge between others that stay,
+// whose surfaces may say little about where they cross. Elsewhere the faces tell.
+bool Reshaping::IsCarried(const std::vector<int>& links, const gp_Trsf& motion) {
+  const auto changesAt = [&](int link, int side) { return changes.Of(changes.SidesOf(link)[side]) != nullptr; };
+  if (std::ranges::all_of(links, [&](int link) { return changesAt(link, 0) && changesAt(link, 1); })) return true;
+  return std::ranges::none_of(links, [&](int link) { return changes.IsSmooth(link); }) &&
+         std::ranges::any_of(links, [&](int link) {
+           const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1));
+           return !changesAt(link, 0) && !changesAt(link, 1) && along.IsParallel(motion.TranslationPart(), SmoothAngle);
+         });
 }
 
 // Whether none of its faces has moved there, though some did farther on: in rough files they would meet elsewhere.
@@ -447,9 +454,11 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     if (Link(link).crowded) throw KernelFailure("More than two faces meet here.", {Link(link).edge});
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   const std::shared_ptr<const gp_Trsf> motion = MotionAt(links);
-  const std::optional<gp_Pnt> place = motion                       ? old.Transformed(*motion)
-                                      : IsUntouched(vertex, links) ? old
-                                                                   : NewPlaceOf(vertex, links);
+  std::optional<gp_Pnt> place;
+  if (!motion || !IsCarried(links, *motion)) {
+    place = IsUntouched(vertex, links) ? old : NewPlaceOf(vertex, links);
+  }
+  if (!place && motion) place = old.Transformed(*motion);  // rough faces may miss each other there
   if (!place) {
     _Corners.Bind(vertex, {old, vertex, true});
     return;
@@ -471,6 +480,10 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   if (IsFixedTip(vertex)) {  // between the halves of a cone
     _Corners.Bind(vertex, {old, vertex});
+    return;
+  }
+  if (const auto motion = MotionAt(links); motion && IsCarried(links, *motion)) {
+    _Corners.Bind(vertex, NewCorner(old.Transformed(*motion)));
     return;
   }
   double distances[2];
