@@ -56,10 +56,14 @@ bool IsCorner(FaceChanges& changes, int face) {
   return beside.size() >= LEAST;
 }
 
+// Whether bevels meet in a face; one that they run along is none.
 bool IsBetween(FaceChanges& changes, int face, const BevelSides& bevels) {
   std::set<int> beside;
   for (int link : changes.graph.LinksOf(face)) beside.insert(changes.graph.Across(link, face));
-  return std::ranges::count_if(beside, [&](int other) { return bevels.contains(other); }) > 1;
+  return std::ranges::count_if(beside, [&](int other) {
+           const auto bevel = bevels.find(other);
+           return bevel != bevels.end() && !bevel->second.contains(face);
+         }) > 1;
 }
 
 // Flat faces may slide along themselves, so that they go along walls that lean: the ways that such walls give.
@@ -137,13 +141,15 @@ class Gathering {
     _Moving = _Group.size();
   }
   std::vector<int> Run();
-  int Stuck() const { return _Stuck; }  // who runs on into something that cannot come along, else -1
+  int Stuck() const { return _Stuck; }                   // who runs on into something that cannot come along, else -1
+  bool HasLinkPieces() const { return _HasLinkPieces; }  // of chains, which nobody has recognised as bevels
 
  private:
   bool IsGathered(int face) const { return std::ranges::find(_Group, face) != _Group.end(); }
   double DepthOf(int face);
   bool GoesOn(int from, int link, int next);
   bool Look(size_t place, int link);
+  bool CutsInto(int piece, int link);
   bool StaysBeside(int strip, int link, int next);
   bool RoundsStrip(int face);
   bool EndsWalls(int face);
@@ -159,7 +165,7 @@ class Gathering {
   std::map<int, double> _Depths;  // of bevels and patches between them, also for what goes on from these
   std::set<int> _Strips;          // bevels, and what goes on with them
   std::set<int> _Needed;          // beside these: without them there is no group
-  bool _HasPatches;
+  bool _HasPatches, _HasLinkPieces = false;
 };
 
 // How far a face reaches away from the flat face that moves; nothing to compare with where that is not flat.
@@ -187,11 +193,21 @@ bool Gathering::GoesOn(int from, int link, int next) {
   return true;
 }
 
+// Whether something cuts into a piece of a chain, as the floor of a groove does: there the solid bends the other way
+// than between the piece and the side that moves.
+bool Gathering::CutsInto(int piece, int link) {
+  const double bend = BendAt(_Changes.graph, link);
+  return std::ranges::any_of(_Changes.graph.LinksOf(piece), [&](int border) {
+    const auto moving = std::ranges::find(_Group, _Changes.graph.Across(border, piece));
+    return moving < _Group.begin() + std::ptrdiff_t(_Moving) && BendAt(_Changes.graph, border) * bend < 0;
+  });
+}
+
 // A bevel keeps its width only on walls along the way. What else cuts it off stays, but for rounds at its ends.
 bool Gathering::StaysBeside(int strip, int link, int next) {
   const auto bevel = _Bevels.find(strip);
   if (bevel != _Bevels.end() && bevel->second.contains(next)) return false;
-  if (bevel == _Bevels.end() || RunsOn(_Changes, link)) _Needed.insert(next);
+  if ((bevel == _Bevels.end() && !CutsInto(strip, link)) || RunsOn(_Changes, link)) _Needed.insert(next);
   return true;
 }
 
@@ -264,6 +280,7 @@ bool Gathering::Look(size_t place, int link) {
       return false;
   }
   _HasPatches = _HasPatches || isFree || goesOn;
+  _HasLinkPieces = _HasLinkPieces || (goesOn && !isFree);
   _Group.push_back(next);
   return true;
 }
@@ -295,14 +312,18 @@ Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool nee
   return {};
 }
 
-Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels) {
+Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsLinkPieces) {
   constexpr size_t MOST_LEFT = 30;
   const std::shared_ptr<const gp_Trsf> way = ShiftOf(changes);
   std::set<int> left;
+  if (needsLinkPieces && bevels.empty()) return {};
   while (way && left.size() < MOST_LEFT) {
     Gathering group(changes, bevels, *way, false, left);
     const std::vector<int> faces = group.Run();
-    if (group.Stuck() < 0) return left.empty() ? Companions() : Companions{faces, way};
+    if (group.Stuck() < 0) {
+      const bool isWanted = !left.empty() && (group.HasLinkPieces() || !needsLinkPieces);
+      return isWanted ? Companions{faces, way} : Companions();
+    }
     if (!left.insert(group.Stuck()).second) break;
   }
   return {};

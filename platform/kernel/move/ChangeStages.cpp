@@ -116,10 +116,10 @@ std::optional<KernelResult> WithCompanions(Reintersection& work, bool needPatche
 }
 
 // The same where a part of the group has to follow in another way, as a large fillet beside a side that leans.
-std::optional<KernelResult> WithSomeCompanions(Reintersection& work, const TopoDS_Shape& solid,
+std::optional<KernelResult> WithSomeCompanions(Reintersection& work, bool needLinkPieces, const TopoDS_Shape& solid,
                                                const FacesToChange& faces, const Stage& stage, double from, double to) {
   if (work.IsOpen()) return {};
-  const Companions companions = SomeCompanionsOf(work.changes, BevelsThatStay(work));
+  const Companions companions = SomeCompanionsOf(work.changes, BevelsThatStay(work), needLinkPieces);
   if (companions.faces.empty()) return {};
   const auto take = [&](Reintersection& other) {
     TakeAlong(other.changes, companions);
@@ -151,7 +151,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   fresh.bevels = faces.bevels;
   stage(fresh, faces.groups, from, to);
   if (auto result = WithCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
-  if (auto result = WithSomeCompanions(fresh, solid, faces, stage, from, to)) return *result;
+  if (auto result = WithSomeCompanions(fresh, false, solid, faces, stage, from, to)) return *result;
   if (refusal && work.IsOpen()) throw *refusal;
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
@@ -211,6 +211,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
     if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to)) return *result;
   }
   if (auto result = WithCompanions(work, true, solid, faces, stage, from, to)) return *result;
+  if (const auto result = WithSomeCompanions(work, true, solid, faces, stage, from, to))
+    if (ChangeIsSound(solid, result->shape)) return *result;
   std::optional<KernelFailure> refusal;
   try {
     work.PlaceNeighbours();
