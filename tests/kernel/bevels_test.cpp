@@ -282,6 +282,30 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidthsAroundCornersOfLeaningSides) {
   }
 }
 
+// A groove may leave so little of a bevel's border that nobody takes what is left for one. Another bevel of the chain
+// runs along a side that leans, so that it slides.
+TEST(BevelsBesideMovedFaces, TakeAPieceOfTheirChainAlong) {
+  const auto make = [](double height) {
+    const TopoDS_Shape block = Rounded(Block(40, 30, height), {{40, 0, height / 2}}, 5);
+    BRepOffsetAPI_DraftAngle leaning(block);
+    leaning.Add(FaceAt(block, 0, 15, 3), gp::DZ(), 0.3, gp_Pln(gp::XOY()));
+    leaning.Build();
+    return Bevelled(ToNormalForm(leaning.Shape()).shape,
+                    {{{20, 0, height}, 1}, {{height * std::tan(0.3), 15, height}, 1}});
+  };
+  const TopoDS_Shape before = make(10);
+  const TopoDS_Face piece = FaceAt(before, 39.5, 15, 9.5);
+  std::vector<BevelToKeep> bevels = BevelsOf(before);
+  for (BevelToKeep& bevel : bevels)
+    std::erase_if(bevel.faces, [&](const TopoDS_Face& face) { return face.IsSame(piece); });
+  std::erase_if(bevels, [](const BevelToKeep& bevel) { return bevel.faces.empty(); });
+  for (const double by : {-0.2, 0.2}) {
+    gp_Trsf up;
+    up.SetTranslation(gp_Vec(0, 0, by));
+    ExpectSame(MoveFaces(before, {FaceAt(before, 20, 15, 10)}, up, true, bevels).shape, make(10 + by), "");
+  }
+}
+
 // Only callers know the wide one: by its form it could be a slope.
 TEST(BevelsBesideMovedFaces, OneRestsOnTheOther) {
   const auto make = [](double x, double z) {

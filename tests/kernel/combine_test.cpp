@@ -15,11 +15,13 @@
 #include <BRep_TEdge.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_Plane.hxx>
+#include <ShapeCustom.hxx>
 #include <TColgp_Array1OfPnt.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <cmath>
 #include <functional>
 #include <gp_Pln.hxx>
+#include <numbers>
 #include <vector>
 
 #include "BlendKernel.h"
@@ -100,6 +102,16 @@ TEST(Combine, UnitesCutsAndIntersects) {
 }
 
 // Two blocks as shells of one solid: where they overlap, the kernel loses its way and does not say so.
+TEST(Combine, JoinsARoundThatIsStoredInTwoWays) {
+  const gp_Ax2 turned(gp::Origin(), gp::DZ(), -gp::DX());
+  const TopoDS_Shape half = BRepPrimAPI_MakeCylinder(5, 10, std::numbers::pi).Solid();
+  const TopoDS_Shape other = BRepPrimAPI_MakeCylinder(turned, 5, 10, std::numbers::pi).Solid();
+  const TopoDS_Shape both =
+      Boolean(BooleanKind::Union, ToNormalForm(half).shape, ToNormalForm(ShapeCustom::ConvertToRevolution(other)).shape)
+          .shape;
+  EXPECT_TRUE(IsSolid(both, 250 * std::numbers::pi, 4));
+}
+
 TEST(Combine, RefusesWhatCannotBe) {
   const TopoDS_Shape block = Block(10, 10, 10);
   TopoDS_Shape both = block.EmptyCopied();
