@@ -312,16 +312,29 @@ Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool nee
   return {};
 }
 
+// Whether a group holds one half of a round only. Bevels find the same place in either way.
+static bool PartsRound(const FaceGraph& solid, const BevelSides& bevels, const std::vector<int>& group,
+                       const std::set<int>& left) {
+  return std::ranges::any_of(group, [&](int face) {
+    if (bevels.contains(face) || FormOf(solid.Face(face)).kind == SurfaceKind::Plane) return false;
+    return std::ranges::any_of(solid.LinksOf(face), [&](int link) {
+      const int beside = solid.Across(link, face);
+      return left.contains(beside) && OnSameSurface(solid.Face(face), solid.Face(beside));
+    });
+  });
+}
+
 Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsLinkPieces) {
   constexpr size_t MOST_LEFT = 30;
-  const std::shared_ptr<const gp_Trsf> way = ShiftOf(changes);
+  const std::shared_ptr<const gp_Trsf> way = bevels.empty() ? nullptr : ShiftOf(changes);
   std::set<int> left;
-  if (needsLinkPieces && bevels.empty()) return {};
   while (way && left.size() < MOST_LEFT) {
     Gathering group(changes, bevels, *way, false, left);
     const std::vector<int> faces = group.Run();
     if (group.Stuck() < 0) {
-      const bool isWanted = !left.empty() && (group.HasLinkPieces() || !needsLinkPieces);
+      const bool isWanted = !left.empty() && (group.HasLinkPieces() || !needsLinkPieces) &&
+                            std::ranges::any_of(faces, [&](int face) { return bevels.contains(face); }) &&
+                            !PartsRound(changes.graph, bevels, faces, left);
       return isWanted ? Companions{faces, way} : Companions();
     }
     if (!left.insert(group.Stuck()).second) break;

@@ -17,9 +17,9 @@ struct Companions {
   std::shared_ptr<const gp_Trsf> way;  // along the walls, which may lean
 };
 Companions CompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsPatches = true);
-// Of a group that something else runs on from: as much as can come along on the way of the changed faces. The rest has to
-// follow in its own way. `needsLinkPieces`: none, unless there are pieces of chains that are no bevels by themselves, as
-// where a slot has cut one off. These would stay behind.
+// Of a group with bevels that something else runs on from: as much as can come along on the way of the
+// changed faces. The rest has to follow in its own way. `needsLinkPieces`: none, unless there are pieces of chains that
+// are no bevels by themselves, as where a slot has cut one off. These would stay behind.
 Companions SomeCompanionsOf(FaceChanges& changes, const BevelSides& bevels, bool needsLinkPieces);
 void TakeAlong(FaceChanges& changes, const Companions& companions);
 
