@@ -455,9 +455,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   const std::shared_ptr<const gp_Trsf> motion = MotionAt(links);
   std::optional<gp_Pnt> place;
-  if (!motion || !IsCarried(links, *motion)) {
-    place = IsUntouched(vertex, links) ? old : NewPlaceOf(vertex, links);
-  }
+  if (!motion || !IsCarried(links, *motion)) place = IsUntouched(vertex, links) ? old : NewPlaceOf(vertex, links);
   if (!place && motion) place = old.Transformed(*motion);  // rough faces may miss each other there
   if (!place) {
     _Corners.Bind(vertex, {old, vertex, true});
