@@ -144,20 +144,6 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   return false;
 }
 
-// Free forms among new rounds: the kernel approximates each of them in a large table, which takes many times as long as
-// a plain one.
-double CostOfFreeForms(const TopoDS_Shape& before, const TopoDS_Shape& after) {
-  constexpr double OfEach = 0.02;
-  TopTools_IndexedMapOfShape old, now;
-  TopExp::MapShapes(before, TopAbs_FACE, old);
-  TopExp::MapShapes(after, TopAbs_FACE, now);
-  int count = 0;
-  for (int i = 1; i <= now.Extent(); i++)
-    if (!old.Contains(now(i)))
-      count += BRepAdaptor_Surface(TopoDS::Face(now(i)), false).GetType() == GeomAbs_BSplineSurface;
-  return OfEach * count;
-}
-
 std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(body, TopAbs_EDGE, edges);
@@ -167,7 +153,6 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
     EditEffort::Spend(CostOfRibbons(body));
     maker.Build();
     if (!maker.IsDone()) return;
-    EditEffort::Spend(CostOfFreeForms(body, maker.Shape()));
     const TopoDS_Shape shape = IsSkin(body) ? maker.Shape() : OnlySolidOf(maker.Shape());
     if (shape.IsNull()) return;
     MendArcs(body, shape);
