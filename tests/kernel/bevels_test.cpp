@@ -475,6 +475,23 @@ TEST(BevelsBesideMovedFaces, StayBelowARoundedRim) {
   }
 }
 
+// The end of a block moves, and with it the bevel at its corner: what lies above that would go along it, too.
+TEST(BevelsBesideMovedFaces, AreNoWallsToSlideAlong) {
+  const auto make = [](double x) {
+    const TopoDS_Shape corner = Bevelled(Block(x, 60, 40), {{{x, 0, 20}, 4}});
+    const TopoDS_Shape rounded = Rounded(corner, {{x / 2, 0, 40}, {x - 2, 2, 40}}, 1.5);
+    return Bevelled(rounded, {{{x, 30, 40}, 0.5}});
+  };
+  const TopoDS_Shape before = make(100);
+  for (const double by : {-0.5, 0.5}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(by, 0, 0));
+    const TopoDS_Shape moved = MoveFaces(before, {FaceAt(before, 100, 30, 20)}, way, true, BevelsOf(before)).shape;
+    const TopoDS_Shape wanted = make(100 + by);
+    EXPECT_TRUE(IsSolid(moved, Volume(wanted), FaceCount(wanted), 0.01)) << by;
+  }
+}
+
 // A free-form patch lies between the rounds of a rim and the one of an upright edge below it.
 TEST(RoundsBesideMovedFaces, TakeTheirCornerPatchAlong) {
   const auto make = [](double z) {

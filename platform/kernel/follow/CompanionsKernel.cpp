@@ -146,6 +146,7 @@ class Gathering {
 
  private:
   bool IsGathered(int face) const { return std::ranges::find(_Group, face) != _Group.end(); }
+  bool RestsOnGiven(int bevel) const;
   double DepthOf(int face);
   bool GoesOn(int from, int link, int next);
   bool Look(size_t place, int link);
@@ -167,6 +168,14 @@ class Gathering {
   std::set<int> _Needed;          // beside these: without them there is no group
   bool _HasPatches, _HasLinkPieces = false;
 };
+
+// Whether a bevel breaks an edge of a face that moves.
+bool Gathering::RestsOnGiven(int bevel) const {
+  const auto found = _Bevels.find(bevel);
+  const auto given = _Group.begin() + std::ptrdiff_t(_Given);
+  return found != _Bevels.end() &&
+         std::any_of(_Group.begin(), given, [&](int face) { return found->second.contains(face); });
+}
 
 // How far a face reaches away from the flat face that moves; nothing to compare with where that is not flat.
 double Gathering::DepthOf(int face) {
@@ -259,6 +268,7 @@ bool Gathering::Look(size_t place, int link) {
   const int face = _Group[place], next = _Changes.graph.Across(link, face);
   if (next < 0) return false;
   const Sheet& sheet = _Changes.OldSheetOf(next);
+  if (RestsOnGiven(next) && RunsAlong(sheet, _Motion)) return false;  // it has to come along itself
   if (IsGathered(next) || RunsAlong(sheet, _Motion) || NearlyRunsAlong(_Changes, next, link, _Motion)) return true;
   if (_Left.contains(next)) {
     const auto bevel = _Bevels.find(face);
