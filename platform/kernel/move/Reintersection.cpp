@@ -739,7 +739,7 @@ static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after)
 
 std::optional<KernelResult> Reintersection::RearrangedOrderly() {
   if (!mayCross || SweepsOverOthers(changes)) return {};
-  constexpr double Soon = 1;  // seconds as they are counted: most take some hundredths of one
+  constexpr double Soon = 2.5;  // seconds as they are counted: most take some hundredths of one
   const EditEffort effort(Soon);
   try {
     if (const std::vector<TopoDS_Vertex> lost = _Work.LostCorners(); !lost.empty()) {
