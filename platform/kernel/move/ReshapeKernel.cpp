@@ -530,14 +530,13 @@ const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
 std::optional<CurvePiece> Reshaping::CarriedBetween(int link, const gp_Pnt& from, const gp_Pnt& to) {
   const std::optional<CurvePiece> carried = changes.CarriedCurve(link);
   if (!carried) return {};
-  const auto at = [&](double fraction) {
-    return carried->curve->Value(carried->first + fraction * (carried->last - carried->first));
+  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  const auto leadsTo = [&](const gp_Pnt& corner, int end) {  // rough edges end a little beside their corners
+    const gp_Vec off(carried->curve->Value(end ? carried->last : carried->first), corner);
+    const gp_Vec before(changes.OldPoint(link, end), BRep_Tool::Pnt(ends[end]));
+    return off.Magnitude() < SAME_PLACE || (off - before).Magnitude() < SAME_PLACE;
   };
-  const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);  // rough edges end a little beside them
-  const auto isAsBefore = [&](int end, const gp_Pnt& corner) {
-    return at(end).Distance(corner) < SAME_PLACE + changes.OldPoint(link, end).Distance(BRep_Tool::Pnt(ends[end]));
-  };
-  if (isAsBefore(0, from) && isAsBefore(1, to)) return carried;
+  if (leadsTo(from, 0) && leadsTo(to, 1)) return carried;
   return PieceThrough(link, carried->curve, from, MiddleBetween(*carried, from, to), to);
 }
 
