@@ -136,6 +136,52 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
   return Open({vertex, seam, otherEnd(second, seam)}, {first, second}, touched);
 }
 
+// Slopes may begin right at the lower border of a bevel: the edges between them lie on the wall to which this belongs,
+// one after the other from where that ends.
+std::set<int> Reintersection::EdgesBesideWall(const BevelToKeep& bevel, int wall, const TopoDS_Vertex& end) {
+  const auto isOwn = [&](int face) {
+    return std::ranges::any_of(bevel.faces, [&](const auto& own) { return changes.graph.FindFace(own) == face; });
+  };
+  const auto liesOnWall = [&](int link) {
+    return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double share) {
+      const auto foot = changes.SheetOf(wall).FootOf(changes.OldPoint(link, share), changes.HintAt(wall, end));
+      return std::abs(foot.distance) < LengthTolerance;
+    });
+  };
+  std::set<int> edges;
+  std::vector<TopoDS_Vertex> corners = {end};
+  for (size_t i = 0; i < corners.size(); i++)
+    for (int link : changes.graph.LinksAt(corners[i])) {
+      const auto [first, second] = changes.SidesOf(link);
+      const int other = isOwn(first) ? second : first;
+      if (isOwn(first) == isOwn(second) || changes.Of(other) || other == wall || !liesOnWall(link)) continue;
+      if (!edges.insert(link).second) continue;
+      for (const TopoDS_Vertex& next : changes.EndsOf(link)) corners.push_back(next);
+    }
+  return edges;
+}
+
+// When the bevel moves away from the slopes, the wall comes back between them.
+bool Reintersection::BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+  std::set<int> around;
+  for (int link : changes.graph.LinksAt(vertex))
+    for (int face : changes.SidesOf(link)) around.insert(face);
+  for (const BevelToKeep& bevel : bevels)
+    for (const auto& side : bevel.sides)
+      for (const TopoDS_Face& face : side) {
+        const int wall = changes.graph.FindFace(face);
+        if (!around.contains(wall) || changes.Of(wall)) continue;
+        const std::set<int> edges = EdgesBesideWall(bevel, wall, vertex);
+        std::vector<TopoDS_Vertex> corners;
+        for (int edge : edges)
+          for (const TopoDS_Vertex& end : changes.EndsOf(edge))
+            if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); }))
+              corners.push_back(end);
+        if (!edges.empty() && Open(corners, edges, touched)) return true;
+      }
+  return false;
+}
+
 // Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
 bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
   const auto dividesPlane = [&](int link) {
@@ -176,6 +222,8 @@ bool Reintersection::OpenCorners() {
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = BringWallBackAt(vertex, touched) || opened;
+  if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
