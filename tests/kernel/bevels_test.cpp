@@ -18,6 +18,7 @@
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <functional>
 
 #include "BlendKernel.h"
@@ -431,7 +432,8 @@ TEST(BevelsBesideMovedFaces, SlideAlongRoughWalls) {
   }
 }
 
-// A longer slope may begin right at the border of a bevel: it still belongs to the wall.
+// A longer slope may begin right at the border of a bevel: it still belongs to the wall. As the top sinks, it cuts the
+// slope; as that rises, the wall comes back between them, above several slopes at once.
 TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   const auto bar = [](const std::vector<gp_Pnt>& outline, double length) -> TopoDS_Shape {
     BRepBuilderAPI_MakePolygon wire;
@@ -439,14 +441,25 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
     wire.Close();
     return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire()), gp_Vec(length, 0, 0));
   };
-  const TopoDS_Shape block = bar({{0, 0, 0}, {0, 20, 0}, {0, 20, 20}, {0, 2, 20}, {0, 0, 18}}, 60),
-                     pad = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 13.38}, {0, -3, 0}}, 40);
-  const TopoDS_Shape before = ToNormalForm(BRepAlgoAPI_Fuse(block, pad)).shape;
+  const TopoDS_Shape pad = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 13.38}, {0, -3, 0}}, 35),
+                     steeper = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 11}, {0, -3, 0}}, 45);
+  const auto make = [&](double z, const std::vector<TopoDS_Shape>& pads) {
+    TopoDS_Shape solid = bar({{0, 0, 0}, {0, 20, 0}, {0, 20, z}, {0, 2, z}, {0, 0, z - 2}}, 60);
+    for (const TopoDS_Shape& each : pads) solid = BRepAlgoAPI_Fuse(solid, each);
+    ShapeUpgrade_UnifySameDomain whole(solid);
+    whole.Build();
+    return ToNormalForm(whole.Shape()).shape;
+  };
+  const auto moved = [](const TopoDS_Shape& before, double by) {
+    gp_Trsf way;
+    way.SetTranslation({0, 0, by});
+    return MoveFaces(before, {FaceAt(before, 30, 10, 20)}, way, true, BevelsOf(before)).shape;
+  };
   const TopoDS_Shape above = bar({{0, 20, 19.5}, {0, 2, 19.5}, {0, -8, 9.5}, {0, -8, 30}, {0, 20, 30}}, 60);
-  gp_Trsf down;
-  down.SetTranslation({0, 0, -0.5});
-  ExpectSame(MoveFaces(before, {FaceAt(before, 30, 10, 20)}, down, true, BevelsOf(before)).shape,
-             BRepAlgoAPI_Cut(before, above), "down");
+  ExpectSame(moved(make(20, {pad}), -0.5), BRepAlgoAPI_Cut(make(20, {pad}), above), "down");
+  for (const auto& pads : {std::vector{pad}, {pad, steeper}})
+    for (const double by : {0.1, 3.})
+      ExpectSame(moved(make(20, pads), by), make(20 + by, pads), std::to_string(by).c_str());
 }
 
 // The round along the rim is as wide all along a bevel as that, but no piece of it.

@@ -161,25 +161,31 @@ std::set<int> Reintersection::EdgesBesideWall(const BevelToKeep& bevel, int wall
   return edges;
 }
 
-// When the bevel moves away from the slopes, the wall comes back between them.
-bool Reintersection::BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+// Those at the end of a wall that stays, in one set for each bevel there.
+std::vector<std::set<int>> Reintersection::EdgesBesideWallsAt(const TopoDS_Vertex& end) {
   std::set<int> around;
-  for (int link : changes.graph.LinksAt(vertex))
+  for (int link : changes.graph.LinksAt(end))
     for (int face : changes.SidesOf(link)) around.insert(face);
+  std::vector<std::set<int>> found;
   for (const BevelToKeep& bevel : bevels)
-    for (const auto& side : bevel.sides)
+    for (const std::vector<TopoDS_Face>& side : bevel.sides)
       for (const TopoDS_Face& face : side) {
         const int wall = changes.graph.FindFace(face);
         if (!around.contains(wall) || changes.Of(wall)) continue;
-        const std::set<int> edges = EdgesBesideWall(bevel, wall, vertex);
-        std::vector<TopoDS_Vertex> corners;
-        for (int edge : edges)
-          for (const TopoDS_Vertex& end : changes.EndsOf(edge))
-            if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); }))
-              corners.push_back(end);
-        if (!edges.empty() && Open(corners, edges, touched)) return true;
+        if (std::set<int> edges = EdgesBesideWall(bevel, wall, end); !edges.empty()) found.push_back(std::move(edges));
       }
-  return false;
+  return found;
+}
+
+// When the bevel moves away from the slopes, the wall comes back between them.
+bool Reintersection::BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
+  return std::ranges::any_of(EdgesBesideWallsAt(vertex), [&](const std::set<int>& edges) {
+    std::vector<TopoDS_Vertex> corners;
+    for (int edge : edges)
+      for (const TopoDS_Vertex& end : changes.EndsOf(edge))
+        if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
+    return Open(corners, edges, touched);
+  });
 }
 
 // Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
@@ -217,13 +223,12 @@ bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
   bool opened = false;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = Open({vertex}, {}, touched) || opened;
+  for (const TopoDS_Vertex& vertex : _Work.LostCorners())
+    opened = Open({vertex}, {}, touched) || BringWallBackAt(vertex, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
   if (opened || OpenNeighboursTogether(touched)) return true;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = BringWallBackAt(vertex, touched) || opened;
-  if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
@@ -290,13 +295,16 @@ bool Reintersection::RunsThroughItself() {
 // A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows, and with it
 // what continues the border between them, as around the rim of a lid whose walls lean a little.
 bool Reintersection::HoldNearlySmooth() {
-  std::set<int> links;
+  std::set<int> links, parting;
   std::vector<TopoDS_Vertex> corners = _Work.LostCorners();
+  for (const TopoDS_Vertex& lost : corners)
+    for (const std::set<int>& edges : EdgesBesideWallsAt(lost)) parting.insert(edges.begin(), edges.end());
   for (size_t i = 0; i < corners.size(); i++)
     for (int link : changes.graph.LinksAt(corners[i])) {
       const FaceGraph::Link& edge = changes.Link(link);
-      if (changes.IsSmooth(link) || bool(changes.Of(edge.first)) == bool(changes.Of(edge.second)) ||
-          !changes.IsNearlySmooth(link) || !links.insert(link).second)
+      if (parting.contains(link) || changes.IsSmooth(link) ||
+          bool(changes.Of(edge.first)) == bool(changes.Of(edge.second)) || !changes.IsNearlySmooth(link) ||
+          !links.insert(link).second)
         continue;
       for (const TopoDS_Vertex& end : changes.EndsOf(link)) corners.push_back(end);
     }

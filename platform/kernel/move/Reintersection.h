@@ -71,6 +71,7 @@ class Reintersection {
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   std::set<int> EdgesBesideWall(const BevelToKeep& bevel, int wall, const TopoDS_Vertex& end);
+  std::vector<std::set<int>> EdgesBesideWallsAt(const TopoDS_Vertex& end);
   bool BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);
   bool OpenCorners();
