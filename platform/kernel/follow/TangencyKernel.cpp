@@ -8,6 +8,7 @@
 #include <set>
 #include <utility>
 
+#include "CompanionsKernel.h"
 #include "ContactKernel.h"
 #include "DriftKernel.h"
 #include "GuardedKernel.h"
@@ -108,6 +109,7 @@ class Followers {
     return found == _Leads.end() ? face : found->second;
   }
   double TurnOf(int face);
+  bool LiesBetweenRounds(int face) const;
   bool IsEnd(int face);
   void Turn(int lead);
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
@@ -171,6 +173,15 @@ bool Followers::Grow(int face, int link) {
   return true;
 }
 
+// A free form that fills a corner between rounds, and touches nothing else.
+bool Followers::LiesBetweenRounds(int face) const {
+  const auto isRound = [&](int link) {
+    const auto type = _Changes.OldSheetOf(_Changes.graph.Across(link, face)).Type();
+    return type != GeomAbs_Plane && type < GeomAbs_BezierSurface;
+  };
+  return FillsCorner(_Changes, face) && std::ranges::all_of(_Changes.graph.LinksOf(face), isRound);
+}
+
 // A new follower starts out the way its neighbour went; from there the rest is found.
 void Followers::Add(int face, int link) {
   if (_Changes.Of(face) || Grow(face, link)) return;
@@ -185,7 +196,7 @@ void Followers::Add(int face, int link) {
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
   // A corner patch between rounds goes with them as one piece.
-  const bool isCorner = _Drifts.contains(neighbour) && _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+  const bool isCorner = _Drifts.contains(neighbour) && LiesBetweenRounds(face);
   if (!isShifted && !isCorner && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
