@@ -137,25 +137,34 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
 }
 
 // Slopes may begin right at the lower border of a bevel: the edges between them lie on the wall to which this belongs,
-// one after the other from where that ends.
+// one after the other from where that ends. Those from which the bevel moves away.
 std::set<int> Reintersection::EdgesBesideWall(const BevelToKeep& bevel, int wall, const TopoDS_Vertex& end) {
   const auto isOwn = [&](int face) {
     return std::ranges::any_of(bevel.faces, [&](const auto& own) { return changes.graph.FindFace(own) == face; });
   };
+  const auto footOf = [&](const gp_Pnt& point) {
+    return changes.SheetOf(wall).FootOf(point, changes.HintAt(wall, end));
+  };
   const auto liesOnWall = [&](int link) {
     return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double share) {
-      const auto foot = changes.SheetOf(wall).FootOf(changes.OldPoint(link, share), changes.HintAt(wall, end));
-      return std::abs(foot.distance) < LengthTolerance;
+      return std::abs(footOf(changes.OldPoint(link, share)).distance) < LengthTolerance;
     });
+  };
+  const auto isLeft = [&](int link, int own) {
+    const gp_Pnt before = changes.OldPoint(link, 0.5);
+    const TopoDS_Face& strip = changes.graph.Face(own);
+    const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1)), normal(footOf(before).normal);
+    const gp_Vec up = along.Crossed(normal), inwards(before, PointAt(strip, InnerParameter(strip)));
+    return gp_Vec(before, changes.CarriedPoint(link, own, 0.5)).Dot(up) * inwards.Dot(up) > 0;
   };
   std::set<int> edges;
   std::vector<TopoDS_Vertex> corners = {end};
   for (size_t i = 0; i < corners.size(); i++)
     for (int link : changes.graph.LinksAt(corners[i])) {
       const auto [first, second] = changes.SidesOf(link);
-      const int other = isOwn(first) ? second : first;
-      if (isOwn(first) == isOwn(second) || changes.Of(other) || other == wall || !liesOnWall(link)) continue;
-      if (!edges.insert(link).second) continue;
+      const auto [own, other] = isOwn(first) ? std::pair(first, second) : std::pair(second, first);
+      if (isOwn(first) == isOwn(second) || changes.Of(other) || other == wall) continue;
+      if (!liesOnWall(link) || !isLeft(link, own) || !edges.insert(link).second) continue;
       for (const TopoDS_Vertex& next : changes.EndsOf(link)) corners.push_back(next);
     }
   return edges;
@@ -224,7 +233,7 @@ bool Reintersection::OpenCorners() {
   std::set<int> touched;
   bool opened = false;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners())
-    opened = Open({vertex}, {}, touched) || BringWallBackAt(vertex, touched) || opened;
+    opened = BringWallBackAt(vertex, touched) || Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;
