@@ -109,7 +109,6 @@ class Followers {
     return found == _Leads.end() ? face : found->second;
   }
   double TurnOf(int face);
-  bool LiesBetweenRounds(int face) const;
   bool IsEnd(int face);
   void Turn(int lead);
   Unknowns Slope(int face, const gp_Pnt& at, const gp_Vec& direction, double thickness);
@@ -173,15 +172,6 @@ bool Followers::Grow(int face, int link) {
   return true;
 }
 
-// A free form that fills a corner between rounds, and touches nothing else.
-bool Followers::LiesBetweenRounds(int face) const {
-  const auto isRound = [&](int link) {
-    const auto type = _Changes.OldSheetOf(_Changes.graph.Across(link, face)).Type();
-    return type != GeomAbs_Plane && type < GeomAbs_BezierSurface;
-  };
-  return FillsCorner(_Changes, face) && std::ranges::all_of(_Changes.graph.LinksOf(face), isRound);
-}
-
 // A new follower starts out the way its neighbour went; from there the rest is found.
 void Followers::Add(int face, int link) {
   if (_Changes.Of(face) || Grow(face, link)) return;
@@ -195,8 +185,9 @@ void Followers::Add(int face, int link) {
   // What somebody shifts may have others shifted the same way. Else only how far it pushes counts.
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
-  // A corner patch between rounds goes with them as one piece.
-  const bool isCorner = _Drifts.contains(neighbour) && LiesBetweenRounds(face);
+  // A corner patch between rounds goes with them as one piece; it slides around a ring.
+  const bool isCorner = _Drifts.contains(neighbour) && _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
+                        FillsCorner(_Changes, face);
   if (!isShifted && !isCorner && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);

@@ -44,9 +44,9 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double EXACT = 1e-8;        // up to here a simple curve stands for the true one
-constexpr double SPLINE = 2e-7;       // how far a spline may stay from the true curve
-constexpr int SPLINE_POINTS = 513;    // at most
+constexpr double EXACT = 1e-8;      // up to here a simple curve stands for the true one
+constexpr double SPLINE = 2e-7;     // how far a spline may stay from the true curve
+constexpr int SPLINE_POINTS = 513;  // at most
 constexpr double SHORTEST_SPAN = 1. / (SPLINE_POINTS - 1);
 constexpr double BESIDE_POLE = 5e-4;  // where curves that should end in a pole miss it
 
@@ -546,7 +546,7 @@ static std::optional<CurvePiece> TouchingLine(const Sheet& flat, const Sheet& ro
 }
 
 std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sheets,
-                                   std::vector<const CurvePiece*> curves, double within) {
+                                   std::vector<const CurvePiece*> curves, double within) try {
   // Surfaces that touch say little about where along each other they do.
   std::vector<CurvePiece> touching;
   std::vector<const Sheet*> covered;
@@ -601,6 +601,8 @@ std::optional<gp_Pnt> MeetingPoint(const gp_Pnt& from, std::vector<SheetNear> sh
     if (distances.cwiseAbs().maxCoeff() > within) return {};
     return at;
   }
+  return {};
+} catch (const KernelFailure&) {  // the search has led to where a surface has no nearest place
   return {};
 }
 
