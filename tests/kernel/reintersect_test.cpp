@@ -1411,6 +1411,20 @@ TEST(MoveFaces, PlatesMoveUnderDomesAndAroundDimples) {
   }
 }
 
+// It is no round that runs out into the walls of the plate.
+TEST(MoveFaces, ADomeStoredAsAFreeFormStaysWhereItIs) {
+  const auto plateUpTo = [](double top) {
+    const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Pnt(20, 15, 16), 8).Solid();
+    const TopoDS_Shape dome = BRepAlgoAPI_Cut(ball, BRepPrimAPI_MakeBox(gp_Pnt(0, 0, 0), gp_Pnt(40, 30, 15)).Solid());
+    return ToNormalForm(BRepAlgoAPI_Fuse(Block(40, 30, top), BRepBuilderAPI_NurbsConvert(dome).Shape())).shape;
+  };
+  const TopoDS_Shape plate = plateUpTo(20);
+  for (const double by : {0.5, -0.5}) {
+    const TopoDS_Shape result = MoveFaces(plate, {FaceAt(plate, 1, 1, 20)}, Shift(0, 0, by), true).shape;
+    EXPECT_TRUE(IsSolid(result, Volume(plateUpTo(20 + by)), FaceCount(plate), 1e-2)) << by;
+  }
+}
+
 TEST(MoveFaces, ConesGrowAndShrinkAtTheirBase) {
   const TopoDS_Shape cone = ToNormalForm(BRepPrimAPI_MakeCone(10, 0, 20).Solid()).shape;
   for (const double by : {1., -1.}) {

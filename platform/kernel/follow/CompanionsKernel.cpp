@@ -237,18 +237,20 @@ bool Gathering::EndsWalls(int face) {
   constexpr double DEEPER = 1.1;
   if (!IsFreeForm(_Changes, face)) return false;
   double deepest = 0;
+  bool hasWall = false;  // a dome on the face has none, and stays
   std::set<int> others;
   for (int link : _Changes.graph.LinksOf(face)) {
     const int beside = _Changes.graph.Across(link, face);
     if (beside < 0) return false;
-    const bool comes = IsGathered(beside);
-    if (comes || !RunsAlong(_Changes.OldSheetOf(beside), _Motion))
+    const bool comes = IsGathered(beside), isWall = RunsAlong(_Changes.OldSheetOf(beside), _Motion);
+    if (comes || !isWall)
       deepest = std::max(deepest, DepthOf(beside));
     else if (!RunsOn(_Changes, link))
       return false;
-    if (!comes && !RunsAlong(_Changes.OldSheetOf(beside), _Motion)) others.insert(beside);
+    if (!comes && !isWall) others.insert(beside);
+    hasWall = hasWall || (!comes && isWall);
   }
-  if (DepthOf(face) > DEEPER * deepest) return false;
+  if (!hasWall || DepthOf(face) > DEEPER * deepest) return false;
   _Needed.merge(others);
   return true;
 }
