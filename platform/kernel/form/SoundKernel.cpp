@@ -32,6 +32,7 @@
 #include "GainKernel.h"
 #include "GuardedKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "WellFormedKernel.h"
 #include "WorkCosts.h"
 
 inline namespace kernel {
@@ -107,6 +108,7 @@ bool NewFacesAreSound(const FacesOfTwo& exchanged) {
     const auto hadIt = [&](const TopoDS_Face& gone) { return reach <= 2 * FarthestReach(gone); };
     const auto hadSwallowed = [&](const TopoDS_Face& gone) { return hadIt(gone) && HasSwallowedEdge(gone); };
     return (reach <= CheckLimits::Gap || std::ranges::any_of(exchanged.gone, hadIt)) && !IsOnlyHole(face) &&
+           !FindFlaw(face) &&  // the kernel's check passes what no file can hold
            (!HasSwallowedEdge(face) || std::ranges::any_of(exchanged.gone, hadSwallowed)) &&
            HasSoundBorders(face, [&](const TopoDS_Shape& wire) { return old.Contains(wire); });
   });

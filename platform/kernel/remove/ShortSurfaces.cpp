@@ -73,6 +73,7 @@ TopoDS_Face OnSurface(const TopoDS_Face& face, const Surface& longer) {
     double first = 0, last = 0;
     builder.UpdateEdge(edge, BRep_Tool::CurveOnSurface(edge, face, first, last), longer, {},
                        BRep_Tool::Tolerance(edge));
+    builder.Range(edge, longer, {}, first, last);  // at a pole nothing else tells it
   }
   for (TopoDS_Iterator wire(face.Oriented(TopAbs_FORWARD)); wire.More(); wire.Next()) builder.Add(moved, wire.Value());
   return TopoDS::Face(moved.Oriented(face.Orientation()));
