@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
@@ -10,6 +11,7 @@
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
@@ -17,7 +19,10 @@
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
 #include <BRep_Tool.hxx>
+#include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom2d_Line.hxx>
+#include <Geom_Plane.hxx>
 #include <Message.hxx>
 #include <Message_Messenger.hxx>
 #include <STEPControl_Reader.hxx>
@@ -25,6 +30,7 @@
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <array>
 #include <cmath>
 #include <fstream>
 #include <gp_Circ.hxx>
@@ -303,6 +309,57 @@ TEST(RoughSolids, SidesOfABlockMoveSoundly) {
       EXPECT_TRUE(IsValid(MoveFaces(rough, {FaceAt(rough, side.Transformed(Turned(degrees)))}, move).shape)) << degrees;
     }
   }
+}
+
+// A peg whose top comes to a tip in four bent slopes. The wall at x = `wall` cuts the edge between two of them.
+static TopoDS_Shape PointedPeg(double wall) {
+  BRepOffsetAPI_ThruSections slopes(true);
+  for (const auto& [reach, height] : {std::pair{10., 0.}, {6., 12.}}) {
+    BRepBuilderAPI_MakeWire outline;
+    for (int i = 0; i < 4; i++) {
+      const gp_Vec from(std::array{reach, 0., -reach, 0.}[i], std::array{0., reach, 0., -reach}[i], 0);
+      const gp_Vec to(-from.Y(), from.X(), 0), up(0, 0, height);
+      const auto at = [&](const gp_Vec& place) { return gp_Pnt((place + up).XYZ()); };
+      outline.Add(BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(at(from), at((from + to) * 0.6), at(to)).Value()));
+    }
+    slopes.AddWire(outline);
+  }
+  slopes.AddVertex(BRepBuilderAPI_MakeVertex({0, 0, 20}));
+  const TopoDS_Shape peg =
+      BRepAlgoAPI_Common(slopes.Shape(), BRepPrimAPI_MakeBox(gp_Pnt(-2, -2, 0), gp_Pnt(wall, 2, 20)));
+  return ToNormalForm(peg).shape;
+}
+
+TEST(RoughSolids, WallsMoveBelowATipThatLiesBesideItsPole) {
+  const TopoDS_Shape peg = PointedPeg(2);
+  const TopoDS_Vertex tip = TopoDS::Vertex(CellAt(peg, {0, 0, 20}, TopAbs_VERTEX));
+  for (TopExp_Explorer edge(peg, TopAbs_EDGE); edge.More(); edge.Next())
+    if (const TopoDS_Edge& down = TopoDS::Edge(edge.Current());
+        !BRep_Tool::Degenerated(down) &&
+        (TopExp::FirstVertex(down).IsSame(tip) || TopExp::LastVertex(down).IsSame(tip)))
+      BRep_Builder().UpdateEdge(down, 0.01);
+  BRep_Builder().UpdateVertex(tip, {0.01, 0.02, 19.99}, 0.03);
+  for (const double by : {0.1, -0.1}) {
+    gp_Trsf move;
+    move.SetTranslation({by, 0, 0});
+    const TopoDS_Shape moved = MoveFaces(peg, {FaceAt(peg, {2, 0, 5})}, move, true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(PointedPeg(2 + by)), FaceCount(peg), 0.001)) << by;
+  }
+}
+
+// The kernel's check passes an edge that no file can hold.
+TEST(RoughSolids, AnEdgeThatNeverEndsIsNotSound) {
+  const TopoDS_Shape peg = PointedPeg(2);
+  const auto isSound = [&] { return NewFacesAreSound(Block(1, 1, 1), peg); };
+  EXPECT_TRUE(isSound());
+  for (TopExp_Explorer edge(peg, TopAbs_EDGE); edge.More(); edge.Next())
+    if (const TopoDS_Edge& pole = TopoDS::Edge(edge.Current()); BRep_Tool::Degenerated(pole)) {
+      const Handle(Geom_Surface) other = new Geom_Plane(gp::XOY());
+      BRep_Builder().UpdateEdge(pole, new Geom2d_Line(gp::OX2d()), other, {}, 1e-7);
+      BRep_Builder().Range(pole, other, {}, -Precision::Infinite(), Precision::Infinite());
+    }
+  EXPECT_TRUE(IsValid(peg));
+  EXPECT_FALSE(isSound());
 }
 
 // The kernel's fillet builder leaves corners that reach around half of the solid.

@@ -35,6 +35,31 @@ namespace {
 constexpr double BESIDE = 5 * LengthTolerance;  // a line of contact, where faces still touch
 constexpr double TOUCHING = 1e-6;               // borders that touch in a corner seem to cross a little beside it
 
+// The border of a face that comes to a tip in a corner, where any direction leads; else null.
+TopoDS_Edge PoleAt(const TopoDS_Face& face, const TopoDS_Vertex& corner) {
+  for (TopExp_Explorer it(face, TopAbs_EDGE); it.More(); it.Next())
+    if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+        BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner))
+      return edge;
+  return {};
+}
+
+// The parameter of the surface that is any number at a pole: 1 or 2.
+int FreeParameterAt(const TopoDS_Edge& pole, const TopoDS_Face& face) {
+  double first = 0, last = 0;
+  const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(pole, face, first, last);
+  const gp_Vec2d along(image->Value(first), image->Value(last));
+  return std::abs(along.X()) > std::abs(along.Y()) ? 1 : 2;
+}
+
+// Whether a place on a face still is where a point lies, or as near to it as before in a rough file.
+bool StaysAt(FaceChanges& changes, int face, const gp_Pnt2d& at, const gp_Pnt& before, const gp_Pnt& now) {
+  const auto off = [&](const Sheet& sheet, const gp_Pnt& point) {
+    return point.Distance(sheet.Surface()->Value(at.X(), at.Y()));
+  };
+  return off(changes.SheetOf(face), now) <= LengthTolerance + off(changes.OldSheetOf(face), before);
+}
+
 // Solids of other systems have edges beside their faces and say so. Who takes their place may stray as far.
 double ToleranceOf(const TopoDS_Edge& edge) {
   double tolerance = BRep_Tool::Tolerance(edge);
@@ -276,10 +301,7 @@ int Reshaping::FaceWithTip(const TopoDS_Vertex& corner) {
       if (FaceChanges::IsWall(face)) continue;
       const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
       if (type != GeomAbs_Cone && type != GeomAbs_Sphere) continue;
-      for (TopExp_Explorer it(changes.graph.Face(face), TopAbs_EDGE); it.More(); it.Next())
-        if (const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
-            BRep_Tool::Degenerated(edge) && TopExp::FirstVertex(edge).IsSame(corner))
-          return face;
+      if (!PoleAt(changes.graph.Face(face), corner).IsNull()) return face;
     }
   return -1;
 }
@@ -697,9 +719,19 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
   if (const auto carried = ImageCarried(link, face, piece); !carried.IsNull()) return carried;
   // As seen from the corner, which it shares with the next edge: their images have to end in one point.
   const std::vector<TopoDS_Vertex> ends = changes.EndsOf(link);
+  const auto placeOf = [&](int end) { return end == 0 ? piece.first : piece.last; };
+  int free = 0;
   const auto beside = [&](int end) {
     const gp_Pnt2d at = changes.OldParameter(link, face, end);
     const gp_Pnt corner = BRep_Tool::Pnt(ends[end]), own = changes.OldPoint(link, end);
+    const auto staysAt = [&](const gp_Pnt& before) {
+      return StaysAt(changes, face, at, before, piece.curve->Value(placeOf(end)));
+    };
+    if (const TopoDS_Edge pole = PoleAt(changes.graph.Face(face), ends[end]);
+        !pole.IsNull() && (staysAt(corner) || staysAt(own))) {
+      free = FreeParameterAt(pole, changes.graph.Face(face));
+      return gp_Vec2d(image->Value(placeOf(end)), at);
+    }
     const bool isThere = corner.Distance(own) < Precision::Confusion();  // at the pole of a ball, any digit turns it
     return gp_Vec2d(changes.OldSheetOf(face).FootNear(isThere ? own : corner, at).parameter, at);
   };
@@ -707,9 +739,18 @@ Handle(Geom2d_Curve) Reshaping::AsFarBeside(int link, int face, const CurvePiece
   if (std::max(first.Magnitude(), last.Magnitude()) < Precision::PConfusion()) return image;
   const Handle(Geom2d_BSplineCurve) next =
       Geom2dConvert::CurveToBSplineCurve(new Geom2d_TrimmedCurve(image, piece.first, piece.last), Convert_QuasiAngular);
+  const auto grown = [&](int end) {
+    return gp_Vec2d(changes.OldParameter(link, face, end),
+                    image->Value(placeOf(end)).Translated(end == 0 ? first : last));
+  };
   for (int pole = 1; pole <= next->NbPoles(); pole++) {
     const double share = double(pole - 1) / (next->NbPoles() - 1);
-    next->SetPole(pole, next->Pole(pole).Translated(first * (1 - share) + last * share));
+    gp_Pnt2d point = next->Pole(pole).Translated(first * (1 - share) + last * share);
+    if (free > 0) {  // an edge that misses the pole a little turns away from it there, but not its image
+      const gp_Pnt2d old = changes.OldParameter(link, face, share);
+      point.SetCoord(free, old.Translated(grown(0) * (1 - share) + grown(1) * share).Coord(free));
+    }
+    next->SetPole(pole, point);
   }
   return Handle(Geom2d_Curve)(next);
 }
@@ -805,7 +846,7 @@ void Reshaping::MakeDegenerateEdge(const TopoDS_Edge& old, int face) {
       if (changes.Bounds(link, face)) corner = &opening->CornerOf(link);
   if (corner) {  // the face may have lost its pole
     const gp_Pnt2d at = image->Value(first);
-    if (corner->point.Distance(changes.SheetOf(face).Surface()->Value(at.X(), at.Y())) > LengthTolerance) {
+    if (!StaysAt(changes, face, at, BRep_Tool::Pnt(vertex), corner->point)) {
       _Next.Bind(old, {});
       return;
     }
