@@ -521,6 +521,16 @@ TEST_F(BevelsBesideEditedFaces, GoWithTheBossThatSinksIntoItsBlock) {
   }
 }
 
+// The side of a pocket gets past the edge between the top and its bevel.
+TEST_F(BevelsBesideEditedFaces, AreCutByAPocketThatGetsWider) {
+  ZavBody* block = scene.Chamfered(scene.Block(40, 40, 20), {{40, 20, 20}}, 3);
+  const auto pocketed = [&](double end) { return scene.Cut(block, scene.Block({15, 15, 10}, {end, 25, 30})); };
+  ZavBody* narrow = pocketed(30);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, narrow,
+                                                       {FaceAt(narrow, {30, 20, 15})}, By(8.5, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(pocketed(38.5)), 12, 0.001));
+}
+
 // A pad with leaning sides on a plate: its back is bevelled, then one end all around, then its foot is rounded.
 class BevelsAboveARoundFoot : public BevelsBesideEditedFaces {
  protected:

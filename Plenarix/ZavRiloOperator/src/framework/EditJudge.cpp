@@ -795,6 +795,17 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
              RibbonJudge::IsEdgeThere(was.sidesNow[1], {bevel}, &_After);
     });
   };
+  // What moves may run into a bevel that stays where it is and loses a part, as the side of a socket does at the end of
+  // a screw. One that gets longer would bevel more than before.
+  const auto isRunInto = [&](ZavFace* bevel) {
+    const Faces origins = _Change.OriginsOf({bevel});
+    double area = 0;
+    for (const ZavFace* origin : origins) {
+      if (!origin->GetSurface()->IsSameAs(bevel->GetSurface())) return false;
+      area += origin->GetArea();
+    }
+    return bevel->GetArea() < area;
+  };
   ZavListPtrZavEdge before, after;
   _Before.GetAllEdges(before);
   _After.GetAllEdges(after);
@@ -816,7 +827,8 @@ void EditJudge::FindRoundedEdges(EditFaults& faults) const {
       if (isRound &&
           (RibbonJudge::IsEdgeThere(now[0], {ribbon}, &_After) || RibbonJudge::IsEdgeThere(now[1], {ribbon}, &_After)))
         continue;
-      if (!isRound && sides.Intersection(_Meant).IsEmpty() && isOnlyCut(ribbon)) continue;
+      const bool mayBeCut = sides.Intersection(_Meant).IsEmpty() || isRunInto(ribbon);
+      if (!isRound && mayBeCut && isOnlyCut(ribbon)) continue;
       Faces beside;
       ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(_Change.OriginsOf({ribbon})), &_Before, beside);
       if (!beside.Contains(sides[1]) || !beside.Contains(sides[2])) faults.roundedEdges.AppendIfAbsent(ribbon);
