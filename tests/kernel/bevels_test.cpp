@@ -433,7 +433,7 @@ TEST(BevelsBesideMovedFaces, SlideAlongRoughWalls) {
 }
 
 // A longer slope may begin right at the border of a bevel: it still belongs to the wall. As the top sinks, it cuts the
-// slope; as that rises, the wall comes back between them, above several slopes at once.
+// slope; as that rises, the wall comes back between them, above several slopes at once, and so below a round.
 TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   const auto bar = [](const std::vector<gp_Pnt>& outline, double length) -> TopoDS_Shape {
     BRepBuilderAPI_MakePolygon wire;
@@ -443,8 +443,9 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   };
   const TopoDS_Shape pad = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 13.38}, {0, -3, 0}}, 35),
                      steeper = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 11}, {0, -3, 0}}, 45);
-  const auto make = [&](double z, const std::vector<TopoDS_Shape>& pads) {
-    TopoDS_Shape solid = bar({{0, 0, 0}, {0, 20, 0}, {0, 20, z}, {0, 2, z}, {0, 0, z - 2}}, 60);
+  const auto make = [&](double z, const std::vector<TopoDS_Shape>& pads, bool isRound = false) {
+    TopoDS_Shape solid = isRound ? Rounded(Block(60, 20, z), {{30, 0, z}}, 2)
+                                 : bar({{0, 0, 0}, {0, 20, 0}, {0, 20, z}, {0, 2, z}, {0, 0, z - 2}}, 60);
     for (const TopoDS_Shape& each : pads) solid = BRepAlgoAPI_Fuse(solid, each);
     ShapeUpgrade_UnifySameDomain whole(solid);
     whole.Build();
@@ -459,7 +460,8 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   ExpectSame(moved(make(20, {pad}), -0.5), BRepAlgoAPI_Cut(make(20, {pad}), above), "down");
   for (const auto& pads : {std::vector{pad}, {pad, steeper}})
     for (const double by : {0.1, 3.})
-      ExpectSame(moved(make(20, pads), by), make(20 + by, pads), std::to_string(by).c_str());
+      for (const bool isRound : {false, true})
+        ExpectSame(moved(make(20, pads, isRound), by), make(20 + by, pads, isRound), std::to_string(by).c_str());
 }
 
 // The round along the rim is as wide all along a bevel as that, but no piece of it.

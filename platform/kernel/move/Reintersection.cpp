@@ -136,12 +136,23 @@ bool Reintersection::CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touc
   return Open({vertex, seam, otherEnd(second, seam)}, {first, second}, touched);
 }
 
-// Slopes may begin right at the lower border of a bevel: the edges between them lie on the wall to which this belongs,
-// one after the other from where that ends. Those from which the bevel moves away.
-std::set<int> Reintersection::EdgesBesideWall(const BevelToKeep& bevel, int wall, const TopoDS_Vertex& end) {
-  const auto isOwn = [&](int face) {
-    return std::ranges::any_of(bevel.faces, [&](const auto& own) { return changes.graph.FindFace(own) == face; });
-  };
+// The bevels and rounds that go along with something else, up the wall that they run along.
+std::set<int> Reintersection::StripsAlong(int wall) {
+  std::set<int> strips;
+  for (int link : changes.graph.LinksOf(wall))
+    if (const int round = changes.graph.Across(link, wall); changes.Of(round) && changes.IsSmooth(link))
+      if (changes.OldSheetOf(round).Type() != GeomAbs_Plane) strips.insert(round);
+  const auto isWall = [&](const TopoDS_Face& side) { return changes.graph.FindFace(side) == wall; };
+  for (const BevelToKeep& bevel : bevels)
+    if (std::ranges::any_of(bevel.sides[0], isWall) || std::ranges::any_of(bevel.sides[1], isWall))
+      for (const TopoDS_Face& face : bevel.faces) strips.insert(FaceOf(face));
+  return strips;
+}
+
+// Slopes may begin right at the lower border of a bevel or round: the edges between them lie on the wall below that,
+// one after the other from where the wall ends. Those from which the bevel moves away.
+std::set<int> Reintersection::EdgesBesideWall(int wall, const TopoDS_Vertex& end) {
+  const std::set<int> strips = StripsAlong(wall);
   const auto footOf = [&](const gp_Pnt& point) {
     return changes.SheetOf(wall).FootOf(point, changes.HintAt(wall, end));
   };
@@ -150,39 +161,35 @@ std::set<int> Reintersection::EdgesBesideWall(const BevelToKeep& bevel, int wall
       return std::abs(footOf(changes.OldPoint(link, share)).distance) < LengthTolerance;
     });
   };
-  const auto isLeft = [&](int link, int own) {
+  const auto isLeft = [&](int link, int strip) {
     const gp_Pnt before = changes.OldPoint(link, 0.5);
-    const TopoDS_Face& strip = changes.graph.Face(own);
+    const TopoDS_Face& face = changes.graph.Face(strip);
     const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1)), normal(footOf(before).normal);
-    const gp_Vec up = along.Crossed(normal), inwards(before, PointAt(strip, InnerParameter(strip)));
-    return gp_Vec(before, changes.CarriedPoint(link, own, 0.5)).Dot(up) * inwards.Dot(up) > 0;
+    const gp_Vec up = along.Crossed(normal), inwards(before, PointAt(face, InnerParameter(face)));
+    return gp_Vec(before, changes.CarriedPoint(link, strip, 0.5)).Dot(up) * inwards.Dot(up) > 0;
   };
   std::set<int> edges;
   std::vector<TopoDS_Vertex> corners = {end};
-  for (size_t i = 0; i < corners.size(); i++)
+  for (size_t i = 0; i < corners.size() && !strips.empty(); i++)
     for (int link : changes.graph.LinksAt(corners[i])) {
       const auto [first, second] = changes.SidesOf(link);
-      const auto [own, other] = isOwn(first) ? std::pair(first, second) : std::pair(second, first);
-      if (isOwn(first) == isOwn(second) || changes.Of(other) || other == wall) continue;
-      if (!liesOnWall(link) || !isLeft(link, own) || !edges.insert(link).second) continue;
+      const auto [strip, other] = strips.contains(first) ? std::pair(first, second) : std::pair(second, first);
+      if (!strips.contains(strip) || strips.contains(other) || changes.Of(other) || other == wall) continue;
+      if (!liesOnWall(link) || !isLeft(link, strip) || !edges.insert(link).second) continue;
       for (const TopoDS_Vertex& next : changes.EndsOf(link)) corners.push_back(next);
     }
   return edges;
 }
 
-// Those at the end of a wall that stays, in one set for each bevel there.
+// Those at the end of walls that stay, in one set for each.
 std::vector<std::set<int>> Reintersection::EdgesBesideWallsAt(const TopoDS_Vertex& end) {
   std::set<int> around;
   for (int link : changes.graph.LinksAt(end))
-    for (int face : changes.SidesOf(link)) around.insert(face);
+    for (int face : changes.SidesOf(link))
+      if (!FaceChanges::IsWall(face) && !changes.Of(face)) around.insert(face);
   std::vector<std::set<int>> found;
-  for (const BevelToKeep& bevel : bevels)
-    for (const std::vector<TopoDS_Face>& side : bevel.sides)
-      for (const TopoDS_Face& face : side) {
-        const int wall = changes.graph.FindFace(face);
-        if (!around.contains(wall) || changes.Of(wall)) continue;
-        if (std::set<int> edges = EdgesBesideWall(bevel, wall, end); !edges.empty()) found.push_back(std::move(edges));
-      }
+  for (int wall : around)
+    if (std::set<int> edges = EdgesBesideWall(wall, end); !edges.empty()) found.push_back(std::move(edges));
   return found;
 }
 

@@ -70,7 +70,8 @@ class Reintersection {
   bool Swallow(int face, std::set<int>& touched);
   bool SwallowFaceAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool CloseCutAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
-  std::set<int> EdgesBesideWall(const BevelToKeep& bevel, int wall, const TopoDS_Vertex& end);
+  std::set<int> StripsAlong(int wall);
+  std::set<int> EdgesBesideWall(int wall, const TopoDS_Vertex& end);
   std::vector<std::set<int>> EdgesBesideWallsAt(const TopoDS_Vertex& end);
   bool BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);
