@@ -8,6 +8,7 @@
 #include <algorithm>
 
 #include "ContactKernel.h"
+#include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "SurfaceFormKernel.h"
 
@@ -517,8 +518,10 @@ bool Arranger::MakeBridges(Opening& opening) {
     for (Opening::Bridge& bridge : opening.bridges) MakeBridge(bridge, opening);
     return true;
   } catch (const KernelFailure&) {  // its sides do not meet between the corners
-    return false;
+  } catch (const Standard_Failure& failure) {
+    Heed(failure);
   }
+  return false;
 }
 
 // How far out of the material the new edges of an opening lie.
