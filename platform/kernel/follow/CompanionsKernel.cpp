@@ -154,6 +154,7 @@ class Gathering {
   bool StaysBeside(int strip, int link, int next);
   bool RoundsStrip(int face);
   bool EndsWalls(int face);
+  bool IsOtherSide(int face) const;
   void AddPiecesOfPlanes();
 
   FaceChanges& _Changes;
@@ -265,6 +266,16 @@ bool Gathering::RoundsStrip(int face) {
          });
 }
 
+// What looks the other way than the flat face that moves never goes along: the solid would move as a whole.
+bool Gathering::IsOtherSide(int face) const {
+  const auto outOf = [&](int side) {
+    const TopoDS_Face& flat = _Changes.graph.Face(side);
+    return OutwardNormal(flat, InnerParameter(flat));
+  };
+  const auto isFlat = [&](int side) { return _Changes.OldSheetOf(side).Type() == GeomAbs_Plane; };
+  return isFlat(face) && isFlat(_Group[0]) && outOf(face).IsOpposite(outOf(_Group[0]), SmoothAngle);
+}
+
 // Takes the face beyond a border where it belongs to the group. False: it runs on from there, but cannot come along.
 bool Gathering::Look(size_t place, int link) {
   const int face = _Group[place], next = _Changes.graph.Across(link, face);
@@ -272,6 +283,7 @@ bool Gathering::Look(size_t place, int link) {
   const Sheet& sheet = _Changes.OldSheetOf(next);
   if (RestsOnGiven(next) && RunsAlong(sheet, _Motion)) return false;  // it has to come along itself
   if (IsGathered(next) || RunsAlong(sheet, _Motion) || NearlyRunsAlong(_Changes, next, link, _Motion)) return true;
+  if (IsOtherSide(next)) return !RunsOn(_Changes, link);
   if (_Left.contains(next)) {
     const auto bevel = _Bevels.find(face);
     return bevel == _Bevels.end() || !bevel->second.contains(next);

@@ -9,6 +9,7 @@
 #include "Same.h"
 #include "TopologicalBasic.h"
 #include "ZavCellLists.h"
+#include "ZavDRepNavigator.h"
 #include "ZavHashTable.h"
 #include "ZavJexTopoUtilities.h"
 #include "ZavLiveBody.h"
@@ -18,6 +19,7 @@
 #include "ZavRiloInfra.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
 #include "ZavRiloShapeUtilities.h"
+#include "ZavTolerance.h"
 
 // Flat free forms may fold back beyond their ends: their middle tells.
 static std::optional<ZavMathVector> DirectionOf(const ZavFace* face, const ZavBody& body) {
@@ -163,6 +165,31 @@ std::optional<EditJudge::FlatMove> EditJudge::FlatMoveOf(const ZavFace* face) co
   return normal && shift ? std::optional(FlatMove{*normal, *shift, normal->Dot(*shift)}) : std::nullopt;
 }
 
+// Whether the far side of the solid went as far as the flat face that was to move: what lies between them went as well.
+// Walls that keep their thickness may do so.
+bool EditJudge::HaveOthersGoneAlong(const Faces& displaced) const {
+  constexpr double Opposite = -0.9998;
+  if (displaced.IsEmpty() || !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty()) return false;
+  const double near = ZavGetDefaultTolerance().GetResolution();
+  std::vector<FlatMove> moves;
+  for (const ZavFace* face : _Meant)
+    if (const std::optional<FlatMove> move = FlatMoveOf(face)) moves.push_back(*move);
+  const auto wentAlong = [&](ZavFace* face, const FlatMove& move) {
+    const std::optional<ZavMathVector> normal = DirectionOf(face, _Before);
+    if (!normal || normal->Dot(move.normal) > Opposite) return false;
+    const Faces images = _Change.ImagesOf(face);
+    return std::any_of(images.begin(), images.end(), [&](const ZavFace* image) {
+      ZavMathPlane before, after;
+      if (!face->GetSurface()->GetPlane(before) || !image->GetSurface()->GetPlane(after)) return false;
+      const double way = (after.GetOrigin() - before.GetOrigin()).Dot(move.normal);
+      return std::abs(way) > near && std::abs(way - move.way) < near;
+    });
+  };
+  return std::any_of(displaced.begin(), displaced.end(), [&](ZavFace* face) {
+    return std::ranges::any_of(moves, [&](const FlatMove& move) { return wentAlong(face, move); });
+  });
+}
+
 // Where a round that leaves a flat side smoothly ends at a sharp edge along it: the cosine of how far it has turned by
 // then, the least one. Nothing when it ends smoothly on its other side, too, or where an edited face cuts it off.
 static std::optional<double> TurnOf(const ZavListPtrZavFace& round, const ZavBody& body,
@@ -265,6 +292,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (_Expected.replacements.empty() && !_Expected.moves.empty() &&
       std::any_of(faults.displaced.begin(), faults.displaced.end(), leans))
     faults.wrong = "A face that nobody touched would lean.";
+  if (HaveOthersGoneAlong(faults.displaced)) faults.wrong = "The other side would move along.";
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
