@@ -28,6 +28,7 @@
 
 #include "BordersOnPlanes.h"
 #include "CombineKernel.h"
+#include "CrossingSearchKernel.h"
 #include "DraftKernel.h"
 #include "FaceGraph.h"
 #include "GuardedKernel.h"
@@ -289,6 +290,7 @@ TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, con
       boolean.SetNonDestructive(true);
       const BordersOnPlanes stored({body});
       BuildInTime(boolean, MostSeconds);
+      SpendForCurves(boolean.DSFiller());
       const bool isSound = boolean.IsDone() && BRepCheck_Analyzer(boolean.Shape(), isCareful).IsValid() &&
                            HasPlausibleVolume(boolean.Shape(), operation, body, tools);
       return isSound ? boolean.Shape() : TopoDS_Shape();

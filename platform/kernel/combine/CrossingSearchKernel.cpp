@@ -131,6 +131,16 @@ void CrossingSearch::PerformFF(const Message_ProgressRange& range) {
   HeedAllFaces();
 }
 
+void SpendForCurves(BOPAlgo_PaveFiller* search) {
+  constexpr double PerCurve = 5e-3;  // lines and arcs take nearly nothing
+  if (!search || !search->PDS()) return;
+  int curves = 0;
+  for (const BOPDS_InterfFF& crossing : search->PDS()->InterfFF())
+    for (const BOPDS_Curve& curve : crossing.Curves())
+      curves += curve.Curve().Curve()->IsKind(STANDARD_TYPE(Geom_BSplineCurve));
+  EditEffort::Spend(PerCurve * curves);
+}
+
 // The builders pass over faces that no other one was compared with, though their borders may have been cut.
 void CrossingSearch::HeedAllFaces() {
   for (int i = 0; i < myDS->NbSourceShapes(); i++)

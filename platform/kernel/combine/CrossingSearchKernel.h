@@ -20,4 +20,8 @@ class CrossingSearch : public BOPAlgo_PaveFiller {
   const Pair _IsKnown;
 };
 
+// For a search of the kernel's own: counts the work on free-form curves in which faces cross, while which nobody is
+// asked whether to go on.
+void SpendForCurves(BOPAlgo_PaveFiller* search);
+
 }  // namespace kernel

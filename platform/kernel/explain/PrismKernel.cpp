@@ -11,6 +11,7 @@
 #include <cmath>
 
 #include "BordersOnPlanes.h"
+#include "CrossingSearchKernel.h"
 #include "Patience.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -78,6 +79,7 @@ static std::pair<TopoDS_Shape, TopoDS_Shape> BothDifferences(const TopoDS_Shape&
   const BordersOnPlanes stored({one, other});
   const Handle(Patience) patience = new Patience(MostSeconds, both);
   crossings.Perform(patience->Start());
+  SpendForCurves(&crossings);
   const auto lessThan = [&](BOPAlgo_Operation operation) {
     BOPAlgo_BOP less;
     less.AddArgument(one), less.AddTool(other);

@@ -93,9 +93,11 @@ bool MayBeOutline(const FaceGraph& graph, int link, const gp_Dir& sight) {
   const auto& [edge, first, second, start, end, crowded] = graph.Links()[link];
   if (second < 0 || crowded) return true;
   for (const double fraction : {0.05, 0.3, 0.5, 0.7, 0.95}) {
-    const gp_Pnt place = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, fraction));
-    const int side = SideOf(OutwardNormal(graph.Face(first), place), sight),
-              other = SideOf(OutwardNormal(graph.Face(second), place), sight);
+    const double at = ParameterAt(edge, fraction);
+    const auto sideOf = [&](const TopoDS_Face& face, const TopoDS_Shape& border) {
+      return SideOf(OutwardNormal(face, ParameterOn(face, TopoDS::Edge(border), at)), sight);
+    };
+    const int side = sideOf(graph.Face(first), edge), other = sideOf(graph.Face(second), edge.Reversed());
     if (side * other <= 0 && BendAt(graph, link, fraction) >= -SmoothAngle) return true;
   }
   return false;

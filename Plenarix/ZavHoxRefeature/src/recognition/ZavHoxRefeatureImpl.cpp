@@ -33,12 +33,13 @@ constexpr double LeastSecondsToFinish = 0.5;  // it, also where the search has u
 constexpr double MostSecondsForMore = 0.4;    // to look for rougher features
 constexpr double MostSecondsForShortest = 1;  // to look for a tree with fewer features
 constexpr double MostSecondsToBuild = 2.2;    // a tree again, to compare it with the solid
-constexpr double MostSecondsToFinish = 1;     // one that does not give the solid
+constexpr double MostSecondsToFinish = 0.6;   // one that does not give the solid
 constexpr double MostSecondsToCompare = 0.3;  // to show where both differ
 constexpr double SketchSag = 0.0005;  // of the mesh's size: a quarter of how far a feature may lie from the mesh
 
-constexpr double ManyTriangles = 180000;  // usual are sixty thousand
-constexpr double MostLonger = 3;          // times, where there are more
+constexpr double UsualTriangles = 60000, ManyTriangles = 180000;
+constexpr double WorkOfTriangle = 1e-5;  // beyond the usual ones
+constexpr double MostLonger = 3;         // times, where there are more
 
 constexpr double NearEnough = 0.01;  // part of the volume by which rounded edges, which no feature makes, may be off
 
@@ -117,6 +118,7 @@ int ZavHoxRefeatureImpl::RunOperator() {
   if (ZavGetEnvInteger("K3R_REVOLVE_ONLY") != 0) _PreferExtrude = false;
 
   std::optional<EditEffort> effort(std::in_place, MostSeconds);
+  EditEffort::Spend(WorkOfTriangle * std::max(0., double(_Mesh->getFaces().size()) - UsualTriangles));
   const WorkOnce once;
   const MeasuredOnce faces;
   const double sag = SketchSag * _Mesh->computeBoundingSphere().second;

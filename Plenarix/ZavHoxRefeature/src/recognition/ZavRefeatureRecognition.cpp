@@ -145,8 +145,9 @@ void ZavRefeatureRecognition::RecognizeAllFeatures() {
   if (ZavGetEnvInteger("K3R_RecogMorePocketsPlaneSupp") > 0)
     for (const ZavMathDirection& pilot : _Pilots)
       for (ZavFace* face : faces) FindAndCreatePocketWithPlanarSupport(face, pilot);
-  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && ShouldWeCheckSilhouetteBasedPads())
-    for (std::size_t i = 0; i < std::min(_Pilots.size(), MostViews); ++i) RecognizeSilhouettePad(_Pilots[i]);
+  // The outline from one side alone: to draw it takes long, and other sides hardly ever tell more.
+  if (ZavGetEnvInteger("K3R_RecogMoreBasePads") > 1 && !_Pilots.empty() && ShouldWeCheckSilhouetteBasedPads())
+    RecognizeSilhouettePad(_Pilots.front());
   if (ZavGetEnvInteger("K3R_SPLIT") != 0) {
     // In front: of a split and a cut that explain the same, the split is never too small.
     QelCandidateList splits;
