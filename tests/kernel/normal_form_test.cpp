@@ -33,7 +33,9 @@
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_Circle.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_Ellipse.hxx>
 #include <Geom_Line.hxx>
 #include <Geom_OffsetSurface.hxx>
 #include <Geom_Plane.hxx>
@@ -187,6 +189,40 @@ TEST(NormalForm, SoundSolidsStaySound) {
                {"parted", parted.Shape(), 13},
                {"moulded in two halves", moulded, 6},
                {"half a ball", ToSolid(quarters.SewedShape()).shape, 4}};
+  for (const auto& [name, shape, faces] : cases) {
+    SCOPED_TRACE(name);
+    const TopoDS_Shape solid = ToSolid(shape).shape;
+    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+    EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
+    EXPECT_NEAR(Volume(solid), Volume(shape), 1e-6 * Volume(shape));
+  }
+}
+
+// The kernel divides what was turned all around in the wrong places, unless its outline goes on round and round.
+TEST(NormalForm, TurnedRingsStayWhole) {
+  const auto ring = [](const Handle(Geom_Curve) & outline) {
+    const TopoDS_Edge edge = BRepBuilderAPI_MakeEdge(outline, outline->FirstParameter(), outline->LastParameter());
+    const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(edge).Wire(), true);
+    return BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape();
+  };
+  const gp_Ax2 place(gp_Pnt(40, 0, 0), gp::DY());
+  const Handle(Geom_Curve) circle = new Geom_Circle(place, 5);
+  const Handle(Geom_BSplineCurve) spline = GeomConvert::CurveToBSplineCurve(new Geom_Ellipse(place, 5, 3));
+  spline->SetNotPeriodic();
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp::Origin(), gp::DX()), 2, 60).Solid();
+  const TopoDS_Shape spoke = BRepPrimAPI_MakeCylinder(gp_Ax2(gp::Origin(), gp::DX()), 2, 40).Solid();
+  const TopoDS_Shape turned = ring(circle);
+  const TopoDS_Edge touching = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(gp_Pnt(5, 0, 0), gp::DY()), 5));
+  const TopoDS_Face rod = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(touching).Wire(), true);
+  const struct {
+    const char* name;
+    TopoDS_Shape shape;
+    int faces;
+  } cases[] = {{"ring", turned, 4},
+               {"oval ring, as a spline", ring(spline), 4},
+               {"bored ring", BRepAlgoAPI_Cut(turned, pin), 6},
+               {"ring with a spoke", BRepAlgoAPI_Fuse(turned, spoke), 7},
+               {"rod bent as tightly as it is thick", BRepPrimAPI_MakeRevol(rod, gp::OZ(), 1.5).Shape(), 4}};
   for (const auto& [name, shape, faces] : cases) {
     SCOPED_TRACE(name);
     const TopoDS_Shape solid = ToSolid(shape).shape;

@@ -306,14 +306,14 @@ bool MissesSome(const TopoDS_Face& face) {
 }
 
 // Whether a solid lost its soundness or some of its volume on the way into normal form. One that was unsound before may
-// stay so.
+// stay so, but keeps its volume: one that the kernel damaged while it divided it looks as if it had been unsound, too.
 bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const auto [gone, come] = FacesExchanged(before, after);
   const Gain gain = GainBetween(gone, come, gp_Pln());
   if (std::ranges::all_of(come, IsValid) && std::abs(gain.amount) <= 10 * gain.uncertain) return false;
-  if (!BRepCheck_Analyzer(before).IsValid()) return false;
   const double old = MeasureVolume(before).amount;
-  return !BRepCheck_Analyzer(after).IsValid() || std::abs(MeasureVolume(after).amount - old) > 1e-3 * old;
+  if (std::abs(MeasureVolume(after).amount - old) > 1e-3 * std::abs(old)) return true;
+  return BRepCheck_Analyzer(before).IsValid() && !BRepCheck_Analyzer(after).IsValid();
 }
 
 TopoDS_Shape WithSolidsClosed(const TopoDS_Shape& shape) {

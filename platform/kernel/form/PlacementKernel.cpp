@@ -3,11 +3,15 @@
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <Geom2d_Curve.hxx>
+#include <Geom_BSplineCurve.hxx>
 #include <Geom_Curve.hxx>
 #include <Geom_ElementarySurface.hxx>
 #include <Geom_OffsetSurface.hxx>
 #include <Geom_Surface.hxx>
+#include <Geom_SurfaceOfRevolution.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <Geom_TrimmedCurve.hxx>
+#include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -43,6 +47,36 @@ Handle(Geom_Surface) RoundParallel(const TopoDS_Face& face) {
   }
 }
 
+// A closed outline that was turned about an axis, as one that goes on round and round: trimmed to one turn, or a spline
+// that only happens to close, it makes the kernel divide the surface in the wrong places. Null for all others.
+Handle(Geom_Curve) RoundOutline(const Handle(Geom_Curve) & outline) {
+  const auto trimmed = Handle(Geom_TrimmedCurve)::DownCast(outline);
+  const Handle(Geom_Curve) whole = trimmed.IsNull() ? outline : trimmed->BasisCurve();
+  if (whole->IsPeriodic()) {
+    const bool isOneTurn = !trimmed.IsNull() && trimmed->LastParameter() - trimmed->FirstParameter() >
+                                                    whole->Period() - Precision::PConfusion();
+    return isOneTurn ? whole : nullptr;
+  }
+  const auto spline = Handle(Geom_BSplineCurve)::DownCast(whole->Copy());
+  if (spline.IsNull() || !spline->IsClosed()) return {};
+  spline->SetPeriodic();
+  return Handle(Geom_Curve)(spline);
+}
+
+Handle(Geom_Surface) RoundRevolution(const TopoDS_Face& face) {
+  TopLoc_Location location;
+  const auto turned = Handle(Geom_SurfaceOfRevolution)::DownCast(BRep_Tool::Surface(face, location));
+  if (turned.IsNull()) return {};
+  const Handle(Geom_Curve) outline = RoundOutline(turned->BasisCurve());
+  return outline.IsNull() ? nullptr : new Geom_SurfaceOfRevolution(outline, turned->Axis());
+}
+
+// What says better than the face's own surface what it is, with the same parameters. Null where nothing does.
+Handle(Geom_Surface) PlainerSurface(const TopoDS_Face& face) {
+  const Handle(Geom_Surface) parallel = RoundParallel(face);
+  return parallel.IsNull() ? RoundRevolution(face) : parallel;
+}
+
 bool HasLocation(const TopoDS_Shape& shape) {
   if (!shape.Location().IsIdentity()) return true;
   for (TopoDS_Iterator child(shape, false, false); child.More(); child.Next())
@@ -51,7 +85,7 @@ bool HasLocation(const TopoDS_Shape& shape) {
 }
 
 bool NeedsOrder(const TopoDS_Shape& face) {
-  return HasLocation(face) || !RoundParallel(TopoDS::Face(face)).IsNull();
+  return HasLocation(face) || !PlainerSurface(TopoDS::Face(face)).IsNull();
 }
 
 bool HasFaceToOrder(const TopoDS_Shape& shape) {
@@ -152,8 +186,8 @@ Handle(Geom_Surface) Settlement::SettledSurface(const TopoDS_Face& face) {
     return surface.old == old && surface.location == location;
   });
   if (known != _Surfaces.end()) return known->settled;
-  const Handle(Geom_Surface) parallel = RoundParallel(face);
-  return _Surfaces.emplace_back(Surface{old, location, InPlace(parallel.IsNull() ? old : parallel, location)}).settled;
+  const Handle(Geom_Surface) plainer = PlainerSurface(face);
+  return _Surfaces.emplace_back(Surface{old, location, InPlace(plainer.IsNull() ? old : plainer, location)}).settled;
 }
 
 // A face without a location keeps its surface: its other edges know that one.
