@@ -1,9 +1,16 @@
 #include <gtest/gtest.h>
 
+#include <BRepBuilderAPI_MakeEdge.hxx>
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_Transform.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeRevol.hxx>
 #include <BRepPrimAPI_MakeSphere.hxx>
 #include <TopExp_Explorer.hxx>
+#include <TopoDS_Edge.hxx>
+#include <TopoDS_Face.hxx>
+#include <gp_Circ.hxx>
 
 #include "CombineKernel.h"
 #include "IsSolid.h"
@@ -42,6 +49,11 @@ TEST(Body, NoCellIsClosed) {
   const ZavBody* ball = ZavBodyOf(scene.factory, BRepPrimAPI_MakeSphere(10).Solid());
   EXPECT_TRUE(IsValid(ball));
   EXPECT_NEAR(Volume(ball), 4188.790, 0.01);
+
+  const TopoDS_Edge circle = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(gp_Pnt(20, 0, 0), gp::DY()), 5));
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(circle).Wire(), true);
+  const ZavBody* ring = ZavBodyOf(scene.factory, BRepPrimAPI_MakeRevol(section, gp::OZ()).Shape());
+  EXPECT_TRUE(IsSolid(ring, 9869.604, 4));
 }
 
 TEST(Body, MayStandWhereALocationPutsIt) {

@@ -94,7 +94,7 @@ void Normalise(const ZavGeoFactory& factory, KernelResult& result, bool isFromOu
   Flaws flaws;
   flaws.Search(factory.GetKernel(), result.shape);
   if (flaws.turned) result.shape = WithTurnedShells(result.shape);
-  if (flaws.location) result.Then(WithoutLocations(result.shape));
+  if (flaws.location || flaws.closed) result.Then(WithoutLocations(result.shape));  // which readies turned outlines
   if (flaws.closed) result.Then(isFromOutside ? ToNormalFormSoundly(result.shape) : ToNormalForm(result.shape));
 }
 
