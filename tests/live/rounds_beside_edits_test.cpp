@@ -390,6 +390,20 @@ TEST_F(RoundsBesideEdits, GoWithAWarningWhereTheyHaveNoRoom) {
     }
 }
 
+// A plate or disc gets too thin for the rounds on both of its rims. They must not cut each other, further in.
+TEST_F(RoundsBesideEdits, LeaveTheRimWhereAPlateGetsTooThinForThem) {
+  const auto thin = [&](ZavBody* solid, const std::vector<EdgeAt>& rims, double by, double volume, int faces) {
+    const auto move = Move(scene.Filleted(solid, rims, 5), {3, 20, 12}, Up(by));
+    EXPECT_TRUE(IsSolid(Run(*move), volume, faces)) << by;
+    ASSERT_TRUE(move->GetLastWarning()) << by;
+    EXPECT_EQ(move->GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
+  };
+  for (const double by : {-8., -9.}) {
+    thin(scene.Block(60, 40, 12), {{30, 0, 0}, {30, 0, 12}}, by, 60 * 40 * (12 + by), 6);
+    thin(scene.Cylinder(0, 20, 10, 12), {{0, 30, 0}, {0, 30, 12}}, by, std::numbers::pi * 100 * (12 + by), 4);
+  }
+}
+
 // Rounds at the head and the foot of a step, with nothing of its wall between them: when the ground sinks, they must
 // not cut in below the head.
 TEST_F(RoundsBesideEdits, LeaveAWallWhereTheirStepGetsHigher) {

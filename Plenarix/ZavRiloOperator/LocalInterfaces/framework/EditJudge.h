@@ -44,6 +44,7 @@ class EditJudge {
   Faces GetFacesWithRibbons() const;
   bool HaveWallsVanished(const Faces& gone) const;
   bool HaveRoundsOutlivedAWall() const;
+  bool HaveRoundsMetOverAWall(const Faces& gone) const;
   bool HasTurnedHollowsOver() const;
   bool AreFarOff(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;

@@ -295,6 +295,8 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (HaveOthersGoneAlong(faults.displaced)) faults.wrong = "The other side would move along.";
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
+  if (_Expected.MovesFaces() && HaveRoundsMetOverAWall(faults.gone))
+    faults.wrong = "Two rounds would cut each other where the wall between them is too low for both.";
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
   Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone)));
   Faces goneWithRounds = faults.gone;
@@ -551,6 +553,27 @@ bool EditJudge::HaveRoundsOutlivedAWall() const {
       if (isPassed(face)) sides.Append(face);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(sides, &body, rounds);
     return sides.Size() > 1 && !_Change.ImagesOf(rounds).IsEmpty();
+  });
+}
+
+// Whether two rounds that ran smoothly into a wall have used it up and cut each other: there is no room for both, and
+// the solid would end in a crease further in.
+bool EditJudge::HaveRoundsMetOverAWall(const Faces& gone) const {
+  const auto isRound = [&](const ZavFace* face) {
+    ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face);
+    return feature && feature->GetAsBoneFillet();
+  };
+  return std::any_of(gone.begin(), gone.end(), [&](ZavFace* wall) {
+    Faces beside, rounds;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({wall}, &_Before, beside);
+    for (ZavFace* face : beside)
+      if (isRound(face) && !_Change.ImagesOf(face).IsEmpty()) rounds.Append(face);
+    return std::any_of(rounds.begin(), rounds.end(), [&](ZavFace* one) {
+      return std::any_of(rounds.begin(), rounds.end(), [&](ZavFace* other) {
+        return one != other && !ZavRiloShapeUtilities::AreConnected(one, Faces{other}) &&
+               RibbonJudge::IsEdgeThere(_Change.ImagesOf(one), _Change.ImagesOf(other), &_After);
+      });
+    });
   });
 }
 
