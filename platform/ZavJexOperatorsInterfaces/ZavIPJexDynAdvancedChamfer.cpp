@@ -3,6 +3,7 @@
 #include <numbers>
 
 #include "BlendKernel.h"
+#include "GroovesKernel.h"
 #include "OperatorKernel.h"
 #include "RibbonTrackerKernel.h"
 #include "ZavTopOpIntError.h"
@@ -53,6 +54,8 @@ ZavBody* ZavIPJexDynAdvancedChamfer::Compute() {
       if (!_Approximate) throw;
       made = ChamferNearly(ZavShapeOf(*_Body), ribbons);
     }
+    if (_FillGrooves)
+      for (const ChamferRibbon& ribbon : ribbons) made = WithGroovesFilled(ZavShapeOf(*_Body), made, ribbon.edges);
     return made;
   });
   if (result) ZavTellTracker(_Tracker, *this, *result, made, ribbons);

@@ -15,6 +15,8 @@ class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
   // Lengths that cannot be built may be up to a hundredth shorter, as where a chamfer would use up a face. Off unless
   // set.
   void SetApproximate(bool approximate = true) { _Approximate = approximate; }
+  // For bevels that are put back: what ended at the wall below them, such as a rib, goes on up to them. Off unless set.
+  void SetFillGrooves(bool fill = true) { _FillGrooves = fill; }
   // Learns the faces of each ribbon of a run; stays the caller's.
   void SetRibbonsReorderTracker(ZavRibbonsReorderTracker* tracker) { _Tracker = tracker; }
 
@@ -25,6 +27,7 @@ class ZavIPJexDynAdvancedChamfer : public ZavBodyOperator {
   ZavBody* _Body;
   std::vector<ZavDynChamferRibbon> _Ribbons;
   bool _Approximate = false;
+  bool _FillGrooves = false;
   ZavRibbonsReorderTracker* _Tracker = nullptr;
 };
 

@@ -2,6 +2,7 @@
 
 #include <TopExp.hxx>
 #include <TopTools_MapOfShape.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 #include <optional>
 
@@ -36,19 +37,47 @@ static std::optional<KernelResult> Filled(const TopoDS_Shape& solid, const TopoD
   return isMore ? filled : std::nullopt;
 }
 
+// What has closed behind `bevels` of the result, on the planes of walls that stood there before.
+static void FillBehind(const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& bevels,
+                       const TopTools_MapOfShape& before, KernelResult& result) {
+  for (const TopoDS_Face& face : FacesBeside(FaceGraph(result.shape), bevels))
+    if (!before.Contains(face) &&
+        std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return IsBackOf(face, wall); }))
+      if (const auto filled = Filled(result.shape, face)) result.Then(*filled);
+}
+
+static TopTools_MapOfShape CellsOf(const TopoDS_Shape& shape) {
+  TopTools_MapOfShape cells;
+  TopExp::MapShapes(shape, cells);
+  return cells;
+}
+
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
                                const std::vector<BevelToKeep>& bevels) {
-  TopTools_MapOfShape now;
-  TopExp::MapShapes(moved.shape, now);
+  const TopTools_MapOfShape before = CellsOf(solid), now = CellsOf(moved.shape);
   const auto hasStayed = [&](const TopoDS_Face& face) { return now.Contains(face); };
   KernelResult result = moved;
   for (const BevelToKeep& bevel : bevels) {
-    if (bevel.isTurned || std::ranges::all_of(bevel.faces, hasStayed)) continue;
+    if (bevel.isTurned) continue;
     std::vector<TopoDS_Face> walls = FacesBeside(FaceGraph(solid), bevel.faces);
     std::erase_if(walls, hasStayed);
-    for (const TopoDS_Face& face : FacesBeside(FaceGraph(result.shape), ImagesOf(bevel.faces, *result.history)))
-      if (std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return IsBackOf(face, wall); }))
-        if (const auto filled = Filled(result.shape, face)) result.Then(*filled);
+    if (!walls.empty()) FillBehind(walls, ImagesOf(bevel.faces, *result.history), before, result);
+  }
+  return result;
+}
+
+KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& bevelled,
+                               const std::vector<TopoDS_Edge>& edges) {
+  const FaceGraph graph(solid);
+  KernelResult result = bevelled;
+  for (const TopoDS_Edge& edge : edges) {
+    std::vector<TopoDS_Face> walls, bevels;
+    if (const int link = graph.FindLink(edge); link >= 0)
+      for (const int side : {graph.Links()[link].first, graph.Links()[link].second})
+        if (side >= 0) walls.push_back(graph.Face(side));
+    for (const TopoDS_Shape& bevel : result.history->Generated(edge))
+      if (bevel.ShapeType() == TopAbs_FACE) bevels.push_back(TopoDS::Face(bevel));
+    FillBehind(walls, bevels, CellsOf(solid), result);
   }
   return result;
 }

@@ -97,6 +97,7 @@ ZavPersistentBody* ZavRiloRedoChamfer::CreateSpecificRibbon(const RibbonPlaces& 
   const auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
   if (!op) return nullptr;
   op->SetApproximate(approximate);
+  op->SetFillGrooves();
   for (const ZavDynChamferRibbon& ribbon : ribbons) op->Append(ribbon);
   return GetLiveInfra().RunTopOperatorRethrowingError(op.get(), {&body}, GetPersistentContext());
 }

@@ -85,6 +85,7 @@ std::unique_ptr<ZavTopOperator> Impl::CreateRibbonOperator(const ZavTopData& dat
   auto op = ZavPJexCreateDynAdvancedChamfer(GetFactory(), &data, body.GetBody());
   if (!op) ZAV_THROW(InvalidInternalData);
   op->SetApproximate(_ApproxChamferMode);
+  op->SetFillGrooves(GetRedoFeatureMode());
   op->SetRibbonsReorderTracker(&tracker);
   for (const Job& job : jobs) {
     const ZavDynChamferRibbon& chamfer = AsChamfer(*job.ribbon);
