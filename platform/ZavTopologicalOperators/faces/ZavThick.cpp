@@ -49,6 +49,6 @@ ZavBody* ZavThick::Compute() {
     }
     const auto bevels = ZavBevelsToKeep(*_Body, _BevelsFollow);
     result.Then(OffsetOrRemake(result.shape, together, ImagesOf(bevels, *result.history)));
-    return WithGroovesFilled(ZavShapeOf(*_Body), result, bevels);
+    return WithGroovesFilled(ZavShapeOf(*_Body), result, _BevelsFollow ? bevels : ZavBevelsToKeep(*_Body));
   });
 }

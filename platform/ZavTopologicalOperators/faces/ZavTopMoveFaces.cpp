@@ -103,7 +103,8 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     else
       result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
   }
-  if (!_Moves.empty()) result = WithGroovesFilled(solid, result, bevels);
+  if (!_Moves.empty())
+    result = WithGroovesFilled(solid, result, _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way));
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});

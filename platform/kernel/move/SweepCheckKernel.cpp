@@ -91,18 +91,48 @@ double RoundedOff(const TopoDS_Face& face) {
   return area;
 }
 
+// How much larger a flat face got where it has arrived, if it ends at a slope there: the top of a rib that goes on up
+// to the bevel behind it.
+double GrownOntoSlopes(const std::vector<TopoDS_Face>& come, const Sweep& sweep) {
+  const gp_Pln there = PlaneNear(sweep.face).Transformed(sweep.way);
+  const gp_Dir along(sweep.way.TranslationPart());
+  TopTools_MapOfShape borders;
+  double area = 0;
+  for (const TopoDS_Face& face : come) {
+    if (!IsFlat(face)) continue;
+    const gp_Pln own = PlaneNear(face);
+    if (!own.Axis().IsParallel(there.Axis(), SameDirection) || there.Distance(own.Location()) > LengthTolerance)
+      continue;
+    area += AreaOf(face);
+    for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) borders.Add(edge.Current());
+  }
+  const bool endsAtSlope = std::ranges::any_of(come, [&](const TopoDS_Face& face) {
+    if (!IsFlat(face) || IsUpright(face, along, NearlySameDirection) ||
+        PlaneNear(face).Axis().IsParallel(there.Axis(), NearlySameDirection))
+      return false;
+    TopExp_Explorer edge(face, TopAbs_EDGE);
+    while (edge.More() && !borders.Contains(edge.Current())) edge.Next();
+    return edge.More();
+  });
+  return endsAtSlope ? std::max(0., area - AreaOf(sweep.face)) : 0;
+}
+
 // Whether more is gained or lost than prisms can hold: where a face has passed others on its way, and the space between
 // these came out the wrong way round.
-bool ExceedsPrisms(const std::vector<TopoDS_Face>& gone, const Gain& gain, const std::vector<Sweep>& sweeps) {
+bool ExceedsPrisms(const FacesOfTwo& exchanged, const Gain& gain, const std::vector<Sweep>& sweeps) {
   double most = 0;
   const auto hold = [&](const auto& areaOf) {
-    for (const auto& [face, way] : sweeps)
-      most += CheckLimits::GenerousToPrisms *
-              std::abs(areaOf(face) * gp_Vec(way.TranslationPart()).Dot(PlaneNear(face).Axis().Direction()));
+    for (const Sweep& sweep : sweeps)
+      most +=
+          CheckLimits::GenerousToPrisms *
+          std::abs(areaOf(sweep) * gp_Vec(sweep.way.TranslationPart()).Dot(PlaneNear(sweep.face).Axis().Direction()));
     return gain.Fits(most);
   };
-  if (hold(AreaOf) || hold(RoundedOff)) return false;
-  return std::ranges::all_of(sweeps, [&](const Sweep& sweep) { return SweepsPrism(gone, sweeps, sweep); });
+  if (hold([](const Sweep& sweep) { return AreaOf(sweep.face); }) ||
+      hold([](const Sweep& sweep) { return RoundedOff(sweep.face); }))
+    return false;
+  return std::ranges::all_of(sweeps, [&](const Sweep& each) { return SweepsPrism(exchanged.gone, sweeps, each); }) &&
+         !hold([&](const Sweep& sweep) { return GrownOntoSlopes(exchanged.come, sweep); });
 }
 
 // How far a point of a flat face lies from the border, roughly.
@@ -336,7 +366,7 @@ ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweep
       swept.Add(LongestWay(sweep.face, carry, true), RoughAreaOf(sweep.face));
     }
     const Gain& gain = change.GainNear(sweeps.front().face);
-    if (!swept.HoldsWithin(change.before, gain) || ExceedsPrisms(change.exchanged.gone, gain, sweeps))
+    if (!swept.HoldsWithin(change.before, gain) || ExceedsPrisms(change.exchanged, gain, sweeps))
       return ZavRefusal::OnTheWrongSide;
   }
   return HaveArrived(change, sweeps) ? ZavRefusal::None : ZavRefusal::DoesNotArrive;
