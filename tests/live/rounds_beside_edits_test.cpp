@@ -461,6 +461,35 @@ TEST_F(RoundsBesideEdits, TellOfARibThatTheyCutShort) {
   EXPECT_EQ(move->GetLastWarning()->GetKey(), "TopOpInWarningFacesLeftBehind");
 }
 
+// The same where the wall below the bevel moves, and where the rib itself gets higher.
+TEST_F(RoundsBesideEdits, LeaveNoGrooveBehindARibOrPost) {
+  const auto solid = [&](double side, double height) {
+    const ZavBody* block = scene.Chamfered(scene.Block(60, side, 12), {{30, side, 12}}, 2);
+    return scene.Joined(scene.Joined(block, scene.Block({15, 35, 0}, {19, 50, height})), scene.Cylinder(40, 42, 4, 11));
+  };
+  struct Row {
+    double from[2], to[2];
+    ZavMathPoint face;
+    ZavMathVector way;
+  };
+  const Row rows[] = {{{40, 11}, {40.3, 11}, {5, 40, 5}, {0, 0.3, 0}},
+                      {{40, 11}, {39, 11}, {5, 40, 5}, {0, -1, 0}},
+                      {{40, 8}, {40, 11}, {17, 45, 8}, {0, 0, 3}}};
+  for (const Row& row : rows) {
+    const auto move =
+        Move(solid(row.from[0], row.from[1]), row.face, By(row.way.GetX(), row.way.GetY(), row.way.GetZ()));
+    const ZavBody* wanted = solid(row.to[0], row.to[1]);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+  }
+}
+
+// A riser that gets beyond the bevel at the end of its plate goes on down to it.
+TEST_F(RoundsBesideEdits, LeaveNoGrooveBelowARiser) {
+  const ZavBody* plate = scene.Chamfered(scene.Block(60, 40, 10), {{60, 20, 10}}, 2);
+  const auto move = Move(scene.Joined(plate, scene.Block({0, 0, 0}, {30, 40, 20})), {30, 20, 15}, By(29.5, 0, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), (60 + 59.5) * 40 * 10 - (2 * 2 - 1.5 * 1.5) / 2 * 40, 8));
+}
+
 // The groove parts the top, not the rounds below it: those of the other half stay where they are.
 TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
   ZavBody* bar = scene.Cut(scene.Filleted(scene.Block(60, 20, 10), {{30, 0, 10}, {30, 20, 10}}, 2),
