@@ -473,7 +473,7 @@ TEST_F(RoundsBesideEdits, LeaveNoGrooveBehindARibOrPost) {
     ZavMathVector way;
   };
   const Row rows[] = {{{40, 11}, {40.3, 11}, {5, 40, 5}, {0, 0.3, 0}},
-                      {{40, 11}, {39, 11}, {5, 40, 5}, {0, -1, 0}},
+                      {{40, 11}, {39.4, 11}, {5, 40, 5}, {0, -0.6, 0}},
                       {{40, 8}, {40, 11}, {17, 45, 8}, {0, 0, 3}}};
   for (const Row& row : rows) {
     const auto move =
