@@ -490,6 +490,21 @@ TEST_F(RoundsBesideEdits, LeaveNoGrooveBelowARiser) {
   EXPECT_TRUE(IsSolid(Run(*move), (60 + 59.5) * 40 * 10 - (2 * 2 - 1.5 * 1.5) / 2 * 40, 8));
 }
 
+// The wall goes on below the bevel where a rib or post sinks out of it.
+TEST_F(RoundsBesideEdits, LeaveNoRampWhereARibSinks) {
+  const auto solid = [&](double height) {
+    const ZavBody* block = scene.Chamfered(scene.Block(60, 40, 12), {{30, 40, 12}}, 2);
+    const double end = height > 10 ? 40 - (height - 10) : 40;
+    const ZavBody* ribbed = scene.Joined(block, scene.Block({15, end, 0}, {19, 50, height}));
+    return scene.Joined(ribbed, scene.Cylinder(40, 42, 4, 11));
+  };
+  for (const double way : {-1.5, -8.}) {
+    const auto move = Move(solid(11), {17, 45, 11}, Up(way));
+    const ZavBody* wanted = solid(11 + way);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+  }
+}
+
 // The groove parts the top, not the rounds below it: those of the other half stay where they are.
 TEST_F(RoundsBesideEdits, GetAStepWhereOnlyHalfOfTheirTopMoves) {
   ZavBody* bar = scene.Cut(scene.Filleted(scene.Block(60, 20, 10), {{30, 0, 10}, {30, 20, 10}}, 2),

@@ -103,8 +103,13 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     else
       result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
   }
-  if (!_Moves.empty())
-    result = WithGroovesFilled(solid, result, _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way));
+  if (!_Moves.empty()) {
+    const std::vector<BevelToKeep> all = _BevelsFollow ? bevels : ImagesOf(ZavBevelsToKeep(*_Body), way);
+    result = WithGroovesFilled(solid, result, all);
+    for (const FaceMove& each : _Moves)
+      if (const gp_Trsf place = KernelTransformation(each.move); place.Form() == gp_Translation && !IsSkin(solid))
+        result = WithRampsCut(solid, result, all, atStart(each.faces), place.TranslationPart());
+  }
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)
     for (const TopoDS_Face& face : now({each.face})) changes.push_back({face, each.surface->GetKernel().surface});

@@ -1,11 +1,17 @@
 #include "GroovesKernel.h"
 
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <BRep_Tool.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <cmath>
 #include <optional>
 
+#include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "OrNoneKernel.h"
@@ -78,6 +84,59 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
     for (const TopoDS_Shape& bevel : result.history->Generated(edge))
       if (bevel.ShapeType() == TopAbs_FACE) bevels.push_back(TopoDS::Face(bevel));
     FillBehind(walls, bevels, CellsOf(solid), result);
+  }
+  return result;
+}
+
+static bool IsUprightWall(const TopoDS_Face& face, const gp_Vec& way) {
+  return IsFlat(face) && gp_Vec(OutwardNormal(face, InnerParameter(face))).IsNormal(way, SmoothAngle / 100);
+}
+
+static bool LiesBehind(const TopoDS_Face& face, const TopoDS_Face& wall) {
+  const gp_Pnt2d at = InnerParameter(wall);
+  const gp_Pnt on = PointAt(wall, at);
+  const gp_Vec out(OutwardNormal(wall, at));
+  TopExp_Explorer corner(face, TopAbs_VERTEX);
+  while (corner.More() && gp_Vec(on, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))).Dot(out) < LengthTolerance)
+    corner.Next();
+  return !corner.More();
+}
+
+// What a face has swept over in front of a wall.
+static TopoDS_Shape SweptBefore(const TopoDS_Face& wall, const TopoDS_Face& face, const gp_Vec& way) {
+  const TopoDS_Shape swept = BRepPrimAPI_MakePrism(face, way).Shape();
+  const double wide = 4 * std::sqrt(BoxOf(swept).SquareExtent());
+  gp_Ax2 frame(PointAt(face, InnerParameter(face)), OutwardNormal(wall, InnerParameter(wall)));
+  const gp_Vec out(frame.Direction());
+  const gp_Vec onto = out * gp_Vec(frame.Location(), PointAt(wall, InnerParameter(wall))).Dot(out);
+  frame.Translate(onto - (gp_Vec(frame.XDirection()) + gp_Vec(frame.YDirection())) * (wide / 2));
+  return Boolean(BooleanKind::Intersection, swept, BRepPrimAPI_MakeBox(frame, wide, wide, wide).Solid()).shape;
+}
+
+KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
+                          const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  const FaceGraph graph(solid);
+  KernelResult result = moved;
+  const auto hasRamp = [&](const TopoDS_Face& bevel, const TopoDS_Face& wall) {
+    const auto isOnWall = [&](const TopoDS_Face& now) { return OnSameSurface(now, wall); };
+    const std::vector<TopoDS_Face> wallNow = ImagesOf(std::vector{wall}, *result.history);
+    return IsUprightWall(wall, way) && LiesBehind(bevel, wall) && !wallNow.empty() &&
+           std::ranges::all_of(wallNow, isOnWall) &&
+           std::ranges::any_of(ImagesOf(std::vector{bevel}, *result.history),
+                               [&](const TopoDS_Face& now) { return !LiesBehind(now, wall); });
+  };
+  for (const TopoDS_Face& face : faces) {
+    if (!IsFlat(face) || gp_Vec(OutwardNormal(face, InnerParameter(face))).Dot(way) > -LengthTolerance) continue;
+    const std::vector<TopoDS_Face> beside = FacesBeside(graph, {face});
+    for (const BevelToKeep& each : bevels)
+      for (const TopoDS_Face& bevel : each.faces) {
+        const auto isBevel = [&](const TopoDS_Face& other) { return other.IsSame(bevel); };
+        if (each.isTurned || !IsFlat(bevel) || std::ranges::none_of(beside, isBevel)) continue;
+        const std::vector<TopoDS_Face> walls = FacesBeside(graph, {bevel});
+        const auto wall = std::ranges::find_if(walls, [&](const TopoDS_Face& other) { return hasRamp(bevel, other); });
+        if (wall != walls.end())
+          result.Then(Boolean(BooleanKind::Difference, result.shape, SweptBefore(*wall, face, way)));
+      }
   }
   return result;
 }

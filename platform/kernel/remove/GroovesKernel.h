@@ -15,4 +15,9 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& bevelled,
                                const std::vector<TopoDS_Edge>& edges);
 
+// Cuts off the ramps that bevels leave where some faces have sunk past their lower ends, such as the top of a rib: the
+// wall below goes on there. `faces` are those of the solid that went that way.
+KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
+                          const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+
 }  // namespace kernel
