@@ -122,6 +122,8 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
   OwnPad line = Make<OwnPad>(Sketch({{0, 0, 0}, {9, 0, 0}}, false), up, 5);
   OwnPad bent = Make<OwnPad>(Sketch({{0, 0, 0}, {9, 0, 0}, {9, 9, 1}, {0, 9, 0}}), up, 5);
   OwnPad crossed = Make<OwnPad>(Sketch({{0, 0, 0}, {9, 9, 0}, {9, 0, 0}, {0, 9, 0}}), up, 5);
+  OwnPad pinched = Make<OwnPad>(
+      Sketch({{0, 0, 0}, {5, 0, 0}, {5, 5, 0}, {9, 5, 0}, {9, 9, 0}, {5, 9, 0}, {5, 5, 0}, {0, 5, 0}}), up, 5);
   OwnPad still = Make<OwnPad>(square, {0, 0, 0}, 5), flat = Make<OwnPad>(square, aside, 5);
   OwnPad lost = Make<OwnPad>(square, {0, 0, NotANumber}, 5), high = Make<OwnPad>(square, up, Endless);
   OwnPad low = Make<OwnPad>(square, up, 5, -5);
@@ -138,6 +140,7 @@ TEST_F(OwnTrees, NameWhatCannotBeBuilt) {
                {&line, "its profile is not closed"},
                {&bent, "its profile is not flat"},
                {&crossed, "its profile crosses itself"},
+               {&pinched, "its profile is not closed"},
                {&still, "it has no direction"},
                {&lost, "it has no direction"},
                {&flat, "its direction lies in its profile's plane"},

@@ -591,6 +591,19 @@ TEST_F(Reconstruction, RoundsAndBevelsAllAround) {
 }
 
 // A free-form skin, which nothing here makes: the warning names it.
+// Files keep what was one plane in pieces at slightly different heights.
+TEST_F(Reconstruction, TakesUnevenSidesAsOne) {
+  BRepBuilderAPI_MakePolygon section;
+  for (const auto& [x, z] :
+       {std::pair(0., 0.), {60., 0.}, {60., 0.500001}, {35., 0.500001}, {35., 0.3}, {25., 0.3}, {25., 0.5}, {0., 0.5}})
+    section.Add(gp_Pnt(x, 0, z));
+  section.Close();
+  const TopoDS_Shape sheet = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(section.Wire()), gp_Vec(0, 40, 0));
+  const TreeMatch match = MatchTree(scene, Without(ZavBodyOf(scene.factory, sheet), {-1, 15, 0.3}, {61, 20, 1}));
+  EXPECT_FALSE(match.isOther);
+  EXPECT_LT(match.error, Exact);
+}
+
 TEST_F(Reconstruction, TellsWhatItCannotExplain) {
   ZavBody* arched = Arched();
   const TreeMatch match = MatchTree(scene, arched);

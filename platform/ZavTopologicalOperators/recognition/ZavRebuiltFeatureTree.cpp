@@ -273,11 +273,11 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
   return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
 
-// Features meet in surfaces that are the same only within a thousandth. Where the kernel stumbles over that, such
-// surfaces count as one.
+// Features meet in surfaces that are nearly the same. Those that files keep a little apart count as one: a cut would
+// leave a film between them. Where the kernel stumbles, so do those that are the same only within a thousandth.
 TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                       bool isCareful) {
-  for (const double tolerance : {0., 1e-3}) {
+  for (const double tolerance : {1e-5, 0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
       BRepAlgoAPI_BooleanOperation boolean;
@@ -542,15 +542,17 @@ double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
   constexpr double Doubtful = 5;  // times as much: inertia is measured less exactly than volume and area
   // Where the kernel left a wall between two features, they enclose as much as one solid.
   if (NbSolidsIn(_Kernel->shape) > NbSolidsIn(ZavShapeOf(solid))) return std::max(difference, Doubtful * same);
-  if (difference <= Surely || difference > Doubtful * same) return difference;
+  // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
+  constexpr double Uneven = 2e-6;
+  const double area = MeasureArea(ZavShapeOf(solid)).amount, uneven = Uneven * area / wanted.Mass();
+  if (difference <= Surely || difference > Doubtful * std::max(same, uneven)) return difference;
   if (const TopoDS_Shape& wantedShape = ZavShapeOf(solid); OrNone(
           [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))
     return std::max(difference, Doubtful * same);
   if (difference <= same) return difference;
-  const double area = MeasureArea(ZavShapeOf(solid)).amount;
   const double others =
       std::max(std::abs(made.Mass() / wanted.Mass() - 1), std::abs(MeasureArea(_Kernel->shape).amount / area - 1));
-  return others <= same ? others : difference;
+  return others <= std::max(same, uneven) ? std::min(others, same) : difference;
 }
 
 ZavListPtrZavBody ZavRebuiltFeatureTree::CreateDifferences(const ZavBody& solid, ZavGeoFactory& factory) const {

@@ -23,6 +23,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopTools_DataMapOfShapeInteger.hxx>
 #include <TopTools_HSequenceOfShape.hxx>
+#include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopTools_ListOfShape.hxx>
 #include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
@@ -405,6 +406,14 @@ TopoDS_Face SoundFaceIn(const TopoDS_Wire& border) {
   return !face.IsNull() && BRepCheck_Analyzer(face).IsValid() ? face : TopoDS_Face();
 }
 
+// Whether a border comes back to one of its corners: what is swept from it hangs together in an edge only.
+static bool TouchesItself(const TopoDS_Wire& border) {
+  TopTools_IndexedDataMapOfShapeListOfShape edges;
+  TopExp::MapShapesAndAncestors(border, TopAbs_VERTEX, TopAbs_EDGE, edges);
+  return std::any_of(edges.begin(), edges.end(),
+                     [](const TopTools_ListOfShape& ending) { return ending.Extent() > 2; });
+}
+
 TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges) {
   TopTools_ListOfShape list;
   for (const TopoDS_Edge& edge : edges)
@@ -412,8 +421,8 @@ TopoDS_Wire ClosedWireOf(const std::vector<TopoDS_Edge>& edges) {
   if (list.IsEmpty()) return {};
   BRepBuilderAPI_MakeWire wire;
   wire.Add(list);
-  return wire.IsDone() && BRep_Tool::IsClosed(wire.Wire()) && wire.Wire().NbChildren() == list.Extent() ? wire.Wire()
-                                                                                                        : TopoDS_Wire();
+  const bool isWhole = wire.IsDone() && BRep_Tool::IsClosed(wire.Wire()) && wire.Wire().NbChildren() == list.Extent();
+  return isWhole && !TouchesItself(wire.Wire()) ? wire.Wire() : TopoDS_Wire();
 }
 
 bool HasFlatContour(const Extrusion& extrusion) {
