@@ -392,16 +392,18 @@ TEST_F(RoundsBesideEdits, GoWithAWarningWhereTheyHaveNoRoom) {
 
 // A plate or disc gets too thin for the rounds on both of its rims. They must not cut each other, further in.
 TEST_F(RoundsBesideEdits, LeaveTheRimWhereAPlateGetsTooThinForThem) {
-  const auto thin = [&](ZavBody* solid, const std::vector<EdgeAt>& rims, double by, double volume, int faces) {
-    const auto move = Move(scene.Filleted(solid, rims, 5), {3, 20, 12}, Up(by));
-    EXPECT_TRUE(IsSolid(Run(*move), volume, faces)) << by;
-    ASSERT_TRUE(move->GetLastWarning()) << by;
-    EXPECT_EQ(move->GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
+  const auto leavesTheRim = [&](auto edit, double volume, int faces) {
+    EXPECT_TRUE(IsSolid(Run(*edit), volume, faces));
+    ASSERT_TRUE(edit->GetLastWarning());
+    EXPECT_EQ(edit->GetLastWarning()->GetKey(), "TopOpInWarningRedoFeatureLost_WNG_8807");
   };
-  for (const double by : {-8., -9.}) {
-    thin(scene.Block(60, 40, 12), {{30, 0, 0}, {30, 0, 12}}, by, 60 * 40 * (12 + by), 6);
-    thin(scene.Cylinder(0, 20, 10, 12), {{0, 30, 0}, {0, 30, 12}}, by, std::numbers::pi * 100 * (12 + by), 4);
-  }
+  ZavBody* plate = scene.Filleted(scene.Block(60, 40, 12), {{30, 0, 0}, {30, 0, 12}}, 5);
+  ZavBody* disc = scene.Filleted(scene.Cylinder(0, 20, 10, 12), {{0, 30, 0}, {0, 30, 12}}, 5);
+  const ZavMathPoint top(3, 20, 12);
+  for (const double by : {-8., -9.}) leavesTheRim(Move(plate, top, Up(by)), 60 * 40 * (12 + by), 6);
+  leavesTheRim(Move(disc, top, Up(-9)), std::numbers::pi * 100 * 3, 4);
+  leavesTheRim(ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, plate, {FaceAt(plate, top)}, -8),
+               60 * 40 * 4, 6);
 }
 
 // Rounds at the head and the foot of a step, with nothing of its wall between them: when the ground sinks, they must

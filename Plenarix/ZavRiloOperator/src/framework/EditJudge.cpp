@@ -169,7 +169,8 @@ std::optional<EditJudge::FlatMove> EditJudge::FlatMoveOf(const ZavFace* face) co
 // Walls that keep their thickness may do so.
 bool EditJudge::HaveOthersGoneAlong(const Faces& displaced) const {
   constexpr double Opposite = -0.9998;
-  if (displaced.IsEmpty() || !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty()) return false;
+  if (displaced.IsEmpty() || !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
+    return false;
   const double near = ZavGetDefaultTolerance().GetResolution();
   std::vector<FlatMove> moves;
   for (const ZavFace* face : _Meant)
@@ -295,7 +296,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (HaveOthersGoneAlong(faults.displaced)) faults.wrong = "The other side would move along.";
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
-  if (_Expected.MovesFaces() && HaveRoundsMetOverAWall(faults.gone))
+  if ((_Expected.MovesFaces() || _Expected.resizes) && HaveRoundsMetOverAWall(faults.gone))
     faults.wrong = "Two rounds would cut each other where the wall between them is too low for both.";
   if (HasTurnedHollowsOver()) faults.wrong = "What opens into the face would be turned inside out.";
   Faces passed = GetPassedByRounds(faults.gone.Difference(GetSwept(faults.gone)));
