@@ -277,7 +277,7 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
 // leave a film between them. Where the kernel stumbles, so do those that are the same only within a thousandth.
 TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                       bool isCareful) {
-  for (const double tolerance : {1e-5, 0., 1e-3}) {
+  for (const double tolerance : {2e-5, 0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
       BRepAlgoAPI_BooleanOperation boolean;
