@@ -22,10 +22,10 @@
 
 inline namespace kernel {
 
-// Whether a face lies on the plane of a wall, with the material on its other side.
+// Whether a face lies on the surface of a wall, with the material on its other side.
 static bool IsBackOf(const TopoDS_Face& face, const TopoDS_Face& wall) {
-  return IsFlat(face) && IsFlat(wall) && OnSameSurface(face, wall) &&
-         OutwardNormal(face, InnerParameter(face)).IsOpposite(OutwardNormal(wall, InnerParameter(wall)), 1e-6);
+  const gp_Pnt at = PointAt(face, InnerParameter(face));
+  return OnSameSurface(face, wall) && OutwardNormal(face, at).IsOpposite(OutwardNormal(wall, at), 1e-6);
 }
 
 static std::vector<TopoDS_Face> FacesBeside(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
