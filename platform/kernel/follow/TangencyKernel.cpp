@@ -8,7 +8,6 @@
 #include <set>
 #include <utility>
 
-#include "CompanionsKernel.h"
 #include "ContactKernel.h"
 #include "DriftKernel.h"
 #include "GuardedKernel.h"
@@ -185,9 +184,9 @@ void Followers::Add(int face, int link) {
   // What somebody shifts may have others shifted the same way. Else only how far it pushes counts.
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
-  // A corner patch between rounds goes with them as one piece; it slides around a ring.
+  // A free form between rounds goes with them as one piece, but slides around a ring.
   const bool isCorner = _Drifts.contains(neighbour) && _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
-                        FillsCorner(_Changes, face);
+                        _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
   if (!isShifted && !isCorner && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
