@@ -273,11 +273,33 @@ bool HasPlausibleVolume(const TopoDS_Shape& made, BOPAlgo_Operation operation, c
   return volume >= std::max(before, most) - slack && volume <= before + sum + slack;
 }
 
-// Features meet in surfaces that are nearly the same. Those that files keep a little apart count as one: a cut would
-// leave a film between them. Where the kernel stumbles, so do those that are the same only within a thousandth.
+constexpr double Uneven = 2e-5;  // mm: so far apart, files may keep the planes of one side
+
+// Whether flat faces of the tools lie that near to some of the body: a cut would leave a film between them.
+bool LeavesFilm(const TopoDS_Shape& body, const TopTools_ListOfShape& tools) {
+  constexpr double Same = 1e-7, SameWay = 1e-5;
+  const auto planesOf = [](const TopoDS_Shape& shape) {
+    std::vector<gp_Pln> planes;
+    for (const TopoDS_Face& face : FacesIn(shape))
+      if (const SurfaceForm form = FormOf(face); form.kind == SurfaceKind::Plane) planes.emplace_back(form.frame);
+    return planes;
+  };
+  const std::vector<gp_Pln> own = planesOf(body);
+  return std::any_of(tools.begin(), tools.end(), [&](const TopoDS_Shape& tool) {
+    return std::ranges::any_of(planesOf(tool), [&](const gp_Pln& plane) {
+      return std::ranges::any_of(own, [&](const gp_Pln& other) {
+        const double apart = other.Distance(plane.Location());
+        return apart > Same && apart < Uneven && other.Axis().Direction().IsParallel(plane.Axis().Direction(), SameWay);
+      });
+    });
+  });
+}
+
+// Features meet in surfaces that are the same only within a thousandth. Where the kernel stumbles over that, such
+// surfaces count as one.
 TopoDS_Shape Combined(BOPAlgo_Operation operation, const TopoDS_Shape& body, const TopTools_ListOfShape& tools,
                       bool isCareful) {
-  for (const double tolerance : {2e-5, 0., 1e-3}) {
+  for (const double tolerance : {LeavesFilm(body, tools) ? Uneven : 0., 1e-3}) {
     if (EditEffort::IsSpent()) break;
     const TopoDS_Shape made = OrNone([&] {
       BRepAlgoAPI_BooleanOperation boolean;
@@ -543,8 +565,8 @@ double ZavRebuiltFeatureTree::GetDifference(const ZavBody& solid) const {
   // Where the kernel left a wall between two features, they enclose as much as one solid.
   if (NbSolidsIn(_Kernel->shape) > NbSolidsIn(ZavShapeOf(solid))) return std::max(difference, Doubtful * same);
   // Files keep the planes of one side this far apart, in mm: where walls are thin, that is much of the volume.
-  constexpr double Uneven = 2e-6;
-  const double area = MeasureArea(ZavShapeOf(solid)).amount, uneven = Uneven * area / wanted.Mass();
+  constexpr double OnAverage = 2e-6;
+  const double area = MeasureArea(ZavShapeOf(solid)).amount, uneven = OnAverage * area / wanted.Mass();
   if (difference <= Surely || difference > Doubtful * std::max(same, uneven)) return difference;
   if (const TopoDS_Shape& wantedShape = ZavShapeOf(solid); OrNone(
           [&] { return HasBorderBeside(wantedShape, _Kernel->shape) || HasBorderBeside(_Kernel->shape, wantedShape); }))
