@@ -485,14 +485,16 @@ TEST_F(RoundsBesideEdits, LeaveNoGrooveBehindARibOrPost) {
   }
 }
 
-TEST_F(RoundsBesideEdits, LeaveNoGrooveBetweenADiscAndItsRib) {
+TEST_F(RoundsBesideEdits, MeetTheRibOfADisc) {
   const auto solid = [&](double height) {
     const ZavBody* disc = scene.Chamfered(scene.Cylinder(0, 0, 20, 12), {{20, 0, 12}}, 2);
     return scene.Joined(disc, scene.Block({17, -2, 0}, {35, 2, height}));
   };
-  const auto move = Move(solid(8), {30, 0, 8}, Up(3));
-  const ZavBody* wanted = solid(11);
-  EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+  for (const auto& [from, to] : {std::pair(8., 11.), std::pair(11., 5.)}) {
+    const auto move = Move(solid(from), {30, 0, from}, Up(to - from));
+    const ZavBody* wanted = solid(to);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+  }
 }
 
 // A riser that gets beyond the bevel at the end of its plate goes on down to it.

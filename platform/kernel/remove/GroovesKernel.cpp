@@ -1,6 +1,7 @@
 #include "GroovesKernel.h"
 
 #include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
@@ -9,6 +10,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <optional>
 
 #include "CombineKernel.h"
@@ -89,16 +91,30 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
 }
 
 static bool IsUprightWall(const TopoDS_Face& face, const gp_Vec& way) {
-  return IsFlat(face) && gp_Vec(OutwardNormal(face, InnerParameter(face))).IsNormal(way, SmoothAngle / 100);
+  if (IsFlat(face)) return gp_Vec(OutwardNormal(face, InnerParameter(face))).IsNormal(way, SmoothAngle / 100);
+  const SurfaceForm form = FormOf(face);
+  return form.kind == SurfaceKind::Cylinder && gp_Vec(form.frame.Direction()).IsParallel(way, SmoothAngle / 100);
 }
 
+// The side of a disc, not of a bore.
+static bool BendsOut(const TopoDS_Face& round) {
+  const gp_Pnt on = PointAt(round, InnerParameter(round));
+  return gp_Vec(FormOf(round).frame.Location(), on).Dot(OutwardNormal(round, on)) > 0;
+}
+
+// Whether all corners of a face lie on an upright wall or behind it.
 static bool LiesBehind(const TopoDS_Face& face, const TopoDS_Face& wall) {
-  const gp_Pnt2d at = InnerParameter(wall);
-  const gp_Pnt on = PointAt(wall, at);
-  const gp_Vec out(OutwardNormal(wall, at));
+  const gp_Pnt on = PointAt(wall, InnerParameter(wall));
+  const gp_Vec out(OutwardNormal(wall, on));
+  const SurfaceForm form = FormOf(wall);
+  const bool isFlat = IsFlat(wall), bendsOut = !isFlat && BendsOut(wall);
+  const auto before = [&](const gp_Pnt& point) {
+    if (isFlat) return gp_Vec(on, point).Dot(out);
+    const double beyond = gp_Lin(form.frame.Location(), form.frame.Direction()).Distance(point) - form.radius;
+    return bendsOut ? beyond : -beyond;
+  };
   TopExp_Explorer corner(face, TopAbs_VERTEX);
-  while (corner.More() && gp_Vec(on, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))).Dot(out) < LengthTolerance)
-    corner.Next();
+  while (corner.More() && before(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))) < LengthTolerance) corner.Next();
   return !corner.More();
 }
 
@@ -106,9 +122,18 @@ static bool LiesBehind(const TopoDS_Face& face, const TopoDS_Face& wall) {
 static TopoDS_Shape SweptBefore(const TopoDS_Face& wall, const TopoDS_Face& face, const gp_Vec& way) {
   const TopoDS_Shape swept = BRepPrimAPI_MakePrism(face, way).Shape();
   const double wide = 4 * std::sqrt(BoxOf(swept).SquareExtent());
-  gp_Ax2 frame(PointAt(face, InnerParameter(face)), OutwardNormal(wall, InnerParameter(wall)));
+  const gp_Pnt from = PointAt(face, InnerParameter(face));
+  if (!IsFlat(wall)) {
+    const SurfaceForm form = FormOf(wall);
+    const gp_Vec axis(form.frame.Direction());
+    const gp_Pnt foot =
+        form.frame.Location().Translated(axis * (gp_Vec(form.frame.Location(), from).Dot(axis) - wide / 2));
+    const TopoDS_Shape round = BRepPrimAPI_MakeCylinder(gp_Ax2(foot, axis), form.radius, wide).Solid();
+    return Boolean(BendsOut(wall) ? BooleanKind::Difference : BooleanKind::Intersection, swept, round).shape;
+  }
+  gp_Ax2 frame(from, OutwardNormal(wall, InnerParameter(wall)));
   const gp_Vec out(frame.Direction());
-  const gp_Vec onto = out * gp_Vec(frame.Location(), PointAt(wall, InnerParameter(wall))).Dot(out);
+  const gp_Vec onto = out * gp_Vec(from, PointAt(wall, InnerParameter(wall))).Dot(out);
   frame.Translate(onto - (gp_Vec(frame.XDirection()) + gp_Vec(frame.YDirection())) * (wide / 2));
   return Boolean(BooleanKind::Intersection, swept, BRepPrimAPI_MakeBox(frame, wide, wide, wide).Solid()).shape;
 }
@@ -131,7 +156,7 @@ KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, 
     for (const BevelToKeep& each : bevels)
       for (const TopoDS_Face& bevel : each.faces) {
         const auto isBevel = [&](const TopoDS_Face& other) { return other.IsSame(bevel); };
-        if (each.isTurned || !IsFlat(bevel) || std::ranges::none_of(beside, isBevel)) continue;
+        if (each.isTurned || std::ranges::none_of(beside, isBevel)) continue;
         const std::vector<TopoDS_Face> walls = FacesBeside(graph, {bevel});
         const auto wall = std::ranges::find_if(walls, [&](const TopoDS_Face& other) { return hasRamp(bevel, other); });
         if (wall != walls.end())
