@@ -185,9 +185,11 @@ void Followers::Add(int face, int link) {
   const FaceChange* leader = _Drifts.contains(neighbour) ? nullptr : _Changes.Of(neighbour);
   const bool isShifted = leader && leader->motion && leader->motion->Form() == gp_Translation;
   // A free form between rounds goes with them as one piece, but slides around a ring.
-  const bool isCorner = _Drifts.contains(neighbour) && _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
-                        _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
-  if (!isShifted && !isCorner && (slides || (contact.tube == neighbour && !contact.joint))) {
+  const bool isPiece = _Changes.takesFreeFormsAlong && _Drifts.contains(neighbour) &&
+                       _Changes.OldSheetOf(neighbour).Type() != GeomAbs_Torus &&
+                       _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface;
+  _Changes.hasTakenFreeForms = _Changes.hasTakenFreeForms || isPiece;
+  if (!isShifted && !isPiece && (slides || (contact.tube == neighbour && !contact.joint))) {
     const gp_Vec normal = OutwardNormal(_Changes.graph.Face(neighbour), point);
     drift.shift = normal * normal.Dot(drift.shift);
   }

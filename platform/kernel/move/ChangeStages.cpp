@@ -143,6 +143,9 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
     };
     if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
   }
+  const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
+  if (work.changes.hasTakenFreeForms)
+    if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
   const auto stretch = [](Reintersection& other) {
     return !other.IsOpen() && StretchSkirts(other.changes, other.bevels);
   };
@@ -203,13 +206,16 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
       return By("poles aside", *turned);
     }
   // Before all else: they would stay behind on a short way and come along on a long one.
-  if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty()) {
-    const auto hold = [&](Reintersection& other) {
-      for (int link : patches) other.changes.TakeAsSmooth(link);
-      return true;
-    };
-    if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to)) return *result;
-  }
+  if (const std::set<int> patches = work.NearlySmoothPatches(); !patches.empty())
+    for (const bool takesAlong : {true, false}) {
+      const auto hold = [&](Reintersection& other) {
+        for (int link : patches) other.changes.TakeAsSmooth(link);
+        other.changes.takesFreeFormsAlong = takesAlong;
+        return true;
+      };
+      if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to))
+        return *result;
+    }
   if (auto result = WithCompanions(work, true, solid, faces, stage, from, to)) return *result;
   if (const auto result = WithSomeCompanions(work, true, solid, faces, stage, from, to))
     if (ChangeIsSound(solid, result->shape)) return *result;
