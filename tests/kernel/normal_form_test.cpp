@@ -160,6 +160,22 @@ TEST(NormalForm, ShapesFromOutsideBecomeSolidsWithMaterialInside) {
   EXPECT_THROW(ToSolid(TopoDS_Shape()), KernelFailure);
 }
 
+struct Entering {
+  const char* name;
+  TopoDS_Shape shape;
+  int faces;  // afterwards
+};
+
+static void ExpectToEnterWhole(const std::vector<Entering>& cases) {
+  for (const auto& [name, shape, faces] : cases) {
+    SCOPED_TRACE(name);
+    const TopoDS_Shape solid = ToSolid(shape).shape;
+    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
+    EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
+    EXPECT_NEAR(Volume(solid), Volume(shape), 1e-6 * Volume(shape));
+  }
+}
+
 // What the kernel's tools leave unfinished when they divide closed faces must not show.
 TEST(NormalForm, SoundSolidsStaySound) {
   const TopoDS_Shape rod = BRepPrimAPI_MakeCylinder(10, 100).Solid();
@@ -180,22 +196,11 @@ TEST(NormalForm, SoundSolidsStaySound) {
          face.More(); face.Next())
       if (std::abs(CentreOf(face.Current()).X()) > 1e-6) quarters.Add(face.Current());
   quarters.Perform();
-  const struct {
-    const char* name;
-    TopoDS_Shape shape;
-    int faces;
-  } cases[] = {{"dome", dome, 5},
-               {"spline rod", BRepBuilderAPI_NurbsConvert(rod).Shape(), 4},
-               {"parted", parted.Shape(), 13},
-               {"moulded in two halves", moulded, 6},
-               {"half a ball", ToSolid(quarters.SewedShape()).shape, 4}};
-  for (const auto& [name, shape, faces] : cases) {
-    SCOPED_TRACE(name);
-    const TopoDS_Shape solid = ToSolid(shape).shape;
-    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
-    EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
-    EXPECT_NEAR(Volume(solid), Volume(shape), 1e-6 * Volume(shape));
-  }
+  ExpectToEnterWhole({{"dome", dome, 5},
+                      {"spline rod", BRepBuilderAPI_NurbsConvert(rod).Shape(), 4},
+                      {"parted", parted.Shape(), 13},
+                      {"moulded in two halves", moulded, 6},
+                      {"half a ball", ToSolid(quarters.SewedShape()).shape, 4}});
 }
 
 // The kernel divides what was turned all around in the wrong places, unless its outline goes on round and round.
@@ -214,22 +219,11 @@ TEST(NormalForm, TurnedRingsStayWhole) {
   const TopoDS_Shape turned = ring(circle);
   const TopoDS_Edge touching = BRepBuilderAPI_MakeEdge(gp_Circ(gp_Ax2(gp_Pnt(5, 0, 0), gp::DY()), 5));
   const TopoDS_Face rod = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(touching).Wire(), true);
-  const struct {
-    const char* name;
-    TopoDS_Shape shape;
-    int faces;
-  } cases[] = {{"ring", turned, 4},
-               {"oval ring, as a spline", ring(spline), 4},
-               {"bored ring", BRepAlgoAPI_Cut(turned, pin), 6},
-               {"ring with a spoke", BRepAlgoAPI_Fuse(turned, spoke), 7},
-               {"rod bent as tightly as it is thick", BRepPrimAPI_MakeRevol(rod, gp::OZ(), 1.5).Shape(), 4}};
-  for (const auto& [name, shape, faces] : cases) {
-    SCOPED_TRACE(name);
-    const TopoDS_Shape solid = ToSolid(shape).shape;
-    EXPECT_TRUE(BRepCheck_Analyzer(solid).IsValid());
-    EXPECT_EQ(Count(solid, TopAbs_FACE), faces);
-    EXPECT_NEAR(Volume(solid), Volume(shape), 1e-6 * Volume(shape));
-  }
+  ExpectToEnterWhole({{"ring", turned, 4},
+                      {"oval ring, as a spline", ring(spline), 4},
+                      {"bored ring", BRepAlgoAPI_Cut(turned, pin), 6},
+                      {"ring with a spoke", BRepAlgoAPI_Fuse(turned, spoke), 7},
+                      {"rod bent as tightly as it is thick", BRepPrimAPI_MakeRevol(rod, gp::OZ(), 1.5).Shape(), 4}});
 }
 
 // The tip of a drilled hole just gets to the line where the bore below it is divided.
