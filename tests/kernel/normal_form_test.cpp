@@ -13,6 +13,7 @@
 #include <BRepBuilderAPI_MakeWire.hxx>
 #include <BRepBuilderAPI_NurbsConvert.hxx>
 #include <BRepBuilderAPI_Sewing.hxx>
+#include <BRepBuilderAPI_Transform.hxx>
 #include <BRepCheck_Analyzer.hxx>
 #include <BRepFilletAPI_MakeFillet.hxx>
 #include <BRepGProp.hxx>
@@ -29,6 +30,8 @@
 #include <BRep_Builder.hxx>
 #include <GC_MakeArcOfCircle.hxx>
 #include <GProp_GProps.hxx>
+#include <Geom2dAPI_Interpolate.hxx>
+#include <Geom2d_BSplineCurve.hxx>
 #include <Geom2d_Line.hxx>
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
@@ -42,7 +45,9 @@
 #include <Geom_ToroidalSurface.hxx>
 #include <Geom_TrimmedCurve.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_HArray1OfPnt2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
@@ -60,6 +65,7 @@
 #include <string>
 #include <vector>
 
+#include "DivideClosedKernel.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
@@ -617,14 +623,11 @@ TEST(NormalForm, RingsOfEdgesWithoutALengthAreTakenOut) {
 
 }  // namespace
 
-// As some files have it: a face between two meridians has its border led the long way round the poles.
-TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
-  constexpr double Quarter = std::numbers::pi / 2, Turn = 4 * Quarter, Radius = 10;
+// As some files have it: a face that begins at the first meridian has its border led the long way round the poles.
+static TopoDS_Shape LedTheLongWay(const TopoDS_Shape& solid, const TopoDS_Face& face) {
+  constexpr double Turn = 2 * std::numbers::pi;
   const BRep_Builder builder;
-  const TopoDS_Shape first = BRepPrimAPI_MakeSphere(Radius, Quarter).Solid();
-  const TopoDS_Shape second = BRepPrimAPI_MakeSphere(gp_Ax2({}, gp::DZ(), gp::DY()), Radius, Quarter).Solid();
-  const TopoDS_Shape half = BRepAlgoAPI_Fuse(first, second);
-  const TopoDS_Face face = kernel_test::FaceAt(half, 7, 7, 0), forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
+  const TopoDS_Face forward = TopoDS::Face(face.Oriented(TopAbs_FORWARD));
   TopoDS_Shape astray = forward.EmptyCopied();
   for (TopoDS_Iterator wire(forward); wire.More(); wire.Next()) {
     for (TopoDS_Iterator it(wire.Value()); it.More(); it.Next()) {
@@ -644,12 +647,61 @@ TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
   }
   BRepTools_ReShape exchange;
   exchange.Replace(face, astray.Oriented(TopAbs::Reverse(face.Orientation())));
-  const TopoDS_Shape given = exchange.Apply(half);
-  const double right = 2. / 3 * std::numbers::pi * std::pow(Radius, 3);
-  ASSERT_GT(std::abs(Volume(given) - right), 1);
+  return exchange.Apply(solid);
+}
 
-  const TopoDS_Shape solid = ToSolid(given).shape;
-  EXPECT_TRUE(kernel_test::IsSolid(solid, right, kernel_test::FaceCount(half)));
+TEST(NormalForm, BordersGoTheShortWayRoundPoles) {
+  constexpr double Quarter = std::numbers::pi / 2;
+  // Half of a ball, and of a lens: in quarters, each turned from a bow between two poles.
+  for (const double bulge : {10., 6.}) {
+    const TopoDS_Edge bow =
+        BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(gp_Pnt(0, 0, -10), gp_Pnt(bulge, 0, 0), gp_Pnt(0, 0, 10)).Value());
+    const TopoDS_Edge axis = BRepBuilderAPI_MakeEdge(TopExp::LastVertex(bow), TopExp::FirstVertex(bow));
+    const TopoDS_Face section = BRepBuilderAPI_MakeFace(BRepBuilderAPI_MakeWire(bow, axis));
+    const TopoDS_Shape quarter = BRepPrimAPI_MakeRevol(section, gp::OZ(), Quarter).Shape();
+    gp_Trsf turn;
+    turn.SetRotation(gp::OZ(), Quarter);
+    const TopoDS_Shape half = BRepAlgoAPI_Fuse(quarter, BRepBuilderAPI_Transform(quarter, turn, true).Shape());
+    const double volume = Volume(half);
+    const TopoDS_Shape given = LedTheLongWay(half, kernel_test::FaceAt(half, bulge, bulge, 0));
+    ASSERT_GT(std::abs(Volume(given) - volume), 1);
+    EXPECT_TRUE(kernel_test::IsSolid(ToSolid(given).shape, volume, kernel_test::FaceCount(half)));
+  }
+}
+
+// The head of a screw that lies across the axis of its surface. Files draw such borders with few points, and do not say
+// how far these stray.
+TEST(NormalForm, RoughBordersAreExactOnceDivided) {
+  const TopoDS_Shape ball = BRepPrimAPI_MakeSphere(gp_Ax2({}, gp::DX(), -gp::DZ()), 10).Solid();
+  const TopoDS_Shape head = BRepAlgoAPI_Common(ball, BRepPrimAPI_MakeBox(gp_Pnt(-20, -20, 1), gp_Pnt(20, 20, 8)));
+  const double volume = Volume(head);
+  const TopoDS_Face dome = kernel_test::FaceAt(head, 0, 8, 6);
+  const BRep_Builder builder;
+  for (const TopoDS_Shape& border : kernel_test::CellsOf(dome, TopAbs_EDGE)) {
+    const TopoDS_Edge edge = TopoDS::Edge(border);
+    double first = 0, last = 0;
+    const Handle(Geom2d_Curve) image = BRep_Tool::CurveOnSurface(edge, dome, first, last);
+    const auto curve = Handle(Geom_Circle)::DownCast(BRep_Tool::Curve(edge, first, last));
+    constexpr int Points = 23;  // where the kernel looks
+    const Handle(TColgp_HArray1OfPnt2d) points = new TColgp_HArray1OfPnt2d(1, Points);
+    const Handle(TColStd_HArray1OfReal) at = new TColStd_HArray1OfReal(1, Points);
+    for (int i = 1; i <= Points; i++) {
+      const double way = first + (last - first) * (i - 1) / (Points - 1);
+      points->SetValue(i, image->Value(way));
+      at->SetValue(i, way + std::numbers::pi);  // such circles begin anywhere
+    }
+    Geom2dAPI_Interpolate rough(points, at, false, 1e-7);
+    rough.Perform();
+    DropImages(edge);
+    builder.UpdateEdge(edge, Handle(Geom_Curve)::DownCast(curve->Rotated(curve->Circ().Axis(), std::numbers::pi)),
+                       1e-7);
+    builder.UpdateEdge(edge, rough.Curve(), dome, 1e-7);
+    builder.Range(edge, at->First(), at->Last());
+  }
+  const TopoDS_Shape solid = ToSolid(head).shape;
+  EXPECT_TRUE(kernel_test::IsSolid(solid, volume, 3, 1e-3));
+  for (const TopoDS_Shape& corner : kernel_test::CellsOf(solid, TopAbs_VERTEX))
+    EXPECT_LT(BRep_Tool::Tolerance(TopoDS::Vertex(corner)), 1e-5);
 }
 
 // The border of a patch between rounds comes back to its pole: it does not touch itself there.

@@ -101,8 +101,9 @@ void CompleteEdges(const TopoDS_Shape& before, const TopoDS_Shape& after) {
     const TopoDS_Edge edge = TopoDS::Edge(faces.FindKey(i).Oriented(TopAbs_FORWARD));
     if (known.Contains(edge) || BRep_Tool::Degenerated(edge)) continue;
     if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
-    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
+    // Sooner than the kernel admits the deviation, and the ends with it.
     if (DeviationOf(edge) > std::max(ROUGH_IMAGE, 1.5 * BRep_Tool::Tolerance(edge))) RenewImages(edge, faces(i));
+    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
     AdmitDeviation(edge);
   }
 }

@@ -11,6 +11,7 @@
 #include <TopTools_IndexedDataMapOfShapeListOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <algorithm>
 #include <cmath>
 #include <numbers>
 #include <vector>
@@ -42,12 +43,19 @@ std::vector<Stretch> StretchesOf(const TopoDS_Shape& wire, const TopoDS_Face& fa
     if (next.edge.Orientation() == TopAbs_REVERSED) std::swap(next.from, next.to);
     stretches.push_back(next);
   }
+  for (size_t i = 1; i < stretches.size(); i++) {  // a border may name its edges in any order
+    const gp_Pnt2d end = stretches[i - 1].to;
+    std::iter_swap(stretches.begin() + i,
+                   std::min_element(stretches.begin() + i, stretches.end(), [&](const Stretch& a, const Stretch& b) {
+                     return a.from.Distance(end) < b.from.Distance(end);
+                   }));
+  }
   return stretches;
 }
 
 bool GoesTheLongWay(const TopoDS_Face& face) {
   const GeomAbs_SurfaceType type = BRepAdaptor_Surface(face, false).GetType();
-  if (type != GeomAbs_Sphere && type != GeomAbs_Torus) return false;
+  if (type != GeomAbs_Sphere && type != GeomAbs_Torus && type != GeomAbs_SurfaceOfRevolution) return false;
   for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) {
     if (!BRep_Tool::Degenerated(TopoDS::Edge(edge.Current()))) continue;
     double first = 0, last = 0;
