@@ -16,8 +16,10 @@ TEST(DamagedSolids, EnterSoundOrNotAtAll) {
       const ZavBody* body = ZavSolidBodyOf(factory, damaged.make());
       EXPECT_TRUE(IsValid(body));
       EXPECT_GT(Volume(body), 0);
+      EXPECT_NEAR(Volume(body), damaged.volume > 0 ? damaged.volume : Volume(body), 0.1);
     } catch (const ZavError& error) {
       EXPECT_FALSE(error.GetParameters().empty()) << "no reason";
+      EXPECT_EQ(damaged.volume, 0) << "is all there";
       ++refused;
     }
   }

@@ -25,16 +25,19 @@
 #include <Geom_Plane.hxx>
 #include <Geom_SurfaceOfLinearExtrusion.hxx>
 #include <TopExp.hxx>
+#include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
 #include <gp_Pln.hxx>
 #include <limits>
+#include <numbers>
 
 namespace {
 
 constexpr double NoNumber = std::numeric_limits<double>::quiet_NaN(),
                  Infinite = std::numeric_limits<double>::infinity();
+constexpr double BlockVolume = 240000, DrilledVolume = BlockVolume - std::numbers::pi * 8 * 8 * 40;
 
 // --- Sound ones -------------------------------------------------------------------------------------------------
 
@@ -153,7 +156,8 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
       {"a hole without surface", With(Drilled, [](auto& solid) { FaceOf(solid, -1).Surface({}); })},
       {"an edge without curves", With(Block, [](auto& solid) { EdgeOf(solid).ChangeCurves().Clear(); })},
       {"a circle without curves", With(Drilled, [](auto& solid) { EdgeOf(solid, -1).ChangeCurves().Clear(); })},
-      {"an edge with images alone", With(Splines, [](auto& solid) { EdgeOf(solid).ChangeCurves().RemoveFirst(); })},
+      {"an edge with images alone", With(Splines, [](auto& solid) { EdgeOf(solid).ChangeCurves().RemoveFirst(); }),
+       DrilledVolume},
       {"all edges without curves", With(Drilled,
                                         [](auto& solid) {
                                           TopTools_IndexedMapOfShape edges;
@@ -214,11 +218,11 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
             [](auto& solid) {
               FaceOf(solid).Surface(new Geom_CylindricalSurface(gp_Ax3({0, 0, -500}, gp::DX()), 500));
             })},
-      {"a plane that is a line",
-       With(Block,
-            [](auto& solid) {
-              FaceOf(solid).Surface(new Geom_SurfaceOfLinearExtrusion(new Geom_Line(gp::OX()), gp::DX()));
-            })},
+      {"a plane that is a line", With(Block,
+                                      [](auto& solid) {
+                                        FaceOf(solid).Surface(
+                                            new Geom_SurfaceOfLinearExtrusion(new Geom_Line(gp::OX()), gp::DX()));
+                                      })},
       {"a line that is nowhere", WithRange(Block, 1,
                                            [](auto& curve) {
                                              if (curve.IsCurve3D())
@@ -240,15 +244,15 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
       {"an edge from nowhere", WithRange(Block, 1, [](auto& curve) { curve.SetRange(NoNumber, 5); })},
       {"an edge without end", WithRange(Block, 1, [](auto& curve) { curve.SetRange(0, Infinite); })},
       {"a place that is nowhere", Placed(1, NoNumber)},
-      {"a side that is placed elsewhere",
-       With(Block,
-            [](auto& solid) {
-              const TopoDS_Shape shell = ShellOf(solid), face = TopoDS_Iterator(shell).Value();
-              gp_Trsf place;
-              place.SetMirror(gp_Ax2({50, 0, 0}, gp::DX()));
-              Remove(shell, face);
-              Add(shell, face.Located(TopLoc_Location(place), false));
-            })},
+      {"a side that is placed elsewhere", With(Block,
+                                               [](auto& solid) {
+                                                 const TopoDS_Shape shell = ShellOf(solid),
+                                                                    face = TopoDS_Iterator(shell).Value();
+                                                 gp_Trsf place;
+                                                 place.SetMirror(gp_Ax2({50, 0, 0}, gp::DX()));
+                                                 Remove(shell, face);
+                                                 Add(shell, face.Located(TopLoc_Location(place), false));
+                                               })},
       {"a place without scale", Placed(NoNumber, 0)},
       {"a place twice as large", Placed(2, 0)},
       {"a tiny box",
@@ -272,6 +276,39 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
          const TopoDS_Face border = BRepBuilderAPI_MakeFace(gp_Pln());
          return TopoDS_Shape(BRepPrimAPI_MakeHalfSpace(border, gp_Pnt(0, 0, 1)).Solid());
        }},
+      // What is all there, though not in order
+      {"a shell for each face",
+       [] {
+         std::vector<TopoDS_Shape> shells;
+         for (TopExp_Explorer face(Drilled(), TopAbs_FACE); face.More(); face.Next())
+           shells.push_back(ShellOf(SolidOfFaces({face.Current()})));
+         return SolidOf(shells);
+       },
+       DrilledVolume},
+      {"faces that share no edges",
+       [] {
+         std::vector<TopoDS_Shape> faces;
+         for (TopExp_Explorer face(Drilled(), TopAbs_FACE); face.More(); face.Next())
+           faces.push_back(BRepBuilderAPI_Copy(face.Current()).Shape());
+         return SolidOfFaces(faces);
+       },
+       DrilledVolume},
+      {"a void in the shell around it",
+       [] {
+         return SolidOfFaces({Block(), Box({5, 5, 5}, {15, 15, 15})});
+       },
+       BlockVolume - 1000},
+      {"a hole without images",
+       With(Drilled,
+            [](auto& solid) {
+              for (const int edge : {-1, -2, -3}) {
+                BRep_ListOfCurveRepresentation& curves = EdgeOf(solid, edge).ChangeCurves();
+                const Handle(BRep_CurveRepresentation) line = curves.First();
+                curves.Clear();
+                curves.Append(line);
+              }
+            }),
+       DrilledVolume},
       // What does not fit together
       {"two overlapping boxes in one shell",
        [] {
@@ -292,7 +329,8 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
       {"a shell within another one",
        [] {
          return SolidOf({ShellOf(Block()), ShellOf(Box({5, 5, 5}, {15, 15, 15}))});
-       }},
+       },
+       BlockVolume - 1000},
       {"a void that reaches out",
        [] {
          return SolidOf({ShellOf(Block()), ShellOf(Box({50, 30, 20}, {150, 90, 60})).Reversed()});
@@ -308,13 +346,15 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
          const TopoDS_Shape shell = ShellOf(Block());
          return SolidOf({shell, shell});
        }},
-      {"a face twice", With(Block, [](auto& solid) { Add(ShellOf(solid), Part(solid, TopAbs_FACE)); })},
-      {"a face inside out", With(Block,
-                                 [](auto& solid) {
-                                   const TopoDS_Shape shell = ShellOf(solid), face = TopoDS_Iterator(shell).Value();
-                                   Remove(shell, face);
-                                   Add(shell, face.Reversed());
-                                 })},
+      {"a face twice", With(Block, [](auto& solid) { Add(ShellOf(solid), Part(solid, TopAbs_FACE)); }), BlockVolume},
+      {"a face inside out",
+       With(Block,
+            [](auto& solid) {
+              const TopoDS_Shape shell = ShellOf(solid), face = TopoDS_Iterator(shell).Value();
+              Remove(shell, face);
+              Add(shell, face.Reversed());
+            }),
+       BlockVolume},
       {"a border twice", With(Block, [](auto& solid) { Add(Part(solid, TopAbs_FACE), Part(solid, TopAbs_WIRE)); })},
       {"an edge twice", With(Block, [](auto& solid) { Add(Part(solid, TopAbs_WIRE), Part(solid, TopAbs_EDGE)); })},
       {"a face beside a corner of the box",

@@ -7,6 +7,7 @@
 struct DamagedSolid {
   const char* name;
   std::function<TopoDS_Shape()> make;
+  double volume = 0;  // of those that enter for sure
 };
 
 const std::vector<DamagedSolid>& GetDamagedSolids();

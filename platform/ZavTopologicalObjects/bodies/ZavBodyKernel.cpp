@@ -15,6 +15,7 @@
 #include "NormalFormKernel.h"
 #include "OwnErrors.h"
 #include "PlacementKernel.h"
+#include "SewKernel.h"
 #include "SimpleFormsKernel.h"
 #include "WaysTaken.h"
 #include "WellFormedKernel.h"
@@ -194,7 +195,7 @@ ZavBody* ZavBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& shape, const std:
 
 ZavBody* ZavSolidBodyOf(ZavGeoFactory& factory, const TopoDS_Shape& read, const std::string& name) {
   return WithOwnErrors([&] {
-    KernelResult solid = ToSolid(read);
+    KernelResult solid = SolidFrom(read);
     solid.Then(WithoutFlatSplines(solid.shape));
     return Enter(factory, read, solid, name);
   });

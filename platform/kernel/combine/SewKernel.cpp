@@ -15,17 +15,21 @@
 #include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
+#include <optional>
 #include <unordered_map>
 #include <utility>
 
 #include "CompoundKernel.h"
+#include "EnclosureKernel.h"
 #include "FaceGraph.h"
 #include "FillWireKernel.h"
 #include "GuardedKernel.h"
+#include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WallKernel.h"
+#include "WellFormedKernel.h"
 
 inline namespace kernel {
 
@@ -111,6 +115,32 @@ KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
     };
     return OutcomeOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
   });
+}
+
+static std::optional<KernelResult> SewnSolid(const TopoDS_Shape& read) try {
+  std::vector<TopoDS_Shape> faces;
+  for (TopExp_Explorer face(read, TopAbs_FACE); face.More(); face.Next()) faces.push_back(face.Current());
+  for (const double gap : {LengthTolerance, 10 * LengthTolerance}) {
+    KernelResult sewn = Sew(faces, gap);
+    if (IsOpen(sewn.shape)) continue;
+    sewn.Then(ToSolid(sewn.shape));
+    return sewn;
+  }
+  return {};
+} catch (const KernelFailure&) {
+  return {};
+}
+
+KernelResult SolidFrom(const TopoDS_Shape& read) {
+  try {
+    return ToSolid(read);
+  } catch (const KernelFailure&) {
+    TopExp_Explorer solid(read, TopAbs_SOLID);
+    if (solid.More()) solid.Next();
+    const bool isLoose = !read.IsNull() && !solid.More() && !FindFlaw(read) && IsOpen(read);
+    if (const auto sewn = isLoose ? SewnSolid(read) : std::nullopt) return *sewn;
+    throw;
+  }
 }
 
 KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid) {

@@ -13,6 +13,9 @@ KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance = Leng
 // objects.
 KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid);
 
+// The solid that a file holds, in normal form, even if its faces only lie side by side. Throws what ToSolid does.
+KernelResult SolidFrom(const TopoDS_Shape& read);
+
 // Fills the free borders of a skin and makes it a solid.
 KernelResult CloseShell(const TopoDS_Shape& skin);
 

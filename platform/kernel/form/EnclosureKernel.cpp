@@ -8,13 +8,16 @@
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_IndexedMapOfShape.hxx>
+#include <TopTools_MapOfShape.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
+#include <TopoDS_Shell.hxx>
 #include <TopoDS_Solid.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <numeric>
 #include <unordered_map>
 #include <vector>
@@ -55,6 +58,12 @@ class Seams {
     int count = 0;
     for (size_t i = 0; i < _Pieces.size(); i++) count += _Pieces[i] == static_cast<int>(i);
     return count;
+  }
+  // For each face that borders something, in their order, the number of one that stands for its piece.
+  std::vector<int> FindPieces() {
+    std::vector<int> pieces;
+    for (size_t i = 0; i < _Pieces.size(); i++) pieces.push_back(PieceOf(static_cast<int>(i)));
+    return pieces;
   }
 
  private:
@@ -127,31 +136,83 @@ bool HaveCommonRoom(const TopoDS_Shape& hollow, const TopoDS_Shape& other) {
 
 }  // namespace
 
-static void CheckHangsTogether(const Seams& seams, const TopoDS_Shape& shell) {
-  if (seams.CountPieces() > 1) throw KernelFailure("the faces of the solid do not hang together", {shell});
-}
-
 void RefuseFacesApart(const TopoDS_Shape& shape) {
   for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
     for (TopoDS_Iterator shell(solid.Current()); shell.More(); shell.Next())
-      CheckHangsTogether(Seams(shell.Value()), shell.Value());
+      if (Seams(shell.Value()).CountPieces() > 1)
+        throw KernelFailure("the faces of the solid do not hang together", {shell.Value()});
 }
 
-TopoDS_Shape WithClosedShells(const TopoDS_Shape& solid) {
-  TopoDS_Shape closed = solid.EmptyCopied();
-  bool isSame = true, isEmpty = true;
-  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) {
-    if (shell.Value().ShapeType() != TopAbs_SHELL) continue;
+// Each face once, as it shows its side in the whole.
+static TopoDS_Shell ShellOfAll(const TopoDS_Shape& shape) {
+  TopoDS_Shell all;
+  BRep_Builder().MakeShell(all);
+  TopTools_MapOfShape known;
+  for (TopExp_Explorer face(shape, TopAbs_FACE); face.More(); face.Next())
+    if (face.Current().Orientation() <= TopAbs_REVERSED && known.Add(face.Current()))
+      BRep_Builder().Add(all, face.Current());
+  return all;
+}
+
+bool IsOpen(const TopoDS_Shape& shape) {
+  return !Seams(ShellOfAll(shape)).FindOpen().IsNull();
+}
+
+// A shell for all faces that hang together.
+static TopoDS_Shape WithShellsSorted(const TopoDS_Shape& shape) {
+  const BRep_Builder builder;
+  const TopoDS_Shell all = ShellOfAll(shape);
+  Seams seams(all);
+  if (const TopoDS_Shape edge = seams.FindOpen(); !edge.IsNull()) throw KernelFailure("the solid is open", {edge});
+  std::map<int, TopoDS_Shell> shells;
+  TopoDS_Iterator face(all);
+  for (const int piece : seams.FindPieces()) {
+    const auto [shell, isNew] = shells.try_emplace(piece);
+    if (isNew) builder.MakeShell(shell->second), shell->second.Closed(true);
+    builder.Add(shell->second, face.Value());
+    face.Next();
+  }
+  TopoDS_Solid sorted;
+  builder.MakeSolid(sorted);
+  for (const auto& [piece, shell] : shells) builder.Add(sorted, shell);
+  return sorted;
+}
+
+TopoDS_Shape WithClosedShells(const TopoDS_Shape& given) {
+  bool isSorted = given.ShapeType() == TopAbs_SOLID;
+  for (TopoDS_Iterator shell(given); shell.More() && isSorted; shell.Next()) {
     const Seams seams(shell.Value());
-    if (const TopoDS_Shape edge = seams.FindOpen(); !edge.IsNull()) throw KernelFailure("the solid is open", {edge});
-    CheckHangsTogether(seams, shell.Value());
-    isEmpty &= seams.CountPieces() == 0;
-    const bool isTwisted = !seams.FindTwisted().IsNull();
+    isSorted = shell.Value().ShapeType() == TopAbs_SHELL && seams.CountPieces() == 1 && seams.FindOpen().IsNull();
+  }
+  const TopoDS_Shape solid = isSorted ? given : WithShellsSorted(given);
+  if (solid.NbChildren() == 0) throw KernelFailure("the solid has no faces", {given});
+  TopoDS_Shape closed = solid.EmptyCopied();
+  bool isSame = true;
+  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next()) {
+    const bool isTwisted = !Seams(shell.Value()).FindTwisted().IsNull();
     BRep_Builder().Add(closed, isTwisted ? WithFacesTurned(shell.Value()) : shell.Value());
     isSame &= !isTwisted;
   }
-  if (isEmpty) throw KernelFailure("the solid has no faces", {solid});
   return isSame ? solid : closed;
+}
+
+TopoDS_Shape WithHollowsTurned(const TopoDS_Shape& solid) {
+  if (solid.NbChildren() < 2) return solid;
+  std::vector<std::pair<double, TopoDS_Shape>> shells;
+  for (TopoDS_Iterator shell(solid); shell.More(); shell.Next())
+    shells.emplace_back(MeasureVolume(shell.Value()).amount, shell.Value());
+  const auto bySize = [](const auto& one, const auto& other) { return one.first < other.first; };
+  const auto skin = std::max_element(shells.begin(), shells.end(), bySize);
+  TopoDS_Shape room = solid.EmptyCopied(), turned = solid.EmptyCopied();
+  BRep_Builder().Add(room, skin->second);
+  SolidLocator locator(room);
+  bool isSame = true;
+  for (auto shell = shells.begin(); shell != shells.end(); ++shell) {
+    const bool turns = shell != skin && shell->first > 0 && locator.Locate(FarCorners(shell->second).front()) < 0;
+    BRep_Builder().Add(turned, turns ? shell->second.Reversed() : shell->second);
+    isSame &= !turns;
+  }
+  return isSame ? solid : turned;
 }
 
 void RefuseShellsAstray(const TopoDS_Shape& solid) {

@@ -10,8 +10,16 @@ inline namespace kernel {
 // other, and nobody who follows them from neighbour to neighbour would notice.
 void RefuseFacesApart(const TopoDS_Shape& shape);
 
-// A solid whose shells all close, with their faces to one side. Faces that look to the other one are turned.
-TopoDS_Shape WithClosedShells(const TopoDS_Shape& solid);
+// Whether there is an edge where the faces end.
+bool IsOpen(const TopoDS_Shape& shape);
+
+// A solid of the faces of a shape, whose shells all close and hang together, with their faces to one side. Files may
+// have the faces in several shells, hollows in the shell around them, faces twice, or such that look to the other side.
+// A solid that is in order is returned as it is.
+TopoDS_Shape WithClosedShells(const TopoDS_Shape& given);
+
+// Shells within the solid surround hollows, even where they look outwards.
+TopoDS_Shape WithHollowsTurned(const TopoDS_Shape& solid);
 
 // Once the material is on the inner side: shells that are no skin with hollows inside, and solids thinner than what
 // counts as a length. Tells its volume.

@@ -36,6 +36,7 @@
 #include "LooseEdgesKernel.h"
 #include "MendBordersKernel.h"
 #include "MergeableFaces.h"
+#include "MissingCurvesKernel.h"
 #include "NeedleFacesKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
@@ -316,17 +317,16 @@ bool IsDamaged(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   return BRepCheck_Analyzer(before).IsValid() && !BRepCheck_Analyzer(after).IsValid();
 }
 
-TopoDS_Shape WithSolidsClosed(const TopoDS_Shape& shape) {
-  if (shape.ShapeType() == TopAbs_SOLID) return WithClosedShells(shape);
+TopoDS_Shape WithSolids(const TopoDS_Shape& shape, TopoDS_Shape (*ordered)(const TopoDS_Shape&)) {
+  if (shape.ShapeType() == TopAbs_SOLID) return ordered(shape);
   BRepTools_ReShape exchanged;
   for (TopExp_Explorer solid(shape, TopAbs_SOLID); solid.More(); solid.Next())
-    if (const TopoDS_Shape closed = WithClosedShells(solid.Current()); !closed.IsSame(solid.Current()))
-      exchanged.Replace(solid.Current(), closed);
+    if (const TopoDS_Shape next = ordered(solid.Current()); !next.IsSame(solid.Current()))
+      exchanged.Replace(solid.Current(), next);
   return exchanged.Apply(shape);
 }
 
 TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
-  if (shape.IsNull()) throw KernelFailure("There is no shape.");
   const auto checked = [](const TopoDS_Shape& part) {
     if (const char* flaw = FindFlaw(part)) throw KernelFailure(flaw, {part});
     return part;
@@ -335,14 +335,12 @@ TopoDS_Shape TheSolid(const TopoDS_Shape& shape) {
   if (solids.More()) {
     TopoDS_Shape first = solids.Current();
     solids.Next();
-    return WithSolidsClosed(checked(solids.More() ? shape : first));
+    return WithSolids(checked(solids.More() ? shape : first), WithClosedShells);
   }
   TopExp_Explorer shells(shape, TopAbs_SHELL);
-  if (!shells.More()) throw KernelFailure("The shape holds no closed solid.");
-  TopoDS_Solid solid;
-  BRep_Builder().MakeSolid(solid);
-  BRep_Builder().Add(solid, checked(shells.Current()));
-  return WithClosedShells(solid);
+  const bool isOpen = IsOpen(checked(shape));
+  if (isOpen && !shells.More()) throw KernelFailure("The shape holds no closed solid.");
+  return WithClosedShells(isOpen ? shells.Current() : shape);  // other shells may be mere helpers
 }
 
 }  // namespace
@@ -539,7 +537,9 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
     RefuseThinSolid(solid, std::abs(volume));
     return volume < 0;
   };
-  KernelResult result = WithoutLocations(TheSolid(shape));
+  if (shape.IsNull()) throw KernelFailure("There is no shape.");
+  KernelResult result = WithMissingCurves(shape);
+  result.Then(WithoutLocations(TheSolid(result.shape)));
   result.Then(WithCornersInReach(result.shape));
   result.Then(WithoutFalsePoles(result.shape));
   result.Then(WithBordersRoundPoles(result.shape));
@@ -547,7 +547,7 @@ KernelResult ToSolid(const TopoDS_Shape& shape) {
   result.Then(WithoutNeedleFaces(result.shape));
   const std::vector<TopoDS_Shape> faulty = FaultyFaces(result.shape);
   result.Then(WithBordersMended(result.shape, faulty));
-  result.shape = WithTurnedShells(result.shape, holdsTheOutside);
+  result.shape = WithSolids(WithTurnedShells(result.shape, holdsTheOutside), WithHollowsTurned);
   for (TopExp_Explorer solid(result.shape, TopAbs_SOLID); solid.More(); solid.Next())
     RefuseShellsAstray(solid.Current());
   result.Then(ToNormalFormSoundly(result.shape));  // which mends others: those of short edges, and of closed faces
