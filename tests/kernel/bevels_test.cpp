@@ -433,7 +433,8 @@ TEST(BevelsBesideMovedFaces, SlideAlongRoughWalls) {
 }
 
 // A longer slope may begin right at the border of a bevel: it still belongs to the wall. As the top sinks, it cuts the
-// slope; as that rises, the wall comes back between them, above several slopes at once, and so below a round.
+// slope; as that rises, the wall comes back between them, above several slopes at once, and so below a round. The
+// slopes may leave little of the wall.
 TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   const auto bar = [](const std::vector<gp_Pnt>& outline, double length) -> TopoDS_Shape {
     BRepBuilderAPI_MakePolygon wire;
@@ -442,7 +443,8 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
     return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire()), gp_Vec(length, 0, 0));
   };
   const TopoDS_Shape pad = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 13.38}, {0, -3, 0}}, 35),
-                     steeper = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 11}, {0, -3, 0}}, 45);
+                     steeper = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 11}, {0, -3, 0}}, 45),
+                     flatter = bar({{0, 0, 0}, {0, 0, 18}, {0, -6, 15}, {0, -6, 0}}, 55);
   const auto make = [&](double z, const std::vector<TopoDS_Shape>& pads, bool isRound = false) {
     TopoDS_Shape solid = isRound ? Rounded(Block(60, 20, z), {{30, 0, z}}, 2)
                                  : bar({{0, 0, 0}, {0, 20, 0}, {0, 20, z}, {0, 2, z}, {0, 0, z - 2}}, 60);
@@ -458,7 +460,7 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   };
   const TopoDS_Shape above = bar({{0, 20, 19.5}, {0, 2, 19.5}, {0, -8, 9.5}, {0, -8, 30}, {0, 20, 30}}, 60);
   ExpectSame(moved(make(20, {pad}), -0.5), BRepAlgoAPI_Cut(make(20, {pad}), above), "down");
-  for (const auto& pads : {std::vector{pad}, {pad, steeper}})
+  for (const auto& pads : {std::vector{pad}, {pad, steeper}, {flatter}})
     for (const double by : {0.1, 3.})
       for (const bool isRound : {false, true})
         ExpectSame(moved(make(20, pads, isRound), by), make(20 + by, pads, isRound), std::to_string(by).c_str());

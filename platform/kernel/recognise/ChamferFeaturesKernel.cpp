@@ -116,8 +116,14 @@ class ChamferRecogniser {
   std::optional<Bevel> MakeStrip(int face, const std::vector<Border>& borders, const Direction& direction,
                                  bool allowsSmallRest) const;
   bool IsAroundMouth(const Border& border) const;
+  static bool AreLevel(const Border& one, const Border& other, const Direction& direction) {
+    return std::abs(direction.HeightOf(one.middle) - direction.HeightOf(other.middle)) < LengthTolerance;
+  }
   static bool AreInLine(const Border& one, const Border& other, const Direction& direction);
+  double LengthOf(const Border& border) const { return MeasureLength(_Graph.Links()[border.link].edge).amount; }
   const Border& MostOf(const std::vector<const Border*>& borders, const Direction& direction) const;
+  static const Border& WallBehind(const Border& slope, const std::vector<const Border*>& borders,
+                                  const Direction& direction);
   bool IsMostlyFree(const std::vector<const Border*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   bool IsTipOfPin(int face, const Bevel& strip) const;
@@ -313,9 +319,11 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   }
   if (beside[0].empty() || beside[1].empty()) return {};
   const Border* first[2] = {nullptr, nullptr};
+  const Border* longest[2] = {&MostOf(beside[0], direction), &MostOf(beside[1], direction)};
+  const bool isConvex = longest[0]->bend * LengthOf(*longest[0]) + longest[1]->bend * LengthOf(*longest[1]) > 0;
   for (int side : {0, 1}) {
     // A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
-    const Border& most = MostOf(beside[side], direction);
+    const Border& most = isConvex ? WallBehind(*longest[side], beside[side], direction) : *longest[side];
     for (const Border* border : beside[side]) {
       const TopoDS_Edge& edge = _Graph.Links()[border->link].edge;
       if (!AreInLine(*border, most, direction)) {
@@ -326,6 +334,10 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       chamfer.tracks[side].push_back(edge);
       AddOnce(chamfer.supports[side], _Graph.Face(border->support));
     }
+    std::erase_if(hidden[side], [&](const Border* slope) {
+      return std::abs(slope->bend) > SmoothAngle && std::abs(slope->bend) < std::abs(most.bend) &&
+             AreLevel(*slope, most, direction);
+    });
   }
   const double bends[2] = {first[0]->bend, first[1]->bend};
   if (bends[0] * bends[1] < 0) return {};
@@ -410,8 +422,7 @@ bool ChamferRecogniser::IsAroundMouth(const Border& border) const {
 
 // Whether they lie on one line beside the strip and lead to sides that lean alike.
 bool ChamferRecogniser::AreInLine(const Border& one, const Border& other, const Direction& direction) {
-  return std::abs(one.bend - other.bend) < Degree &&
-         std::abs(direction.HeightOf(one.middle) - direction.HeightOf(other.middle)) < LengthTolerance;
+  return std::abs(one.bend - other.bend) < Degree && AreLevel(one, other, direction);
 }
 
 // The one whose line is the longest: a gusset, a post or a pad on the rest does not count. The more a side bends away
@@ -420,10 +431,20 @@ const Border& ChamferRecogniser::MostOf(const std::vector<const Border*>& border
   const auto weightInLine = [&](const Border* border) {
     double length = 0;
     for (const Border* other : borders)
-      if (AreInLine(*border, *other, direction)) length += MeasureLength(_Graph.Links()[other->link].edge).amount;
+      if (AreInLine(*border, *other, direction)) length += LengthOf(*other);
     return length * std::abs(border->bend);
   };
   return borders.size() == 1 ? *borders[0] : **std::ranges::max_element(borders, {}, weightInLine);
+}
+
+// Slopes that begin right at the border may take up most of it. They stand on the wall between them, which bends away
+// the most there.
+const Border& ChamferRecogniser::WallBehind(const Border& slope, const std::vector<const Border*>& borders,
+                                            const Direction& direction) {
+  const Border* wall = &slope;
+  for (const Border* border : borders)
+    if (border->bend > wall->bend && AreLevel(*border, slope, direction)) wall = border;
+  return *wall;
 }
 
 // Whether hidden parts of a border are the smaller part: something stands before the strip there, as the pins along a
@@ -432,7 +453,7 @@ bool ChamferRecogniser::IsMostlyFree(const std::vector<const Border*>& hidden,
                                      const std::vector<TopoDS_Edge>& tracks) const {
   double rest = 0;
   for (const TopoDS_Edge& track : tracks) rest += MeasureLength(track).amount;
-  for (const Border* border : hidden) rest -= MeasureLength(_Graph.Links()[border->link].edge).amount;
+  for (const Border* border : hidden) rest -= LengthOf(*border);
   return rest > 0;
 }
 
