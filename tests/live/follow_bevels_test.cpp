@@ -11,10 +11,12 @@
 #include <BRepBuilderAPI_Sewing.hxx>
 #include <BRepLib.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
+#include <BRepOffsetAPI_ThruSections.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRepTools.hxx>
 #include <GeomAPI_PointsToBSpline.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BSplineSurface.hxx>
@@ -152,6 +154,29 @@ TEST_F(BevelsBesideEditedFaces, FollowThoughTheyAreHardlyFlat) {
       ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {15, 10, 10})}, Up(0.1));
   const double layer = 20 * 0.1 * (28 - 0.01), bevel = 2 * 2 / 2. * 0.02;  // of the top; the bevel gets shorter
   EXPECT_TRUE(IsSolid(Run(*move), Volume(body) + layer + bevel, 7, 1e-3));
+}
+
+// Steep bevels and the free forms at their corners are one chain. Its other pieces stand square to a side: it slides
+// along those.
+TEST_F(BevelsBesideEditedFaces, GoWithTheSideOfALoftedPlug) {
+  const auto solid = [&](double end) {
+    const auto layer = [&](double in, double low, double high, double round) {
+      const double far = end - in, back = 16 - in * 0.8, z = (low + high) / 2;
+      return scene.Filleted(scene.Block({in, in * 0.8, low}, {far, back, high}),
+                            {{in, in * 0.8, z}, {in, back, z}, {far, in * 0.8, z}, {far, back, z}}, round);
+    };
+    const ZavBody* block = layer(0, 0, 22, 3);
+    BRepOffsetAPI_ThruSections rim(true, true);
+    for (const ZavFace* section : {FaceAt(block, {10, 8, 22}), FaceAt(layer(3, 29, 30, 2.5), {10, 8, 30})})
+      rim.AddWire(BRepTools::OuterWire(TopoDS::Face(ZavShapeOf(*section))));
+    return scene.Joined(block, ZavBodyOf(scene.factory, rim.Shape()));
+  };
+  ZavBody* plug = solid(20);
+  for (const double end : {0., 20.}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, plug,
+                                                         {FaceAt(plug, {end, 8, 9})}, By(end / 10 - 1, 0));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(solid(21)), 18));
+  }
 }
 
 // Nothing is left of the walls between both sides of the plate then, nor of the rounds at its corners.

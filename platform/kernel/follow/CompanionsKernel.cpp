@@ -170,12 +170,20 @@ class Gathering {
   bool _HasPatches, _HasLinkPieces = false;
 };
 
-// Whether a bevel breaks an edge of a face that moves.
+// Whether a bevel breaks an edge of a face that moves. Those that stand square to that only belong to the same chain.
 bool Gathering::RestsOnGiven(int bevel) const {
   const auto found = _Bevels.find(bevel);
   const auto given = _Group.begin() + std::ptrdiff_t(_Given);
-  return found != _Bevels.end() &&
-         std::any_of(_Group.begin(), given, [&](int face) { return found->second.contains(face); });
+  const auto isSquareTo = [&](int face) {
+    const Sheet& sheet = _Changes.OldSheetOf(face);
+    if (sheet.Type() != GeomAbs_Plane) return false;
+    gp_Trsf out;
+    out.SetTranslation(sheet.Adaptor().Plane().Axis().Direction());
+    return RunsAlong(_Changes.OldSheetOf(bevel), out);
+  };
+  return found != _Bevels.end() && std::any_of(_Group.begin(), given, [&](int face) {
+           return found->second.contains(face) && !isSquareTo(face);
+         });
 }
 
 // How far a face reaches away from the flat face that moves; nothing to compare with where that is not flat.
