@@ -84,6 +84,14 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
   }
 
   const std::vector<BevelToKeep> bevels = ImagesOf(ZavBevelsToKeep(*_Body, _BevelsFollow), way);
+  for (const FaceMove& each : _Moves)
+    if (const gp_Trsf place = KernelTransformation(each.move); place.Form() == gp_Translation && !IsSkin(solid))
+      if (auto filled = WithClosingGroovesFilled(solid, bevels, atStart(each.faces), place.TranslationPart())) {
+        BRepTools_History further(way);
+        further.Merge(filled->history);
+        filled->Then(Move(filled->shape, further));
+        return *filled;
+      }
   for (const FaceMove& each : _Moves) {
     const gp_Trsf place = KernelTransformation(each.move);
     const std::vector<TopoDS_Face> faces = now(each.faces);

@@ -45,12 +45,15 @@ static std::optional<KernelResult> Filled(const TopoDS_Shape& solid, const TopoD
   return isMore ? filled : std::nullopt;
 }
 
+static bool IsBackOfAny(const TopoDS_Face& face, const std::vector<TopoDS_Face>& walls) {
+  return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return IsBackOf(face, wall); });
+}
+
 // What has closed behind `bevels` of the result, on the planes of walls that stood there before.
 static void FillBehind(const std::vector<TopoDS_Face>& walls, const std::vector<TopoDS_Face>& bevels,
                        const TopTools_MapOfShape& before, KernelResult& result) {
   for (const TopoDS_Face& face : FacesBeside(FaceGraph(result.shape), bevels))
-    if (!before.Contains(face) &&
-        std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return IsBackOf(face, wall); }))
+    if (!before.Contains(face) && IsBackOfAny(face, walls))
       if (const auto filled = Filled(result.shape, face)) result.Then(*filled);
 }
 
@@ -62,12 +65,16 @@ static TopTools_MapOfShape CellsOf(const TopoDS_Shape& shape) {
 
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
                                const std::vector<BevelToKeep>& bevels) {
-  const TopTools_MapOfShape before = CellsOf(solid), now = CellsOf(moved.shape);
+  TopTools_MapOfShape before = CellsOf(solid);
+  const TopTools_MapOfShape now = CellsOf(moved.shape);
   const auto hasStayed = [&](const TopoDS_Face& face) { return now.Contains(face); };
   KernelResult result = moved;
   for (const BevelToKeep& bevel : bevels) {
     if (bevel.isTurned) continue;
     std::vector<TopoDS_Face> walls = FacesBeside(FaceGraph(solid), bevel.faces);
+    for (const TopoDS_Face& back : walls)  // of a groove that was meant to be there
+      if (IsBackOfAny(back, walls))
+        for (const TopoDS_Face& image : ImagesOf(std::vector{back}, *moved.history)) before.Add(image);
     std::erase_if(walls, hasStayed);
     if (!walls.empty()) FillBehind(walls, ImagesOf(bevel.faces, *result.history), before, result);
   }
@@ -94,6 +101,37 @@ static bool IsUprightWall(const TopoDS_Face& face, const gp_Vec& way) {
   if (IsFlat(face)) return gp_Vec(OutwardNormal(face, InnerParameter(face))).IsNormal(way, SmoothAngle / 100);
   const SurfaceForm form = FormOf(face);
   return form.kind == SurfaceKind::Cylinder && gp_Vec(form.frame.Direction()).IsParallel(way, SmoothAngle / 100);
+}
+
+// Whether the border that a back shares with a bevel passes all of it on a way.
+static bool ClosesOn(const gp_Vec& way, const FaceGraph& graph, const TopoDS_Face& back, const TopoDS_Face& bevel) {
+  if (!IsUprightWall(back, way)) return false;
+  const gp_Dir up(way);
+  double low = RealLast(), high = -low;
+  const int face = graph.FindFace(back);
+  for (const int link : graph.LinksOf(face)) {
+    const gp_Vec middle(gp_Pnt(), MiddlePoint(graph.Links()[link].edge));
+    high = std::max(high, middle.Dot(up));
+    if (graph.Across(link, face) == graph.FindFace(bevel)) low = std::min(low, middle.Dot(up));
+  }
+  return high - low < way.Magnitude() + LengthTolerance && high - low > 0;
+}
+
+std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
+                                                     const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
+  const FaceGraph graph(solid);
+  for (const BevelToKeep& each : bevels)
+    for (const TopoDS_Face& bevel : each.faces) {
+      const std::vector<TopoDS_Face> beside = FacesBeside(graph, {bevel});
+      const auto moves = [&](const TopoDS_Face& side) {
+        return std::ranges::any_of(faces, [&](const TopoDS_Face& face) { return face.IsSame(side); });
+      };
+      if (each.isTurned || std::ranges::none_of(beside, moves)) continue;
+      for (const TopoDS_Face& back : beside)
+        if (IsBackOfAny(back, beside) && ClosesOn(way, graph, back, bevel))
+          if (auto filled = Filled(solid, back)) return filled;
+    }
+  return {};
 }
 
 // The side of a disc, not of a bore.
@@ -138,6 +176,36 @@ static TopoDS_Shape SweptBefore(const TopoDS_Face& wall, const TopoDS_Face& face
   return Boolean(BooleanKind::Intersection, swept, BRepPrimAPI_MakeBox(frame, wide, wide, wide).Solid()).shape;
 }
 
+// Where a top moves away from the lower ends of its bevels, as a rib does that sinks, or stays behind, as a rib beside
+// a block that gets higher.
+struct LeftBelow {
+  TopoDS_Face top, bevel;
+  bool stays;
+};
+
+static std::vector<LeftBelow> TopsLeftBelow(const FaceGraph& graph, const std::vector<BevelToKeep>& bevels,
+                                            const std::vector<TopoDS_Face>& moved, const gp_Vec& way) {
+  const auto isMoved = [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(moved, [&](const TopoDS_Face& each) { return each.IsSame(face); });
+  };
+  const auto riseOf = [&](const TopoDS_Face& face) {
+    return IsFlat(face) ? gp_Vec(OutwardNormal(face, InnerParameter(face))).Dot(way) : 0;
+  };
+  const double full = way.Magnitude() - LengthTolerance / 100;
+  std::vector<LeftBelow> tops;
+  for (const BevelToKeep& each : bevels)
+    for (const TopoDS_Face& bevel : each.faces) {
+      if (each.isTurned) continue;
+      const std::vector<TopoDS_Face> beside = FacesBeside(graph, {bevel});
+      const bool rises =
+          std::ranges::any_of(beside, [&](const TopoDS_Face& face) { return isMoved(face) && riseOf(face) > full; });
+      for (const TopoDS_Face& face : beside)
+        if (isMoved(face) ? riseOf(face) < -LengthTolerance : rises && riseOf(face) > full)
+          tops.push_back({face, bevel, !isMoved(face)});
+    }
+  return tops;
+}
+
 KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
                           const std::vector<TopoDS_Face>& faces, const gp_Vec& way) {
   const FaceGraph graph(solid);
@@ -150,18 +218,13 @@ KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, 
            std::ranges::any_of(ImagesOf(std::vector{bevel}, *result.history),
                                [&](const TopoDS_Face& now) { return !LiesBehind(now, wall); });
   };
-  for (const TopoDS_Face& face : faces) {
-    if (!IsFlat(face) || gp_Vec(OutwardNormal(face, InnerParameter(face))).Dot(way) > -LengthTolerance) continue;
-    const std::vector<TopoDS_Face> beside = FacesBeside(graph, {face});
-    for (const BevelToKeep& each : bevels)
-      for (const TopoDS_Face& bevel : each.faces) {
-        const auto isBevel = [&](const TopoDS_Face& other) { return other.IsSame(bevel); };
-        if (each.isTurned || std::ranges::none_of(beside, isBevel)) continue;
-        const std::vector<TopoDS_Face> walls = FacesBeside(graph, {bevel});
-        const auto wall = std::ranges::find_if(walls, [&](const TopoDS_Face& other) { return hasRamp(bevel, other); });
-        if (wall != walls.end())
-          result.Then(Boolean(BooleanKind::Difference, result.shape, SweptBefore(*wall, face, way)));
-      }
+  for (const auto& [top, bevel, stays] : TopsLeftBelow(graph, bevels, faces, way)) {
+    const std::vector<TopoDS_Face> walls = FacesBeside(graph, {bevel});
+    const auto wall = std::ranges::find_if(walls, [&](const TopoDS_Face& other) { return hasRamp(bevel, other); });
+    if (wall == walls.end()) continue;
+    TopoDS_Shape ramp = SweptBefore(*wall, top, way);
+    if (stays) ramp = Boolean(BooleanKind::Difference, ramp, solid).shape;
+    result.Then(Boolean(BooleanKind::Difference, result.shape, ramp));
   }
   return result;
 }

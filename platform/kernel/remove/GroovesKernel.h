@@ -15,8 +15,13 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& bevelled,
                                const std::vector<TopoDS_Edge>& edges);
 
-// Cuts off the ramps that bevels leave where some faces have sunk past their lower ends, such as the top of a rib: the
-// wall below goes on there. `faces` are those of the solid that went that way.
+// Between a bevel and what stands at its wall there may be a groove that was meant to be there. Fills one that closes
+// while `faces` go their way and take the bevel along, so that they find simple neighbours. Nothing: there is none.
+std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
+                                                     const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
+
+// Cuts off the ramps that bevels leave where some faces have sunk past their lower ends, such as the top of a rib, or
+// have stayed below them: the wall goes on there. `faces` are those of the solid that went that way.
 KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
                           const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 

@@ -678,7 +678,12 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     const int emptied = move->way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
     Faces rounds, beside, sides, sidesNow;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, &_Before, rounds);
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(rounds), &_Before, beside);
+    Faces ribbons = rounds, around;  // a bevel also closes the groove behind it
+    ZavRiloShapeUtilities::GetAdjacentFaces({moved}, &_Before, around);
+    for (ZavFace* face : around)
+      if (ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face); feature && feature->GetAsBoneChamfer())
+        ribbons.AppendIfAbsent(Faces{face});
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &_Before, beside);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Before, sides);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Change.ImagesOf(rounds), &_After, sidesNow);
     for (ZavFace* face : gone.Intersection(beside.Difference(sides)))
