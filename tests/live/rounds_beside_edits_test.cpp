@@ -485,6 +485,23 @@ TEST_F(RoundsBesideEdits, LeaveNoGrooveBehindARibOrPost) {
   }
 }
 
+// A rib that was drawn on the wall itself has a groove between its end and the bevel above. That stays, wherever top
+// and wall go, until the bevel gets past the rib.
+TEST_F(RoundsBesideEdits, KeepAGrooveThatWasMeant) {
+  const auto solid = [&](double side, double height) {
+    const ZavBody* block = scene.Chamfered(scene.Block(60, side, height), {{30, side, height}}, 2);
+    return scene.Joined(block, scene.Block({15, side, 0}, {19, 50, 11}));
+  };
+  for (const auto& [side, height] : {std::pair(40., 12.2), {40., 11.7}, {40., 15.}, {40.5, 12.}, {37., 12.}}) {
+    const bool rises = side == 40;
+    const auto move =
+        Move(solid(40, 12), rises ? ZavMathPoint(30, 20, 12) : ZavMathPoint(5, 40, 5), By(0, side - 40, height - 12));
+    const ZavBody* wanted = solid(side, height);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 TEST_F(RoundsBesideEdits, MeetTheRibOfADisc) {
   const auto solid = [&](double height) {
     const ZavBody* disc = scene.Chamfered(scene.Cylinder(0, 0, 20, 12), {{20, 0, 12}}, 2);

@@ -94,7 +94,8 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       }
   for (const FaceMove& each : _Moves) {
     const gp_Trsf place = KernelTransformation(each.move);
-    const std::vector<TopoDS_Face> faces = now(each.faces);
+    std::vector<TopoDS_Face> faces = now(each.faces);
+    std::ranges::copy(AroundGrooves(result.shape, ImagesOf(bevels, *result.history), faces), std::back_inserter(faces));
     const auto move = [&](bool onlyOrderly) {
       return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
     };

@@ -16,6 +16,7 @@
 #include "CombineKernel.h"
 #include "FaceGraph.h"
 #include "GainKernel.h"
+#include "GroupsKernel.h"
 #include "OrNoneKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -95,6 +96,25 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
     FillBehind(walls, bevels, CellsOf(solid), result);
   }
   return result;
+}
+
+std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
+                                       const std::vector<TopoDS_Face>& walls) {
+  const FaceGraph graph(solid);
+  const auto isOnWall = [&](const TopoDS_Face& face) {
+    return std::ranges::any_of(walls, [&](const TopoDS_Face& wall) { return OnSameSurface(face, wall); });
+  };
+  std::vector<TopoDS_Face> around;
+  for (const BevelToKeep& bevel : bevels) {
+    const std::vector<TopoDS_Face> beside =
+        bevel.isTurned ? std::vector<TopoDS_Face>() : FacesBeside(graph, bevel.faces);
+    if (std::ranges::any_of(beside, [&](const TopoDS_Face& face) { return IsBackOfAny(face, walls); }))
+      for (const TopoDS_Face& face : beside)
+        if (isOnWall(face)) AddOnce(around, face);
+  }
+  for (const TopoDS_Face& wall : walls)
+    std::erase_if(around, [&](const TopoDS_Face& face) { return face.IsSame(wall); });
+  return around;
 }
 
 static bool IsUprightWall(const TopoDS_Face& face, const gp_Vec& way) {

@@ -20,6 +20,11 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
 std::optional<KernelResult> WithClosingGroovesFilled(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
                                                      const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 
+// Behind a bevel, a rib may end on the plane of the wall, with a groove between them. Where the wall moves, the end of
+// the rib and the wall on its other side go along: those that are not among `walls`.
+std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
+                                       const std::vector<TopoDS_Face>& walls);
+
 // Cuts off the ramps that bevels leave where some faces have sunk past their lower ends, such as the top of a rib, or
 // have stayed below them: the wall goes on there. `faces` are those of the solid that went that way.
 KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
