@@ -193,8 +193,10 @@ static bool SlidesAlongItself(const Sheet& sheet, const gp_Vec& shift) {
 static std::shared_ptr<const gp_Trsf> CommonMotion(const FaceChange& one, const Sheet& first, const FaceChange& other,
                                                    const Sheet& second) {
   if (one.motion == other.motion) return one.motion;
-  if (!one.motion || !other.motion || one.motion->Form() != gp_Translation || other.motion->Form() != gp_Translation)
-    return {};
+  const auto isShift = [](const FaceChange& change) {
+    return change.motion && change.motion->GetRotation().IsEqual(gp_Quaternion());
+  };
+  if (!isShift(one) || !isShift(other)) return {};
   const gp_Vec apart(other.motion->TranslationPart() - one.motion->TranslationPart());
   if (SlidesAlongItself(second, apart)) return one.motion;
   return SlidesAlongItself(first, apart) ? other.motion : nullptr;

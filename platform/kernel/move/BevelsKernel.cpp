@@ -4,6 +4,7 @@
 #include <Eigen/Dense>
 #include <Geom_Plane.hxx>
 #include <algorithm>
+#include <gp_Quaternion.hxx>
 #include <set>
 
 #include "BevelSurfaceKernel.h"
@@ -73,6 +74,9 @@ class Bevels {
   gp_Pnt Carried(const Strip& strip, const Place& place, const gp_Pnt& point);
   bool Slides(const Strip& strip);
   FaceChange WithItsSide(const Strip& strip);
+  std::optional<gp_Vec> ShiftOf(int face);
+  std::optional<FaceChange> AlongItsWalls(const Strip& strip);
+  FaceChange AsOnePiece(const Strip& strip, const gp_Vec& shift);
   FaceChange OfItsForm(const Strip& strip);
   FaceChange AsItWas(const Strip& strip);
   FaceChange Shaped(const Strip& strip);
@@ -98,9 +102,10 @@ class Bevels {
 
   FaceChanges& _Changes;
   std::vector<Strip> _Strips;
-  std::map<int, int> _StripOf;  // a face
-  std::set<int> _Rough;         // bevels whose free-form sides are too rough to tell their widths
-  std::set<int> _Tips;          // cones between two strips above a round as wide as they are
+  std::map<int, int> _StripOf;                        // a face
+  std::set<int> _Rough;                               // bevels whose free-form sides are too rough to tell their widths
+  std::set<int> _Tips;                                // cones between two strips above a round as wide as they are
+  std::vector<std::shared_ptr<const gp_Trsf>> _Ways;  // along walls, shared by the strips that go there together
 };
 
 Bevels::Bevels(FaceChanges& changes, const std::vector<BevelToKeep>& bevels) : _Changes(changes) {
@@ -354,6 +359,69 @@ FaceChange Bevels::WithItsSide(const Strip& strip) {
   return {{Handle(Geom_Surface)::DownCast(old->Transformed(*motion)), {}}, carry, true, motion};
 }
 
+// Where a face goes as it is. Nothing: in some other way.
+std::optional<gp_Vec> Bevels::ShiftOf(int face) {
+  if (!_Changes.Of(face)) return gp_Vec();
+  std::optional<gp_Vec> shift;
+  for (const int link : _Changes.graph.LinksOf(face))
+    for (const double fraction : {0., 0.5}) {
+      const gp_Pnt point = _Changes.OldPoint(link, fraction);
+      const gp_Vec here(point, _Changes.Carry(face, point));
+      if (shift && (here - *shift).Magnitude() > SETTLED) return {};
+      shift = here;
+    }
+  return shift;
+}
+
+// Around walls that lean beside a flat side, a chain goes as it is, too, while these all run one way: it slides along
+// them. A round wall tells that way.
+std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
+  const auto slidesTo = [&](const gp_Vec& shift) {
+    return std::ranges::all_of(strip.places, [&](const Place& place) {
+      const gp_Pnt point = PointOf(place), next = point.Translated(shift);
+      return std::ranges::all_of(place.sides, [&](int side) {
+        const SheetNear was = Before(side, place), is = After(side, place);
+        return std::abs(is.sheet->FootOf(next, is.hint).distance - was.sheet->FootOf(point, was.hint).distance) < FITS;
+      });
+    });
+  };
+  for (const int side : {0, 1}) {
+    const int flat = strip.places.front().sides[1 - side];
+    const std::optional<gp_Vec> push = IsFlat(flat) ? ShiftOf(flat) : std::nullopt;
+    if (!push) continue;
+    const gp_Vec normal = PlaneNear(_Changes.graph.Face(flat)).Axis().Direction();
+    for (const int wall : strip.sides[side]) {
+      const Sheet& sheet = _Changes.OldSheetOf(wall);
+      const std::optional<gp_Dir> along = sheet.Type() == GeomAbs_Cylinder
+                                              ? sheet.Adaptor().Cylinder().Axis().Direction()
+                                              : StraightAlong(sheet, normal);
+      const std::optional<gp_Vec> own = ShiftOf(wall);
+      if (IsFlat(wall) || !along || !own || std::abs(normal.Dot(*along)) < SmoothAngle) continue;
+      const gp_Vec shift = *own + gp_Vec(*along) * (normal.Dot(*push - *own) / normal.Dot(*along));
+      if (slidesTo(shift)) return AsOnePiece(strip, shift);
+    }
+  }
+  return {};
+}
+
+FaceChange Bevels::AsOnePiece(const Strip& strip, const gp_Vec& shift) {
+  for (const int side : strip.places.front().sides)
+    if (const FaceChange* change = _Changes.Of(side); change && change->motion) _Ways.push_back(change->motion);
+  const auto isSame = [&](const auto& way) {
+    return way->GetRotation().IsEqual(gp_Quaternion()) &&
+           (gp_Vec(way->TranslationPart()) - shift).Magnitude() < SETTLED;
+  };
+  auto known = std::ranges::find_if(_Ways, isSame);
+  if (known == _Ways.end()) {
+    gp_Trsf way;
+    way.SetTranslation(shift);
+    known = _Ways.insert(_Ways.end(), std::make_shared<const gp_Trsf>(way));
+  }
+  const auto carry = [way = *known](const gp_Pnt& point) { return point.Transformed(*way); };
+  const Handle(Geom_Surface)& old = _Changes.OldSheetOf(strip.face).Surface();
+  return {{Handle(Geom_Surface)::DownCast(old->Transformed(**known)), {}}, carry, true, *known};
+}
+
 // A plane stays one, and a cone.
 FaceChange Bevels::OfItsForm(const Strip& strip) {
   const Sheet old = _Changes.OldSheetOf(strip.face);
@@ -579,7 +647,8 @@ bool Bevels::Follow(int index) {
   if (leaders.empty() && !IsBesideChange(strip) && !IsResized(strip))
     return Stays(strip.face);  // others of its chain go
   const bool slides = Slides(strip);
-  std::optional<FaceChange> change = slides ? std::nullopt : Find(strip, {&Bevels::WithItsSide});
+  std::optional<FaceChange> change = IsFreeForm(strip.face) ? AlongItsWalls(strip) : std::nullopt;
+  if (!change && !slides) change = Find(strip, {&Bevels::WithItsSide});
   if (!change && !leaders.empty()) change = Slid(strip, leaders);
   const bool isRough = _Rough.contains(strip.bevel) && ExactnessOf(strip) > FITS;  // one end of a chain may be exact
   if (!change && IsFreeForm(strip.face) && isRough) change = Slid(strip);          // also flat pieces

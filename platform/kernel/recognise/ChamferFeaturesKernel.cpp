@@ -761,6 +761,10 @@ void ChamferRecogniser::DropConesBetweenSlopes() {
 }
 
 std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, const Bevel& before) const {
+  constexpr double Steepest = 85 * Degree;  // over a round wall, as where a bore leaves through a rounded edge
+  const auto breaks = [&](double bend) {
+    return bend > 0 && (IsBendOfBevel(bend) || (IsStoredAsFreeForm(face) && bend > SmoothAngle && bend < Steepest));
+  };
   Bevel chamfer;
   chamfer.faces.push_back(_Graph.Face(face));
   chamfer.convex = before.convex;
@@ -777,7 +781,7 @@ std::optional<Bevel> ChamferRecogniser::FindContinuation(int face, int entry, co
       for (int corner : {0, 1})
         if (Touches({edge}, corners[corner])) side = isTurned ? 1 - corner : corner;
     const double bend = side < 0 ? 0 : BendAt(_Graph, link) * (before.convex ? 1 : -1);
-    if (bend < 0 || !IsBendOfBevel(bend)) {
+    if (!breaks(bend)) {
       chamfer.ends.push_back(edge);
     } else {
       chamfer.tracks[side].push_back(edge);
