@@ -12,7 +12,11 @@ bool ZavMaySurviveKernelCrashes() {
 
 bool ZavSurvives(const std::function<void()>& work, double seconds) {
   try {
-    return SurvivesCrash(work, seconds);
+    const auto inTime = [&] {
+      EndCopyAfter(seconds);
+      work();
+    };
+    return SurvivesCrash(inTime, seconds);
   } catch (const KernelFailure&) {
     return false;
   }

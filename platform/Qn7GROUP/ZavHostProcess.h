@@ -19,5 +19,5 @@ void ZavSurviveKernelCrashes(bool allowed = true);
 bool ZavMaySurviveKernelCrashes();
 
 // The same for calls that a program makes to the kernel itself: damaged files crash its readers, or keep them for ever.
-// False when the work would crash, or take longer than that.
+// False when the work would crash, or take more processor time than that.
 bool ZavSurvives(const std::function<void()>& work, double seconds);

@@ -1,5 +1,8 @@
 #include <gtest/gtest-spi.h>
 #include <gtest/gtest.h>
+#include <sys/resource.h>
+#include <sys/wait.h>
+#include <unistd.h>
 
 #include <Standard_DomainError.hxx>
 #include <Standard_OutOfRange.hxx>
@@ -109,14 +112,52 @@ TEST_F(CrashGuard, TellsWhereNoOtherBuilderWouldDo) {
   }
 }
 
-TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {
+void GoOnForEver() {
   const volatile bool isBusy = true;
-  const auto endless = [&] {
-    while (isBusy) {
-    }
-  };
-  EXPECT_THROW(SurvivesCrash(endless, 0.05), KernelFailure);
+  while (isBusy) {
+  }
+}
+
+TEST_F(CrashGuard, GivesUpWorkWithoutEnd) {
+  EXPECT_THROW(SurvivesCrash(GoOnForEver, 0.05), KernelFailure);
   EXPECT_TRUE(SurvivesCrash([] {}, 0.05));
+}
+
+double SecondsOfCopies() {
+  rusage used = {};
+  getrusage(RUSAGE_CHILDREN, &used);
+  return used.ru_utime.tv_sec + used.ru_utime.tv_usec / 1e6;
+}
+
+// Nothing counts what a program does there, so the time that it allows holds as it stands.
+TEST_F(CrashGuard, GivesCallsOfTheProgramNoMoreTimeThanItAllows) {
+  const double before = SecondsOfCopies();
+  EXPECT_FALSE(ZavSurvives(GoOnForEver, 0.2));
+  EXPECT_LT(SecondsOfCopies() - before, 1);
+  EXPECT_TRUE(ZavSurvives([] {}, 0.2));
+}
+
+// Else it would keep a processor busy for minutes.
+TEST_F(CrashGuard, LeavesNoCopyBehindWhenTheProgramIsKilled) {
+  int ends[2];
+  ASSERT_EQ(pipe(ends), 0);
+  const auto tellAndGoOn = [&] {
+    if (write(ends[1], "x", 1) == 1) GoOnForEver();
+  };
+  const pid_t program = fork();
+  if (program == 0) {
+    SurvivesCrash(tellAndGoOn);
+    _exit(0);
+  }
+  close(ends[1]);
+  char told = 0;
+  EXPECT_EQ(read(ends[0], &told, 1), 1);
+  kill(program, SIGKILL);
+  waitpid(program, nullptr, 0);
+  alarm(20);  // it would block
+  EXPECT_EQ(read(ends[0], &told, 1), 0) << "the copy holds the other end as long as it lives";
+  alarm(0);
+  close(ends[0]);
 }
 
 // Wherever the library goes on by another way.

@@ -2,6 +2,7 @@
 
 #include <fcntl.h>
 #include <sys/mman.h>
+#include <sys/prctl.h>
 #include <sys/resource.h>
 #include <sys/time.h>
 #include <sys/wait.h>
@@ -145,8 +146,10 @@ void Stage::SendCopy(size_t call) {
   void* const shared = mmap(nullptr, sizeof(Notes), PROT_READ | PROT_WRITE, MAP_SHARED | MAP_ANONYMOUS, -1, 0);
   if (shared == MAP_FAILED) throw KernelFailure("there is no memory to try the work first");
   Notes* const notes = new (shared) Notes;
-  const pid_t copy = fork();
+  const pid_t host = getpid(), copy = fork();
   if (copy == 0) {
+    prctl(PR_SET_PDEATHSIG, SIGKILL);  // nobody would wait for what it finds out
+    if (getppid() != host) _exit(0);
     _Notes = notes;
     return LeaveTheHost();
   }
@@ -209,6 +212,10 @@ RehearsedStage::~RehearsedStage() {
 
 bool RehearsedStage::IsCopy() {
   return Current && Current->IsCopy();
+}
+
+void EndCopyAfter(double seconds) {
+  if (RehearsedStage::IsCopy()) EndAfter(ITIMER_PROF, seconds);
 }
 
 bool SurvivesCrash(const std::function<void()>& work, double patience, const std::function<bool()>& succeeded) {

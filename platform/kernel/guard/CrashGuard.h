@@ -46,4 +46,8 @@ class RehearsedStage {
   const bool _IsOuter;
 };
 
+// For work that nothing counts, as the calls of a program to the kernel itself: where it is done in a copy, that ends
+// after so many seconds of processor time.
+void EndCopyAfter(double seconds);
+
 }  // namespace kernel
