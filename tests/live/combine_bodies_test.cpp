@@ -322,5 +322,9 @@ TEST_F(Combined, ABladeLeavesDomainsOnItsKeptSide) {
     op->SetDRepBehavior(&scene.behavior);
     ASSERT_EQ(op->Run(), 0);
     EXPECT_NEAR(Volume(op->GetResult()), volume, 0.01);
+    ZavFace* const apart = FaceAt(two, {205, 5, 10});
+    ZavListPtr<ZavHoxJournalItem> items;
+    op->GetCMJournal()->SearchReportsAbout(apart, items);
+    EXPECT_EQ(items.IsEmpty(), op->GetResult()->Contains(apart)) << "the journal tells of a domain that goes";
   }
 }

@@ -7,6 +7,7 @@
 #include <functional>
 
 #include "Solids.h"
+#include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDynChamferRibbon.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBodyValidityServices.h"
@@ -114,6 +115,31 @@ TEST_F(Session, WhatHappensToOneBodyHappensToItsLikeBeyondAPlaneOfSymmetry) {
     run(replay->GetReplayDefinition(), replayed);
     EXPECT_NEAR(Volume(replay->GetReplayDefinition()->GetResult()), Volume(edit->GetResult()), 0.01)
         << "no body comes twice";
+  }
+}
+
+// Else one hole alone would change there.
+TEST_F(Session, PatternsGoAlongBeyondAPlaneOfSymmetryWhereNobodyHasAskedForThem) {
+  ZavBody* const row = scene.Drilled(scene.Block({0, 0, 0}, {40, 60, 10}), {{20, 15, 5}, {20, 30, 5}, {20, 45, 5}});
+  ZavBody* const plain = scene.Drilled(scene.Block({60, 0, 0}, {100, 60, 10}), {{80, 15, 5}, {80, 30, 5}, {80, 45, 5}});
+  const auto know = ZavCreateAdvancedBRepToDRepOperator(&scene.factory, &scene.topData, row, ZavDRepBehavior::Patterns);
+  ASSERT_EQ(know->Run(), 0);
+  ZavBody* const known = know->GetResult();
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  for (const int application : {ZavDRepBehavior::General, ZavDRepBehavior::DirectEditing}) {
+    SCOPED_TRACE(application);
+    ZavDRepBehavior behavior(nullptr, application);
+    const auto edit = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, known,
+                                                         ZavListPtrZavFace{FaceAt(known, {25, 30, 5})}, 1);
+    edit->SetDRepBehavior(&behavior);
+    edit->SetWumBaseServices(&services);
+    edit->SetBodiesInSession({known, plain});
+    ASSERT_EQ(edit->Run(), 0);
+    ZavListPtrZavBody results;
+    edit->GetBodyResults(results);
+    ASSERT_EQ(results.Size(), 2);
+    for (const ZavBody* result : results) EXPECT_NEAR(Volume(result), 24000 - 3 * 502.655, 0.01);
   }
 }
 

@@ -28,7 +28,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
     static constexpr short Newest = 3;
     ZavListPtrZavFace faces;  // in the first record of a stream
     ZavManifoldUpdater::Parameters changed;
-    bool noTopologicalBuild = false;  // for who reads the record: a replay builds all features again
+    bool noTopologicalBuild = false;
     ZavRiloShapeModifyFaceInputs others;
     void Exchange(ZavOperatorRecord& record);
   };

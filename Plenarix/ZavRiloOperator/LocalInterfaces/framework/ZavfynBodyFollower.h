@@ -45,6 +45,8 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
   // each other from afar become one. Outputs that are to be removed are left out. 0 on success.
   int Unify(const Bodies& toRemove = {});
   void ResetUnifyResult() { _UnifyResult = nullptr; }
+  // No edit was asked of parts that were left out, so no other journal tells that their cells are gone.
+  void ReportLeftOut(ZavHoxJournalList& journal) const;
   // Features of the followed body give their images in the result names (1), or values lose theirs (0). The journal
   // leads there. True when something is wrong.
   bool ApplyDRepLabelRequests(const ZavHoxJournalList* journal, const ZavListPtrZavDRepLabelRequest& requests,
@@ -75,6 +77,7 @@ class ZavfynBodyFollower : public ZavfynModifyFaceAlgoElt {
 
   ZavPersistentBody* _Input;
   ZavPersistentBody* _UnifyResult = nullptr;
+  Bodies _LeftOut;
   std::vector<Part> _Parts;
   ZavListPtrZavFace _InternalFaces;
   // All that the last edit left alone, as one body, and the bodies that it was made of: previews use it again.

@@ -78,10 +78,13 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
   // Other applications edit a plain solid as it is, without features, unless a switch asks for them. What is known
   // already stays known then: patterns, mirrors and drafts would not be found again.
   const int application = GetDeclarativeApplication();
-  const bool describesAll = GetFYNProjectLevel(22) != 0 && GetDRepBehavior() && !IsSonRun();
+  // Patterns go along beyond a plane of symmetry only where they are known there, too.
+  const bool mirrorsPatterns = !IsSonRun() && HasWumMirror() && HasDRepPattern();
+  const bool describesAll = mirrorsPatterns || (GetFYNProjectLevel(22) != 0 && GetDRepBehavior() && !IsSonRun());
   if (!describesAll && application != ZavDRepBehavior::DirectEditing &&
       application != ZavDRepBehavior::DirectEditingOfImports && application != ZavDRepBehavior::Defeaturing)
     return;
+  const int features = mirrorsPatterns ? int(ZavDRepBehavior::Patterns) : application;
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
   for (int i = 1; i <= bodies.Size(); ++i) {
@@ -89,7 +92,7 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
     if (!describesAll && !_DirectEditingMode) ZAV_THROW(InvalidInputData);
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     ZavTopData data(GetSoftwareConfiguration(), &journal);
-    const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], application,
+    const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], features,
                                                                 GetDeclarativeContext(), GetDeclarativeOriginModeler());
     ZavBody* live = GetPersistentCellInfra()->RunTopOperatorWithoutCreatePersistentBody(recogniser.get());
     if (!live) continue;

@@ -301,6 +301,7 @@ void ZavRiloShapeModifyFaceImpl::SetResultWithJournal(ZavPersistentBody* result)
   }
   GetFurtherSourcesOfResult(inputs);
   if (result) infra.FillHoxJournal(result, cells.get(), inputs);
+  for (const ZavfynBodyFollower* follower : GetFollowers()) follower->ReportLeftOut(*cells);
   SetPersistentBodyResultAndLastJournalResult(result, cells.release());
 }
 

@@ -161,6 +161,7 @@ CommonWalls::Change ZavfynBodyFollower::FindChangeOn(const ZavPersistentBody* pa
 
 int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
   _UnifyResult = nullptr;
+  _LeftOut = toRemove;
   // A body that lacks a part is worse than none.
   if (std::any_of(_Parts.begin(), _Parts.end(), [](const Part& part) { return !part.output; })) return 1;
   const auto staysAsItIs = [&](const Part& part) { return !part.IsChanged() && !toRemove.Contains(part.output); };
@@ -170,6 +171,19 @@ int ZavfynBodyFollower::Unify(const Bodies& toRemove) {
   }
   _UnifyResult = _Parts.size() == 1 ? _Parts[0].output : Merge(toRemove);
   return _UnifyResult ? 0 : 1;
+}
+
+void ZavfynBodyFollower::ReportLeftOut(ZavHoxJournalList& journal) const {
+  if (!_UnifyResult) return;
+  ZavListPtrZavCell gone;
+  for (const Part& part : _Parts) {
+    if (part.IsChanged() || !_LeftOut.Contains(part.output)) continue;
+    ZavListPtrZavCell cells;
+    part.input->GetBody()->GetAllCells(-1, cells);
+    gone.AppendIfAbsent(cells);
+  }
+  for (ZavCell* cell : gone)
+    if (!_UnifyResult->Contains(cell)) journal.ReportDeletion(cell);
 }
 
 // Callers get a body of their own also when nothing changed.
