@@ -484,9 +484,9 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
   const TopoDS_Shape pad = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 13.38}, {0, -3, 0}}, 35),
                      steeper = bar({{0, 0, 0}, {0, 0, 18}, {0, -3, 11}, {0, -3, 0}}, 45),
                      flatter = bar({{0, 0, 0}, {0, 0, 18}, {0, -6, 15}, {0, -6, 0}}, 55);
-  const auto make = [&](double z, const std::vector<TopoDS_Shape>& pads, bool isRound = false) {
+  const auto make = [&](double z, const std::vector<TopoDS_Shape>& pads, bool isRound = false, double y = 0) {
     TopoDS_Shape solid = isRound ? Rounded(Block(60, 20, z), {{30, 0, z}}, 2)
-                                 : bar({{0, 0, 0}, {0, 20, 0}, {0, 20, z}, {0, 2, z}, {0, 0, z - 2}}, 60);
+                                 : bar({{0, y, 0}, {0, 20, 0}, {0, 20, z}, {0, y + 2, z}, {0, y, z - 2}}, 60);
     for (const TopoDS_Shape& each : pads) solid = BRepAlgoAPI_Fuse(solid, each);
     ShapeUpgrade_UnifySameDomain whole(solid);
     whole.Build();
@@ -503,6 +503,11 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
     for (const double by : {0.1, 3.})
       for (const bool isRound : {false, true})
         ExpectSame(moved(make(20, pads, isRound), by), make(20 + by, pads, isRound), std::to_string(by).c_str());
+  gp_Trsf out;  // the wall itself goes, with the bevel
+  out.SetTranslation({0, -1, 0});
+  const TopoDS_Shape before = make(20, {flatter});
+  ExpectSame(MoveFaces(before, {FaceAt(before, 58, 0, 9)}, out, true, BevelsOf(before)).shape,
+             make(20, {flatter}, false, -1), "out");
 }
 
 // The round along the rim is as wide all along a bevel as that, but no piece of it.
@@ -562,6 +567,21 @@ TEST(RoundsBesideMovedFaces, TakeTheirCornerPatchAlong) {
     ExpectSame(MoveFaces(before, {FaceAt(before, 20, 15, 12)}, way, true, BevelsOf(before)).shape, make(12 + by),
                std::to_string(by).c_str());
   }
+}
+
+// A boss stands on one of two rounds that meet in a corner, and has cut its end off. That still belongs to it.
+TEST(RoundsBesideMovedFaces, TakeThePiecesAlongThatABossHasCutOff) {
+  const auto make = [](double z) {
+    const TopoDS_Shape block = Rounded(Block(60, 40, z), {{30, 0, z}, {60, 20, z}}, 2);
+    const TopoDS_Shape boss = BRepPrimAPI_MakeBox(gp_Pnt(40, 1.5, 5), gp_Pnt(60, 14, 25));
+    ShapeUpgrade_UnifySameDomain whole(BRepAlgoAPI_Fuse(block, boss));
+    whole.Build();
+    return ToNormalForm(whole.Shape()).shape;
+  };
+  const TopoDS_Shape before = make(15);
+  gp_Trsf down;
+  down.SetTranslation({0, 0, -1});
+  ExpectSame(MoveFaces(before, {FaceAt(before, 20, 20, 15)}, down, true).shape, make(14), "down");
 }
 
 // Where the round along an edge runs out until that is sharp, it no longer runs on into the top. That comes in pieces.

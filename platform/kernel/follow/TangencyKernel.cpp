@@ -12,6 +12,7 @@
 #include "DriftKernel.h"
 #include "GuardedKernel.h"
 #include "PatchKernel.h"
+#include "SurfaceFormKernel.h"
 #include "TaperKernel.h"
 
 inline namespace kernel {
@@ -100,6 +101,7 @@ class Followers {
   double FarthestOf(int face);
   bool Finish(double misfit);
   void KeepHalvesAlike();
+  void TakePiecesAlong();
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
   bool Grow(int face, int link);
@@ -655,6 +657,7 @@ bool Followers::Finish(double misfit) {
   for (const auto& [face, drift] : _Drifts)
     if (drift.shift.Magnitude() + std::abs(drift.widening) + std::abs(drift.thickening) < TOUCHES) _Changes.Drop(face);
   KeepHalvesAlike();
+  TakePiecesAlong();
   return _Done = !_WithPatches || FitPatches();
 }
 
@@ -682,6 +685,29 @@ void Followers::KeepHalvesAlike() {
       change.support = {Handle(Geom_Surface)::DownCast(support.surface->Copy()), support.location};
       _Changes.Set(other, change);
     }
+}
+
+// What stands on a round may cut a piece off it that touches only the wall which they run along: it is still one round.
+void Followers::TakePiecesAlong() {
+  std::map<int, Drift> pieces;
+  const auto smoothNeighbours = [&](int face) {
+    std::set<int> neighbours;
+    for (int link : _Changes.graph.LinksOf(face))
+      if (_Changes.IsSmooth(link)) neighbours.insert(_Changes.graph.Across(link, face));
+    return neighbours;
+  };
+  for (const auto& [face, drift] : _Drifts) {
+    if (!_Changes.Of(face) || _Changes.OldSheetOf(face).Type() != GeomAbs_Cylinder) continue;
+    const std::set<int> beside = smoothNeighbours(face);
+    for (int wall : beside)
+      if (!_Changes.Of(wall))
+        for (int piece : smoothNeighbours(wall))
+          if (!_Changes.Of(piece) && OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)) &&
+              std::ranges::includes(beside, smoothNeighbours(piece)))
+            pieces[piece] = drift;
+  }
+  for (const auto& [piece, drift] : pieces) _Changes.Set(piece, Drifted(_Changes.OldSheetOf(piece), drift));
+  _Drifts.merge(pieces);
 }
 
 bool Followers::Find() {

@@ -153,20 +153,24 @@ std::set<int> Reintersection::StripsAlong(int wall) {
 // one after the other from where the wall ends. Those from which the bevel moves away.
 std::set<int> Reintersection::EdgesBesideWall(int wall, const TopoDS_Vertex& end) {
   const std::set<int> strips = StripsAlong(wall);
-  const auto footOf = [&](const gp_Pnt& point) {
-    return changes.SheetOf(wall).FootOf(point, changes.HintAt(wall, end));
-  };
   const auto liesOnWall = [&](int link) {
     return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double share) {
-      return std::abs(footOf(changes.OldPoint(link, share)).distance) < LengthTolerance;
+      const gp_Pnt point = changes.OldPoint(link, share);
+      return std::abs(changes.OldSheetOf(wall).FootOf(point, changes.HintAt(wall, end)).distance) < LengthTolerance;
     });
   };
-  const auto isLeft = [&](int link, int strip) {
+  const auto isLeft = [&](int link, int strip, int slope) {
     const gp_Pnt before = changes.OldPoint(link, 0.5);
+    const Sheet::Foot now = changes.SheetOf(wall).FootOf(before, changes.HintAt(wall, end));
     const TopoDS_Face& face = changes.graph.Face(strip);
-    const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1)), normal(footOf(before).normal);
+    const gp_Vec along(changes.OldPoint(link, 0), changes.OldPoint(link, 1)), normal(now.normal);
     const gp_Vec up = along.Crossed(normal), inwards(before, PointAt(face, InnerParameter(face)));
-    return gp_Vec(before, changes.CarriedPoint(link, strip, 0.5)).Dot(up) * inwards.Dot(up) > 0;
+    // Where the wall has gone, too, it meets the slope elsewhere.
+    const gp_Vec down = along.Crossed(OutwardNormal(changes.graph.Face(slope), before));
+    const double fall = down.Dot(normal);
+    const gp_Pnt top =
+        std::abs(fall) < SmoothAngle * down.Magnitude() ? before : before.Translated(down * (-now.distance / fall));
+    return gp_Vec(top, changes.CarriedPoint(link, strip, 0.5)).Dot(up) * inwards.Dot(up) > 0;
   };
   std::set<int> edges;
   std::vector<TopoDS_Vertex> corners = {end};
@@ -175,18 +179,18 @@ std::set<int> Reintersection::EdgesBesideWall(int wall, const TopoDS_Vertex& end
       const auto [first, second] = changes.SidesOf(link);
       const auto [strip, other] = strips.contains(first) ? std::pair(first, second) : std::pair(second, first);
       if (!strips.contains(strip) || strips.contains(other) || changes.Of(other) || other == wall) continue;
-      if (!liesOnWall(link) || !isLeft(link, strip) || !edges.insert(link).second) continue;
+      if (!liesOnWall(link) || !isLeft(link, strip, other) || !edges.insert(link).second) continue;
       for (const TopoDS_Vertex& next : changes.EndsOf(link)) corners.push_back(next);
     }
   return edges;
 }
 
-// Those at the end of walls that stay, in one set for each.
+// Those at the end of walls, in one set for each.
 std::vector<std::set<int>> Reintersection::EdgesBesideWallsAt(const TopoDS_Vertex& end) {
   std::set<int> around;
   for (int link : changes.graph.LinksAt(end))
     for (int face : changes.SidesOf(link))
-      if (!FaceChanges::IsWall(face) && !changes.Of(face)) around.insert(face);
+      if (!FaceChanges::IsWall(face)) around.insert(face);
   std::vector<std::set<int>> found;
   for (int wall : around)
     if (std::set<int> edges = EdgesBesideWall(wall, end); !edges.empty()) found.push_back(std::move(edges));
