@@ -322,6 +322,11 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
   const Border* longest[2] = {&MostOf(beside[0], direction), &MostOf(beside[1], direction)};
   const bool isConvex = longest[0]->bend * LengthOf(*longest[0]) + longest[1]->bend * LengthOf(*longest[1]) > 0;
   for (int side : {0, 1}) {
+    if (isConvex && longest[side]->bend < 0) {  // of a rib that stands on the strip, and may be wide
+      std::vector<const Border*> others = beside[side];
+      std::erase_if(others, [](const Border* border) { return border->bend < 0; });
+      if (!others.empty()) longest[side] = &MostOf(others, direction);
+    }
     // A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
     const Border& most = isConvex ? WallBehind(*longest[side], beside[side], direction) : *longest[side];
     for (const Border* border : beside[side]) {

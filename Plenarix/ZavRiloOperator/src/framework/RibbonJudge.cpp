@@ -317,7 +317,10 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
     faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
   }
-  if (IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
+  // Built again, it may have left out a part of its edge.
+  const bool isSharpAgain = _Expected.MovesFaces() && !IsEdgeThere(ribbon.sides[0], ribbon.sides[1], &_Before) &&
+                            IsEdgeThere(ribbon.sidesNow[0], ribbon.sidesNow[1], &_After) && !HasTurnedOver(ribbon);
+  if (isSharpAgain || IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
     faults.wrong = "A round would jump to a wall elsewhere.";
   if (ribbon.feature.GetAsBoneFillet() && HasLeftItsSides(ribbon))
