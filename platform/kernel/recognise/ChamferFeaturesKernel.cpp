@@ -122,8 +122,8 @@ class ChamferRecogniser {
   static bool AreInLine(const Border& one, const Border& other, const Direction& direction);
   double LengthOf(const Border& border) const { return MeasureLength(_Graph.Links()[border.link].edge).amount; }
   const Border& MostOf(const std::vector<const Border*>& borders, const Direction& direction) const;
-  static const Border& WallBehind(const Border& slope, const std::vector<const Border*>& borders,
-                                  const Direction& direction);
+  const Border& SideBehind(int face, const Border& longest, const std::vector<const Border*>& borders,
+                           const Direction& direction, int side) const;
   bool IsMostlyFree(const std::vector<const Border*>& hidden, const std::vector<TopoDS_Edge>& tracks) const;
   bool IsFloorOrTop(int face, const Bevel& strip) const;
   bool IsTipOfPin(int face, const Bevel& strip) const;
@@ -328,7 +328,7 @@ std::optional<Bevel> ChamferRecogniser::MakeStrip(int face, const std::vector<Bo
       if (!others.empty()) longest[side] = &MostOf(others, direction);
     }
     // A border in several pieces runs along one line. Others are those of what was cut into the strip or stands on it.
-    const Border& most = isConvex ? WallBehind(*longest[side], beside[side], direction) : *longest[side];
+    const Border& most = isConvex ? SideBehind(face, *longest[side], beside[side], direction, side) : *longest[side];
     for (const Border* border : beside[side]) {
       const TopoDS_Edge& edge = _Graph.Links()[border->link].edge;
       if (!AreInLine(*border, most, direction)) {
@@ -443,13 +443,23 @@ const Border& ChamferRecogniser::MostOf(const std::vector<const Border*>& border
 }
 
 // Slopes that begin right at the border may take up most of it. They stand on the wall between them, which bends away
-// the most there.
-const Border& ChamferRecogniser::WallBehind(const Border& slope, const std::vector<const Border*>& borders,
-                                            const Direction& direction) {
-  const Border* wall = &slope;
-  for (const Border* border : borders)
-    if (border->bend > wall->bend && AreLevel(*border, slope, direction)) wall = border;
-  return *wall;
+// the most there. The floor of a groove across the strip may be longer than the top that it was cut into, too: that
+// lies further out.
+const Border& ChamferRecogniser::SideBehind(int face, const Border& longest, const std::vector<const Border*>& borders,
+                                            const Direction& direction, int side) const {
+  const auto isLargest = [&](int support, int other) {
+    const auto areaOf = [&](int of) { return MeasureArea(_Graph.Face(of)).amount; };
+    return areaOf(support) > std::max(areaOf(other), areaOf(face));
+  };
+  const Border* behind = &longest;
+  for (const Border* border : borders) {
+    const double out = direction.HeightOf(border->middle) - direction.HeightOf(behind->middle);
+    const bool isFurtherOut = (side == 1 ? out : -out) > LengthTolerance;
+    if (isFurtherOut ? std::abs(border->bend - behind->bend) < Degree && isLargest(border->support, behind->support)
+                     : border->bend > behind->bend && AreLevel(*border, *behind, direction))
+      behind = border;
+  }
+  return *behind;
 }
 
 // Whether hidden parts of a border are the smaller part: something stands before the strip there, as the pins along a

@@ -473,7 +473,22 @@ bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
                     ZavRiloShapeUtilities::AreConnected(other, Faces{face});
            });
   };
+  // A wall that moved may meet the floor of something shallow that was cut into the ribbon.
+  const auto meetWithin = [&](ZavFace* side, ZavFace* end) {
+    const Faces &other = ribbon.sides[ribbon.sides[0].Contains(side)], now = _Change.ImagesOf(side);
+    const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
+    ZavListPtrZavEdge edges;
+    ZavRiloShapeUtilities::GetCommonBoundingEdges(now, _Change.ImagesOf(end), edges);
+    return width && !IsEdgeThere({side}, {end}, &_Before) &&
+           std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+             const std::optional<double> away = DistanceToCorner(now, _Change.ImagesOf(other), edge->GetMiddlePoint());
+             return away && *away < *width - 1e-6;
+           });
+  };
   for (ZavFace* end : around.Difference(ribbon.along)) {
+    if (stays({end}) && !ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end)))
+      for (ZavFace* side : ribbon.along.Intersection(_Meant))
+        if (_Expected.MovesFaces() && meetWithin(side, end)) return true;
     if (!stays({end}) || ZavRiloBoneUtilities::IsRibbon(_Live->GetDeclarativeManifold(end))) continue;
     for (ZavFace* side : ribbon.along) {
       if (!stays({side}) || !wereApart(side, end)) continue;
