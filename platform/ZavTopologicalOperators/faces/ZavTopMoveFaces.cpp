@@ -118,6 +118,7 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
     for (const FaceMove& each : _Moves)
       if (const gp_Trsf place = KernelTransformation(each.move); place.Form() == gp_Translation && !IsSkin(solid))
         result = WithRampsCut(solid, result, all, atStart(each.faces), place.TranslationPart());
+    if (!IsSkin(solid)) result = WithTeethCut(solid, result, all);
   }
   std::vector<SurfaceChange> changes;
   for (const Surface& each : _Surfaces)

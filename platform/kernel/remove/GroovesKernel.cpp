@@ -1,5 +1,7 @@
 #include "GroovesKernel.h"
 
+#include <BRepBuilderAPI_MakeFace.hxx>
+#include <BRepBuilderAPI_MakePolygon.hxx>
 #include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
@@ -12,6 +14,8 @@
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <optional>
+#include <set>
+#include <tuple>
 
 #include "CombineKernel.h"
 #include "FaceGraph.h"
@@ -246,6 +250,80 @@ KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, 
     if (stays) ramp = Boolean(BooleanKind::Difference, ramp, solid).shape;
     result.Then(Boolean(BooleanKind::Difference, result.shape, ramp));
   }
+  return result;
+}
+
+// The normal leads out of the solid, as its faces tell.
+static std::optional<gp_Pln> PlaneOf(const FaceGraph& solid, const std::vector<TopoDS_Face>& faces) {
+  const int found = faces.empty() ? -1 : solid.FindFace(faces.front());
+  if (found < 0 || !IsFlat(solid.Face(found))) return {};
+  const gp_Pnt on = PointAt(solid.Face(found), InnerParameter(solid.Face(found)));
+  return gp_Pln(on, OutwardNormal(solid.Face(found), on));
+}
+
+static double HeightAbove(const gp_Pln& plane, const gp_Pnt& point) {
+  return gp_Vec(plane.Location(), point).Dot(plane.Axis().Direction());
+}
+
+// A bevel and its two sides.
+struct FlatBevel {
+  gp_Pln before, now, sides[2];
+};
+
+static std::optional<FlatBevel> FlatBevelOf(const BevelToKeep& bevel, const TopoDS_Face& face, const FaceGraph& solid,
+                                            const FaceGraph& moved, const BRepTools_History& steps) {
+  const auto nowOf = [&](const std::vector<TopoDS_Face>& faces) { return PlaneOf(moved, ImagesOf(faces, steps)); };
+  const auto before = PlaneOf(solid, {face}), now = nowOf({face}), one = nowOf(bevel.sides[0]),
+             other = nowOf(bevel.sides[1]);
+  if (bevel.isTurned || !before || !now || !one || !other) return {};
+  return FlatBevel{*before, *now, {*one, *other}};
+}
+
+// The wedge between a flat bevel and an edge that it should have cut off: one of faces parallel to its sides which lay
+// behind it before.
+static std::optional<TopoDS_Shape> ToothAt(const FaceGraph& graph, int link, const FlatBevel& bevel) {
+  const auto [first, second, edge] =
+      std::tuple(graph.Links()[link].first, graph.Links()[link].second, graph.Links()[link].edge);
+  if (second < 0 || !IsFlat(graph.Face(first)) || !IsFlat(graph.Face(second)) || BendAt(graph, link) < SmoothAngle)
+    return {};
+  const gp_Pnt middle = MiddlePoint(edge);
+  if (HeightAbove(bevel.now, middle) < LengthTolerance || HeightAbove(bevel.before, middle) > LengthTolerance)
+    return {};
+  const auto isBeyond = [&](const gp_Pln& side) { return HeightAbove(side, middle) > LengthTolerance; };
+  if (std::ranges::any_of(bevel.sides, isBeyond)) return {};
+  const gp_Dir normals[2] = {OutwardNormal(graph.Face(first), middle), OutwardNormal(graph.Face(second), middle)};
+  const auto areAlike = [&](int one) {
+    return normals[one].IsEqual(bevel.sides[0].Axis().Direction(), SmoothAngle) &&
+           normals[1 - one].IsEqual(bevel.sides[1].Axis().Direction(), SmoothAngle);
+  };
+  if (!areAlike(0) && !areAlike(1)) return {};
+  const gp_Pnt start = BRep_Tool::Pnt(TopExp::FirstVertex(edge)), end = BRep_Tool::Pnt(TopExp::LastVertex(edge));
+  BRepBuilderAPI_MakePolygon outline;
+  outline.Add(start);
+  for (const gp_Dir& normal : normals) {
+    const gp_Vec along = gp_Vec(start, end).Crossed(normal);
+    outline.Add(start.Translated(along * (-HeightAbove(bevel.now, start) / along.Dot(bevel.now.Axis().Direction()))));
+  }
+  outline.Close();
+  return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(start, end)).Shape();
+}
+
+KernelResult WithTeethCut(const TopoDS_Shape& solid, const KernelResult& moved,
+                          const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph before(solid);
+  KernelResult result = moved;
+  for (const BevelToKeep& bevel : bevels)
+    for (const TopoDS_Face& face : bevel.faces) {
+      const FaceGraph graph(result.shape);
+      const std::optional<FlatBevel> flat = FlatBevelOf(bevel, face, before, graph, *result.history);
+      if (!flat || std::abs(HeightAbove(flat->before, flat->now.Location())) < LengthTolerance) continue;
+      std::set<int> links;
+      for (const TopoDS_Face& beside : FacesBeside(graph, ImagesOf(std::vector{face}, *result.history)))
+        for (const int link : graph.LinksOf(graph.FindFace(beside))) links.insert(link);
+      for (const int link : links)
+        if (const auto tooth = ToothAt(graph, link, *flat))
+          result.Then(Boolean(BooleanKind::Difference, result.shape, *tooth));
+    }
   return result;
 }
 

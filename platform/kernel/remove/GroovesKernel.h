@@ -30,4 +30,7 @@ std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vec
 KernelResult WithRampsCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels,
                           const std::vector<TopoDS_Face>& faces, const gp_Vec& way);
 
+// Cuts off the teeth that a bevel leaves where it gets past the floor or the end of what was cut into it.
+KernelResult WithTeethCut(const TopoDS_Shape& solid, const KernelResult& moved, const std::vector<BevelToKeep>& bevels);
+
 }  // namespace kernel
