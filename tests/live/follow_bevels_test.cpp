@@ -179,6 +179,34 @@ TEST_F(BevelsBesideEditedFaces, GoWithTheSideOfALoftedPlug) {
   }
 }
 
+// What stands on a bevel or is cut into it may take up most of its border. It still belongs to the top and the wall,
+// and goes on where it gets past a floor.
+TEST_F(BevelsBesideEditedFaces, ArePartedByRibsAndGrooves) {
+  const struct {
+    const char* what;
+    bool cuts;
+    ZavMathPoint low, high;
+    double side, height;  // afterwards; 0 and 15 before
+  } rows[] = {{"a wide rib within its height", false, {5, -6, 3}, {45, 10, 14}, 2, 15},
+              {"a wide groove within its height", true, {10, -1, 13.5}, {61, 12, 16}, 0, 15.2},
+              {"a groove whose floor it gets past", true, {20, -1, 11.5}, {30, 30, 16}, 0, 14},
+              {"a slot that it swallows in part", true, {20, 1, 14}, {30, 2.5, 16}, 1, 15}};
+  for (const auto& row : rows) {
+    const auto solid = [&](double side, double height) {
+      ZavBody* block = scene.Chamfered(scene.Block({0, side, 0}, {60, 40, height}), {{30, side, height}}, 3);
+      ZavBody* other = scene.Block(row.low, row.high);
+      return row.cuts ? scene.Cut(block, other) : scene.Joined(block, other);
+    };
+    ZavBody* body = solid(0, 15);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(
+        &scene.factory, &scene.topData, body,
+        {FaceAt(body, row.side == 0 ? ZavMathPoint(5, 35, 15) : ZavMathPoint(58, 0, 5))},
+        By(0, row.side, row.height - 15));
+    const ZavBody* wanted = solid(row.side, row.height);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted))) << row.what;
+  }
+}
+
 // Nothing is left of the walls between both sides of the plate then, nor of the rounds at its corners.
 TEST_F(BevelsBesideEditedFaces, MeetWhereAPlateGetsTooThin) {
   for (const double round : {0., 2.}) {

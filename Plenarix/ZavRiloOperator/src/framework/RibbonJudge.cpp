@@ -295,6 +295,36 @@ bool RibbonJudge::IsCarriedAlong(const Ribbon& ribbon) const {
   });
 }
 
+static std::optional<ZavMathVector> NormalAt(const ZavFace& face, const ZavMathPoint& point, const ZavBody& body) {
+  ZavSurParam at;
+  ZavMathVector normal;
+  if (!face.GetSurface()->GetParamOfPoint(point, at) || !body.GetOutwardNormal(&face, at, normal)) return {};
+  return normal;
+}
+
+// Whether a round goes on beyond where it runs into its flat sides, and turns farther than these do.
+static bool RollsPastItsSides(const ZavListPtrZavFace& round, const ZavListPtrZavFace (&sides)[2],
+                              const ZavBody& body) {
+  constexpr double SLACK = 1e-3;
+  if (sides[0].IsEmpty() || sides[1].IsEmpty() || !sides[0][1]->GetSurface()->IsPlane() ||
+      !sides[1][1]->GetSurface()->IsPlane())
+    return false;
+  const auto one = NormalAt(*sides[0][1], sides[0][1]->GetInnerPoint(), body),
+             other = NormalAt(*sides[1][1], sides[1][1]->GetInnerPoint(), body);
+  if (!one || !other || one->Dot(*other) < -0.9) return false;
+  const ZavMathVector between = *one + *other;  // as long as twice the cosine of half the angle
+  const double least = between.Dot(between) / 2 - SLACK;
+  return std::any_of(round.begin(), round.end(), [&](ZavFace* piece) {
+    if (piece->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder) return false;
+    ZavListPtrZavEdge borders;
+    ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, borders);
+    return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+      const auto normal = NormalAt(*piece, border->GetMiddlePoint(), body);
+      return normal && normal->Dot(between) < least;
+    });
+  });
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
@@ -325,6 +355,9 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
     faults.wrong = "A round would jump to a wall elsewhere.";
   if (ribbon.feature.GetAsBoneFillet() && HasLeftItsSides(ribbon))
     faults.wrong = "A round would no longer run smoothly into its sides.";
+  if (ribbon.feature.GetAsBoneFillet() && !RollsPastItsSides(own, ribbon.sides, _Before) &&
+      RollsPastItsSides(now, ribbon.sidesNow, _After))
+    faults.wrong = "A round would go on beyond its sides.";
   if (ribbon.feature.GetAsBoneFillet() && RunsAroundItsEnd(ribbon))
     faults.wrong = "A round would run around what only cuts it off.";
 }
@@ -473,14 +506,17 @@ bool RibbonJudge::IsPartlyLost(const Ribbon& ribbon) const {
                     ZavRiloShapeUtilities::AreConnected(other, Faces{face});
            });
   };
-  // A wall that moved may meet the floor of something shallow that was cut into the ribbon.
+  // A wall that moved may meet the floor of something shallow that was cut into a bevel.
   const auto meetWithin = [&](ZavFace* side, ZavFace* end) {
     const Faces &other = ribbon.sides[ribbon.sides[0].Contains(side)], now = _Change.ImagesOf(side);
     const std::optional<double> width = WidthOn({side}, other, ribbon.own, &_Before);
     ZavListPtrZavEdge edges;
     ZavRiloShapeUtilities::GetCommonBoundingEdges(now, _Change.ImagesOf(end), edges);
-    return width && !IsEdgeThere({side}, {end}, &_Before) &&
-           std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
+    ZavMathPlane floor, top;
+    return width && ribbon.feature.GetAsBoneChamfer() && end->GetSurface()->GetPlane(floor) && !other.IsEmpty() &&
+           other[1]->GetSurface()->GetPlane(top) &&
+           floor.GetNormal().IsParallel(top.GetNormal(), NearlySameDirection) &&
+           !IsEdgeThere({side}, {end}, &_Before) && std::any_of(edges.begin(), edges.end(), [&](const ZavEdge* edge) {
              const std::optional<double> away = DistanceToCorner(now, _Change.ImagesOf(other), edge->GetMiddlePoint());
              return away && *away < *width - 1e-6;
            });
