@@ -10,6 +10,7 @@
 #include <set>
 
 #include "CombineKernel.h"
+#include "CornerReach.h"
 #include "FaceGraph.h"
 #include "FaceRange.h"
 #include "GainKernel.h"
@@ -158,18 +159,10 @@ std::optional<KernelResult> Cut(const TopoDS_Shape& solid, const RoundForm& form
 
 // Of the new walls those that take the place of one piece of the old one; all where none does.
 TopTools_ListOfShape WallsBeside(const TopoDS_Shape& piece, const TopTools_ListOfShape& walls, const gp_Dir& along) {
-  const auto reachOf = [&](const TopoDS_Shape& wall) {
-    double low = RealLast(), high = RealFirst();
-    for (TopExp_Explorer corner(wall, TopAbs_VERTEX); corner.More(); corner.Next()) {
-      const double at = gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).XYZ()) * gp_Vec(along);
-      low = std::min(low, at), high = std::max(high, at);
-    }
-    return std::pair(low, high);
-  };
-  const auto [low, high] = reachOf(piece);
+  const auto [low, high] = CornerReach(piece, along);
   TopTools_ListOfShape beside;
   for (const TopoDS_Shape& wall : walls)
-    if (const auto [from, to] = reachOf(wall); from < high && to > low) beside.Append(wall);
+    if (const auto [from, to] = CornerReach(wall, along); from < high && to > low) beside.Append(wall);
   return beside.IsEmpty() ? walls : beside;
 }
 

@@ -11,20 +11,11 @@
 #include <algorithm>
 
 #include "CompanionsKernel.h"
+#include "CornerReach.h"
 
 inline namespace kernel {
 
 namespace {
-
-// How far a face reaches in a direction.
-double DepthAlong(const TopoDS_Face& face, const gp_Dir& way) {
-  double least = RealLast(), most = RealFirst();
-  for (TopExp_Explorer corner(face, TopAbs_VERTEX); corner.More(); corner.Next()) {
-    const double place = gp_Vec(BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).XYZ()) * gp_Vec(way);
-    least = std::min(least, place), most = std::max(most, place);
-  }
-  return most - least;
-}
 
 // The solid that a skin sweeps over: the prisms of its faces without the walls between them.
 TopoDS_Shape WholeOf(const TopoDS_Shape& prisms) {
@@ -61,7 +52,8 @@ std::optional<UsedUpWalls> WallsUsedUp(FaceChanges& changes, const std::set<int>
   }
   for (const int wall : walls) {
     if (!RunsAlong(changes.OldSheetOf(wall), *motion)) return {};
-    if (DepthAlong(changes.graph.Face(wall), way) < way.Magnitude()) usedUp.insert(wall);
+    const auto [low, high] = CornerReach(changes.graph.Face(wall), way);
+    if (high - low < way.Magnitude()) usedUp.insert(wall);
   }
   for (const int wall : usedUp)
     for (int link : changes.graph.LinksOf(wall)) {

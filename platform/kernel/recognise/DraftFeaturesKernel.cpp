@@ -1,14 +1,12 @@
 #include "DraftFeaturesKernel.h"
 
 #include <BRepTools.hxx>
-#include <BRep_Tool.hxx>
-#include <TopExp_Explorer.hxx>
-#include <TopoDS.hxx>
 #include <cmath>
 #include <gp_Lin.hxx>
 #include <limits>
 #include <numbers>
 
+#include "CornerReach.h"
 #include "GainKernel.h"
 #include "GroupsKernel.h"
 #include "ShapeQueriesKernel.h"
@@ -137,16 +135,6 @@ bool AreSidesOfWall(const TopoDS_Face& one, const TopoDS_Face& other) {
   return isBehind(other, one) || isBehind(one, other);
 }
 
-// Where a face begins and ends along a direction.
-std::pair<double, double> HeightsOf(const TopoDS_Face& face, const gp_Dir& pull) {
-  double low = std::numeric_limits<double>::infinity(), high = -low;
-  for (TopExp_Explorer it(face, TopAbs_VERTEX); it.More(); it.Next()) {
-    const double at = BRep_Tool::Pnt(TopoDS::Vertex(it.Current())).XYZ() * pull.XYZ();
-    low = std::min(low, at), high = std::max(high, at);
-  }
-  return {low, high};
-}
-
 // Walls that face away from each other and are parallel are upright along another direction: the pull crosses them
 // askew, unless they are the two sides of one thin wall. Only where a body parts do such walls lean for a mould, one
 // above the other.
@@ -160,7 +148,7 @@ std::vector<TopoDS_Face> FacesAskew(const std::vector<DraftedWalls>& drafts, con
   for (const DraftedWalls& draft : drafts)
     for (const TopoDS_Face& face : draft.faces)
       if (FormOf(face).kind == SurfaceKind::Plane) {
-        const auto [low, high] = HeightsOf(face, pull);
+        const auto [low, high] = CornerReach(face, pull);
         walls.push_back({face, OutwardNormal(face, gp_Pnt2d(0, 0)), low, high});
       }
   std::vector<TopoDS_Face> askew;

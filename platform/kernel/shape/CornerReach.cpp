@@ -1,0 +1,19 @@
+#include "CornerReach.h"
+
+#include <BRep_Tool.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+
+inline namespace kernel {
+
+std::pair<double, double> CornerReach(const TopoDS_Shape& shape, const gp_Dir& along) {
+  double low = RealLast(), high = RealFirst();
+  for (TopExp_Explorer corner(shape, TopAbs_VERTEX); corner.More(); corner.Next()) {
+    const double at = BRep_Tool::Pnt(TopoDS::Vertex(corner.Current())).XYZ() * along.XYZ();
+    low = std::min(low, at), high = std::max(high, at);
+  }
+  return {low, high};
+}
+
+}  // namespace kernel
