@@ -150,18 +150,6 @@ bool FaceChanges::IsFolded(int link) {
   return found->second;
 }
 
-bool FaceChanges::StaysFolded(int link) {
-  if (!IsFolded(link)) return false;
-  const auto touches = [&](int face, int other) {
-    return std::ranges::all_of(std::array{0., 0.5, 1.}, [&](double fraction) {
-      const gp_Pnt place = Carry(face, OldPoint(link, fraction));
-      return std::abs(SheetOf(other).FootNear(place, HintFor(link, other, fraction)).distance) < Precision::Confusion();
-    });
-  };
-  const auto [first, second] = SidesOf(link);
-  return touches(first, second) || touches(second, first);
-}
-
 bool FaceChanges::IsNearlySmooth(int link) const {
   constexpr double NEARLY = 3 * std::numbers::pi / 180;
   return Link(link).second >= 0 && !Link(link).crowded && std::abs(BendAt(graph, link, 0.5)) < NEARLY;

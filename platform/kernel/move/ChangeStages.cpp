@@ -61,12 +61,11 @@ std::optional<KernelResult> WithNeighbours(const char* way, const std::function<
   work.bevels = faces.bevels;
   stage(work, faces.groups, from, to);
   if (!prepare(work)) return {};
-  auto result = OrNone([&]() -> std::optional<KernelResult> {
+  const auto result = OrNone([&]() -> std::optional<KernelResult> {
     work.PlaceNeighbours();
     if (auto orderly = work.Orderly()) return orderly;
     return work.RoundsStay() ? work.SweptInPrisms() : std::nullopt;
   });
-  if (!result && work.isComplete) result = work.WithWallsUsedUp();
   return result ? std::optional(By(way, *result)) : std::nullopt;
 }
 
@@ -134,15 +133,6 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 // After the first try has found nothing.
 KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>& refusal, const TopoDS_Shape& solid,
                         const FacesToChange& faces, const Stage& stage, double from, double to, bool onlyOrderly) {
-  const auto& all = work.changes.All();
-  if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
-    const int found = work.changes.foundIn.value_or(0);
-    const auto fit = [&](Reintersection& other) {
-      other.changes.triesToSkip = found;
-      return !(other.changes.rollsRounds = false);
-    };
-    if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
-  }
   const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
   if (work.changes.hasTakenFreeForms)
     if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;
@@ -159,7 +149,7 @@ KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>
   if (work.IsOpen()) throw Refusal("The faces of the open skin no longer meet.", faces);
   if (auto result = work.WithWallsUsedUp()) return By("walls used up", *result);
   bool mayGetPast = !refusal;
-  if (!refusal && to - from > SHORTEST_STAGE && (work.EdgesVanish() || work.SlidesPastCorners())) try {
+  if (!refusal && to - from > SHORTEST_STAGE && work.EdgesVanish()) try {
       const double middle = from + DIVIDED * (to - from);
       KernelResult result = InStages(solid, faces, stage, from, middle, true);
       result.Then(InStages(result.shape, ImagesOf(faces, *result.history), stage, middle, to, true));

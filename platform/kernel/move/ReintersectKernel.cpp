@@ -14,7 +14,6 @@
 #include "PartedSolidKernel.h"
 #include "PinchedFacesKernel.h"
 #include "RoomAheadKernel.h"
-#include "SimpleFormsKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WaysTaken.h"
@@ -67,20 +66,6 @@ gp_Trsf ShareOf(const gp_Trsf& motion, double share) {
   part.SetTransformation(gp_QuaternionSLerp::Interpolate(gp_Quaternion(), motion.GetRotation(), share),
                          gp_Vec(motion.TranslationPart()) * share);
   return share == 1 ? motion : part;
-}
-
-// In a solid that was made easier before. Nothing where that changed nothing, or does not help.
-template <class Ease>
-std::optional<KernelResult> MoveEased(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
-                                      const gp_Trsf& motion, bool onlyOrderly, const std::vector<BevelToKeep>& bevels,
-                                      const Ease& ease) {
-  return OrNone([&]() -> std::optional<KernelResult> {
-    KernelResult result = ease();
-    if (result.shape.IsSame(solid)) return {};
-    const BRepTools_History steps = *result.history;
-    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
-    return result;
-  });
 }
 
 bool AreOnOnePlane(const std::vector<TopoDS_Face>& faces) {
@@ -193,52 +178,22 @@ bool AreApart(const TopoDS_Shape& solid, const FaceGroups& planes) {
 }
 
 // Flat faces that cannot go together, as the rounds between them would have to follow both at once: one plane after the
-// other, and where that matters in either order. A plane is the same wherever it slides along itself: neighbours that
-// cannot follow that way may follow what is left.
-std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, FaceGroups planes, bool areApart,
-                                         const gp_Trsf& motion, const std::vector<BevelToKeep>& bevels) {
+// other. A plane is the same wherever it slides along itself: neighbours that cannot follow that way may follow what is
+// left.
+std::optional<KernelResult> MoveOneByOne(const TopoDS_Shape& solid, const FaceGroups& planes, const gp_Trsf& motion,
+                                         const std::vector<BevelToKeep>& bevels) {
   const bool isOne = planes.size() == 1;
   if (planes.empty() || (isOne && (IsSkin(solid) || !Slides(planes[0][0], motion)))) return {};
-  for (const bool isTurned : {false, true}) {
-    if (isTurned && areApart) break;
-    if (isTurned) std::ranges::reverse(planes);
+  return OrNone([&]() -> std::optional<KernelResult> {
     KernelResult result;
     result.shape = solid;
-    const auto moveAll = [&]() -> std::optional<KernelResult> {
-      for (const std::vector<TopoDS_Face>& plane : planes) {
-        const BRepTools_History steps = *result.history;
-        const gp_Trsf across = AcrossPlane(plane[0], motion);  // the rest of the way is that of the others
-        result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, true, ImagesOf(bevels, steps)));
-      }
-      return result;
-    };
-    if (auto all = OrNone(moveAll)) return all;
-    if (result.shape.IsSame(solid)) break;  // a plane that cannot go first cannot go last either
-  }
-  return {};
-}
-
-// A round may come in pieces, with a pin on the border between them: that border would shift, but not the pin. These
-// borders, among what runs on smoothly from some faces.
-std::vector<TopoDS_Edge> SeamsOfRoundsBeside(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces) {
-  const FaceGraph graph(solid);
-  std::vector<int> smooth;
-  for (const TopoDS_Face& face : faces) smooth.push_back(graph.FindFace(face));
-  std::set<int> known(smooth.begin(), smooth.end());
-  if (known.contains(-1)) return {};
-  std::vector<TopoDS_Edge> seams;
-  for (size_t i = 0; i < smooth.size(); i++) {
-    const int face = smooth[i];
-    for (int link : graph.LinksOf(face)) {
-      const int other = graph.Across(link, face);
-      if (other < 0 || KindOfEdge(graph, link) != EdgeKind::Smooth) continue;
-      if (known.insert(other).second) smooth.push_back(other);
-      if (face < other && FormOf(graph.Face(face)).kind != SurfaceKind::Plane &&
-          OnSameSurface(graph.Face(face), graph.Face(other)))
-        seams.push_back(graph.Links()[link].edge);
+    for (const std::vector<TopoDS_Face>& plane : planes) {
+      const BRepTools_History steps = *result.history;
+      const gp_Trsf across = AcrossPlane(plane[0], motion);  // the rest of the way is that of the others
+      result.Then(MoveFaces(result.shape, ImagesOf(plane, steps), across, true, ImagesOf(bevels, steps)));
     }
-  }
-  return seams;
+    return result;
+  });
 }
 
 // With the round faces that run on smoothly from them.
@@ -254,6 +209,20 @@ std::vector<TopoDS_Face> WithRoundsBeside(const TopoDS_Shape& solid, std::vector
         faces.push_back(graph.Face(other));
   }
   return faces;
+}
+
+// What the face or a round beside it touches in a corner, as the flat of a flange does the lens above it, stays where
+// it is.
+std::optional<KernelResult> MoveWithCornersParted(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                                  const gp_Trsf& motion, bool onlyOrderly,
+                                                  const std::vector<BevelToKeep>& bevels) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    KernelResult result = WithTouchingCornersParted(solid, WithRoundsBeside(solid, faces));
+    if (result.shape.IsSame(solid)) return {};
+    const BRepTools_History steps = *result.history;
+    result.Then(MoveFaces(result.shape, ImagesOf(faces, steps), motion, onlyOrderly, ImagesOf(bevels, steps)));
+    return result;
+  });
 }
 
 KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Trsf& motion,
@@ -293,17 +262,10 @@ KernelResult Move(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& fac
   try {
     return ChangeInStages(solid, {{faces}, bevels}, stage, 1, onlyOrderly);
   } catch (const KernelFailure&) {
-    const auto moveEased = [&](const auto& ease) { return MoveEased(solid, faces, motion, onlyOrderly, bevels, ease); };
-    if (auto result = moveEased([&] { return WithoutSeams(solid, SeamsOfRoundsBeside(solid, faces)); }))
-      return By("rounds in one piece", *result);
-    if (auto result = MoveOneByOne(solid, planes, areApart, motion, bevels)) return By("plane by plane", *result);
+    if (auto result = MoveOneByOne(solid, planes, motion, bevels)) return By("plane by plane", *result);
     if (areApart) throw;  // each was tried in all ways that follow here
     if (auto result = MoveInPart(solid, faces, motion, bevels)) return By("in a part", *result);
-    constexpr int Far = 3;  // rings of neighbours that may have to follow or to get longer
-    if (auto result = moveEased([&] { return WithSimpleForms(solid, faces, Far); })) return By("simple forms", *result);
-    // What the face or a round beside it touches in a corner, as the flat of a flange does the lens above it, stays
-    // where it is.
-    if (auto result = moveEased([&] { return WithTouchingCornersParted(solid, WithRoundsBeside(solid, faces)); }))
+    if (auto result = MoveWithCornersParted(solid, faces, motion, onlyOrderly, bevels))
       return By("corners parted", *result);
     if (auto result = ChangeWithoutRounds(solid, {{faces}, bevels}, stage)) return *result;
     if (!onlyOrderly)

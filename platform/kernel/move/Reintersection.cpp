@@ -251,7 +251,6 @@ bool Reintersection::OpenCorners() {
   if (opened || OpenNeighboursTogether(touched)) return true;
   for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = CloseCutAt(vertex, touched) || opened;
   if (opened) return true;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners()) opened = SwallowFaceAt(vertex, touched) || opened;
   for (int link : _Gone) opened = SwallowFaceAt(changes.EndsOf(link)[0], touched) || opened;
   return opened;
 }
@@ -315,16 +314,13 @@ bool Reintersection::RunsThroughItself() {
 // A face that ran on almost smoothly into its neighbour may have left it altogether: then that one follows, and with it
 // what continues the border between them, as around the rim of a lid whose walls lean a little.
 bool Reintersection::HoldNearlySmooth() {
-  std::set<int> links, parting;
+  std::set<int> links;
   std::vector<TopoDS_Vertex> corners = _Work.LostCorners();
-  for (const TopoDS_Vertex& lost : corners)
-    for (const std::set<int>& edges : EdgesBesideWallsAt(lost)) parting.insert(edges.begin(), edges.end());
   for (size_t i = 0; i < corners.size(); i++)
     for (int link : changes.graph.LinksAt(corners[i])) {
       const FaceGraph::Link& edge = changes.Link(link);
-      if (parting.contains(link) || changes.IsSmooth(link) ||
-          bool(changes.Of(edge.first)) == bool(changes.Of(edge.second)) || !changes.IsNearlySmooth(link) ||
-          !links.insert(link).second)
+      if (changes.IsSmooth(link) || bool(changes.Of(edge.first)) == bool(changes.Of(edge.second)) ||
+          !changes.IsNearlySmooth(link) || !links.insert(link).second)
         continue;
       for (const TopoDS_Vertex& end : changes.EndsOf(link)) corners.push_back(end);
     }
@@ -390,19 +386,6 @@ bool Reintersection::LetRoundsStay() {
       _RoundsStay = true;
     }
   return _RoundsStay;
-}
-
-bool Reintersection::SlidesPastCorners() {
-  constexpr double FAR = 4;  // times the way of what it follows
-  if (_Work.LostCorners().empty()) return false;
-  double least = RealLast(), most = 0;
-  for (const auto& [face, change] : changes.All()) {
-    const gp_Pnt place = changes.OldPoint(changes.graph.LinksOf(face)[0], 0.5);
-    const double way = place.Distance(change.carry(place));
-    if (changes.OldSheetOf(face).Type() == GeomAbs_Cylinder) most = std::max(most, way);
-    if (changes.OldSheetOf(face).Type() == GeomAbs_Plane) least = std::min(least, way);
-  }
-  return most > FAR * least;
 }
 
 bool Reintersection::ShapeBends() {

@@ -56,8 +56,6 @@ class Reintersection {
   // under a boss. Costs what changes.
   std::optional<KernelResult> RearrangedOrderly();
   bool EdgesVanish() const { return !_Gone.empty(); }
-  // Whether a round that goes far along its sides has left corners behind, more than one of which may lie on its way.
-  bool SlidesPastCorners();
   bool IsOpen() const {
     return std::any_of(changes.graph.Links().begin(), changes.graph.Links().end(),
                        [](const FaceGraph::Link& link) { return link.second < 0; });

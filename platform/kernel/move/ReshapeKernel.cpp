@@ -32,8 +32,7 @@ inline namespace kernel {
 
 namespace {
 
-constexpr double BESIDE = 5 * LengthTolerance;  // a line of contact, where faces still touch
-constexpr double TOUCHING = 1e-6;               // borders that touch in a corner seem to cross a little beside it
+constexpr double TOUCHING = 1e-6;  // borders that touch in a corner seem to cross a little beside it
 
 // The border of a face that comes to a tip in a corner, where any direction leads; else null.
 TopoDS_Edge PoleAt(const TopoDS_Face& face, const TopoDS_Vertex& corner) {
@@ -249,7 +248,7 @@ bool Reshaping::IsFreeSeam(int link) {
 
 // An edge along which its faces touch, on a curve that no intersection finds.
 bool Reshaping::IsLineOfContact(int link) {
-  return changes.IsSmooth(link) ? !IsFreeSeam(link) : changes.StaysFolded(link) || NearlyTouchesAsBefore(link);
+  return changes.IsSmooth(link) ? !IsFreeSeam(link) : NearlyTouchesAsBefore(link);
 }
 
 // Where a free form runs on into its neighbour no better than its file needed, they cross anywhere along their border.
@@ -294,24 +293,6 @@ double Reshaping::OffOf(const TopoDS_Vertex& corner) {
   return off;
 }
 
-// The cone or ball that has its tip or pole in a corner, else -1.
-int Reshaping::FaceWithTip(const TopoDS_Vertex& corner) {
-  for (int link : changes.graph.LinksAt(corner))
-    for (int face : changes.SidesOf(link)) {
-      if (FaceChanges::IsWall(face)) continue;
-      const GeomAbs_SurfaceType type = changes.SheetOf(face).Type();
-      if (type != GeomAbs_Cone && type != GeomAbs_Sphere) continue;
-      if (!PoleAt(changes.graph.Face(face), corner).IsNull()) return face;
-    }
-  return -1;
-}
-
-// Whether a cone that does not change has its tip in a corner: it cannot follow when that moves.
-bool Reshaping::IsFixedTip(const TopoDS_Vertex& corner) {
-  const int face = FaceWithTip(corner);
-  return face >= 0 && !changes.Of(face) && changes.SheetOf(face).Type() == GeomAbs_Cone;
-}
-
 // A straight edge between two walls that hardly bend there, and that stay or move along each other. Their surfaces say
 // little about where they cross.
 bool Reshaping::IsShallow(int link) {
@@ -336,23 +317,6 @@ bool Reshaping::RunsOnAsArc(int link) {
              directionAt(link, corner).IsParallel(directionAt(other, corner), SmoothAngle);
     });
   });
-}
-
-// Where faces touch, a little beside the line of contact they still do: corners of smooth edges of fitted patches may
-// lie there, as long as they lie on all faces. Elsewhere that would hide that a round has to come along.
-std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
-                                                   const std::vector<SheetNear>& faces,
-                                                   const std::vector<const CurvePiece*>& guides, double within) {
-  const std::optional<gp_Pnt> met = guides.empty() ? std::nullopt : MeetingPoint(start, faces, guides, BESIDE);
-  if (!met) return {};
-  for (int link : changes.graph.LinksAt(vertex))
-    for (int face : changes.SidesOf(link)) {
-      if (FaceChanges::IsWall(face)) continue;
-      const double fraction = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
-      if (std::abs(changes.SheetOf(face).FootNear(*met, changes.HintFor(link, face, fraction)).distance) > within)
-        return {};
-    }
-  return met;
 }
 
 // The shift of all changed faces around a corner, when the others run along it.
@@ -386,20 +350,6 @@ bool Reshaping::IsCarried(const std::vector<int>& links, const gp_Trsf& motion) 
          });
 }
 
-// Whether none of its faces has moved there, though some did farther on: in rough files they would meet elsewhere.
-bool Reshaping::IsUntouched(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
-  constexpr double SAME = LengthTolerance / 1000;
-  const gp_Pnt old = BRep_Tool::Pnt(vertex);
-  return std::ranges::all_of(links, [&](int link) {
-    return std::ranges::all_of(changes.SidesOf(link), [&](int face) {
-      if (FaceChanges::IsWall(face) || !changes.Of(face)) return true;
-      const gp_Pnt2d near = changes.OldParameter(link, face, changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1);
-      const gp_Pnt foot = changes.OldSheetOf(face).FootNear(old, near).point;
-      return changes.KeepsBorders(face) && changes.Carry(face, foot).Distance(foot) < SAME;
-    });
-  });
-}
-
 // The faces and guides that fix a corner, each surface once. What runs on a guide lies on the guide's faces.
 Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
   Meeting meeting;
@@ -428,7 +378,7 @@ Reshaping::Meeting Reshaping::MeetingAt(const TopoDS_Vertex& vertex, const std::
   return meeting;
 }
 
-// Where the faces around a corner meet now; nothing where they don't, or where the tip of a cone holds it.
+// Where the faces around a corner meet now; nothing where they don't.
 std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links) {
   const auto [faces, guides] = MeetingAt(vertex, links);
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
@@ -457,15 +407,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
   std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
   if (!met) met = MeetingPoint(old, faces, guides, within);
-  if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
-  // Beside its pole a face would be turned round: rather let the others miss it by a little.
-  if (const int face = FaceWithTip(vertex); face >= 0 && changes.Of(face)) {
-    const gp_Pnt tip = changes.Carry(face, old);
-    const std::optional<gp_Pnt> beside = MeetingPoint(tip, faces, guides, LengthTolerance / 2);
-    if (beside && beside->Distance(tip) < LengthTolerance / 2) met = tip;
-  }
   if (!met && FreeBentSeams(links)) return NewPlaceOf(vertex, links);
-  if (met && met->Distance(old) > SAME_PLACE && IsFixedTip(vertex)) return {};
   return met;
 }
 
@@ -477,7 +419,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   const std::shared_ptr<const gp_Trsf> motion = MotionAt(links);
   std::optional<gp_Pnt> place;
-  if (!motion || !IsCarried(links, *motion)) place = IsUntouched(vertex, links) ? old : NewPlaceOf(vertex, links);
+  if (!motion || !IsCarried(links, *motion)) place = NewPlaceOf(vertex, links);
   if (!place && motion) place = old.Transformed(*motion);  // rough faces may miss each other there
   if (!place) {
     _Corners.Bind(vertex, {old, vertex, true});
@@ -498,10 +440,6 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   const std::vector<int> links = changes.graph.LinksAt(vertex);
   if (_Corners.IsBound(vertex) || links.size() != 2) return;
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
-  if (IsFixedTip(vertex)) {  // between the halves of a cone
-    _Corners.Bind(vertex, {old, vertex});
-    return;
-  }
   if (const auto motion = MotionAt(links); motion && IsCarried(links, *motion)) {
     _Corners.Bind(vertex, NewCorner(old.Transformed(*motion)));
     return;
@@ -533,8 +471,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   if (guides.empty())
     for (int face : changes.SidesOf(links[0]))
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
-  std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
-  if (!met && guides.size() > 1) met = MeetingPoint(guess, {}, {guides.front()});  // rough curves miss each other
+  const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
   if (!met)
     _Corners.Bind(vertex, {old, vertex, true});
   else

@@ -37,23 +37,17 @@ class Reshaping {
   void InsertFaces(int link, std::set<int>& faces) const;
   bool BordersTouchAt(const TopoDS_Vertex& corner) const;
   double OffOf(const TopoDS_Vertex& corner);
-  int FaceWithTip(const TopoDS_Vertex& corner);
-  bool IsFixedTip(const TopoDS_Vertex& corner);
   bool IsFreeSeam(int link);
   bool IsLineOfContact(int link);
   bool NearlyTouchesAsBefore(int link);
   bool FreeBentSeams(const std::vector<int>& links);
   bool IsShallow(int link);
   bool RunsOnAsArc(int link);
-  std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
-                                          const std::vector<SheetNear>& faces,
-                                          const std::vector<const CurvePiece*>& guides, double within);
   struct Meeting {
     std::vector<SheetNear> faces;
     std::vector<const CurvePiece*> guides;
   };
   std::shared_ptr<const gp_Trsf> MotionAt(const std::vector<int>& links);
-  bool IsUntouched(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   bool IsCarried(const std::vector<int>& links, const gp_Trsf& motion);
   Meeting MeetingAt(const TopoDS_Vertex& vertex, const std::vector<int>& links);
   std::optional<gp_Pnt> NewPlaceOf(const TopoDS_Vertex& vertex, const std::vector<int>& links);
