@@ -28,7 +28,6 @@
 #include "OutcomeKernel.h"
 #include "RoundEndsKernel.h"
 #include "SelfIntersectionKernel.h"
-#include "SimplifyKernel.h"
 #include "SkinAsSolidKernel.h"
 #include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -757,33 +756,6 @@ std::vector<TopoDS_Face> Reintersection::FacesThatTakeIn(int splinter, const BRe
   return {};
 }
 
-// A face may have been cut by what is no longer there: its pieces meet in an edge that parted no such pieces before.
-static void JoinPieces(KernelResult& result, const FaceGraph& before) {
-  const FaceGraph graph(result.shape);
-  const auto isSeam = [](const FaceGraph& in, int link) {
-    const FaceGraph::Link& edge = in.Links()[link];
-    return edge.second >= 0 && !edge.crowded && KindOfEdge(in, link) == EdgeKind::Smooth &&
-           OnSameSurface(in.Face(edge.first), in.Face(edge.second));
-  };
-  TopTools_MapOfShape known;
-  for (int link = 0; link < int(before.Links().size()); link++)
-    if (isSeam(before, link))
-      for (const TopoDS_Edge& image : ImagesOf(std::vector{before.Links()[link].edge}, *result.history))
-        known.Add(image);
-  std::vector<TopoDS_Shape> seams;
-  for (int link = 0; link < int(graph.Links().size()); link++)
-    if (!known.Contains(graph.Links()[link].edge) && isSeam(graph, link)) seams.push_back(graph.Links()[link].edge);
-  KernelResult joined;
-  joined.shape = result.shape;
-  for (const TopoDS_Shape& seam : seams) {
-    const std::vector<TopoDS_Shape> now = ImagesOf(std::vector{seam}, *joined.history);
-    const auto join = [&] { return std::optional(Simplify(joined.shape, SameSurfaceGap, now)); };
-    if (const auto step = now.empty() ? std::nullopt : OrNone(join))
-      if (ChangeIsSound(joined.shape, step->shape)) joined.Then(*step);
-  }
-  result.Then(joined);
-}
-
 // As where a wall and a round lie less apart than anybody can see. A step may be as low as that is far.
 static bool LeavesSlivers(const TopoDS_Shape& before, const TopoDS_Shape& after) {
   const auto isSliver = [](const TopoDS_Face& face) {
@@ -819,7 +791,6 @@ std::optional<KernelResult> Reintersection::RearrangedOrderly() {
     TopExp::MapShapes(result->shape, TopAbs_FACE, faces);
     if (faces.Extent() < count) return {};
     if (faces.Extent() > count && (LeavesMouths() || LeavesSlivers(_Solid, result->shape))) return {};
-    JoinPieces(*result, changes.graph);
     return result;
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
