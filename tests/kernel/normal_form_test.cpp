@@ -268,7 +268,8 @@ TEST(NormalForm, HalvesBecomeWholeAgain) {
   const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(20, 20, -1), gp::DZ()), 5, 20).Solid();
   const TopoDS_Shape cases[] = {BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
                                 BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
-                                BRepPrimAPI_MakeCone(10, 0, 5).Solid()};
+                                BRepPrimAPI_MakeCone(10, 0, 5).Solid(),
+                                BRepPrimAPI_MakeTorus(10, 3, std::numbers::pi / 2).Solid()};
   const auto written = [](const TopoDS_Shape& shape) {
     std::ostringstream text;
     BRepTools::Write(shape, text);

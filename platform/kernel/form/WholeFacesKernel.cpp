@@ -12,7 +12,7 @@
 #include <algorithm>
 #include <array>
 #include <map>
-#include <numbers>
+#include <set>
 
 #include "FaceGraph.h"
 #include "GivenFacesKernel.h"
@@ -28,11 +28,20 @@ inline namespace kernel {
 
 namespace {
 
-// How far round its surface a face reaches, as a share of the whole turn.
-double TurnOf(const TopoDS_Face& face) {
-  double u1, u2, v1, v2;
-  BRepTools::UVBounds(face, u1, u2, v1, v2);
-  return (u2 - u1) / (2 * std::numbers::pi);
+// Whether two faces on one surface go once round it together, or once round the pipe of a bend.
+bool GoRound(const TopoDS_Face& a, const TopoDS_Face& b) {
+  constexpr double Exact = 1e-6;
+  const BRepAdaptor_Surface surface(a, false);
+  if (surface.GetType() == GeomAbs_Plane || !OnSameSurface(a, b, Exact)) return false;
+  double low[2][2], high[2][2];
+  BRepTools::UVBounds(a, low[0][0], high[0][0], low[0][1], high[0][1]);
+  BRepTools::UVBounds(b, low[1][0], high[1][0], low[1][1], high[1][1]);
+  const auto isWhole = [&](int parameter, double period) {
+    const double together = high[0][parameter] - low[0][parameter] + high[1][parameter] - low[1][parameter];
+    return std::abs(together / period - 1) < Exact;
+  };
+  return (surface.IsUPeriodic() && isWhole(0, surface.UPeriod())) ||
+         (surface.GetType() == GeomAbs_Torus && isWhole(1, surface.VPeriod()));
 }
 
 // Edges between two faces that go once round their surface together.
@@ -45,12 +54,8 @@ std::vector<int> SeamsOf(const FaceGraph& graph) {
   }
   std::vector<int> seams;
   for (const auto& [faces, links] : between) {
-    const TopoDS_Face &a = graph.Face(faces.first), &b = graph.Face(faces.second);
-    const BRepAdaptor_Surface surface(a, false);
-    if (links.size() < 2 || !surface.IsUPeriodic() || surface.GetType() == GeomAbs_Plane ||
-        !OnSameSurface(a, b, 1e-6) || std::abs(TurnOf(a) + TurnOf(b) - 1) > 1e-6)
-      continue;
-    seams.insert(seams.end(), links.begin(), links.end());
+    if (links.size() >= 2 && GoRound(graph.Face(faces.first), graph.Face(faces.second)))
+      seams.insert(seams.end(), links.begin(), links.end());
   }
   return seams;
 }
@@ -63,18 +68,14 @@ bool FindsItsWayBack(const TopoDS_Shape& solid) {
   }
 }
 
-}  // namespace
-
-KernelResult WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFace>& given) {
-  KernelResult same;
-  same.shape = original;
-  if (original.IsNull()) return same;
-  // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
-  BRepBuilderAPI_Copy copy(original, false);
-  const TopoDS_Shape solid = copy.Shape();
-  const FaceGraph graph(solid);
+// Edges and corners that part what closes on itself, but for those of faces that stay as they are.
+TopTools_MapOfShape OpenCells(const FaceGraph& graph, const std::set<int>& staying) {
   TopTools_MapOfShape open;
+  const auto stays = [&](const FaceGraph::Link& edge) {
+    return staying.contains(edge.first) || staying.contains(edge.second);
+  };
   for (int link : SeamsOf(graph)) {
+    if (stays(graph.Links()[link])) continue;
     const TopoDS_Edge& edge = graph.Links()[link].edge;
     open.Add(edge);
     for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)}) open.Add(end);
@@ -82,37 +83,65 @@ KernelResult WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFac
   // Two arcs that close to a circle and part the same faces.
   std::map<std::array<int, 4>, TopoDS_Edge> arcs;
   for (const FaceGraph::Link& edge : graph.Links()) {
+    if (stays(edge)) continue;
     const auto [low, high] = std::minmax(edge.start, edge.end);
     const auto [first, second] = std::minmax(edge.first, edge.second);
     if (const auto [other, isNew] = arcs.try_emplace(std::array{low, high, first, second}, edge.edge); !isNew)
       for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge.edge), TopExp::LastVertex(edge.edge)})
         if (graph.LinksAt(end).size() == 2) open.Add(end);
   }
-  const auto isOther = [](const GivenFace& face) { return !face.given.IsSame(face.own); };
-  if (open.IsEmpty() && std::ranges::none_of(given, isOther)) return same;
+  return open;
+}
+
+// Notes which faces don't come out soundly: they had better stay.
+KernelResult Joined(const TopoDS_Shape& original, std::set<int>& staying) {
+  // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
+  BRepBuilderAPI_Copy copy(original, false);
+  const TopoDS_Shape solid = copy.Shape();
+  const FaceGraph graph(solid);
+  const TopTools_MapOfShape open = OpenCells(graph, staying);
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
     for (TopExp_Explorer it(solid, type); it.More(); it.Next())
       if (!open.Contains(it.Current())) kept.Add(it.Current());
   KeepWhatMakesNoFace(solid, kept);
+  SurfaceMerger unify(solid);
+  unify.KeepShapes(kept);
+  unify.Build();
+  KernelResult whole = StepOf({original}, solid, ImagesOf(copy)), merged;
+  merged.shape = unify.Shape(), merged.history = unify.History();
+  for (int face = 0; face < graph.NbFaces(); face++)
+    for (const TopoDS_Shape& image : merged.history->Modified(graph.Face(face)))
+      if (!BRepCheck_Analyzer(image).IsValid()) staying.insert(face);
+  whole.Then(merged);
+  for (TopExp_Explorer it(whole.shape, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
+    if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
+      BRep_Builder().UpdateFace(face, Precision::Confusion());
+  return whole;
+}
+
+}  // namespace
+
+KernelResult WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFace>& given) {
+  KernelResult same;
+  same.shape = original;
+  if (original.IsNull()) return same;
+  const auto isOther = [](const GivenFace& face) { return !face.given.IsSame(face.own); };
+  std::set<int> staying;
+  if (OpenCells(FaceGraph(original), staying).IsEmpty() && std::ranges::none_of(given, isOther)) return same;
+  const double volume = MeasureVolume(original).amount;
+  const auto isSound = [&](const TopoDS_Shape& leaving) {
+    return BRepCheck_Analyzer(leaving).IsValid() &&
+           std::abs(MeasureVolume(leaving).amount - volume) < 1e-6 * std::abs(volume) && FindsItsWayBack(leaving);
+  };
   try {
-    SurfaceMerger unify(solid);
-    unify.KeepShapes(kept);
-    unify.Build();
-    KernelResult whole = StepOf({original}, solid, ImagesOf(copy)), merged;
-    merged.shape = unify.Shape(), merged.history = unify.History();
-    whole.Then(merged);
-    for (TopExp_Explorer it(whole.shape, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
-      if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
-        BRep_Builder().UpdateFace(face, Precision::Confusion());
-    const double volume = MeasureVolume(solid).amount;
-    const auto isSound = [&](const TopoDS_Shape& leaving) {
-      return BRepCheck_Analyzer(leaving).IsValid() &&
-             std::abs(MeasureVolume(leaving).amount - volume) < 1e-6 * std::abs(volume) && FindsItsWayBack(leaving);
-    };
-    if (const KernelResult leaving = WithGivenFaces(whole.shape, given); isSound(leaving.shape))
-      return whole.Then(leaving), whole;
-    if (isSound(whole.shape)) return whole;
+    for (size_t known = 0, trials = 0; trials < 3 && (trials == 0 || staying.size() > known); trials++) {
+      known = staying.size();
+      KernelResult whole = Joined(original, staying);
+      if (const KernelResult leaving = WithGivenFaces(whole.shape, given); isSound(leaving.shape))
+        return whole.Then(leaving), whole;
+      if (isSound(whole.shape)) return whole;
+    }
   } catch (const KernelFailure&) {
   } catch (const Standard_Failure& failure) {
     Heed(failure);
