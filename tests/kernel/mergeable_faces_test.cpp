@@ -94,6 +94,25 @@ TEST(MergeableFaces, PiecesStayApartWhoseCylindersBeginElsewhere) {
   }
 }
 
+// As the countersink of a hexagonal hole that becomes round: where a piece on a whole ring began on its far side, the
+// kernel's merger would search without end.
+TEST(MergeableFaces, PiecesOfAWholeRingStayApartThatBeginElsewhere) {
+  const auto piece = [](double beginning, double from, double to, double foot) {
+    const gp_Ax3 frame({}, gp::DZ(), {std::cos(beginning), std::sin(beginning), 0});
+    const Handle(Geom_Surface) cylinder = new Geom_CylindricalSurface(frame, 10);
+    return BRepBuilderAPI_MakeFace(cylinder, from, to, foot, foot + 5, 1e-7).Face();
+  };
+  for (const double ringEnd : {2 * M_PI, 5.})
+    for (const double beginning : {0., M_PI}) {
+      const double start = 4 - beginning;
+      const TopoDS_Shape skin =
+          Sew({piece(0, 0, M_PI, 0), piece(0, M_PI, ringEnd, 0), piece(beginning, start, start + 0.5, 5)}).shape;
+      TopTools_MapOfShape kept;
+      KeepWhatMakesNoFace(skin, kept);
+      EXPECT_EQ(kept.Contains(EdgeAt(skin, {-10, 0, 2.5})), ringEnd > 6 && beginning > 0) << ringEnd << beginning;
+    }
+}
+
 // As those of a body and of its mirror image: the kernel's merger would search without end.
 TEST(MergeableFaces, PiecesStayApartWhoseCylindersRunAgainstEachOther) {
   const auto piece = [](bool isUpsideDown, double beginning, double from, double to) {

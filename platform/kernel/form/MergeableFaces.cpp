@@ -12,6 +12,7 @@
 #include <array>
 #include <cmath>
 #include <map>
+#include <optional>
 #include <utility>
 #include <vector>
 
@@ -158,6 +159,35 @@ static bool RunAgainstEachOther(const FaceGraph& solid, const std::vector<int>& 
   });
 }
 
+// So it does where they go all the way around the axis, and their surfaces do not all begin at one place.
+static bool GoAroundFromElsewhere(const FaceGraph& solid, const std::vector<int>& faces) {
+  constexpr double Beside = 1e-6;
+  std::vector<std::pair<double, double>> ranges;  // of angles in the frame of the first one
+  std::optional<gp_Ax3> first;
+  bool beginElsewhere = false;
+  double turn = 0;
+  for (int face : faces) {
+    const auto surface = Handle(Geom_ElementarySurface)::DownCast(WholeSurfaceOf(solid.Face(face)));
+    const BRepAdaptor_Surface range(solid.Face(face));
+    if (surface.IsNull() || !range.IsUPeriodic()) return false;
+    if (!first) first = surface->Position();
+    turn = range.UPeriod();
+    const gp_Dir beginning = surface->Position().XDirection();
+    beginElsewhere = beginElsewhere || !beginning.IsEqual(first->XDirection(), SmoothAngle);
+    const double place = std::atan2(beginning.Dot(first->YDirection()), beginning.Dot(first->XDirection()));
+    const bool runsAlike = surface->Position().Direction().Dot(first->Direction()) > 0;
+    const double from = place + (runsAlike ? range.FirstUParameter() : -range.LastUParameter());
+    const double start = from - turn * std::floor(from / turn);
+    ranges.emplace_back(start, start + range.LastUParameter() - range.FirstUParameter());
+  }
+  if (!beginElsewhere) return false;
+  std::ranges::sort(ranges);
+  double reached = ranges.front().second;
+  for (const auto& [from, to] : ranges)
+    if (from < reached + Beside) reached = std::max(reached, to);
+  return reached > ranges.front().first + turn - Beside;
+}
+
 // Whether pieces of a torus get to the point where it touches itself: the kernel expects poles of spheres and cones
 // only.
 static bool HavePoleOfTorus(const FaceGraph& solid, const std::vector<int>& faces) {
@@ -211,7 +241,7 @@ bool KeepWhatMakesNoFace(const TopoDS_Shape& shape, TopTools_MapOfShape& kept, b
       const double allowed = GapAllowed(graph, group);
       if (!makesNoFace && !MeetAtBeginning(graph, group) && !LeanToEachOther(graph, group) &&
           !RunAgainstEachOther(graph, group) && !HavePoleOfTorus(graph, group) &&
-          !LieBesideMerged(graph, group, merged) &&
+          !LieBesideMerged(graph, group, merged) && !GoAroundFromElsewhere(graph, group) &&
           !((isCombined || GetToOtherBeginnings(graph, group)) && BeginAtOddAngles(graph, group)) &&
           std::ranges::none_of(group, [&](int face) { return HasGaps(graph.Face(face), allowed); })) {
         Geom_Surface* const first = SurfaceOf(graph.Face(group.front()));
