@@ -31,6 +31,7 @@
 #include "EditEffort.h"
 #include "FaceGraph.h"
 #include "FaceNet.h"
+#include "GapCellsKernel.h"
 #include "GapKernel.h"
 #include "HollowKernel.h"
 #include "InputGuard.h"
@@ -70,6 +71,21 @@ struct Case {
   int facesBefore;
   double radius = 0;  // of the faces to take off, where others are round too
 };
+
+// The countersinks go on until they cover the plate. Their halves have to stay on one axis to the last digit: the
+// kernel would follow the crossing of two such cones without end.
+TEST(RemoveFaces, CountersinksGrowTogetherAboveTheirPlate) {
+  TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-120, -120, 0), 240, 240, 5).Shape();
+  for (const double x : {-85., 85.})
+    for (const double y : {-85., 85.}) {
+      const gp_Ax2 place({x, y, 2}, gp::DZ(), {-1, 4e-15, 0});
+      plate = BRepAlgoAPI_Cut(plate, BRepPrimAPI_MakeCone(place, 2, 5, 3).Shape()).Shape();
+    }
+  plate = ToNormalForm(plate).shape;
+  const auto closed = CloseByCells(plate, {FaceAt(plate, 0, 0, 5)});
+  ASSERT_TRUE(closed);
+  EXPECT_TRUE(IsSolid(closed->shape, 3161161.89, 17));  // as high everywhere as the next hole is far
+}
 
 TEST(RemoveFaces, TakesBlendsOff) {
   const TopoDS_Shape block = Block(100, 60, 40);

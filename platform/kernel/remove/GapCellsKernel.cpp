@@ -5,6 +5,7 @@
 #include <Bnd_Box.hxx>
 #include <ElSLib.hxx>
 #include <GeomAdaptor_Surface.hxx>
+#include <Geom_ElementarySurface.hxx>
 #include <Standard_ErrorHandler.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopTools_MapOfShape.hxx>
@@ -140,6 +141,16 @@ class Sheets {
     return BRepBuilderAPI_MakeFace(surface, u1, u2, v1, v2, VertexSize);
   }
 
+  // On just the same axis: cones that miss each other by the last digit are two for the kernel, which would follow
+  // their crossing without end.
+  static Handle(Geom_Surface) Turned(const Handle(Geom_Surface) & surface, const gp_Ax3& frame, double angle) {
+    gp_Ax3 place(frame.Location(), frame.Direction(), frame.XDirection().Rotated(frame.Axis(), angle));
+    if (!frame.Direct()) place.YReverse();
+    const Handle(Geom_Surface) turned = Handle(Geom_Surface)::DownCast(surface->Copy());
+    Handle(Geom_ElementarySurface)::DownCast(turned)->SetPosition(place);
+    return turned;
+  }
+
   // In the same halves as the side. One that runs on smoothly ends where it does: beyond, it would only touch its
   // neighbours from inside.
   std::vector<TopoDS_Face> Around(const TopoDS_Face& face, const Handle(Geom_Surface) & surface, const gp_Ax3& frame,
@@ -147,10 +158,8 @@ class Sheets {
     const std::vector<TopoDS_Face> side = ContinuedFace(_Graph, face);
     const bool runsOn = std::ranges::any_of(side, [&](const TopoDS_Face& each) { return RunsOnSmoothly(each); });
     std::vector<TopoDS_Face> pieces;
-    for (const auto& [from, to] : Turn(frame, side).Arcs(runsOn)) {  // each from where its surface begins
-      const Handle(Geom_Geometry) turned = surface->Rotated(frame.Axis(), frame.Direct() ? from : -from);
-      pieces.push_back(Piece(Handle(Geom_Surface)::DownCast(turned), 0, to - from, v1, v2));
-    }
+    for (const auto& [from, to] : Turn(frame, side).Arcs(runsOn))  // each from where its surface begins
+      pieces.push_back(Piece(Turned(surface, frame, frame.Direct() ? from : -from), 0, to - from, v1, v2));
     return pieces;
   }
   bool RunsOnSmoothly(const TopoDS_Face& face) const {
