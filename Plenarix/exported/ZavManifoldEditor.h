@@ -40,9 +40,8 @@ class ZavManifoldEditor : public ZavRiloShapeModifyFaceFront<ZavManifoldEditor> 
   // Finds the values of the features and patterns that these faces belong to; recognises them first on a body without
   // features. E_FAIL for faces of another body.
   HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavFace& faces);
-  // The same for some cell manifolds of a body that knows its features. Planes of symmetry
-  // and further bodies have to be known before. E_FAIL for manifolds of another body. With `create` off nothing is made
-  // yet.
+  // The same for some cell manifolds of a body that knows its features. Further bodies have to be known before. E_FAIL
+  // for manifolds of another body. With `create` off nothing is made yet.
   HRESULT RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected, bool create = true);
   void SetInputListOfCellManifold(const ZavListPtrZavCellManifold& selected);  // in place of the last selection
   // Appends those of the selection. They stay the operator's and live as long as it does.

@@ -5,12 +5,17 @@
 #include <algorithm>
 #include <cmath>
 #include <functional>
+#include <numbers>
 
+#include "ShapeQueriesKernel.h"
+#include "SkinsKernel.h"
 #include "Solids.h"
+#include "ZavBodyKernel.h"
 #include "ZavCreateAdvancedBRepToDRepOperator.h"
 #include "ZavDynChamferRibbon.h"
 #include "ZavHoxReplay.h"
 #include "ZavLiveBodyValidityServices.h"
+#include "ZavManifoldEditor.h"
 #include "ZavMathStream.h"
 #include "ZavRiloShapeChamferOpe.h"
 #include "ZavRiloShapeCircularShapeOpe.h"
@@ -141,6 +146,57 @@ TEST_F(Session, PatternsGoAlongBeyondAPlaneOfSymmetryWhereNobodyHasAskedForThem)
     ASSERT_EQ(results.Size(), 2);
     for (const ZavBody* result : results) EXPECT_NEAR(Volume(result), 24000 - 3 * 502.655, 0.01);
   }
+}
+
+// Whether the plane and the other body were named before the values were found or after.
+TEST_F(Session, ValuesReachABodyBeyondAPlaneOfSymmetry) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  for (const bool early : {true, false}) {
+    SCOPED_TRACE(early);
+    const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, left);
+    editor->SetDRepBehavior(&scene.behavior);
+    const auto nameTheOther = [&] {
+      editor->SetWumBaseServices(&services);
+      editor->SetBodiesInSession({left, right});
+    };
+    if (early) nameTheOther();
+    ASSERT_EQ(editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(left, {25, 30, 5})}), S_OK);
+    ZavListPtrZavManifoldParameter values;
+    editor->GetManifoldParameters(values);
+    const auto radius = std::ranges::find_if(
+        values, [](const auto* each) { return each->GetKey() == ZavManifoldParameter::CylinderRadius; });
+    ASSERT_NE(radius, values.end());
+    if (!early) nameTheOther();
+    for (const double value : {6, 7}) {
+      (*radius)->GetAsValue()->SetValue(value);
+      ASSERT_EQ(editor->Run(), 0);
+      ZavListPtrZavBody results;
+      editor->GetBodyResults(results);
+      ASSERT_EQ(results.Size(), 2);
+      for (const ZavBody* result : results)
+        EXPECT_NEAR(Volume(result), Volume(left) - 10 * std::numbers::pi * (value * value - 25), 0.01);
+    }
+  }
+}
+
+TEST_F(Session, FacesBeyondAPlaneOfSymmetryGoUpToAnImageOfTheSkin) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  ZavBody *const block = scene.Block({0, 0, 0}, {40, 60, 10}), *const other = scene.Block({60, 0, 0}, {100, 60, 10});
+  const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-90, -90, -90}, {190, 190, 190})));
+  const auto edit = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block,
+                                                       ZavListPtrZavFace{FaceAt(block, {20, 30, 10})}, 1);
+  edit->SetUpToSurface(ZavBodyOf(scene.factory, PlaneThrough({{20, 30, 15}, {0.1, 0, 1}}, around)));
+  edit->SetDRepBehavior(&scene.behavior);
+  edit->SetWumBaseServices(&services);
+  edit->SetBodiesInSession({block, other});
+  ASSERT_EQ(edit->Run(), 0);
+  EXPECT_TRUE(edit->GetUpToSurfaceSuccess());
+  ZavListPtrZavBody results;
+  edit->GetBodyResults(results);
+  ASSERT_EQ(results.Size(), 2);
+  for (const ZavBody* result : results) EXPECT_NEAR(Volume(result), 40 * 60 * 15, 0.01);
 }
 
 TEST_F(Session, WhatIsAskedForAfterAPreviewCounts) {

@@ -58,6 +58,15 @@ TEST_F(TrimSew, ASkinOfSeveralFacesThatMissesTheSolidIsRefused) {
   EXPECT_THROW(ReplaceTopBy(SkinOf(above, {{25, 25, 50}, {25, 0, 55}}))->Run(), ZavTopOpInError);
 }
 
+// The top and a side cannot both lie in a plane above: all but the end of the boss would go.
+TEST_F(TrimSew, WhatStandsOutBeyondTheSkinIsNotTheSolid) {
+  ZavBody* const boss = scene.Joined(block, scene.Cylinder(50, 30, 5, 10, 40));
+  const auto op = ZavCreateDynTrimSew(&scene.factory, &scene.topData, boss);
+  op->SetReplacement({FaceAt(boss, {10, 10, 40}), FaceAt(boss, {100, 30, 20})},
+                     SkinOf(scene.Block({-100, -100, 0}, {200, 200, 43}), {{50, 30, 43}}));
+  EXPECT_THROW(op->Run(), ZavTopOpInError);
+}
+
 TEST_F(TrimSew, WiresFallOnASkin) {
   const auto circle = ZavPJexCreateTopCircleCenterRadius(
       &scene.factory, &scene.topData, ZavMathPlane(ZavMathPoint(50, 30, 70), ZavMathVector(0, 0, 1)), 10);

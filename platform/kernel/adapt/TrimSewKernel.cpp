@@ -51,6 +51,25 @@ KernelResult GrowUpTo(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>&
   return ReplaceSurfaces(solid, changes);
 }
 
+// Where the piece that holds the old faces is the solid itself, the skin only cuts off what stands out of it: its new
+// faces look into the old material.
+bool LookTheSameWay(const TopoDS_Shape& before, const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& after,
+                    const TopTools_ListOfShape& inPlace) {
+  const auto normalsOn = [](const TopoDS_Shape& solid, const auto& some) {
+    const FaceGraph graph(solid);
+    std::vector<gp_Dir> normals;
+    for (const TopoDS_Shape& each : some) {
+      const TopoDS_Face face = graph.Face(graph.FindFace(TopoDS::Face(each)));  // as the solid has it
+      normals.push_back(OutwardNormal(face, PointAt(face, InnerParameter(face))));
+    }
+    return normals;
+  };
+  const std::vector<gp_Dir> old = normalsOn(before, faces), made = normalsOn(after, inPlace);
+  return std::any_of(made.begin(), made.end(), [&](const gp_Dir& each) {
+    return std::any_of(old.begin(), old.end(), [&](const gp_Dir& other) { return each.Dot(other) > 1e-6; });
+  });
+}
+
 // Nothing when the skin does not part the faces from the rest.
 std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                   const TopoDS_Shape& skin, bool trustSide) {
@@ -70,6 +89,7 @@ std::optional<KernelResult> CutBy(const TopoDS_Shape& solid, const std::vector<T
   const KernelResult cut = Boolean(BooleanKind::Difference, solid, CompoundOf(gone));
   TopTools_ListOfShape inPlace;
   for (const TopoDS_Face& face : NewFacesOf(solid, cut)) inPlace.Append(face);
+  if (!trustSide && !inPlace.IsEmpty() && !LookTheSameWay(solid, faces, cut.shape, inPlace)) return {};
   const auto modified = [&](const TopoDS_Shape& cell) {
     const bool replaced =
         std::any_of(faces.begin(), faces.end(), [&](const TopoDS_Face& face) { return face.IsSame(cell); });

@@ -1,4 +1,6 @@
 #pragma once
+#include <string>
+
 #include "ZavDRepBehavior.h"
 #include "ZavManifoldUpdater.h"
 #include "ZavRiloShapeInputs.h"
@@ -33,6 +35,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
     void Exchange(ZavOperatorRecord& record);
   };
 
+  void JustBeforeRunPersistentOperator() override;
   int RunPersistentOperator() override;
   int GetNbInput() const override { return _Selected.Size(); }
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
@@ -55,12 +58,18 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   bool RunOffsetReplicator() override;
 
  private:
+  std::string GetSurroundings() const;
+  void FindValuesAgain();
+  void DescribeBodiesInSession();
   std::vector<ZavSingleManifoldEditor*> GetSons() const;
   ZavListPtrZavManifoldParameter GetAllParameters() const;
   bool Spread(ZavRiloReplicatorOpe* replicator) const;
 
   ZavListPtrZavCellManifold _Selected, _Given;  // with what goes along elsewhere; by the caller
+  ZavListPtrZavBody _Described;                 // in session, without features of their own
   bool _IsRetrieving = false;
+  std::string _Surroundings;                // when the values were found
+  ZavListPtrZavManifoldParameter _Earlier;  // in other ones; callers may still change them
   ZavDRepBehavior _OwnBehavior{nullptr, ZavDRepBehavior::DirectEditing};  // for callers that name none
   ZavCell* _Location = nullptr;
   ZavListPtrZavManifoldParameter _LocationParameters;

@@ -21,7 +21,10 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
 
   int GetNbInput() const override;
   bool ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) override;
-  void ForgetImages() override { _Offsets.ForgetImages(); }
+  void ForgetImages() override {
+    _Offsets.ForgetImages();
+    options.imagesOfSkin.clear();
+  }
 
   struct Inputs {
     static constexpr short Newest = 8;
@@ -55,6 +58,8 @@ class ZavRiloShapeThicknessFaceImpl : public ZavRiloShapeInputsImpl, public Zavf
   bool EditsPartsWithoutCells() const override { return options.ChangesWholeDomain() && GetFacesToModify().IsEmpty(); }
 
  private:
+  bool ReplicateUpToSurface(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells,
+                            const ZavListPtrZavFace& images);
   std::optional<ZavMathTransformation> ComputeOneEquivalentMove(const ZavFace* face, const ZavBody& body) const;
 
   const ZavListPtrZavFace _FacesGivenAtCreation;

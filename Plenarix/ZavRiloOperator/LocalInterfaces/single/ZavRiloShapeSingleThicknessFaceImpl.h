@@ -52,6 +52,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void RecordOffset(ZavPersistentBody* solid, double from, double to);
   ZavPersistentBody* RunThickSurface(ZavPersistentBody* body);
   ZavPersistentBody* RunUpToSurface(ZavPersistentBody* body);
+  ZavPersistentBody* PutSkin(ZavPersistentBody* body, const ZavListPtrZavFace& replaced, ZavBody* skin);
 
   ZavRiloShapeThicknessOptions _Options;
   ZavfynThicknessFaceContext _Offsets;

@@ -1,4 +1,8 @@
 #pragma once
+#include <vector>
+
+#include "ZavCell.h"
+
 class ZavBody;
 class ZavHoxOutput;
 class ZavOperatorRecord;
@@ -11,6 +15,15 @@ struct ZavRiloShapeThicknessOptions {
   double offset1 = 0, offset2 = 0;  // of both: the wall fills what lies between
   bool smoothRibbon = false;        // without effect: rims of a thickened skin are as smooth as its border
   ZavBody* upToSurface = nullptr;   // a skin that takes the place of the faces after the offset
+
+  // Faces beyond a plane of symmetry, in other instances of a pattern or behind a wall go up to images of the skin. A
+  // run finds them; records leave them out.
+  struct ImageOfSkin {
+    ZavListPtrZavFace faces;
+    ZavBody* skin;
+  };
+  std::vector<ImageOfSkin> imagesOfSkin = {};
+  ZavBody* GetSkinOf(const ZavListPtrZavFace& faces) const;
 
   bool ChangesWholeDomain() const { return shell || thickSurface; }
   void Dump(ZavHoxOutput& output) const;

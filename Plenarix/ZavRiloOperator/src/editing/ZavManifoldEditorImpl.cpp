@@ -9,11 +9,14 @@
 #include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
 #include "ZavLiveBody.h"
+#include "ZavMathStream.h"
 #include "ZavOperatorInputs.h"
 #include "ZavRiloInfra.h"
+#include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloReplicatorOpe.h"
 #include "ZavRiloShapeHyperNavigator.h"
 #include "ZavSingleManifoldEditor.h"
+#include "ZavVariationalUtilities.h"
 #include "ZavWumBaseServices.h"
 #include "ZavfynBodyUtil.h"
 #include "ZavfynFaceUtil.h"
@@ -57,6 +60,7 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   if (selected.IsEmpty() || !std::all_of(selected.begin(), selected.end(), isKnown)) return E_FAIL;
   SetInputListOfCellManifold(selected);
   if (!create) return S_OK;
+  if (HasWumMirror()) DescribeBodiesInSession();
   StartOver();
   SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Given));
   _IsRetrieving = true;
@@ -65,7 +69,44 @@ HRESULT Impl::RetrieveManifoldUpdaters(const ZavListPtrZavCellManifold& selected
   SetInputFacesToModify(ZavfynFaceUtil::FacesOf(_Selected));
   RunFirstPassBeforeRegularRun();
   for (ZavManifoldParameter* parameter : GetAllParameters()) _HandedOut.emplace_back(parameter);
+  _Earlier.RemoveAll();
+  _Surroundings = GetSurroundings();
   return S_OK;
+}
+
+// Where images of the selection may lie.
+std::string Impl::GetSurroundings() const {
+  ZavMathStream services;
+  ZavVariationalUtilities::StreamHoxBaseServices(services, GetWumBaseServices());
+  std::string all = services.GetBytes();
+  if (GetBodiesInSession())
+    for (const ZavBody* body : *GetBodiesInSession()) all += " " + std::to_string(body->GetTag());
+  return all;
+}
+
+// Values have images only among features that somebody has found.
+void Impl::DescribeBodiesInSession() {
+  if (!GetBodiesInSession()) return;
+  const ZavRiloMirrorUtilities sides(*GetBodiesInSession());
+  ZavListPtrZavCell images;
+  for (const ZavMathPlane* plane : GetWumBaseServices()->GetMirrorPlanes())
+    sides.MirrorCells(ZavListPtrZavCell(ZavfynFaceUtil::FacesOf(_Given)), *plane, images);
+  for (const ZavCell* image : images) {
+    ZavBody* const body = sides.GetBody(image);
+    if (!body->GetLiveBody() && body != GetGivenBody(GetInputBody()) && _Described.AppendIfAbsent(body))
+      AppendInputBody(body);
+  }
+  DescribeInputBodies();
+}
+
+void Impl::FindValuesAgain() {
+  ZavListPtrZavManifoldParameter before, earlier = _Earlier;
+  GetManifoldParameters(before);
+  earlier.AppendIfAbsent(before);
+  if (RetrieveManifoldUpdaters(ZavListPtrZavCellManifold(_Given), true) != S_OK) ZAV_THROW(InvalidInternalData);
+  for (ZavManifoldParameter* parameter : before)
+    if (parameter->GetHasChanged()) AppendParameter(*parameter);
+  _Earlier = earlier;
 }
 
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
@@ -210,8 +251,17 @@ HRESULT Impl::CreateUXDRep(ZavBody*& main, ZavListPtrZavBody& shown, ZavListPtrZ
 
 // --- The run ----------------------------------------------------------------------------------------------------
 
+// Planes of symmetry and bodies that were named after the values were found count, too.
+void Impl::JustBeforeRunPersistentOperator() {
+  if (!GetSons().empty() && GetSurroundings() != _Surroundings) FindValuesAgain();
+  for (const ZavManifoldParameter* parameter : _Earlier)
+    if (parameter->GetHasChanged()) UpdateParameters(*parameter);
+  Base::JustBeforeRunPersistentOperator();
+}
+
 int Impl::RunPersistentOperator() {
-  const ZavListPtrZavManifoldParameter parameters = GetAllParameters();
+  ZavListPtrZavManifoldParameter parameters = GetAllParameters();
+  parameters.AppendIfAbsent(_Earlier);
   const auto settle = [&](void (ZavManifoldParameter::*how)()) {
     for (ZavManifoldParameter* parameter : parameters) (parameter->*how)();
   };

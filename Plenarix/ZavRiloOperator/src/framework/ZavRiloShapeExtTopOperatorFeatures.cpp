@@ -78,18 +78,23 @@ void ZavRiloShapeExtTopOperator::ComputeDRepForInputBodies() {
   // Other applications edit a plain solid as it is, without features, unless a switch asks for them. What is known
   // already stays known then: patterns, mirrors and drafts would not be found again.
   const int application = GetDeclarativeApplication();
-  // Patterns go along beyond a plane of symmetry only where they are known there, too.
-  const bool mirrorsPatterns = !IsSonRun() && HasWumMirror() && HasDRepPattern();
-  const bool describesAll = mirrorsPatterns || (GetFYNProjectLevel(22) != 0 && GetDRepBehavior() && !IsSonRun());
-  if (!describesAll && application != ZavDRepBehavior::DirectEditing &&
-      application != ZavDRepBehavior::DirectEditingOfImports && application != ZavDRepBehavior::Defeaturing)
-    return;
-  const int features = mirrorsPatterns ? int(ZavDRepBehavior::Patterns) : application;
+  const bool isDirect = application == ZavDRepBehavior::DirectEditing ||
+                        application == ZavDRepBehavior::DirectEditingOfImports ||
+                        application == ZavDRepBehavior::Defeaturing;
+  const bool describesAll = GetFYNProjectLevel(22) != 0 && GetDRepBehavior() && !IsSonRun();
+  // What lies beyond a plane of symmetry changes alike only where as much is known of it.
+  const bool mirrorsFeatures = HasWumMirror() && !IsSonRun() && GetInputBody() && GetInputBody()->GetLiveBody();
+  if (!describesAll && !isDirect && !mirrorsFeatures) return;
+  const int features = mirrorsFeatures && HasDRepPattern() ? int(ZavDRepBehavior::Patterns)
+                       : isDirect || describesAll          ? application
+                                                           : int(ZavDRepBehavior::DirectEditing);
   ZavListPtrZavBody bodies;
   GetRefInputBodies(bodies);
   for (int i = 1; i <= bodies.Size(); ++i) {
-    if (!IsOutdatedBody(bodies[i]) && !(describesAll && !bodies[i]->GetLiveBody())) continue;
-    if (!describesAll && !_DirectEditingMode) ZAV_THROW(InvalidInputData);
+    const bool isPlain = !bodies[i]->GetLiveBody();
+    const bool isOutdated = (describesAll || isDirect) && IsOutdatedBody(bodies[i]);
+    if (!isOutdated && !(isPlain && (describesAll || mirrorsFeatures))) continue;
+    if (!describesAll && !mirrorsFeatures && !_DirectEditingMode) ZAV_THROW(InvalidInputData);
     ZavHoxJournalList journal(GetSoftwareConfiguration());
     ZavTopData data(GetSoftwareConfiguration(), &journal);
     const auto recogniser = ZavCreateAdvancedBRepToDRepOperator(GetFactory(), &data, bodies[i], features,

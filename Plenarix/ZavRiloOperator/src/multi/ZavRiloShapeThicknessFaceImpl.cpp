@@ -51,6 +51,7 @@ void Impl::AppendThicknessFaceInputData(const ZavListPtrZavFace& faces, double v
 
 void Impl::SetUpToSurface(ZavBody* skin) {
   options.upToSurface = skin;
+  options.imagesOfSkin.clear();
   if (skin) SetFullyDefinedForInputAndOutputObjects(false);
 }
 
@@ -89,6 +90,17 @@ void Impl::GetInputCells(int i, ZavListPtrZavCell& cells) const {
   cells = ZavListPtrZavCell(faces);
 }
 
+bool Impl::ReplicateUpToSurface(const ZavRiloShapeHyperNavigator& navigator, const ZavListPtrZavCell& cells,
+                                const ZavListPtrZavFace& images) {
+  if (!options.upToSurface || options.GetSkinOf(images) != options.upToSurface) return true;
+  ZavListPtrZavFace faces;
+  ZavRiloShapeUtilities::GetFaces(cells, faces);
+  ZavPersistentBody* skin = GetPersistentCellInfra()->AppendInputBody(options.GetSkinOf(faces));
+  skin = navigator.ReplicateSkin(skin, faces);
+  if (skin) options.imagesOfSkin.push_back({images, skin->GetBody()});
+  return skin;
+}
+
 // Faces that the caller has named himself keep the value that he gave them.
 bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   ZavListPtrZavCell cells, images;
@@ -99,6 +111,7 @@ bool Impl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   faces.Remove(options.ChangesWholeDomain() ? GetFacesToModify() : GetInputFacesToModify());
   if (faces.IsEmpty()) return false;
   if (!options.ChangesWholeDomain()) {
+    if (!ReplicateUpToSurface(navigator, cells, faces)) return false;
     const double value = navigator.ReplicateThicknessValue(cells[1]->GetAsFace(), _Offsets.GetInputValue(i));
     if (!_Offsets.AppendThicknessFaceInputData(faces, value, true)) return false;
   }

@@ -1,5 +1,7 @@
 // What an edit of whole bodies is repeated on before it runs.
 
+#include <algorithm>
+
 #include "ZavRiloInfra.h"
 #include "ZavRiloMirrorUtilities.h"
 #include "ZavRiloReplicatorOpe.h"
@@ -33,7 +35,11 @@ bool ZavRiloShapeModifyFaceImpl::RunReplicator(std::shared_ptr<ZavRiloReplicator
 const std::shared_ptr<const ZavRiloMirrorUtilities>& ZavRiloShapeModifyFaceImpl::GetMirrorUtil() {
   if (_MirrorUtil) return _MirrorUtil;
   ZavListPtrZavBody bodies{GetInputBodyWithCheck()};
-  if (GetBodiesInSession()) bodies.AppendIfAbsent(*GetBodiesInSession());
+  if (GetBodiesInSession())
+    for (ZavBody* body : *GetBodiesInSession()) {
+      const auto described = std::ranges::find(_GivenBodies, body, [](const auto& each) { return each.second; });
+      bodies.AppendIfAbsent(described == _GivenBodies.end() ? body : described->first);
+    }
   if (GetUpToBody()) bodies.AppendIfAbsent(GetUpToBody());
   return _MirrorUtil = std::make_shared<ZavRiloMirrorUtilities>(bodies);
 }

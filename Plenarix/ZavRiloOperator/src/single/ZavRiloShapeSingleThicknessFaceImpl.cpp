@@ -196,19 +196,31 @@ ZavPersistentBody* Impl::RunThickSurface(ZavPersistentBody* body) {
   return GetLiveInfra().RunTopOperator(&thick, {body}, GetPersistentContext());
 }
 
-// Where the skin cannot take the place of the faces, they stay as the offset has left them.
 ZavPersistentBody* Impl::RunUpToSurface(ZavPersistentBody* body) {
+  _UpToSurfaceSuccess = true;
+  ZavListPtrZavFace faces = GetFacesToModify();
+  for (const auto& image : _Options.imagesOfSkin) {
+    const ZavListPtrZavFace own = faces.Intersection(image.faces);
+    if (own.IsEmpty()) continue;
+    body = PutSkin(body, own, image.skin);
+    faces.Remove(own);
+  }
+  return faces.IsEmpty() ? body : PutSkin(body, faces, _Options.upToSurface);
+}
+
+// Where the skin cannot take the place of the faces, they stay as the offset has left them.
+ZavPersistentBody* Impl::PutSkin(ZavPersistentBody* body, const ZavListPtrZavFace& replaced, ZavBody* skin) {
   ZavRiloInfra& infra = GetLiveInfra();
   ZavHoxJournalList journal(GetSoftwareConfiguration());
   const ZavTopData data(GetSoftwareConfiguration(), &journal);
   const auto sew = ZavCreateDynTrimSew(GetFactory(), &data, body->GetBody());
-  const ZavListPtrZavFace faces = FacesOn(body, GetFacesToModify(), GetInputPersistentBody());
-  sew->SetReplacement(faces, _Options.upToSurface);
+  const ZavListPtrZavFace faces = FacesOn(body, replaced, GetInputPersistentBody());
+  sew->SetReplacement(faces, skin);
   ZavPersistentBody* result = infra.RunTopOperator(sew.get(), {body}, GetPersistentContext());
   const auto stays = [&](const ZavFace* face) { return result->GetBody()->Contains(face); };
   if (result && std::any_of(faces.begin(), faces.end(), stays)) infra.RemoveBody(result), result = nullptr;
-  _UpToSurfaceSuccess = result != nullptr;
   if (result) return result;
+  _UpToSurfaceSuccess = false;
   infra.CleanLastError();
   return body;
 }
