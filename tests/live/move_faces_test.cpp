@@ -140,6 +140,18 @@ TEST_F(MovedFaces, GetPastOthers) {
   }
 }
 
+// A top with letters on it and in it lies in pieces on one plane. All of them sink as far, also past the ground of the
+// letters in it.
+TEST_F(MovedFaces, SinkInPiecesPastTheGroundOfLetters) {
+  const auto letter = [&](double x, double from, double height) {
+    return scene.Cut(scene.Cylinder(x, 10, 3, height, from), scene.Cylinder(x, 10, 1.5, height + 2, from - 1));
+  };
+  ZavBody* top = scene.Joined(scene.Cut(scene.Block(40, 30, 16), letter(10, 14.3, 5)), letter(28, 15, 2));
+  const auto op = Move(top, {{20, 25, 16}, {10, 10, 16}, {28, 10, 16}}, Up(-2.6));
+  ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+  EXPECT_TRUE(IsSolid(op->GetResult(), 1200 * 13.4 + (9 - 2.25) * std::numbers::pi * (0.9 + 3.6), 18));
+}
+
 // The top that leans rises over a mark on it, or over one end of that, whose sides run on into round ends: they are no
 // rounds that give way.
 TEST_F(MovedFaces, GetPastMarksWithRoundEndsWhenTheyLean) {

@@ -506,9 +506,21 @@ std::optional<KernelResult> Reintersection::WithoutFarSpace(const KernelResult& 
   return isGood ? rest : std::nullopt;
 }
 
+// Whether a flat face is still where it was: the space that it was to sweep over had no end, unlike that of others.
+bool Reintersection::LeavesFacesBehind(const KernelResult& result) const {
+  TopTools_IndexedMapOfShape cells;
+  TopExp::MapShapes(result.shape, TopAbs_FACE, cells);
+  return std::ranges::any_of(changes.All(), [&](const auto& each) {
+    const TopoDS_Face& face = changes.graph.Face(each.first);
+    if (!each.second.motion || !IsFlat(face) || !cells.Contains(face)) return false;
+    const gp_Pln plane = PlaneNear(face);
+    return plane.Distance(plane.Location().Transformed(*each.second.motion)) > LengthTolerance;
+  });
+}
+
 // The solid with what faces have swept over, when it can be meant.
 std::optional<KernelResult> Reintersection::Judged(const KernelResult& result, const TopoDS_Shape& swept) const {
-  if (!ChangeIsSound(_Solid, result.shape)) return {};
+  if (!ChangeIsSound(_Solid, result.shape) || LeavesFacesBehind(result)) return {};
   if (IsPlausible(result))
     if (auto nearby = WithoutFarSpace(result, swept); nearby && !FallsApart(*nearby)) return nearby;
   if (FallsApart(result)) throw Hopeless(ZavRefusal::FallsIntoPieces);

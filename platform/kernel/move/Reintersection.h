@@ -86,6 +86,7 @@ class Reintersection {
   std::optional<KernelResult> WithSpace(const TopoDS_Shape& solid, const SweptSpace& space) const;
   void NoteWhereTheyWent(KernelResult& result, const TopTools_DataMapOfShapeShape& next) const;
   std::optional<KernelResult> WithoutFarSpace(const KernelResult& result, const TopoDS_Shape& swept) const;
+  bool LeavesFacesBehind(const KernelResult& result) const;
   std::optional<KernelResult> Judged(const KernelResult& result, const TopoDS_Shape& swept) const;
   bool IsPassed(int face);
   bool LeavesMouths() const;

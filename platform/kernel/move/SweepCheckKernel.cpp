@@ -249,6 +249,18 @@ double FarthestFrom(const std::vector<TopoDS_Face>& faces, const std::vector<Top
   return farthest;
 }
 
+// The same of a face that went elsewhere while others on its plane got there: it lies where none was before.
+bool HasStoppedAlone(const TopoDS_Face& old, const gp_Trsf& way, const FacesOfTwo& exchanged) {
+  if (way.Form() != gp_Translation) return false;
+  std::vector<TopoDS_Face> onNewPlanes;
+  for (const TopoDS_Face& face : exchanged.come)
+    if (IsFlat(face) &&
+        std::ranges::none_of(exchanged.gone, [&](const TopoDS_Face& gone) { return OnSameSurface(gone, face); }))
+      onNewPlanes.push_back(face);
+  const gp_Pnt2d at = InnerParameter(old);
+  return HasStopped(PointAt(old, at), OutwardNormal(old, at), way.TranslationPart(), onNewPlanes);
+}
+
 }  // namespace
 
 bool SweepIsPlausible(const TopoDS_Shape& before, const FacesOfTwo& exchanged, const BRepTools_History& history,
@@ -350,6 +362,7 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
                                   [&, moved = face](const TopoDS_Face& gone) { return gone.IsSame(moved); });
     const bool isGone = old != exchanged.gone.end();
     const bool isThere = isGone ? Arrived(*old, way, change.after) : SlidesInItself(face, way);
+    if (isThere && isGone && sweeps.size() > 1 && HasStoppedAlone(*old, way, exchanged)) return false;
     if (!isThere && !(isGone && !Arrived(*old, {}, change.after) &&
                       (SlidesOut(inBefore, *old, way) ||
                        HasGoneThrough(inBefore, *old, way, inAfter, exchanged.come, sweeps.size() == 1))))
