@@ -1,6 +1,5 @@
 #include "Reintersection.h"
 
-#include <BRepCheck_Analyzer.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <TopExp.hxx>
@@ -29,7 +28,6 @@
 #include "RoundEndsKernel.h"
 #include "SelfIntersectionKernel.h"
 #include "SkinAsSolidKernel.h"
-#include "SlopesKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceReachKernel.h"
 #include "SweepCheckKernel.h"
@@ -303,9 +301,7 @@ bool Reintersection::RunsThroughItself() {
         changed.push_back(TopoDS::Edge(*next));
     const TopoDS_Face& next = TopoDS::Face(_Work.Next().Find(changes.graph.Face(face)));
     if (next.IsNull() || _Work.crossed.contains(face) || IsCarriedWhole(face)) continue;
-    const bool doubtful = _Work.IsInexact(face) && changes.SheetOf(face).Type() != GeomAbs_Plane;
-    if (BordersCross(next, changed, regions.at(face), boxes) || (doubtful && !BRepCheck_Analyzer(next).IsValid()))
-      _Work.crossed.insert(face);
+    if (BordersCross(next, changed, regions.at(face), boxes)) _Work.crossed.insert(face);
   }
   return !_Work.crossed.empty() || FacesCollide(changes.graph, _Work.Next(), regions, boxes);
 }
@@ -427,7 +423,6 @@ std::optional<KernelResult> Reintersection::Orderly() {
     return _Work.Result();
   }
   if (!FindsPlace()) return {};
-  if (LeavesSlopes(changes, _Work.Next())) throw KernelFailure("A smooth neighbour cannot follow the face.");
   KernelResult result = _Work.Result();
   std::vector<TopoDS_Edge> seams;  // pieces of one surface that meet again become one face
   for (const Opening& opening : _Work.openings)

@@ -743,10 +743,7 @@ bool Reshaping::MakeEdge(int link) {
     AddImage(TopoDS::Edge(edge.Oriented(changes.DirectionIn(link, face))), image, support.surface, support.location);
     exact = exact && image == onEdge && image->IsKind(STANDARD_TYPE(Geom2d_Line));
   }
-  if (!exact) {
-    AdmitDeviation(edge, 2 * ToleranceOf(old.edge));
-    InsertFaces(link, _Inexact);
-  }
+  if (!exact) AdmitDeviation(edge, 2 * ToleranceOf(old.edge));
   _Next.Bind(old.edge, edge);
 
   return KeepsDirection(link, piece);
@@ -925,7 +922,6 @@ std::vector<int> Reshaping::Reshape() {
   _Next.Clear();
   _Rebuilt.clear();
   crossed.clear();
-  _Inexact.clear();
   std::set<int> links;
   std::vector<TopoDS_Vertex> between;
   for (const Opening& opening : openings) {

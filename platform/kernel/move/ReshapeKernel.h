@@ -27,7 +27,6 @@ class Reshaping {
   const TopTools_DataMapOfShapeShape& Next() const { return _Next; }  // faces and edges; null: gone
   FacesOfTwo Exchanged() const;                                       // what the result has in place of old faces
   const std::set<int>& Rebuilt() const { return _Rebuilt; }           // faces
-  bool IsInexact(int face) const { return _Inexact.contains(face); }  // its borders are approximated
   std::set<int> crossed;                                              // faces whose borders run wrong
 
  private:
@@ -73,7 +72,7 @@ class Reshaping {
   std::map<int, CurvePiece> _Guides;
   NCollection_DataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;
   TopTools_DataMapOfShapeShape _Next;
-  std::set<int> _Rebuilt, _Inexact, _BentSeams;
+  std::set<int> _Rebuilt, _BentSeams;
 };
 
 }  // namespace kernel
