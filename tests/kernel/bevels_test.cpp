@@ -305,6 +305,35 @@ TEST(BevelsBesideMovedFaces, SlideAlongTheWallsBelowALeaningTop) {
   }
 }
 
+// The side winds to and fro: its round rolls along the next one, and the cones above them touch elsewhere then.
+TEST(BevelsBesideMovedFaces, TouchAboveAWindingSide) {
+  const auto make = [](double side, double near, double far) {
+    constexpr double STEP = 5;
+    const double rise = near + far - (STEP - side), end = 40 - std::sqrt(std::pow(near + far, 2) - rise * rise);
+    const gp_Pnt first(end, side + near, 0), second(40, STEP - far, 0);
+    const gp_Pnt touch = first.Translated(gp_Vec(first, second) * (near / (near + far)));
+    const auto arc = [](const gp_Pnt& from, const gp_Pnt& centre, const gp_Pnt& to) {
+      const gp_Vec middle = gp_Vec(centre, from) + gp_Vec(centre, to);
+      const gp_Pnt between = centre.Translated(middle.Normalized() * centre.Distance(from));
+      return BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, between, to).Value());
+    };
+    const std::vector<gp_Pnt> rest{{40, STEP, 0}, {60, STEP, 0}, {60, 40, 0}, {0, 40, 0}, {0, side, 0}, {end, side, 0}};
+    BRepBuilderAPI_MakeWire outline;
+    for (size_t i = 1; i < rest.size(); i++) outline.Add(BRepBuilderAPI_MakeEdge(rest[i - 1], rest[i]));
+    outline.Add(arc(rest.back(), first, touch)), outline.Add(arc(touch, second, rest.front()));
+    const TopoDS_Shape plate = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()), gp_Vec(0, 0, 10));
+    return Bevelled(ToNormalForm(plate).shape, {{{10, side, 10}, 1}});
+  };
+  for (const auto& [near, far] : {std::pair(6., 6.), std::pair(8., 4.), std::pair(4., 8.)})
+    for (const double by : {-0.5, 0.1}) {
+      const TopoDS_Shape before = make(0, near, far);
+      gp_Trsf out;
+      out.SetTranslation(gp_Vec(0, -by, 0));
+      ExpectSame(MoveFaces(before, {FaceAt(before, 10, 0, 5)}, out, true, BevelsOf(before)).shape, make(-by, near, far),
+                 std::to_string(near).c_str());
+    }
+}
+
 // Where a bore leaves through a rounded edge, its bevel gets ever steeper towards the next side.
 TEST(BevelsBesideMovedFaces, RunOverARoundedEdge) {
   const auto make = [](double side) {

@@ -156,6 +156,34 @@ std::optional<CurvePiece> JointCurve(FaceChanges& changes, int link) {
   });
 }
 
+// Bevels above a wall that winds to and fro are cones, which touch along a ruling between their axes. Where one wall
+// has rolled along the next, it lies elsewhere now.
+std::optional<CurvePiece> RulingOfCones(FaceChanges& changes, int link) {
+  const FaceGraph::Link& edge = changes.Link(link);
+  const auto coneOf = [](const Sheet& sheet) {
+    return sheet.Type() == GeomAbs_Cone ? std::optional(sheet.Adaptor().Cone()) : std::nullopt;
+  };
+  const auto between = [&](const Sheet& first, const Sheet& second) -> gp_Vec {
+    const auto one = coneOf(first), other = coneOf(second);
+    if (!one || !other || !one->Axis().IsParallel(other->Axis(), SameDirection)) return {};
+    const gp_Vec axis(one->Axis().Direction()), way(one->Location(), other->Location());
+    const gp_Vec across = way - axis * way.Dot(axis);
+    return across.Magnitude() < LengthTolerance ? gp_Vec() : across.Normalized();
+  };
+  const Sheet &old = changes.OldSheetOf(edge.first), &now = changes.SheetOf(edge.first);
+  const gp_Vec was = between(old, changes.OldSheetOf(edge.second)), is = between(now, changes.SheetOf(edge.second));
+  if (was.Magnitude() < 0.5 || is.Magnitude() < 0.5) return {};
+  const gp_Ax1 axis = coneOf(now)->Axis();
+  const double side = was.Dot(AwayFrom(coneOf(old)->Axis(), changes.OldPoint(link, 0.5))) < 0 ? -1 : 1;
+  const auto touched = [&](double fraction) {
+    const gp_Pnt point = changes.CarriedPoint(link, edge.first, fraction);
+    const gp_Vec up(axis.Direction()), from(axis.Location(), point);
+    const gp_Pnt centre = axis.Location().Translated(up * from.Dot(up));
+    return centre.Translated(is * side * centre.Distance(point));
+  };
+  return Touch(changes, link, touched, LengthTolerance / 10) ? std::optional(CurveThrough(touched)) : std::nullopt;
+}
+
 // The face that has the border in its parameters. A round that was rolled knows best where it runs, but for its ends:
 // there a patch may narrow to a tip, and the round, which it fits, go on beside that.
 std::optional<int> FaceWithBorder(FaceChanges& changes, int link) {
@@ -199,6 +227,7 @@ CurvePiece TouchingCurve(FaceChanges& changes, int link) {
   const FaceGraph::Link& edge = changes.graph.Links()[link];
   if (const std::optional<int> leader = FaceWithBorder(changes, link))
     return CurveThrough([&](double fraction) { return changes.CarriedPoint(link, *leader, fraction); });
+  if (const auto ruling = RulingOfCones(changes, link)) return *ruling;
   if (changes.closesGaps)
     if (const auto joint = JointCurve(changes, link)) return *joint;
   if (!changes.closesGaps)
