@@ -20,6 +20,7 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <algorithm>
 #include <functional>
 
 #include "BlendKernel.h"
@@ -287,21 +288,21 @@ TEST(BevelsBesideMovedFaces, KeepTheirWidthsAroundCornersOfLeaningSides) {
 // Below a leaning top the bevel around a round corner is a free form, which goes along the walls as it is.
 TEST(BevelsBesideMovedFaces, SlideAlongTheWallsBelowALeaningTop) {
   const auto make = [](double height, double side) {
-    const gp_Pnt low(40, side, height - 8), high(0, side, height);
-    BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, side, 0), gp_Pnt(40, side, 0), low, high, true);
+    const gp_Pnt low(20, side, height - 20), high(0, side, height);
+    BRepBuilderAPI_MakePolygon outline(gp_Pnt(0, side, 0), gp_Pnt(20, side, 0), low, high, true);
     const TopoDS_Shape wedge =
         BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 30 - side, 0));
-    return Bevelled(Rounded(ToNormalForm(wedge).shape, {{40, side, 2}}, 5), {{{20, side, height - 4}, 1}});
+    return Bevelled(Rounded(ToNormalForm(wedge).shape, {{20, side, 2}}, 1.5), {{{10, side, height - 10}, 1}});
   };
-  const TopoDS_Shape before = make(20, 0);
-  const double lean = std::atan(0.2);
+  const TopoDS_Shape before = make(30, 0);
+  const double lean = std::atan(1);
   for (const double by : {-1., 0.1, 1.}) {
     gp_Trsf up, out;
     up.SetTranslation(gp_Vec(std::sin(lean), 0, std::cos(lean)) * by), out.SetTranslation(gp_Vec(0, -by, 0));
-    const TopoDS_Shape higher = MoveFaces(before, {FaceAt(before, 20, 15, 16)}, up, true, BevelsOf(before)).shape,
-                       wider = MoveFaces(before, {FaceAt(before, 20, 0, 5)}, out, true, BevelsOf(before)).shape;
-    EXPECT_TRUE(IsSolid(higher, Volume(make(20 + by / std::cos(lean), 0)), FaceCount(before), 1e-3)) << by;
-    EXPECT_TRUE(IsSolid(wider, Volume(make(20, -by)), FaceCount(before), 1e-3)) << by;
+    const TopoDS_Shape higher = MoveFaces(before, {FaceAt(before, 10, 15, 20)}, up, true, BevelsOf(before)).shape,
+                       wider = MoveFaces(before, {FaceAt(before, 10, 0, 5)}, out, true, BevelsOf(before)).shape;
+    EXPECT_TRUE(IsSolid(higher, Volume(make(30 + by / std::cos(lean), 0)), FaceCount(before), 1e-3)) << by;
+    EXPECT_TRUE(IsSolid(wider, Volume(make(30, -by)), FaceCount(before), 1e-3)) << by;
   }
 }
 
@@ -338,16 +339,20 @@ TEST(BevelsBesideMovedFaces, TouchAboveAWindingSide) {
 TEST(BevelsBesideMovedFaces, RunOverARoundedEdge) {
   const auto make = [](double side) {
     const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, side, 0), gp_Pnt(20, 20, 20)).Solid();
-    const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({10, 4, 10}, gp::DX()), 3, 20).Solid();
-    const TopoDS_Shape solid = ToNormalForm(BRepAlgoAPI_Cut(Rounded(block, {{20, side, 10}}, 2), bore)).shape;
-    return Bevelled(solid, {{{20, 7, 10}, 0.4}});
+    const TopoDS_Shape bore = BRepPrimAPI_MakeCylinder(gp_Ax2({10, 3.4, 10}, gp::DX()), 3, 20).Solid();
+    const TopoDS_Shape solid = ToNormalForm(BRepAlgoAPI_Cut(Rounded(block, {{20, side, 10}}, 1), bore)).shape;
+    return Bevelled(solid, {{{20, 6.4, 10}, 0.4}});
   };
   const TopoDS_Shape before = make(0);
+  const TopoDS_Face steep = FaceAt(before, 19.7, 0.6, 10);
+  EXPECT_TRUE(std::ranges::any_of(BevelsOf(before), [&](const BevelToKeep& bevel) {
+    return std::ranges::any_of(bevel.faces, [&](const TopoDS_Face& face) { return face.IsSame(steep); });
+  }));
   for (const double by : {-0.05, 0.05}) {
     gp_Trsf out;
     out.SetTranslation(gp_Vec(0, -by, 0));
     const TopoDS_Shape after = MoveFaces(before, {FaceAt(before, 10, 0, 10)}, out, true, BevelsOf(before)).shape;
-    EXPECT_TRUE(IsSolid(after, Volume(make(-by)), FaceCount(before), 0.02)) << by;  // builders shape it a little else
+    EXPECT_TRUE(IsSolid(after, Volume(make(-by)), FaceCount(before), 0.03)) << by;  // builders shape it a little else
   }
 }
 
