@@ -306,6 +306,27 @@ TEST(BevelsBesideMovedFaces, SlideAlongTheWallsBelowALeaningTop) {
   }
 }
 
+// Half a wall lies a little deeper than the other half. When the higher one gets past it, the step turns over.
+TEST(BevelsBesideMovedFaces, GetPastTheNextSide) {
+  const auto half = [](double side, double z) {
+    const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, side, z), gp_Pnt(40, 30, z + 20)).Solid();
+    return Bevelled(block, {{{0, side, z + 10}, 0.4}, {{40, side, z + 10}, 0.4}});
+  };
+  const auto make = [&](double side) {
+    const TopoDS_Shape upper = Rounded(half(side, 20), {{20, side, 40}}, 1);
+    ShapeUpgrade_UnifySameDomain whole(BRepAlgoAPI_Fuse(half(0, 0), upper));
+    whole.Build();
+    return ToNormalForm(whole.Shape()).shape;
+  };
+  for (const auto& [from, to] : {std::pair(-0.02, 0.1), std::pair(0.02, -0.1)}) {
+    const TopoDS_Shape before = make(from);
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(0, to - from, 0));
+    ExpectSame(MoveFaces(before, {FaceAt(before, 20, from, 30)}, way, true, BevelsOf(before)).shape, make(to),
+               to < 0 ? "outwards" : "inwards");
+  }
+}
+
 // The side winds to and fro: its round rolls along the next one, and the cones above them touch elsewhere then.
 TEST(BevelsBesideMovedFaces, TouchAboveAWindingSide) {
   const auto make = [](double side, double near, double far) {

@@ -80,6 +80,37 @@ std::vector<gp_Pln> WallsBefore(const FaceGraph& graph, const std::set<int>& mov
   return walls;
 }
 
+// The steps that flat faces get past on their way: beyond them parallel ones lie so little higher or lower that the
+// step turns over.
+std::vector<gp_Pln> StepsPassed(const FaceGraph& graph, const std::set<int>& moving, const gp_Vec& way) {
+  std::vector<gp_Pln> steps;
+  for (const int face : moving) {
+    const gp_Pln plane = PlaneNear(graph.Face(face));
+    const gp_Vec out(plane.Axis().Direction());
+    const auto isPassed = [&](int other) {
+      if (other < 0 || moving.contains(other) || !IsFlat(graph.Face(other))) return false;
+      const gp_Pln level = PlaneNear(graph.Face(other));
+      const double share = gp_Vec(plane.Location(), level.Location()) * out / (way * out);
+      return level.Axis().Direction().IsEqual(plane.Axis().Direction(), SameDirection) && share > 0 && share < 1;
+    };
+    for (const int link : graph.LinksOf(face)) {
+      const int wall = graph.Across(link, face);
+      if (wall < 0 || moving.contains(wall) || !IsFlat(graph.Face(wall))) continue;
+      const gp_Pln step = PlaneNear(graph.Face(wall));
+      const auto leadsPast = [&](int next) { return isPassed(graph.Across(next, wall)); };
+      if (!step.Axis().Direction().IsNormal(gp_Dir(way), SameDirection) ||
+          std::ranges::none_of(graph.LinksOf(wall), leadsPast))
+        continue;
+      for (const gp_Pln& border : {step, gp_Pln(step.Location(), step.Axis().Direction().Reversed())})
+        if (std::ranges::all_of(moving, [&](int each) { return LiesBeside(graph.Face(each), border, -1); })) {
+          steps.push_back(border);
+          break;
+        }
+    }
+  }
+  return steps;
+}
+
 // Where free forms run on from flat faces, smoothly at most for a part of the border: planes across the faces there.
 std::vector<gp_Pln> BordersToFreeForms(const FaceGraph& graph, const std::set<int>& moving) {
   constexpr double Smooth = 5 * std::numbers::pi / 180;
@@ -194,7 +225,8 @@ std::optional<KernelResult> MoveInPart(const TopoDS_Shape& solid, const std::vec
   const auto isTouched = [&](int face) { return IsTouched(graph, face); };
   if (gp_Vec(motion.TranslationPart()).Dot(plane.Axis().Direction()) < 0 && std::ranges::any_of(moving, isTouched))
     return MoveBefore({plane}, solid, faces, motion, bevels, &plane);
-  return MoveBefore(WallsBefore(graph, moving), solid, faces, motion, bevels);
+  if (auto result = MoveBefore(WallsBefore(graph, moving), solid, faces, motion, bevels)) return result;
+  return MoveBefore(StepsPassed(graph, moving, motion.TranslationPart()), solid, faces, motion, bevels);
 }
 
 std::optional<KernelResult> MoveUpToFreeForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
