@@ -17,6 +17,7 @@
 #include <algorithm>
 #include <cmath>
 #include <numbers>
+#include <optional>
 
 #include "CollisionKernel.h"
 #include "ResultKernel.h"
@@ -165,10 +166,51 @@ static bool AreApart(const Border::Piece& one, const Border::Piece& other) {
   return true;
 }
 
+namespace {
+
+struct OwnBorder {  // of a face
+  Border border;
+  bool isOutline, isSuspect;
+  double left, right;
+};
+
+}  // namespace
+
+// Those that may have come to cross others, from left to right. Nothing when one does not close.
+static std::optional<std::vector<OwnBorder>> BordersNear(const TopoDS_Face& face, const TopTools_MapOfShape& suspects,
+                                                         const Bnd_Box& region, const RoughBoxes& boxes) {
+  std::vector<std::pair<TopoDS_Wire, Bnd_Box>> wires;
+  double widest = 0;
+  for (TopoDS_Iterator it(face.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
+    if (it.Value().ShapeType() != TopAbs_WIRE || !it.Value().NbChildren()) continue;
+    wires.emplace_back(TopoDS::Wire(it.Value()), boxes.Of(it.Value()));
+    if (!wires.back().second.IsVoid()) widest = std::max(widest, wires.back().second.SquareExtent());
+  }
+  std::vector<OwnBorder> borders;
+  for (const auto& [wire, box] : wires) {
+    bool isSuspect = false;
+    for (TopoDS_Iterator edge(wire); edge.More() && !isSuspect; edge.Next())
+      isSuspect = suspects.Contains(edge.Value());
+    if (isSuspect && !Closes(wire)) return {};
+    if (!isSuspect && box.SquareExtent() < widest && box.IsOut(region))
+      continue;  // neither the outline nor near a change
+    Border border(face, wire);
+    double left, low, right, high;
+    border.Box().Get(left, low, right, high);
+    const bool isOutline = border.Area() > 0;
+    borders.push_back({std::move(border), isOutline, isSuspect, left, right});
+  }
+  std::ranges::sort(borders, {}, &OwnBorder::left);
+  return borders;
+}
+
 bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& changed, const Bnd_Box& region,
                   const RoughBoxes& boxes) {
   TopTools_MapOfShape suspects;
   for (const TopoDS_Edge& edge : changed) suspects.Add(edge);
+  const std::optional<std::vector<OwnBorder>> borders = BordersNear(face, suspects, region, boxes);
+  if (!borders || std::ranges::count(*borders, true, &OwnBorder::isOutline) != 1) return true;
+
   const auto cross = [&](const Border::Piece& a, const Border::Piece& b) {
     if (a.box.IsOut(b.box) || (!suspects.Contains(a.edge) && !suspects.Contains(b.edge)) ||
         BRep_Tool::Degenerated(a.edge) || BRep_Tool::Degenerated(b.edge) || AreApart(a, b) ||
@@ -178,60 +220,27 @@ bool BordersCross(const TopoDS_Face& face, const std::vector<TopoDS_Edge>& chang
     return apart < Precision::Confusion() ||
            (apart < BRep_Tool::Tolerance(a.edge) + BRep_Tool::Tolerance(b.edge) && ImagesCross(face, a.edge, b.edge));
   };
-
-  struct Candidate {
-    Border border;
-    bool isOutline, isSuspect;
-    double left, right;
-  };
-  std::vector<Candidate> all;
-  std::vector<std::pair<TopoDS_Wire, Bnd_Box>> wires;
-  double widest = 0;
-  for (TopoDS_Iterator it(face.Oriented(TopAbs_FORWARD)); it.More(); it.Next()) {
-    if (it.Value().ShapeType() != TopAbs_WIRE || !it.Value().NbChildren()) continue;
-    wires.emplace_back(TopoDS::Wire(it.Value()), boxes.Of(it.Value()));
-    if (!wires.back().second.IsVoid()) widest = std::max(widest, wires.back().second.SquareExtent());
-  }
-  for (const auto& [wire, box] : wires) {
-    bool isSuspect = false;
-    for (TopoDS_Iterator edge(wire); edge.More() && !isSuspect; edge.Next())
-      isSuspect = suspects.Contains(edge.Value());
-    if (isSuspect && !Closes(wire)) return true;
-    if (!isSuspect && box.SquareExtent() < widest && box.IsOut(region))
-      continue;  // neither the outline nor near a change
-    Border border(face, wire);
-    double left, low, right, high;
-    border.Box().Get(left, low, right, high);
-    const bool isOutline = border.Area() > 0;
-    all.push_back({std::move(border), isOutline, isSuspect, left, right});
-  }
-  if (std::count_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; }) != 1) return true;
-  std::sort(all.begin(), all.end(), [](const Candidate& a, const Candidate& b) { return a.left < b.left; });
-
-  const auto lieWithin = [](const Candidate& hole, const Candidate& other) {
+  const auto liesWithin = [](const OwnBorder& hole, const OwnBorder& other) {
     return other.border.TurnsAround(hole.border.Start()) != 0;
   };
-  for (size_t i = 0; i < all.size(); i++) {
-    const auto& own = all[i].border.Pieces();
-    for (size_t a = 0; a < own.size() && all[i].isSuspect; a++)
+  for (auto one = borders->begin(); one != borders->end(); ++one) {
+    const std::vector<Border::Piece>& own = one->border.Pieces();
+    for (size_t a = 0; a < own.size() && one->isSuspect; a++)
       for (size_t b = a + 1; b < own.size(); b++)
         if (cross(own[a], own[b])) return true;
-    for (size_t j = i + 1; j < all.size() && all[j].left <= all[i].right; j++) {
-      if ((!all[i].isSuspect && !all[j].isSuspect) || all[i].border.Box().IsOut(all[j].border.Box())) continue;
+    for (auto other = one + 1; other != borders->end() && other->left <= one->right; ++other) {
+      if ((!one->isSuspect && !other->isSuspect) || one->border.Box().IsOut(other->border.Box())) continue;
       for (const Border::Piece& a : own)
-        for (const Border::Piece& b : all[j].border.Pieces())
+        for (const Border::Piece& b : other->border.Pieces())
           if (cross(a, b)) return true;
-      if (!all[i].isOutline && !all[j].isOutline && (lieWithin(all[i], all[j]) || lieWithin(all[j], all[i])))
-        return true;
+      if (!one->isOutline && !other->isOutline && (liesWithin(*one, *other) || liesWithin(*other, *one))) return true;
     }
   }
-  // Holes lie within the outline.
-  const auto outline = std::find_if(all.begin(), all.end(), [](const Candidate& c) { return c.isOutline; });
-  for (const Candidate& hole : all)
-    if (!hole.isOutline && (hole.isSuspect || outline->isSuspect) &&
-        outline->border.TurnsAround(hole.border.Start()) != 1)
-      return true;
-  return false;
+  const auto outline = std::ranges::find(*borders, true, &OwnBorder::isOutline);
+  return std::ranges::any_of(*borders, [&](const OwnBorder& hole) {
+    return !hole.isOutline && (hole.isSuspect || outline->isSuspect) &&
+           outline->border.TurnsAround(hole.border.Start()) != 1;
+  });
 }
 
 // Neither near an end nor at a flat angle, where rounding could be the reason.
