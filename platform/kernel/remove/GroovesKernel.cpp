@@ -31,8 +31,9 @@ inline namespace kernel {
 
 // Whether a face lies on the surface of a wall, with the material on its other side.
 static bool IsBackOf(const TopoDS_Face& face, const TopoDS_Face& wall) {
+  if (!OnSameSurface(face, wall)) return false;
   const gp_Pnt at = PointAt(face, InnerParameter(face));
-  return OnSameSurface(face, wall) && OutwardNormal(face, at).IsOpposite(OutwardNormal(wall, at), 1e-6);
+  return OutwardNormal(face, at).IsOpposite(OutwardNormal(wall, at), 1e-6);
 }
 
 static std::vector<TopoDS_Face> FacesBeside(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces) {
@@ -73,10 +74,11 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
   TopTools_MapOfShape before = CellsOf(solid);
   const TopTools_MapOfShape now = CellsOf(moved.shape);
   const auto hasStayed = [&](const TopoDS_Face& face) { return now.Contains(face); };
+  const FaceGraph graph(solid);
   KernelResult result = moved;
   for (const BevelToKeep& bevel : bevels) {
     if (bevel.isTurned) continue;
-    std::vector<TopoDS_Face> walls = FacesBeside(FaceGraph(solid), bevel.faces);
+    std::vector<TopoDS_Face> walls = FacesBeside(graph, bevel.faces);
     for (const TopoDS_Face& back : walls)  // of a groove that was meant to be there
       if (IsBackOfAny(back, walls))
         for (const TopoDS_Face& image : ImagesOf(std::vector{back}, *moved.history)) before.Add(image);
@@ -308,21 +310,48 @@ static std::optional<TopoDS_Shape> ToothAt(const FaceGraph& graph, int link, con
   return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(start, end)).Shape();
 }
 
+// The edges of the faces around a bevel.
+static std::set<int> LinksAround(const FaceGraph& graph, const std::vector<TopoDS_Face>& bevel) {
+  std::set<int> links;
+  for (const TopoDS_Face& beside : FacesBeside(graph, bevel))
+    for (const int link : graph.LinksOf(graph.FindFace(beside))) links.insert(link);
+  return links;
+}
+
+// Whether the faces of an edge met above the bevel before: then it belongs to something that stands there.
+static bool HasStoodOut(const FaceGraph& solid, const TopoDS_Face& face, const FlatBevel& bevel,
+                        const FaceGraph::Link& edge, const FaceGraph& moved, const BRepTools_History& steps) {
+  const auto leadsTo = [&](int before, int now) {
+    return std::ranges::any_of(ImagesOf(std::vector{solid.Face(before)}, steps),
+                               [&](const TopoDS_Face& image) { return image.IsSame(moved.Face(now)); });
+  };
+  return std::ranges::any_of(LinksAround(solid, {face}), [&](int link) {
+    const FaceGraph::Link& old = solid.Links()[link];
+    return old.second >= 0 && HeightAbove(bevel.before, MiddlePoint(old.edge)) > LengthTolerance &&
+           ((leadsTo(old.first, edge.first) && leadsTo(old.second, edge.second)) ||
+            (leadsTo(old.first, edge.second) && leadsTo(old.second, edge.first)));
+  });
+}
+
 KernelResult WithTeethCut(const TopoDS_Shape& solid, const KernelResult& moved,
                           const std::vector<BevelToKeep>& bevels) {
   const FaceGraph before(solid);
   KernelResult result = moved;
+  std::optional<FaceGraph> graph;
   for (const BevelToKeep& bevel : bevels)
     for (const TopoDS_Face& face : bevel.faces) {
-      const FaceGraph graph(result.shape);
-      const std::optional<FlatBevel> flat = FlatBevelOf(bevel, face, before, graph, *result.history);
+      const std::vector<TopoDS_Face> now = ImagesOf(std::vector{face}, *result.history);
+      if (now.empty() || now.front().IsSame(face)) continue;
+      if (!graph) graph.emplace(result.shape);
+      const std::optional<FlatBevel> flat = FlatBevelOf(bevel, face, before, *graph, *result.history);
       if (!flat || std::abs(HeightAbove(flat->before, flat->now.Location())) < LengthTolerance) continue;
-      std::set<int> links;
-      for (const TopoDS_Face& beside : FacesBeside(graph, ImagesOf(std::vector{face}, *result.history)))
-        for (const int link : graph.LinksOf(graph.FindFace(beside))) links.insert(link);
-      for (const int link : links)
-        if (const auto tooth = ToothAt(graph, link, *flat))
-          result.Then(Boolean(BooleanKind::Difference, result.shape, *tooth));
+      std::vector<TopoDS_Shape> teeth;
+      for (const int link : LinksAround(*graph, now))
+        if (const auto tooth = ToothAt(*graph, link, *flat);
+            tooth && !HasStoodOut(before, face, *flat, graph->Links()[link], *graph, *result.history))
+          teeth.push_back(*tooth);
+      for (const TopoDS_Shape& tooth : teeth) result.Then(Boolean(BooleanKind::Difference, result.shape, tooth));
+      if (!teeth.empty()) graph.reset();
     }
   return result;
 }
