@@ -565,6 +565,23 @@ TEST(BevelsBesideMovedFaces, StayWithTheirWallAboveASlope) {
              make(20, {flatter}, false, -1), "out");
 }
 
+// Where a slope takes up the whole side, nothing is left that would tell of a wall: the slope is the side.
+TEST(BevelsBesideMovedFaces, FollowASlopeThatIsTheWholeSide) {
+  const auto make = [](double z) {  // the slope rises by 3 over 2
+    BRepBuilderAPI_MakePolygon wire;
+    const double top = (z - 18) * 2 / 3;
+    for (const gp_Pnt& corner : {gp_Pnt(0, -4, 0), gp_Pnt(0, -4, 12), gp_Pnt(0, top, z), gp_Pnt(0, top + 2, z + 2),
+                                 gp_Pnt(0, 20, z + 2), gp_Pnt(0, 20, 0)})
+      wire.Add(corner);
+    wire.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(wire.Wire()), gp_Vec(60, 0, 0)).Shape();
+  };
+  const TopoDS_Shape before = make(18);
+  gp_Trsf up;
+  up.SetTranslation({0, 0, 1.5});
+  ExpectSame(MoveFaces(before, {FaceAt(before, 30, 10, 20)}, up, true, BevelsOf(before)).shape, make(19.5), "up");
+}
+
 // The round along the rim is as wide all along a bevel as that, but no piece of it.
 TEST(BevelsBesideMovedFaces, StayBelowARoundedRim) {
   const auto make = [](double z) {  // the side at x = 0 bows out, all lean in
