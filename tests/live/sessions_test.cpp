@@ -185,18 +185,22 @@ TEST_F(Session, FacesBeyondAPlaneOfSymmetryGoUpToAnImageOfTheSkin) {
   services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
   ZavBody *const block = scene.Block({0, 0, 0}, {40, 60, 10}), *const other = scene.Block({60, 0, 0}, {100, 60, 10});
   const Bnd_Box around = BoxOf(ZavShapeOf(*scene.Block({-90, -90, -90}, {190, 190, 190})));
-  const auto edit = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block,
-                                                       ZavListPtrZavFace{FaceAt(block, {20, 30, 10})}, 1);
-  edit->SetUpToSurface(ZavBodyOf(scene.factory, PlaneThrough({{20, 30, 15}, {0.1, 0, 1}}, around)));
-  edit->SetDRepBehavior(&scene.behavior);
-  edit->SetWumBaseServices(&services);
-  edit->SetBodiesInSession({block, other});
-  ASSERT_EQ(edit->Run(), 0);
-  EXPECT_TRUE(edit->GetUpToSurfaceSuccess());
-  ZavListPtrZavBody results;
-  edit->GetBodyResults(results);
-  ASSERT_EQ(results.Size(), 2);
-  for (const ZavBody* result : results) EXPECT_NEAR(Volume(result), 40 * 60 * 15, 0.01);
+  ZavBody* const roof = ZavBodyOf(scene.factory, PlaneThrough({{20, 30, 15}, {0.1, 0, 1}}, around));
+  const ZavListPtrZavFace top{FaceAt(block, {20, 30, 10})};
+  auto offset = ZavCreateRiloShapeThicknessFaceOpe(&scene.factory, &scene.topData, block, top, 1);
+  offset->SetUpToSurface(roof);
+  auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, block, top, ZavMathTransformation());
+  move->AppendSkinResult(top, roof);
+  for (const Edit& edit : {Edit(std::move(offset)), Edit(std::move(move))}) {
+    edit->SetDRepBehavior(&scene.behavior);
+    edit->SetWumBaseServices(&services);
+    edit->SetBodiesInSession({block, other});
+    ASSERT_EQ(edit->Run(), 0);
+    ZavListPtrZavBody results;
+    edit->GetBodyResults(results);
+    ASSERT_EQ(results.Size(), 2);
+    for (const ZavBody* result : results) EXPECT_NEAR(Volume(result), 40 * 60 * 15, 0.01);
+  }
 }
 
 TEST_F(Session, WhatIsAskedForAfterAPreviewCounts) {

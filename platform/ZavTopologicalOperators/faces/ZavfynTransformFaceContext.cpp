@@ -105,7 +105,7 @@ void ZavfynTransformFaceContext::ExtendInputFaceListToRibbons(const ZavLiveBody*
 void ZavfynTransformFaceContext::RepeatFaces(const ZavListPtrZavFace& faces,
                                              const ZavfynTransformFaceInputFaceList& like,
                                              const ZavMathTransformation& place) {
-  ZavfynTransformFaceInputFaceList& list = RecordFaces(faces, ZavfynTransformFaceInputFaceList::Transformation);
+  ZavfynTransformFaceInputFaceList& list = RecordFaces(faces, like.kind);
   list.repeats = &like;
   list.place = place;
 }
@@ -115,6 +115,11 @@ void ZavfynTransformFaceContext::UpdateRepeatedFaces() {
     if (!list.repeats) continue;
     ZavMathTransformation back;
     if (list.place.GetInverse(back) != S_OK) ZAV_THROW(InvalidInternalData);
+    list.kind = list.repeats->kind;
+    if (ZavBody* const skin = list.repeats->skin) {
+      ZavPersistentCellInfra& infra = *GetPersistentCellInfra();
+      list.skin = infra.CreatePersistentBodyFromTransfo(infra.AppendInputBody(skin), list.place)->GetBody();
+    }
     list.transformation = list.place * list.repeats->transformation * back;
     ZavPersistentBody* limit = list.repeats->upToBody;
     list.upToBody = limit ? GetPersistentCellInfra()->CreatePersistentBodyFromTransfo(limit, list.place) : nullptr;

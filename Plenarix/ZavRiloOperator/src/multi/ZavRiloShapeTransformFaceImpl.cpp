@@ -202,7 +202,8 @@ void ZavRiloShapeTransformFaceImpl::ReportFurtherBodies(ZavHoxJournalList& bodie
 bool ZavRiloShapeTransformFaceImpl::ReplicateParam(ZavRiloShapeHyperNavigator& navigator, int i) {
   if (_Context->options.duplicateMode && navigator.ForbidReplicateForDuplication()) return false;
   FaceList* list = _Context->GetFaceLists().At(i);
-  if (!list || list->kind != FaceList::Transformation || list->faces.IsEmpty()) return false;
+  const bool hasSkin = list && list->kind == FaceList::Skin && !navigator.IsOffsetNavigator();
+  if (!list || (list->kind != FaceList::Transformation && !hasSkin) || list->faces.IsEmpty()) return false;
   ZavListPtrZavFace moved, images;
   _Context->GetAllInputFacesList(moved);
   if (!navigator.ReplicateCells(list->faces, images)) return false;
