@@ -106,6 +106,35 @@ bool HasCornerAt(const FaceGraph& graph, int link, const std::function<double(do
   return false;
 }
 
+// Whether there is one beside an end of the edge, where two straight pieces of a border go on into each other. The
+// piece that comes first there may end in it.
+bool HasJointBeside(const FaceGraph& graph, int link, double reach) {
+  constexpr double Hair = 5e-9;
+  const FaceGraph::Link& own = graph.Links()[link];
+  const auto isAway = [&](int corner) {
+    return std::ranges::any_of(std::array{own.start, own.end}, [&](int end) {
+      return std::abs(graph.PointOf(corner).Distance(graph.PointOf(end)) - reach) < Hair;
+    });
+  };
+  const auto wayOf = [&](int border) {
+    return gp_Vec(graph.PointOf(graph.Links()[border].start), graph.PointOf(graph.Links()[border].end));
+  };
+  for (const int side : {own.first, own.second}) {
+    std::map<int, std::vector<int>> around;  // straight borders by corner
+    for (const int border : graph.LinksOf(side)) {
+      const FaceGraph::Link& piece = graph.Links()[border];
+      const bool isFirst = std::ranges::any_of(std::array{piece.start, piece.end},
+                                               [&](int end) { return end == own.start || end == own.end; });
+      if (isFirst || BRepAdaptor_Curve(piece.edge).GetType() != GeomAbs_Line) continue;
+      for (const int corner : {piece.start, piece.end}) around[corner].push_back(border);
+    }
+    for (const auto& [corner, borders] : around)
+      if (borders.size() == 2 && isAway(corner) && wayOf(borders[0]).IsParallel(wayOf(borders[1]), SmoothAngle))
+        return true;
+  }
+  return false;
+}
+
 }  // namespace
 
 void RefuseLostAtJoint(const FaceGraph& graph, const FilletRibbon& ribbon) {
@@ -190,9 +219,10 @@ bool EndsInCorner(const FaceGraph& graph, const FilletRibbon& ribbon) {
   return std::ranges::any_of(ChainsOf(graph, ribbon.edges), [&](const std::vector<TopoDS_Edge>& chain) {
     return std::ranges::any_of(chain, [&](const TopoDS_Edge& next) {
       const int link = graph.FindLink(next);
-      return HasCornerAt(graph, link, [&](double share) {
+      const auto reachAt = [&](double share) {
         return ribbon.radius * std::tan(std::abs(BendAt(graph, link, share)) / 2);
-      });
+      };
+      return HasCornerAt(graph, link, reachAt) || HasJointBeside(graph, link, reachAt(0.5));
     });
   });
 }
