@@ -502,6 +502,20 @@ TEST_F(RoundsBesideEdits, KeepAGrooveThatWasMeant) {
   }
 }
 
+// A rib that ends within the height of the round parts the wall below: both pieces go with it.
+TEST_F(RoundsBesideEdits, TakeBothPiecesOfAWallAlong) {
+  const auto solid = [&](double side) {
+    const ZavBody* block = scene.Filleted(scene.Block(60, side, 12), {{30, side, 12}}, 2);
+    return scene.Joined(block, scene.Block({25, 30, 0}, {29, 50, 11}));
+  };
+  for (const double side : {42., 38.5}) {
+    const auto move = Move(solid(40), {10, 40, 5}, By(0, side - 40, 0));
+    const ZavBody* wanted = solid(side);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(wanted), FaceCount(wanted)));
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 TEST_F(RoundsBesideEdits, MeetTheRibOfADisc) {
   const auto solid = [&](double height) {
     const ZavBody* disc = scene.Chamfered(scene.Cylinder(0, 0, 20, 12), {{20, 0, 12}}, 2);

@@ -104,6 +104,7 @@ class Followers {
   void TakePiecesAlong();
   void Add(int face, int link);
   bool MayFollow(int face, int other, bool continues) const;  // its neighbour
+  int OtherPieceOf(int face) const;
   bool Grow(int face, int link);
   int LeadOf(int face) const {
     const auto found = _Leads.find(face);
@@ -173,9 +174,35 @@ bool Followers::Grow(int face, int link) {
   return true;
 }
 
+// The changed piece of a flat side that a rib below its round has parted: all pieces go together. Those beside a groove
+// do not. Else -1.
+int Followers::OtherPieceOf(int face) const {
+  if (_Changes.OldSheetOf(face).Type() != GeomAbs_Plane) return -1;
+  const auto outOf = [&](int side) {
+    const TopoDS_Face& flat = _Changes.graph.Face(side);
+    return OutwardNormal(flat, InnerParameter(flat));
+  };
+  const auto endsAtRib = [&](int side) {
+    return std::ranges::any_of(_Changes.graph.LinksOf(side), [&](int link) {
+      return _Changes.Link(link).second >= 0 && BendAt(_Changes.graph, link) < -SmoothAngle;
+    });
+  };
+  for (const auto& [piece, change] : _Changes.All())
+    if (change.motion && !_Drifts.contains(piece) && _Changes.OldSheetOf(piece).Type() == GeomAbs_Plane &&
+        OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)) && outOf(piece).Dot(outOf(face)) > 0 &&
+        endsAtRib(piece) && endsAtRib(face))
+      return piece;
+  return -1;
+}
+
 // A new follower starts out the way its neighbour went; from there the rest is found.
 void Followers::Add(int face, int link) {
   if (_Changes.Of(face) || Grow(face, link)) return;
+  if (const int piece = OtherPieceOf(face); piece >= 0) {
+    _Changes.Set(face, FaceChange(*_Changes.Of(piece)));
+    _Grown.insert(face);
+    return;
+  }
   if (_Freedom == Freedom::Ends && IsEnd(face)) return Turn(face);
   const int neighbour = _Changes.graph.Across(link, face);
   const gp_Pnt point = _Changes.OldPoint(link, 0.5);
@@ -202,7 +229,7 @@ void Followers::Add(int face, int link) {
 bool Followers::MayFollow(int face, int other, bool continues) const {
   if (_Changes.Of(face) || _Changes.bevels.contains(face)) return false;
   if (continues) return true;
-  if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return false;
+  if (_Changes.OldSheetOf(face).Type() == GeomAbs_Plane) return OtherPieceOf(face) >= 0;
   const bool besideChange = _Changes.Of(other) && !_Drifts.contains(other);
   return besideChange || _Freedom >= Freedom::Supports;
 }

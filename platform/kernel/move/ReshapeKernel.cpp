@@ -553,6 +553,16 @@ static std::optional<CurvePiece> PieceOfCrossing(const Sheet& plane, const Sheet
   return {};
 }
 
+// Where a plane all but runs along a cylinder, they meet in a piece of an ellipse as long as a continent: stored, it
+// would lose the digits that tell its ends.
+static bool IsStraight(const CurvePiece& piece) {
+  const gp_Pnt start = piece.curve->Value(piece.first), end = piece.curve->Value(piece.last);
+  return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
+    const gp_Pnt point = piece.curve->Value(piece.first + share * (piece.last - piece.first));
+    return point.Distance(start.Translated(gp_Vec(start, end) * share)) < Precision::Confusion();
+  });
+}
+
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
@@ -581,7 +591,8 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
     if (both.IsDone() && both.TypeInter() == IntAna_Circle)
       if (auto piece = PieceOf(new Geom_Circle(both.Circle(1)), from, over, to)) return *piece;
     if (both.IsDone() && both.TypeInter() == IntAna_Ellipse)
-      if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to)) return *piece;
+      if (auto piece = PieceOf(new Geom_Ellipse(both.Ellipse(1)), from, over, to))
+        return IsStraight(*piece) ? StraightPiece(from, to) : *piece;
   }
   if (const auto shifted = ShiftedBetween(link, from, to)) return *shifted;
   const CurvePiece piece = CurveThrough([&](double fraction) { return course.At(fraction); });
