@@ -25,6 +25,7 @@
 
 #include "BlendKernel.h"
 #include "ChamferFeaturesKernel.h"
+#include "CompanionsKernel.h"
 #include "DraftKernel.h"
 #include "KernelSolids.h"
 #include "ReintersectKernel.h"
@@ -681,6 +682,27 @@ TEST(RoundsBesideMovedFaces, TakeTheirEndsAlong) {
     ExpectSame(MoveFaces(before, {FaceAt(before, 20, 4, 8)}, way, true).shape, make(8 + by),
                std::to_string(by).c_str());
   }
+}
+
+// The bevel of a thin plate runs on into a round that leads to the underside: these could go up with the top as one
+// piece, and the whole plate with them.
+TEST(RoundsBesideMovedFaces, DoNotTakeTheOtherSideAlong) {
+  constexpr double HIGH = 1.9, WIDTH = 1, LONG = 20;
+  const double low = HIGH - WIDTH, radius = low / (1 + std::sqrt(0.5)), centre = LONG - radius * std::sqrt(0.5);
+  const gp_Pnt corners[] = {{centre, 0, 0}, {0, 0, 0}, {0, 0, HIGH}, {LONG - WIDTH, 0, HIGH}, {LONG, 0, low}};
+  BRepBuilderAPI_MakeWire section(
+      BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(corners[4], gp_Vec(1, 0, -1), corners[0]).Value()));
+  for (int i = 0; i < 4; i++) section.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  const TopoDS_Shape plate =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(section.Wire()).Face(), gp_Vec(0, 10, 0)).Shape();
+  FaceChanges changes(plate);
+  const auto find = [&](double x, double z) { return changes.graph.FindFace(FaceAt(plate, x, 5, z)); };
+  gp_Trsf up;
+  up.SetTranslation(gp_Vec(0, 0, 0.1));
+  TakeAlong(changes, {{find(5, HIGH)}, std::make_shared<const gp_Trsf>(up)});
+  const int bevel = find(LONG - WIDTH / 2, HIGH - WIDTH / 2);
+  const std::vector<int> along = CompanionsOf(changes, {{bevel, {find(5, HIGH)}}}, false).faces;
+  EXPECT_EQ(std::count(along.begin(), along.end(), find(5, 0)), 0);
 }
 
 }  // namespace

@@ -1,5 +1,6 @@
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
@@ -1610,6 +1611,17 @@ TEST(OffsetFaces, AddsMaterialOutwards) {
   EXPECT_NEAR(Volume(OffsetFaces(plate, hole, 2).shape), 60000 - std::numbers::pi * 9 * 10, 0.01);
   EXPECT_NEAR(Volume(OffsetFaces(plate, {FaceAt(plate, 10, 10, 10)}, -2).shape), 0.8 * Volume(plate), 0.01);
   EXPECT_THROW(OffsetFaces(plate, hole, 6), KernelFailure);
+}
+
+// A top that turns away from the wall of a groove by next to nothing: they meet in a line, not in an ellipse that is
+// longer than a file can tell.
+TEST(MoveFaces, KeepsBordersOfGroovesStraight) {
+  const TopoDS_Shape block = BRepAlgoAPI_Cut(Block(30, 20, 10), Cylinder({15, -5, 11}, 4, 40, gp::DY())).Shape();
+  gp_Trsf turn;
+  turn.SetRotation(gp_Ax1({0, 0, 10}, gp::DX()), 1e-8);
+  const TopoDS_Shape higher = MoveFaces(block, {FaceAt(block, 5, 10, 10)}, Shift(0, 0, 0.5) * turn, true).shape;
+  for (const TopoDS_Shape& edge : CellsOf(higher, TopAbs_EDGE))
+    EXPECT_NE(BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType(), GeomAbs_Ellipse);
 }
 
 // The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.

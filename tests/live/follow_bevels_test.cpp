@@ -458,6 +458,30 @@ TEST_F(BevelsBesideEditedFaces, FollowTheEndOfANutWhoseSidesTheyJustTouch) {
   EXPECT_NEAR(Volume(Run(*rise)), Volume(nut(8.5)), 1e-3);
 }
 
+// A countersink that just reaches the corners of a hexagon socket falls into pieces, too. They belong to the top: a
+// side that moves leaves them where they are.
+TEST_F(BevelsBesideEditedFaces, LeaveTheMouthOfASocketInPlace) {
+  const double corner = 5 / std::cos(std::numbers::pi / 6);
+  const auto socket = [&](double side) {
+    const double end = (5 - side / 2) / std::cos(std::numbers::pi / 6);
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [x, y] :
+         {std::pair(side, end), {0., corner}, {-5., corner / 2}, {-5., -corner / 2}, {0., -corner}, {side, -end}})
+      outline.Add(gp_Pnt(x, y, 4));
+    outline.Close();
+    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(outline.Wire());
+    ZavBody* room = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(0, 0, 7)).Shape());
+    return scene.Cut(scene.Cut(scene.Block({-12, -12, 0}, {12, 12, 10}), room),
+                     scene.Cone(0, 0, corner - 2, corner, 2, 8));
+  };
+  ZavBody* body = socket(5);
+  for (const double by : {-0.3, 0.3}) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {5, 0, 5})}, By(by, 0));
+    EXPECT_NEAR(Volume(Run(*move)), Volume(socket(5 + by)), 1e-3) << by;
+  }
+}
+
 // Where a groove cuts the cone, its border lies a little beside it.
 TEST_F(BevelsBesideEditedFaces, FollowTheEndOfAGroovedNut) {
   const auto nut = [&](double height) {

@@ -149,6 +149,7 @@ class Gathering {
   bool RestsOnGiven(int bevel) const;
   double DepthOf(int face);
   bool GoesOn(int from, int link, int next);
+  bool FillsBetweenBevels(int face);
   bool Look(size_t place, int link);
   bool CutsInto(int piece, int link);
   bool StaysBeside(int strip, int link, int next);
@@ -209,6 +210,18 @@ bool Gathering::GoesOn(int from, int link, int next) {
   if (!isRound && DepthOf(next) >= DEEPER * depth->second) return false;
   _Depths[next] = depth->second;
   return true;
+}
+
+// Whether a free form closes the corner in which bevels meet. The flank of a thread meets two as well, and goes on far
+// below them.
+bool Gathering::FillsBetweenBevels(int face) {
+  constexpr double DEEPER = 2;
+  if (!IsFreeForm(_Changes, face) || !IsBetween(_Changes, face, _Bevels)) return false;
+  double deepest = 0;
+  for (int link : _Changes.graph.LinksOf(face))
+    if (const int beside = _Changes.graph.Across(link, face); _Bevels.contains(beside))
+      deepest = std::max(deepest, DepthOf(beside));
+  return DepthOf(face) <= DEEPER * deepest;
 }
 
 // Whether something cuts into a piece of a chain, as the floor of a groove does: there the solid bends the other way
@@ -291,15 +304,15 @@ bool Gathering::Look(size_t place, int link) {
   const Sheet& sheet = _Changes.OldSheetOf(next);
   if (RestsOnGiven(next) && RunsAlong(sheet, _Motion)) return false;  // it has to come along itself
   if (IsGathered(next) || RunsAlong(sheet, _Motion) || NearlyRunsAlong(_Changes, next, link, _Motion)) return true;
-  if (IsOtherSide(next)) return !RunsOn(_Changes, link);
   if (_Left.contains(next)) {
     const auto bevel = _Bevels.find(face);
     return bevel == _Bevels.end() || !bevel->second.contains(next);
   }
+  if (IsOtherSide(next)) return !RunsOn(_Changes, link);
   const bool isFree = IsFreeForm(_Changes, next), isBevel = _Bevels.contains(next);
   const bool goesOn = !isBevel && GoesOn(face, link, next);
   if (isBevel || goesOn) _Strips.insert(next);
-  if (!goesOn && (isBevel || (isFree && IsBetween(_Changes, next, _Bevels)))) _Depths[next] = DepthOf(next);
+  if (!goesOn && (isBevel || FillsBetweenBevels(next))) _Depths[next] = DepthOf(next);
   if (!_Depths.contains(next)) {
     if (_Strips.contains(face)) return StaysBeside(face, link, next);
     const bool isBeside = place < _Moving, runsOn = RunsOn(_Changes, link);

@@ -89,11 +89,13 @@ std::optional<KernelResult> RearrangedOrderly(Reintersection& work, const TopoDS
   }
 }
 
-// Those that neither grow nor shrink.
+// Those that neither grow nor shrink. What was turned around an end goes with that alone, not with the sides of a nut.
 BevelSides BevelsThatStay(const Reintersection& work) {
   BevelSides bevels;
+  const auto hasChanged = [&](const TopoDS_Face& face) { return work.changes.Of(work.changes.graph.FindFace(face)); };
   for (const BevelToKeep& bevel : work.bevels) {
     if (bevel.growth[0] != 1 || bevel.growth[1] != 1) continue;
+    if (bevel.isTurned && std::ranges::none_of(bevel.sides[0], hasChanged)) continue;
     std::set<int> sides;
     for (const auto& side : bevel.sides)
       for (const TopoDS_Face& face : side) sides.insert(work.changes.graph.FindFace(face));

@@ -20,6 +20,7 @@
 #include <algorithm>
 #include <array>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <gp_Quaternion.hxx>
 #include <numbers>
 
@@ -557,9 +558,10 @@ static std::optional<CurvePiece> PieceOfCrossing(const Sheet& plane, const Sheet
 // would lose the digits that tell its ends.
 static bool IsStraight(const CurvePiece& piece) {
   const gp_Pnt start = piece.curve->Value(piece.first), end = piece.curve->Value(piece.last);
+  if (start.Distance(end) < Precision::Confusion()) return false;
+  const gp_Lin line(start, gp_Dir(gp_Vec(start, end)));
   return std::ranges::all_of(std::array{0.25, 0.5, 0.75}, [&](double share) {
-    const gp_Pnt point = piece.curve->Value(piece.first + share * (piece.last - piece.first));
-    return point.Distance(start.Translated(gp_Vec(start, end) * share)) < Precision::Confusion();
+    return line.Distance(piece.curve->Value(piece.first + share * (piece.last - piece.first))) < Precision::Confusion();
   });
 }
 

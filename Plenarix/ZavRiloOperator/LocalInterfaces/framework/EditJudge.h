@@ -29,7 +29,7 @@ class EditJudge {
     double way;  // outwards
   };
   std::optional<FlatMove> FlatMoveOf(const ZavFace* face) const;
-  bool HaveOthersGoneAlong(const Faces& displaced) const;
+  Faces GetAstray(const Faces& displaced) const;
   bool WasSwept(ZavCell* lost, const Faces& swept) const;
   bool IsIncomplete(const Faces& swept) const;
   bool IsRibbonMeant() const;

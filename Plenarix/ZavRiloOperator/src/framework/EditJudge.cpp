@@ -165,30 +165,44 @@ std::optional<EditJudge::FlatMove> EditJudge::FlatMoveOf(const ZavFace* face) co
   return normal && shift ? std::optional(FlatMove{*normal, *shift, normal->Dot(*shift)}) : std::nullopt;
 }
 
-// Whether the far side of the solid went as far as the flat face that was to move: what lies between them went as well.
-// Walls that keep their thickness may do so.
-bool EditJudge::HaveOthersGoneAlong(const Faces& displaced) const {
-  constexpr double Opposite = -0.9998;
-  if (displaced.IsEmpty() || !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
-    return false;
-  const double near = ZavGetDefaultTolerance().GetResolution();
-  std::vector<FlatMove> moves;
-  for (const ZavFace* face : _Meant)
-    if (const std::optional<FlatMove> move = FlatMoveOf(face)) moves.push_back(*move);
-  const auto wentAlong = [&](ZavFace* face, const FlatMove& move) {
-    const std::optional<ZavMathVector> normal = DirectionOf(face, _Before);
-    if (!normal || normal->Dot(move.normal) > Opposite) return false;
-    const Faces images = _Change.ImagesOf(face);
-    return std::any_of(images.begin(), images.end(), [&](const ZavFace* image) {
-      ZavMathPlane before, after;
-      if (!face->GetSurface()->GetPlane(before) || !image->GetSurface()->GetPlane(after)) return false;
-      const double way = (after.GetOrigin() - before.GetOrigin()).Dot(move.normal);
-      return std::abs(way) > near && std::abs(way - move.way) < near;
-    });
-  };
-  return std::any_of(displaced.begin(), displaced.end(), [&](ZavFace* face) {
-    return std::ranges::any_of(moves, [&](const FlatMove& move) { return wentAlong(face, move); });
+// Whether two faces meet at less than five degrees: rough ones run on into each other no better.
+static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
+  constexpr double Smooth = 0.996;
+  ZavListPtrZavEdge between;
+  ZavRiloShapeUtilities::GetCommonBoundingEdges({one}, {other}, between);
+  return std::any_of(between.begin(), between.end(), [&](const ZavEdge* edge) {
+    ZavMathVector normals[2];
+    for (const int side : {0, 1}) {
+      const ZavFace* face = side == 0 ? one : other;
+      ZavSurParam at;
+      if (!edge->GetParamOnFace(face, edge->GetLimits().GetMiddle(), at) ||
+          !body.GetOutwardNormal(face, at, normals[side]))
+        return false;
+    }
+    return normals[0].Dot(normals[1]) > Smooth;
   });
+}
+
+// Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. What was turned
+// around the end of a nut or a screw goes where that end goes, and a side that hardly bends away from a moved one has
+// no other place either. Walls may keep their thickness.
+EditJudge::Faces EditJudge::GetAstray(const Faces& displaced) const {
+  Faces astray;
+  if (displaced.IsEmpty() || !_Expected.MovesFaces() ||
+      !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
+    return astray;
+  const auto goesWith = [&](ZavFace* face, ZavFace* moved) {
+    if (NearlyRunOn(face, moved, _Before)) return true;
+    const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before);
+    ZavMathAxis frame;
+    return normal && !face->GetSurface()->IsPlane() && face->GetSurface()->GetAxisSystem(frame) &&
+           frame.GetThirdDirection().IsParallel(*normal, NearlySameDirection) &&
+           ZavRiloShapeUtilities::AreConnected(face, Faces{moved});
+  };
+  for (ZavFace* face : displaced)
+    if (std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) { return goesWith(face, moved); }))
+      astray.Append(face);
+  return astray;
 }
 
 // Where a round that leaves a flat side smoothly ends at a sharp edge along it: the cosine of how far it has turned by
@@ -293,7 +307,10 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (_Expected.replacements.empty() && !_Expected.moves.empty() &&
       std::any_of(faults.displaced.begin(), faults.displaced.end(), leans))
     faults.wrong = "A face that nobody touched would lean.";
-  if (HaveOthersGoneAlong(faults.displaced)) faults.wrong = "The other side would move along.";
+  if (const Faces astray = GetAstray(faults.displaced); !astray.IsEmpty()) {
+    faults.wrong = "Something that nobody touched would move along.";
+    faults.culprits = ZavListPtrZavCell(astray);
+  }
   if (_Expected.MovesFaces() && (HaveWallsVanished(faults.gone) || HaveRoundsOutlivedAWall()))
     faults.wrong = ZavRefusal::NoWallIsLeft;
   if ((_Expected.MovesFaces() || _Expected.resizes) && HaveRoundsMetOverAWall(faults.gone))
