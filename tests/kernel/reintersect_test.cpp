@@ -1624,6 +1624,24 @@ TEST(MoveFaces, KeepsBordersOfGroovesStraight) {
     EXPECT_NE(BRepAdaptor_Curve(TopoDS::Edge(edge)).GetType(), GeomAbs_Ellipse);
 }
 
+// The top of a pad that gets wider with its height rises past the arm above it: there it is as wide as it was where it
+// went in, and never wider than the whole solid.
+TEST(FaultOfMove, TellsOfFacesThatOutgrowTheirSolid) {
+  const auto solid = [](const std::vector<std::array<double, 2>>& section) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [x, z] : section) outline.Add(gp_Pnt(x, 0, z));
+    outline.Close();
+    return BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 10, 0)).Shape();
+  };
+  const TopoDS_Shape bracket =
+      solid({{0, 0}, {20, 0}, {20, 4}, {8, 4}, {10, 6}, {3, 6}, {3, 16}, {20, 16}, {20, 20}, {0, 20}});
+  const std::vector<Sweep> rise{{FaceAt(bracket, 7, 5, 6), Shift(0, 0, 30)}};
+  const TopoDS_Shape post = solid({{0, 0}, {20, 0}, {20, 36}, {3, 36}, {3, 20}, {0, 20}}),
+                     slope = solid({{0, 0}, {8, 0}, {8, 4}, {40, 36}, {3, 36}, {3, 20}, {0, 20}});
+  EXPECT_TRUE(FaultOfMove(SolidChange(bracket, post), rise).IsNone());
+  EXPECT_FALSE(FaultOfMove(SolidChange(bracket, slope), rise).IsNone());
+}
+
 // The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.
 // Losing the whole boss is no more than its wall could have swept over, but that got wider.
 TEST(OffsetFaces, WhatGrowsLosesNothing) {

@@ -9,6 +9,7 @@
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <gp_Quaternion.hxx>
 #include <limits>
@@ -371,6 +372,38 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   return true;
 }
 
+// Whether a face has gone through the solid and out of it again on the other side, and has got so wide beside a leaning
+// neighbour on its way that it stands out there: nobody could draw such an outline.
+static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep) {
+  constexpr int STEPS = 16;
+  if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return false;
+  const auto old =
+      std::ranges::find_if(change.exchanged.gone, [&](const TopoDS_Face& gone) { return gone.IsSame(sweep.face); });
+  if (old == change.exchanged.gone.end()) return false;
+  const gp_Pnt2d at = InnerParameter(*old);
+  const gp_Pnt from = PointAt(*old, at);
+  const gp_Vec way = sweep.way.TranslationPart();
+  SolidLocator before(change.before);
+  if (way.Dot(OutwardNormal(*old, at)) <= 0 || before.Locate(from.Translated(way)) <= 0) return false;
+  bool passes = false;
+  for (int i = 1; i < STEPS && !passes; i++) passes = before.Locate(from.Translated(way * i / STEPS)) < 0;
+  if (!passes) return false;
+  const gp_Ax2 across(from, way);
+  return std::ranges::any_of(std::array{across.XDirection(), across.YDirection()}, [&](const gp_Dir& aside) {
+    const auto reach = [&](const TopoDS_Shape& shape) {
+      std::pair<double, double> ends{HUGE_VAL, -HUGE_VAL};
+      for (TopExp_Explorer corner(shape, TopAbs_VERTEX); corner.More(); corner.Next()) {
+        const double place = gp_Vec(from, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))).Dot(aside);
+        ends = {std::min(ends.first, place), std::max(ends.second, place)};
+      }
+      return ends;
+    };
+    const auto [low, high] = reach(change.before);
+    const auto [newLow, newHigh] = reach(change.after);
+    return std::max(low - newLow, newHigh - high) > way.Magnitude() / 2;
+  });
+}
+
 ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   if (!sweeps.empty()) {
     Swept swept;
@@ -381,6 +414,8 @@ ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweep
     const Gain& gain = change.GainNear(sweeps.front().face);
     if (!swept.HoldsWithin(change.before, gain) || ExceedsPrisms(change.exchanged, gain, sweeps))
       return ZavRefusal::OnTheWrongSide;
+    if (sweeps.size() == 1 && OutgrowsSolid(change, sweeps.front()))
+      return "The face would get wider than the solid on the other side.";
   }
   return HaveArrived(change, sweeps) ? ZavRefusal::None : ZavRefusal::DoesNotArrive;
 }

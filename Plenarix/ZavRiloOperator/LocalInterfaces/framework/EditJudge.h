@@ -29,7 +29,7 @@ class EditJudge {
     double way;  // outwards
   };
   std::optional<FlatMove> FlatMoveOf(const ZavFace* face) const;
-  Faces GetAstray(const Faces& displaced) const;
+  Faces GetAstray(const Faces& displaced, const Faces& following) const;
   bool WasSwept(ZavCell* lost, const Faces& swept) const;
   bool IsIncomplete(const Faces& swept) const;
   bool IsRibbonMeant() const;

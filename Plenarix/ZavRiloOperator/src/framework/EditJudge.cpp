@@ -184,24 +184,33 @@ static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
 }
 
 // Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. What was turned
-// around the end of a nut or a screw goes where that end goes, and a side that hardly bends away from a moved one has
-// no other place either. Walls may keep their thickness.
-EditJudge::Faces EditJudge::GetAstray(const Faces& displaced) const {
-  Faces astray;
+// around the end of a nut or a screw goes where that end goes, and sides that hardly bend away from a moved one, or
+// from what follows it, have no other place either. Walls may keep their thickness.
+EditJudge::Faces EditJudge::GetAstray(const Faces& displaced, const Faces& following) const {
   if (displaced.IsEmpty() || !_Expected.MovesFaces() ||
       !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
-    return astray;
-  const auto goesWith = [&](ZavFace* face, ZavFace* moved) {
-    if (NearlyRunOn(face, moved, _Before)) return true;
-    const std::optional<ZavMathVector> normal = DirectionOf(moved, _Before);
+    return {};
+  const auto isAroundEnd = [&](const ZavFace* face) {
     ZavMathAxis frame;
-    return normal && !face->GetSurface()->IsPlane() && face->GetSurface()->GetAxisSystem(frame) &&
-           frame.GetThirdDirection().IsParallel(*normal, NearlySameDirection) &&
-           ZavRiloShapeUtilities::AreConnected(face, Faces{moved});
+    return !face->GetSurface()->IsPlane() && face->GetSurface()->GetAxisSystem(frame) &&
+           std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* end) {
+             const std::optional<ZavMathVector> normal = DirectionOf(end, _Before);
+             return normal && frame.GetThirdDirection().IsParallel(*normal, NearlySameDirection) &&
+                    ZavRiloShapeUtilities::AreConnected(face, Faces{end});
+           });
   };
-  for (ZavFace* face : displaced)
-    if (std::none_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) { return goesWith(face, moved); }))
-      astray.Append(face);
+  Faces carried = _Meant, astray = displaced;
+  carried.AppendIfAbsent(following);
+  const auto goesWith = [&](ZavFace* face) {
+    return isAroundEnd(face) || std::any_of(carried.begin(), carried.end(),
+                                            [&](ZavFace* other) { return NearlyRunOn(face, other, _Before); });
+  };
+  for (Faces next; !astray.IsEmpty(); carried.Append(next), astray.Remove(next)) {
+    next.RemoveAll();
+    for (ZavFace* face : astray)
+      if (goesWith(face)) next.Append(face);
+    if (next.IsEmpty()) break;
+  }
   return astray;
 }
 
@@ -307,7 +316,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   if (_Expected.replacements.empty() && !_Expected.moves.empty() &&
       std::any_of(faults.displaced.begin(), faults.displaced.end(), leans))
     faults.wrong = "A face that nobody touched would lean.";
-  if (const Faces astray = GetAstray(faults.displaced); !astray.IsEmpty()) {
+  if (const Faces astray = GetAstray(faults.displaced, following); !astray.IsEmpty()) {
     faults.wrong = "Something that nobody touched would move along.";
     faults.culprits = ZavListPtrZavCell(astray);
   }
