@@ -1642,6 +1642,21 @@ TEST(FaultOfMove, TellsOfFacesThatOutgrowTheirSolid) {
   EXPECT_FALSE(FaultOfMove(SolidChange(bracket, slope), rise).IsNone());
 }
 
+// A side between two rounds moves inwards by 1, and a boss far behind it is gone.
+TEST(FaultOfMove, TellsOfWhatNobodyReached) {
+  const auto solid = [](double length, bool hasBoss) {
+    const TopoDS_Shape block = Block(length, 20, 10);
+    BRepFilletAPI_MakeFillet rounds(block);
+    for (const double y : {0., 20.}) rounds.Add(3, EdgeAt(block, length, y, 5));
+    const TopoDS_Shape round = rounds.Shape();
+    return hasBoss ? BRepAlgoAPI_Fuse(round, Block(10, 10, 15)).Shape() : round;
+  };
+  const TopoDS_Shape before = solid(30, true);
+  const std::vector<Sweep> inwards{{FaceAt(before, 30, 10, 5), Shift(-1, 0, 0)}};
+  EXPECT_TRUE(FaultOfMove(SolidChange(before, solid(29, true)), inwards).IsNone());
+  EXPECT_FALSE(FaultOfMove(SolidChange(before, solid(29, false)), inwards).IsNone());
+}
+
 // The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.
 // Losing the whole boss is no more than its wall could have swept over, but that got wider.
 TEST(OffsetFaces, WhatGrowsLosesNothing) {

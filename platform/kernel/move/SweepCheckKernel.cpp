@@ -16,9 +16,12 @@
 #include <utility>
 
 #include "CheckLimits.h"
+#include "CombineKernel.h"
+#include "CornerReach.h"
 #include "CrossingKernel.h"
 #include "GainKernel.h"
 #include "GuardedKernel.h"
+#include "PartedSolidKernel.h"
 #include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceFormKernel.h"
@@ -390,18 +393,31 @@ static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep) {
   if (!passes) return false;
   const gp_Ax2 across(from, way);
   return std::ranges::any_of(std::array{across.XDirection(), across.YDirection()}, [&](const gp_Dir& aside) {
-    const auto reach = [&](const TopoDS_Shape& shape) {
-      std::pair<double, double> ends{HUGE_VAL, -HUGE_VAL};
-      for (TopExp_Explorer corner(shape, TopAbs_VERTEX); corner.More(); corner.Next()) {
-        const double place = gp_Vec(from, BRep_Tool::Pnt(TopoDS::Vertex(corner.Current()))).Dot(aside);
-        ends = {std::min(ends.first, place), std::max(ends.second, place)};
-      }
-      return ends;
-    };
-    const auto [low, high] = reach(change.before);
-    const auto [newLow, newHigh] = reach(change.after);
+    const auto [low, high] = CornerReach(change.before, aside);
+    const auto [newLow, newHigh] = CornerReach(change.after, aside);
     return std::max(low - newLow, newHigh - high) > way.Magnitude() / 2;
   });
+}
+
+// Whether more is lost than lies ahead of a side that moves inwards, all across the solid: then something has vanished
+// that it never reached.
+static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, const Gain& gain) {
+  constexpr double SUSPICIOUS = 2, MOST = 1.5;  // bevels that go along take a little from below
+  if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return false;
+  const auto old =
+      std::ranges::find_if(change.exchanged.gone, [&](const TopoDS_Face& gone) { return gone.IsSame(sweep.face); });
+  if (old == change.exchanged.gone.end()) return false;
+  const gp_Pnt2d at = InnerParameter(*old);
+  const gp_Dir out = OutwardNormal(*old, at);
+  const double depth = -gp_Vec(sweep.way.TranslationPart()).Dot(out), prism = AreaOf(*old) * depth;
+  if (depth <= 0 || gain.amount >= 0 || gain.Fits(SUSPICIOUS * prism)) return false;
+  const TopoDS_Shape ahead = SpaceAbove({PointAt(*old, at).Transformed(sweep.way), out}, change.before);
+  try {
+    const double most = MeasureVolume(Boolean(BooleanKind::Intersection, change.before, ahead).shape).amount;
+    return !gain.Fits(MOST * most + prism);
+  } catch (const KernelFailure&) {  // nothing is known then
+    return false;
+  }
 }
 
 ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweeps) {
@@ -416,6 +432,8 @@ ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweep
       return ZavRefusal::OnTheWrongSide;
     if (sweeps.size() == 1 && OutgrowsSolid(change, sweeps.front()))
       return "The face would get wider than the solid on the other side.";
+    if (sweeps.size() == 1 && LosesWhatIsNotAhead(change, sweeps.front(), gain))
+      return "Something would vanish that the edit does not reach.";
   }
   return HaveArrived(change, sweeps) ? ZavRefusal::None : ZavRefusal::DoesNotArrive;
 }

@@ -36,7 +36,7 @@ class ZavRiloShapeSingleThicknessFaceImpl : public ZavRiloShapeSingleModifyFaceI
   void TreatmentBeforeRemoveFeature() override;
   void CheckBeforeRemoveFeature() override;
   bool MayLeaveFeaturesInPlace() const override;
-  Expectation GetExpectation() const override { return {.resizes = true}; }
+  Expectation GetExpectation() const override;
   int RunFirstPassSpecificPart() override { return 0; }
   int RunAllPassZavRiloShapeOperator() override;
   void RunOnlyMovingFacesForBestResult() override;

@@ -107,6 +107,22 @@ bool Impl::MayLeaveFeaturesInPlace() const {
   return !_Options.ChangesWholeDomain() && !_Options.upToSurface && !_OnlyRibbons;
 }
 
+// Flat faces go where a move along their normals would lead them.
+Expectation Impl::GetExpectation() const {
+  const Expectation roundOnes{.resizes = true};
+  if (!MayLeaveFeaturesInPlace()) return roundOnes;
+  Expectation expected{.knowsAll = true, .resizes = true};
+  const ZavBody& body = *GetInputBody();
+  for (int i = 1; i <= _Offsets.GetNbInputs(); ++i)
+    for (ZavFace* face : GetFacesToOffset(i)) {
+      ZavMathVector normal;
+      if (!face->GetSurface()->IsPlane() || !body.GetOutwardNormal(face, face->GetInnerParam(), normal))
+        return roundOnes;
+      expected.moves.push_back({{face}, ZavMathTransformation(normal * _Offsets.GetInputValue(i))});
+    }
+  return expected;
+}
+
 // --- The run ----------------------------------------------------------------------------------------------------
 
 int Impl::RunAllPassZavRiloShapeOperator() {
