@@ -305,17 +305,20 @@ static std::optional<ZavMathVector> NormalAt(const ZavFace& face, const ZavMathP
 // Whether a round goes on beyond where it runs into its flat sides, and turns farther than these do.
 static bool RollsPastItsSides(const ZavListPtrZavFace& round, const ZavListPtrZavFace (&sides)[2],
                               const ZavBody& body) {
-  constexpr double SLACK = 1e-3;
-  if (sides[0].IsEmpty() || sides[1].IsEmpty() || !sides[0][1]->GetSurface()->IsPlane() ||
-      !sides[1][1]->GetSurface()->IsPlane())
-    return false;
-  const auto one = NormalAt(*sides[0][1], sides[0][1]->GetInnerPoint(), body),
-             other = NormalAt(*sides[1][1], sides[1][1]->GetInnerPoint(), body);
-  if (!one || !other || one->Dot(*other) < -0.9) return false;
-  const ZavMathVector between = *one + *other;  // as long as twice the cosine of half the angle
-  const double least = between.Dot(between) / 2 - SLACK;
+  constexpr double SLACK = 0.03;  // files draw some rounds a degree too long
   return std::any_of(round.begin(), round.end(), [&](ZavFace* piece) {
     if (piece->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder) return false;
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetAdjacentFaces({piece}, &body, beside);
+    std::optional<ZavMathVector> normals[2];
+    for (const int side : {0, 1}) {
+      const ZavListPtrZavFace own = beside.Intersection(sides[side]);
+      if (own.IsEmpty() || !own[1]->GetSurface()->IsPlane()) return false;
+      normals[side] = NormalAt(*own[1], own[1]->GetInnerPoint(), body);
+    }
+    if (!normals[0] || !normals[1] || normals[0]->Dot(*normals[1]) < -0.9) return false;
+    const ZavMathVector between = *normals[0] + *normals[1];  // as long as twice the cosine of half the angle
+    const double least = between.Dot(between) / 2 - SLACK;
     ZavListPtrZavEdge borders;
     ZavRiloShapeUtilities::GetEdgesFromFaces({piece}, borders);
     return std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
