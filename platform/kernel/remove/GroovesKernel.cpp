@@ -286,13 +286,13 @@ static std::optional<FlatBevel> FlatBevelOf(const BevelToKeep& bevel, const Topo
 static std::optional<TopoDS_Shape> ToothAt(const FaceGraph& graph, int link, const FlatBevel& bevel) {
   const auto [first, second, edge] =
       std::tuple(graph.Links()[link].first, graph.Links()[link].second, graph.Links()[link].edge);
-  if (second < 0 || !IsFlat(graph.Face(first)) || !IsFlat(graph.Face(second)) || BendAt(graph, link) < SmoothAngle)
-    return {};
   const gp_Pnt middle = MiddlePoint(edge);
   if (HeightAbove(bevel.now, middle) < LengthTolerance || HeightAbove(bevel.before, middle) > LengthTolerance)
     return {};
   const auto isBeyond = [&](const gp_Pln& side) { return HeightAbove(side, middle) > LengthTolerance; };
   if (std::ranges::any_of(bevel.sides, isBeyond)) return {};
+  if (second < 0 || !IsFlat(graph.Face(first)) || !IsFlat(graph.Face(second)) || BendAt(graph, link) < SmoothAngle)
+    return {};
   const gp_Dir normals[2] = {OutwardNormal(graph.Face(first), middle), OutwardNormal(graph.Face(second), middle)};
   const auto areAlike = [&](int one) {
     return normals[one].IsEqual(bevel.sides[0].Axis().Direction(), SmoothAngle) &&
