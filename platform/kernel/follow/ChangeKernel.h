@@ -62,9 +62,15 @@ class FaceChanges {
   const FaceGraph graph;
   // Faces that lay a little apart at an edge or corner may stay so, unless the new surfaces are to meet exactly.
   bool closesGaps = false;
+  // Rounds among the patches are rolled along their new sides, for an exact radius; else they fit the next ones better.
+  bool rollsRounds = true;
   // Shallow rounds between two sides become free forms that lead from one to the other, instead of sliding along them;
   // free-form patches take the next ones along, which may have to get longer.
   bool shapesBends = false;
+  // Smooth neighbours find their places in one of several tries. Where only the patches are treated differently, those
+  // before it need not be made again.
+  int triesToSkip = 0;         // the first time
+  std::optional<int> foundIn;  // the first time
   // Free forms beyond the rounds beside a change start out with these, which shows in where they end; else they slide.
   bool takesFreeFormsAlong = true;
   bool hasTakenFreeForms = false;

@@ -84,7 +84,8 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   return std::ranges::all_of(rounds, [&](const auto& each) {
     const auto [radius, face] = each;
     const Handle(Geom_BSplineSurface)& shape = shapes.at(face);
-    const Handle(Geom_BSplineSurface) rolled = RolledAgain(changes, face, shape, radius);
+    Handle(Geom_BSplineSurface) rolled;
+    if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
     if (!rolled.IsNull()) Set(changes, face, rolled, true);
     return !rolled.IsNull() || HasRadius(changes, face, shape, radius);
   });
@@ -111,6 +112,7 @@ bool Stays(FaceChanges& changes, int round, const std::set<int>& patches) {
 
 // Rounds along sides that are known already: their balls roll there at once, and only the other patches need a shape.
 bool RollBeforeShaping(FaceChanges& changes, const std::set<int>& patches) {
+  if (!changes.rollsRounds) return false;
   std::set<int> others = patches;
   for (const int face : patches) {
     std::optional<double> radius = RadiusToKeep(changes, face);

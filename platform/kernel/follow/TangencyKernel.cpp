@@ -826,11 +826,16 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   };
   using enum Freedom;
   const std::vector<Freedom> few = {Fillets, Ends}, all = {Fillets, Widening, Supports, Ends, Radii};
+  const int skipped = std::exchange(changes.triesToSkip, 0);
+  int tries = 0;
   for (const bool withPatches : {false, true}) {
-    if (!withPatches && changes.shapesBends) continue;
     areHopeless = false;
-    for (const Freedom freedom : changes.shapesBends ? few : all)
-      if (!areHopeless && succeeds(freedom, withPatches)) return;
+    for (const Freedom freedom : changes.shapesBends ? few : all) {
+      if (tries++ < skipped || areHopeless || (!withPatches && changes.shapesBends) || !succeeds(freedom, withPatches))
+        continue;
+      if (!changes.foundIn) changes.foundIn = tries - 1;
+      return;
+    }
   }
   TaperRoundEnds(changes);
 }

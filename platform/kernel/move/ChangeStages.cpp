@@ -135,6 +135,15 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
 // After the first try has found nothing.
 KernelResult TryFurther(Reintersection& work, const std::optional<KernelFailure>& refusal, const TopoDS_Shape& solid,
                         const FacesToChange& faces, const Stage& stage, double from, double to, bool onlyOrderly) {
+  const auto& all = work.changes.All();
+  if (std::ranges::any_of(all, [](const auto& each) { return each.second.keepsBorders; })) {
+    const int found = work.changes.foundIn.value_or(0);
+    const auto fit = [&](Reintersection& other) {
+      other.changes.triesToSkip = found;
+      return !(other.changes.rollsRounds = false);
+    };
+    if (auto result = WithNeighbours("borders fitted", fit, solid, faces, stage, from, to)) return *result;
+  }
   const auto slide = [](Reintersection& other) { return !(other.changes.takesFreeFormsAlong = false); };
   if (work.changes.hasTakenFreeForms)
     if (auto result = WithNeighbours("free forms slide", slide, solid, faces, stage, from, to)) return *result;

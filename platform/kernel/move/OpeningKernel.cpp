@@ -395,6 +395,7 @@ bool Cross(const gp_Pnt2d& a, const gp_Pnt2d& b, const gp_Pnt2d& c, const gp_Pnt
 
 // Whether the border of a face, coming in along one edge and leaving along another, does not cross itself on the way.
 bool Arranger::IsSimple(const Opening& opening, int side) {
+  constexpr double STRAIGHT = 0.01;
   const int next = (side + 1) % Count();
   Way way;
   if (!FindWay(opening.bridges, opening.spokes[side].corner, opening.spokes[next].corner, -1, way)) return false;
@@ -409,7 +410,12 @@ bool Arranger::IsSimple(const Opening& opening, int side) {
       if (gp_Vec(from, *end).Dot(before) > 3 * _Within * before.Magnitude()) return border.push_back(*end), true;
     }
     std::vector<gp_Pnt> points;
-    for (double away : {0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
+    // Where the corner has come farther than half of a straight edge, the way there shows beyond.
+    const auto middle = PointOnSpoke(spoke, 0.5), beyond = PointOnSpoke(spoke, 0.9);
+    const auto runsOn = [&](const gp_Vec& way) { return way.Angle({*middle, *beyond}) < STRAIGHT; };
+    const bool isFar = middle && beyond && from.Distance(*middle) > _Within && from.Distance(*beyond) > _Within &&
+                       middle->Distance(*beyond) > _Within && runsOn({*middle, from}) && runsOn({from, *beyond});
+    for (double away : {isFar ? 0.9 : 0.5, 0.3, 0.15, 0.07, 0.03, 0.01, 0.003, 0.001}) {
       const auto point = PointOnSpoke(spoke, away);
       if (!point) continue;
       if (!points.empty() && from.Distance(*point) < 3 * _Within) break;  // too near to tell where it leads

@@ -320,6 +320,24 @@ bool Reshaping::RunsOnAsArc(int link) {
   });
 }
 
+// Where faces touch, a little beside the line of contact they still do: corners of smooth edges of fitted patches may
+// lie there, as long as they lie on all faces. Elsewhere that would hide that a round has to come along.
+std::optional<gp_Pnt> Reshaping::PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
+                                                   const std::vector<SheetNear>& faces,
+                                                   const std::vector<const CurvePiece*>& guides, double within) {
+  constexpr double BESIDE = 5 * LengthTolerance;
+  const std::optional<gp_Pnt> met = guides.empty() ? std::nullopt : MeetingPoint(start, faces, guides, BESIDE);
+  if (!met) return {};
+  for (int link : changes.graph.LinksAt(vertex))
+    for (int face : changes.SidesOf(link)) {
+      if (FaceChanges::IsWall(face)) continue;
+      const double fraction = changes.EndsOf(link)[0].IsSame(vertex) ? 0 : 1;
+      if (std::abs(changes.SheetOf(face).FootNear(*met, changes.HintFor(link, face, fraction)).distance) > within)
+        return {};
+    }
+  return met;
+}
+
 // The shift of all changed faces around a corner, when the others run along it.
 std::shared_ptr<const gp_Trsf> Reshaping::MotionAt(const std::vector<int>& links) {
   std::shared_ptr<const gp_Trsf> motion;
@@ -408,6 +426,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
   const double within = LengthTolerance / (isFitted ? 1.5 : 50) + (changes.closesGaps ? 0 : 2 * OffOf(vertex));
   std::optional<gp_Pnt> met = MeetingPoint(start, faces, guides, within);
   if (!met) met = MeetingPoint(old, faces, guides, within);
+  if (!met && isFitted) met = PointBesideGuides(vertex, start, faces, guides, within);
   if (!met && FreeBentSeams(links)) return NewPlaceOf(vertex, links);
   return met;
 }

@@ -42,6 +42,9 @@ class Reshaping {
   bool FreeBentSeams(const std::vector<int>& links);
   bool IsShallow(int link);
   bool RunsOnAsArc(int link);
+  std::optional<gp_Pnt> PointBesideGuides(const TopoDS_Vertex& vertex, const gp_Pnt& start,
+                                          const std::vector<SheetNear>& faces,
+                                          const std::vector<const CurvePiece*>& guides, double within);
   struct Meeting {
     std::vector<SheetNear> faces;
     std::vector<const CurvePiece*> guides;
