@@ -42,7 +42,7 @@ class Seams {
       for (TopoDS_Iterator wire(face.Value()); wire.More(); wire.Next())
         for (TopoDS_Iterator edge(wire.Value()); edge.More(); edge.Next()) Add(edge.Value(), number);
     }
-    for (const auto& [shape, edge] : _Edges)  // two solids that only touch there are still two
+    for (const Edge& edge : _Edges)  // two solids that only touch there are still two
       if (edge.uses == 2) _Pieces[PieceOf(edge.faces[0])] = PieceOf(edge.faces[1]);
   }
 
@@ -68,6 +68,7 @@ class Seams {
 
  private:
   struct Edge {
+    TopoDS_Shape shape;
     std::array<int, 2> faces;
     int uses = 0, balance = 0;
   };
@@ -78,7 +79,9 @@ class Seams {
 
   void Add(const TopoDS_Shape& edge, int face) {
     if (edge.Orientation() > TopAbs_REVERSED || BRep_Tool::Degenerated(TopoDS::Edge(edge))) return;
-    Edge& known = _Edges[edge];
+    const auto [place, isNew] = _Numbers.try_emplace(edge, _Edges.size());
+    if (isNew) _Edges.push_back({edge, {}});
+    Edge& known = _Edges[place->second];
     if (known.uses < 2) known.faces[known.uses] = face;
     known.uses++;
     known.balance += edge.Orientation() == TopAbs_FORWARD ? 1 : -1;
@@ -89,11 +92,12 @@ class Seams {
   }
   template <class Condition>
   TopoDS_Shape Find(const Condition& condition) const {
-    const auto found = std::ranges::find_if(_Edges, [&](const auto& each) { return condition(each.second); });
-    return found == _Edges.end() ? TopoDS_Shape() : found->first;
+    const auto found = std::ranges::find_if(_Edges, condition);
+    return found == _Edges.end() ? TopoDS_Shape() : found->shape;
   }
 
-  std::unordered_map<TopoDS_Shape, Edge, Place, Place> _Edges;
+  std::unordered_map<TopoDS_Shape, size_t, Place, Place> _Numbers;  // walked through, it would give any order
+  std::vector<Edge> _Edges;
   std::vector<int> _Pieces;  // by face: another one that it hangs together with
 };
 

@@ -194,15 +194,26 @@ std::vector<std::set<int>> Reintersection::EdgesBesideWallsAt(const TopoDS_Verte
   return found;
 }
 
-// When the bevel moves away from the slopes, the wall comes back between them.
-bool Reintersection::BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched) {
-  return std::ranges::any_of(EdgesBesideWallsAt(vertex), [&](const std::set<int>& edges) {
+// When the bevel moves away from the slopes, the wall comes back between them. Where two pieces of a wall end beside the
+// same slope, the one that gets farther does.
+bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched) {
+  std::vector<std::pair<double, std::set<int>>> ways;
+  for (const TopoDS_Vertex& vertex : lost)
+    for (const std::set<int>& edges : EdgesBesideWallsAt(vertex)) {
+      double length = 0;
+      for (int edge : edges) length += MeasureLength(changes.Link(edge).edge).amount;
+      ways.emplace_back(length, edges);
+    }
+  std::ranges::stable_sort(ways, [](const auto& one, const auto& other) { return one.first > other.first; });
+  bool opened = false;
+  for (const auto& [length, edges] : ways) {
     std::vector<TopoDS_Vertex> corners;
     for (int edge : edges)
       for (const TopoDS_Vertex& end : changes.EndsOf(edge))
         if (std::ranges::none_of(corners, [&](const auto& known) { return known.IsSame(end); })) corners.push_back(end);
-    return Open(corners, edges, touched);
-  });
+    opened = Open(corners, edges, touched) || opened;
+  }
+  return opened;
 }
 
 // Edges that shrank to nothing side by side where a seam divides a plane: one alone leaves no room for the others.
@@ -239,9 +250,9 @@ bool Reintersection::OpenNeighboursTogether(std::set<int>& touched) {
 // Where faces no longer meet, and where edges shrank to nothing: the shortest first, as others may recover with them.
 bool Reintersection::OpenCorners() {
   std::set<int> touched;
-  bool opened = false;
-  for (const TopoDS_Vertex& vertex : _Work.LostCorners())
-    opened = BringWallBackAt(vertex, touched) || Open({vertex}, {}, touched) || opened;
+  const std::vector<TopoDS_Vertex> lost = _Work.LostCorners();
+  bool opened = BringWallsBack(lost, touched);
+  for (const TopoDS_Vertex& vertex : lost) opened = Open({vertex}, {}, touched) || opened;
   const auto length = [&](int link) { return changes.OldPoint(link, 0).Distance(changes.OldPoint(link, 1)); };
   std::sort(_Gone.begin(), _Gone.end(), [&](int a, int b) { return length(a) < length(b); });
   for (int link : _Gone) opened = Open(changes.EndsOf(link), {link}, touched) || opened;

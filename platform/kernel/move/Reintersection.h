@@ -71,7 +71,7 @@ class Reintersection {
   std::set<int> StripsAlong(int wall);
   std::set<int> EdgesBesideWall(int wall, const TopoDS_Vertex& end);
   std::vector<std::set<int>> EdgesBesideWallsAt(const TopoDS_Vertex& end);
-  bool BringWallBackAt(const TopoDS_Vertex& vertex, std::set<int>& touched);
+  bool BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched);
   bool OpenNeighboursTogether(std::set<int>& touched);
   bool OpenCorners();
   bool OpenAll();

@@ -432,7 +432,7 @@ std::optional<gp_Pnt> Reshaping::NewPlaceOf(const TopoDS_Vertex& vertex, const s
 }
 
 void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
-  if (_Corners.IsBound(vertex)) return;
+  if (_Corners.Contains(vertex)) return;
   const std::vector<int> links = changes.graph.LinksAt(vertex);
   for (int link : links)
     if (Link(link).crowded) throw KernelFailure("More than two faces meet here.", {Link(link).edge});
@@ -442,7 +442,7 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
   if (!motion || !IsCarried(links, *motion)) place = NewPlaceOf(vertex, links);
   if (!place && motion) place = old.Transformed(*motion);  // rough faces may miss each other there
   if (!place) {
-    _Corners.Bind(vertex, {old, vertex, true});
+    _Corners.Add(vertex, {old, vertex, true});
     return;
   }
   Corner corner = place->Distance(old) > SAME_PLACE ? NewCorner(*place) : Corner{old, vertex};
@@ -451,17 +451,17 @@ void Reshaping::PlaceCorner(const TopoDS_Vertex& vertex) {
     BRep_Builder().UpdateVertex(corner.next, BRep_Tool::Tolerance(vertex));
     if (BordersTouchAt(vertex)) BRep_Builder().UpdateVertex(corner.next, TOUCHING);
   }
-  _Corners.Bind(vertex, corner);
+  _Corners.Add(vertex, corner);
 }
 
 // A vertex that only divides the border between two faces could lie anywhere on it: it keeps its place between the next
 // ones.
 void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   const std::vector<int> links = changes.graph.LinksAt(vertex);
-  if (_Corners.IsBound(vertex) || links.size() != 2) return;
+  if (_Corners.Contains(vertex) || links.size() != 2) return;
   const gp_Pnt old = BRep_Tool::Pnt(vertex);
   if (const auto motion = MotionAt(links); motion && IsCarried(links, *motion)) {
-    _Corners.Bind(vertex, NewCorner(old.Transformed(*motion)));
+    _Corners.Add(vertex, NewCorner(old.Transformed(*motion)));
     return;
   }
   double distances[2];
@@ -477,7 +477,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   // On an edge that only gets longer or shorter it stays, as something may touch that there.
   const auto isMoved = [&](int link) { return changes.Of(Link(link).first) || changes.Of(Link(link).second); };
   if (std::ranges::none_of(links, isMoved) && ways[0].Dot(ways[1]) < -LengthTolerance * LengthTolerance) {
-    _Corners.Bind(vertex, {old, vertex});
+    _Corners.Add(vertex, {old, vertex});
     return;
   }
   const gp_Pnt guess =
@@ -493,16 +493,16 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
   const std::optional<gp_Pnt> met = MeetingPoint(guess, faces, guides);
   if (!met)
-    _Corners.Bind(vertex, {old, vertex, true});
+    _Corners.Add(vertex, {old, vertex, true});
   else
-    _Corners.Bind(vertex, met->Distance(old) > SAME_PLACE ? NewCorner(*met) : Corner{old, vertex});
+    _Corners.Add(vertex, met->Distance(old) > SAME_PLACE ? NewCorner(*met) : Corner{old, vertex});
 }
 
 const Corner& Reshaping::CornerOf(int link, const TopoDS_Shape& vertex) {
   if (const Opening* opening = OpeningAt(vertex)) return opening->CornerOf(link);
-  if (!_Corners.IsBound(vertex))
-    _Corners.Bind(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
-  return _Corners.Find(vertex);
+  if (!_Corners.Contains(vertex))
+    _Corners.Add(vertex, {BRep_Tool::Pnt(TopoDS::Vertex(vertex)), TopoDS::Vertex(vertex)});
+  return _Corners.FindFromKey(vertex);
 }
 
 // The edge as it was or as its faces take it along, as far as that leads from one new corner to the other.

@@ -1,6 +1,7 @@
 #pragma once
 // Puts new corners and edges into the old arrangement of faces.
 
+#include <NCollection_IndexedDataMap.hxx>
 #include <TopTools_DataMapOfShapeShape.hxx>
 #include <set>
 
@@ -73,7 +74,7 @@ class Reshaping {
 
   TopoDS_Shape _Solid;
   std::map<int, CurvePiece> _Guides;
-  NCollection_DataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;
+  NCollection_IndexedDataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;  // in a lasting order: see Reshape
   TopTools_DataMapOfShapeShape _Next;
   std::set<int> _Rebuilt, _BentSeams;
 };

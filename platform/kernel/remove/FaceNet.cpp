@@ -28,7 +28,7 @@ FaceNet::FaceNet(const TopoDS_Shape& solid) : _Solid(solid) {
 void FaceNet::Register(int face, int old, int now) {
   for (TopExp_Explorer edge(_Faces[face], TopAbs_EDGE); edge.More(); edge.Next()) {
     std::array<int, 2>* beside = _Beside.ChangeSeek(edge.Current());
-    if (!beside) beside = _Beside.Bound(edge.Current(), {-1, -1});
+    if (!beside) beside = &_Beside(_Beside.Add(edge.Current(), {-1, -1}));
     if ((*beside)[0] == old) {
       (*beside)[0] = now;
     } else if ((*beside)[1] == old) {

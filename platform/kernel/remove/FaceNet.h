@@ -2,6 +2,7 @@
 // The faces of a solid and who lies beside whom, kept up while faces are exchanged.
 
 #include <NCollection_DataMap.hxx>
+#include <NCollection_IndexedDataMap.hxx>
 #include <TopTools_ShapeMapHasher.hxx>
 #include <TopoDS_Face.hxx>
 #include <array>
@@ -31,7 +32,7 @@ class FaceNet {
   std::vector<TopoDS_Shape> _OldShells;
   TopoDS_Shape _Solid;
   NCollection_DataMap<TopoDS_Shape, int, TopTools_ShapeMapHasher> _Index;
-  NCollection_DataMap<TopoDS_Shape, std::array<int, 2>, TopTools_ShapeMapHasher> _Beside;
+  NCollection_IndexedDataMap<TopoDS_Shape, std::array<int, 2>, TopTools_ShapeMapHasher> _Beside;
 };
 
 }  // namespace kernel
