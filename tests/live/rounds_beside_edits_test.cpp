@@ -631,4 +631,19 @@ TEST_F(RoundsBesideEdits, TurnWhereAFacePassesTheirBossOrPocket) {
   pass(scene.Cut(board(10), pad(9, 10)), -3, scene.Joined(board(7), pad(7, 9)));
 }
 
+// A post that stands in the rounded rim leaves only a part of it, around the corner: that is still one with the rest.
+TEST_F(RoundsBesideEdits, GoAlongAroundACornerBelowAPost) {
+  const ZavBody* post = scene.Filleted(scene.Block({30, 1, 5}, {59, 40, 40}), {{59, 1, 22.5}}, 7);
+  const auto solid = [&](double top) {
+    const ZavBody* block = scene.Filleted(scene.Block(60, 40, top), {{60, 0, top / 2}}, 8);
+    return scene.Joined(scene.Filleted(block, {{26, 0, top}}, 2), post);
+  };
+  for (const double way : {0.5, -0.5}) {
+    const ZavBody* expected = solid(20 + way);
+    const auto move = Move(solid(20), {10, 20, 20}, Up(way));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected))) << way;
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 }  // namespace

@@ -129,15 +129,24 @@ bool EditJudge::HaveFacesArrived() const {
 
 // --- What was there before --------------------------------------------------------------------------------------
 
-// Where a fillet runs on past a corner, its end is a round face of its own.
+// Where a fillet runs on past corners, and around them, its ends are round faces of their own.
 static ZavListPtrZavFace GetEndsBeyond(ZavBoneFillet& fillet, const ZavBody& body) {
-  ZavListPtrZavFace own, beside, ends;
+  const auto isAsRound = [&](const ZavFace* face) {
+    const ZavSurface& surface = *face->GetSurface();
+    double radius = 0, major = 0;
+    const bool isPipe =
+        surface.GetCanonicalType() == ZavTypeId_Cylinder ? surface.GetRadius(radius) : surface.GetTorus(major, radius);
+    return isPipe && IsSameSize(fillet.GetRadius(), radius);
+  };
+  ZavListPtrZavFace own, ends;
   fillet.GetFaces(own);
-  ZavRiloShapeUtilities::GetSmoothAdjacentFaces(own, &body, beside);
-  for (ZavFace* face : beside)
-    if (double radius = 0; face->GetSurface()->GetCanonicalType() == ZavTypeId_Cylinder &&
-                           face->GetSurface()->GetRadius(radius) && IsSameSize(fillet.GetRadius(), radius))
-      ends.Append(face);
+  for (ZavListPtrZavFace last = own; !last.IsEmpty(); ends.Append(last)) {
+    ZavListPtrZavFace beside;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(last, &body, beside);
+    last.RemoveAll();
+    for (ZavFace* face : beside)
+      if (isAsRound(face) && !own.Contains(face) && !ends.Contains(face)) last.Append(face);
+  }
   return ends;
 }
 
