@@ -194,8 +194,8 @@ std::vector<std::set<int>> Reintersection::EdgesBesideWallsAt(const TopoDS_Verte
   return found;
 }
 
-// When the bevel moves away from the slopes, the wall comes back between them. Where two pieces of a wall end beside the
-// same slope, the one that gets farther does.
+// When the bevel moves away from the slopes, the wall comes back between them. Where two pieces of a wall end beside
+// the same slope, the one that gets farther does.
 bool Reintersection::BringWallsBack(const std::vector<TopoDS_Vertex>& lost, std::set<int>& touched) {
   std::vector<std::pair<double, std::set<int>>> ways;
   for (const TopoDS_Vertex& vertex : lost)

@@ -74,7 +74,8 @@ class Reshaping {
 
   TopoDS_Shape _Solid;
   std::map<int, CurvePiece> _Guides;
-  NCollection_IndexedDataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher> _Corners;  // in a lasting order: see Reshape
+  NCollection_IndexedDataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher>
+      _Corners;  // in a lasting order: see Reshape
   TopTools_DataMapOfShapeShape _Next;
   std::set<int> _Rebuilt, _BentSeams;
 };

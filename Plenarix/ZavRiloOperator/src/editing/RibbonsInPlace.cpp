@@ -2,6 +2,7 @@
 
 #include <algorithm>
 #include <map>
+#include <vector>
 
 #include "ZavBody.h"
 #include "ZavLiveBody.h"
@@ -87,6 +88,7 @@ ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavList
   const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
   ZavTopResizeRibbons resize(infra.GetFactory(), &data, body->GetBody());
   std::map<const ZavBoneChamfer*, std::pair<double, double>> widths;
+  std::vector<const ZavBoneChamfer*> chamfers;  // as they came
   bool isNeeded = false;
   for (ZavManifoldParameter* parameter : changed) {
     const ZavManifoldValue* size = parameter->GetAsValue();
@@ -99,7 +101,9 @@ ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavList
       isNeeded = true;
     } else if (parameter->GetKey() == Key::ChamferFirst || parameter->GetKey() == Key::ChamferSecond) {
       const ZavBoneChamfer* chamfer = parameter->GetDeclaration()->GetAsBoneChamfer();
-      auto& [first, second] = widths.try_emplace(chamfer, 1, 1).first->second;
+      const auto [known, isNew] = widths.try_emplace(chamfer, 1, 1);
+      if (isNew) chamfers.push_back(chamfer);
+      auto& [first, second] = known->second;
       constexpr int TwoLengths = 0;
       if (chamfer->GetDefinition().type != TwoLengths)
         first = second = growth;  // the angle stays
@@ -107,10 +111,10 @@ ZavPersistentBody* RibbonsInPlace::Resize(ZavPersistentBody* body, const ZavList
         (parameter->GetKey() == Key::ChamferFirst ? first : second) = growth;
     }
   }
-  for (const auto& [chamfer, growth] : widths) {
+  for (const ZavBoneChamfer* chamfer : chamfers) {
     ZavListPtrZavFace faces;
     chamfer->GetFaces(faces);
-    resize.AppendChamfer(faces, growth.first, growth.second);
+    resize.AppendChamfer(faces, widths.at(chamfer).first, widths.at(chamfer).second);
     isNeeded = true;
   }
   return isNeeded ? infra.RunTopOperator(&resize, {body}, context) : body;
@@ -189,5 +193,6 @@ void RibbonsInPlace::Declare(const ZavListPtrZavManifoldParameter& changed, ZavP
     if (ZavRiloBoneUtilities::IsRibbon(parameter->GetDeclaration()) && parameter->GetAsValue())
       values[parameter->GetDeclaration()][parameter->GetKey()] = parameter->GetAsValue()->GetValue();
   Declaration declaration(before, result);
-  for (const auto& [ribbon, sizes] : values) declaration.Write(*ribbon, sizes);
+  for (ZavManifoldParameter* parameter : changed)  // each ribbon once, in their order
+    if (const auto own = values.extract(parameter->GetDeclaration())) declaration.Write(*own.key(), own.mapped());
 }

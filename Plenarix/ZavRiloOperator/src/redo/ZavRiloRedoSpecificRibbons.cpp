@@ -306,10 +306,12 @@ void ZavRiloRedoSpecificRibbons::ComputeFilletedPFacesForFollower(const ZavHoxJo
       if (ZavRiloShapeUtilities::HaveCommonElements<ZavCell>(origins, chain))
         facesOf[place.follower].AppendIfAbsent(face);
   }
-  for (const auto& [follower, faces] : facesOf) {
-    ZavListPtrZavPersistentFace identities = follower->GetFilletedPFaces();
-    infra.GetListOfPersistentFacesInContainer(faces, &result, identities);
-    follower->SetFilletedPFaces(identities);
+  for (const RibbonPlace& place : ordered) {  // each follower once, in their order
+    const auto own = facesOf.extract(place.follower);
+    if (!own) continue;
+    ZavListPtrZavPersistentFace identities = place.follower->GetFilletedPFaces();
+    infra.GetListOfPersistentFacesInContainer(own.mapped(), &result, identities);
+    place.follower->SetFilletedPFaces(identities);
   }
 }
 
