@@ -6,6 +6,7 @@
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepBuilderAPI_Copy.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -66,6 +67,7 @@
 #include <vector>
 
 #include "DivideClosedKernel.h"
+#include "EnclosureKernel.h"
 #include "KernelSolids.h"
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
@@ -794,4 +796,37 @@ TEST(NormalForm, KeepsEdgesFreeThatHardlyBend) {
   };
   EXPECT_EQ(arcsWith(50), 2);
   EXPECT_EQ(arcsWith(2e5), 0);
+}
+
+// Copies lie elsewhere in memory, which may decide nothing.
+TEST(NormalForm, SortsShellsAlikeEachTime) {
+  using kernel_test::CellsOf;
+  std::vector<std::vector<TopoDS_Shape>> boxes = {CellsOf(kernel_test::Block(100, 100, 100), TopAbs_FACE)};
+  for (double x = 10; x < 90; x += 10) {
+    const TopoDS_Shape hollow = BRepPrimAPI_MakeBox(gp_Pnt(x, 10, 10), 5, 5, 5).Solid();
+    boxes.push_back(CellsOf(hollow.Reversed(), TopAbs_FACE));
+  }
+  const BRep_Builder builder;
+  TopoDS_Shell mixed;
+  builder.MakeShell(mixed);
+  for (size_t side = 0; side < 6; side++)
+    for (const auto& faces : boxes) builder.Add(mixed, faces[side]);
+  TopoDS_Solid solid;
+  builder.MakeSolid(solid);
+  builder.Add(solid, mixed);
+
+  std::vector<TopoDS_Shape> copies;  // all are kept, so that no place is used twice
+  std::set<std::vector<double>> orders;
+  for (int i = 0; i < 30; i++) {
+    copies.push_back(BRepBuilderAPI_Copy(solid).Shape());
+    std::vector<double> order;
+    for (const TopoDS_Shape& shell : CellsOf(WithClosedShells(copies.back()), TopAbs_SHELL)) {
+      GProp_GProps properties;
+      BRepGProp::SurfaceProperties(shell, properties);
+      order.push_back(std::round(properties.CentreOfMass().X()));
+    }
+    EXPECT_EQ(order.size(), boxes.size());
+    orders.insert(order);
+  }
+  EXPECT_EQ(orders.size(), 1u);
 }
