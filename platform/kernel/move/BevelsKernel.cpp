@@ -647,7 +647,7 @@ bool Bevels::Follow(int index) {
   if (leaders.empty() && !IsBesideChange(strip) && !IsResized(strip))
     return Stays(strip.face);  // others of its chain go
   const bool slides = Slides(strip);
-  std::optional<FaceChange> change = IsFreeForm(strip.face) ? AlongItsWalls(strip) : std::nullopt;
+  std::optional<FaceChange> change = IsFreeForm(strip.face) && !slides ? AlongItsWalls(strip) : std::nullopt;
   if (!change && !slides) change = Find(strip, {&Bevels::WithItsSide});
   if (!change && !leaders.empty()) change = Slid(strip, leaders);
   const bool isRough = _Rough.contains(strip.bevel) && ExactnessOf(strip) > FITS;  // one end of a chain may be exact
