@@ -16,6 +16,8 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <GeomAPI_Interpolate.hxx>
 #include <Geom_BSplineCurve.hxx>
+#include <Geom_BezierCurve.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <TColgp_HArray1OfPnt.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
@@ -140,6 +142,21 @@ TEST_F(BowedBlocks, TakeRoughCornersOfTheirRimAlong) {
     return scene.Filleted(body, {{20, in, height}}, 1.2);
   };
   ExpectToFollow(part(18), {20, 20, 18}, {0, 0, 0.054}, part(18.054));
+}
+
+// It is nearly a cylinder, and each length of it measures a little differently.
+TEST_F(BowedBlocks, LetASideThatHardlyBowsGetLonger) {
+  const auto part = [&](double share) {
+    TColgp_Array1OfPnt poles(1, 3);
+    poles(1) = {20, 0, 0}, poles(2) = {20 + 0.3 * share, 5 * share, 0};
+    poles(3) = {20 + 0.6 * share * (1 - share), 10 * share, 0};
+    BRepBuilderAPI_MakeWire outline(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)).Edge());
+    const gp_Pnt corners[] = {poles(3), {0, 10 * share, 0}, {0, 0, 0}, poles(1)};
+    for (const int i : {0, 1, 2}) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]).Edge());
+    const TopoDS_Face floor = BRepBuilderAPI_MakeFace(outline.Wire()).Face();
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(floor, gp_Vec(0, 0, 10)).Shape());
+  };
+  for (const double by : {-2., 0.5}) ExpectToFollow(part(1), {10, 10, 5}, {0, by, 0}, part(1 + by / 10));
 }
 
 }  // namespace

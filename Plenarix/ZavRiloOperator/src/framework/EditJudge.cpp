@@ -192,9 +192,27 @@ static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
   });
 }
 
+// Whether the borders of a wall still lie on it: rough free forms are no longer the same once they got longer.
+static bool IsWhereItWas(ZavFace* face, const ZavListPtrZavFace& now) {
+  const double near = ZavGetDefaultTolerance().GetResolution();
+  ZavListPtrZavEdge borders;
+  ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+  const auto holds = [&](const ZavFace* image) {
+    return std::all_of(borders.begin(), borders.end(), [&](const ZavEdge* edge) {
+      ZavSurParam at, next;
+      if (!edge->GetParamOnFace(face, edge->GetLimits().GetMiddle(), at)) return false;
+      const ZavMathPoint point = face->GetSurface()->EvalPoint(at);
+      return image->GetSurface()->GetParamOfPoint(point, next) &&
+             image->GetSurface()->EvalPoint(next).DistanceTo(point) < near;
+    });
+  };
+  return !now.IsEmpty() && std::all_of(now.begin(), now.end(), holds);
+}
+
 // Faces that have gone along with moved ones for no reason, as the far side of the solid or a thread. What was turned
 // around the end of a nut or a screw goes where that end goes, and sides that hardly bend away from a moved one, or
-// from what follows it, have no other place either. Walls may keep their thickness.
+// from what follows it, have no other place either; nor has a free form that rounds the corner to a wall which stays.
+// Walls may keep their thickness.
 EditJudge::Faces EditJudge::GetAstray(const Faces& displaced, const Faces& following) const {
   if (displaced.IsEmpty() || !_Expected.MovesFaces() ||
       !ZavDRepNavigator(_Before.GetLiveBody()).GetCellManifoldOffsetNavigators().empty())
@@ -208,8 +226,16 @@ EditJudge::Faces EditJudge::GetAstray(const Faces& displaced, const Faces& follo
                     ZavRiloShapeUtilities::AreConnected(face, Faces{end});
            });
   };
-  Faces carried = _Meant, astray = displaced;
+  Faces carried = _Meant, astray = displaced, around;
   carried.AppendIfAbsent(following);
+  for (ZavFace* face : displaced)
+    if (IsWhereItWas(face, _Change.ImagesOf(face))) astray.Remove(face);
+  for (ZavFace* face : astray) {
+    Faces walls;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Before, walls);
+    if (face->GetSurface()->GetCanonicalType() == 0 && !walls.Difference(astray).IsEmpty()) around.Append(face);
+  }
+  astray.Remove(around);
   const auto goesWith = [&](ZavFace* face) {
     return isAroundEnd(face) || std::any_of(carried.begin(), carried.end(),
                                             [&](ZavFace* other) { return NearlyRunOn(face, other, _Before); });
