@@ -131,7 +131,7 @@ static std::optional<KernelResult> SewnSolid(const TopoDS_Shape& read) try {
   return {};
 }
 
-KernelResult SolidFrom(const TopoDS_Shape& read) {
+static KernelResult SolidEvenOfLooseFaces(const TopoDS_Shape& read) {
   try {
     return ToSolid(read);
   } catch (const KernelFailure&) {
@@ -141,6 +141,12 @@ KernelResult SolidFrom(const TopoDS_Shape& read) {
     if (const auto sewn = isLoose ? SewnSolid(read) : std::nullopt) return *sewn;
     throw;
   }
+}
+
+KernelResult SolidFrom(const TopoDS_Shape& read) {
+  KernelResult solid = SolidEvenOfLooseFaces(read);
+  RefuseFacesLost(read, solid);
+  return solid;
 }
 
 KernelResult JoinNeighbours(const std::vector<std::vector<TopoDS_Shape>>& shells, bool solid) {

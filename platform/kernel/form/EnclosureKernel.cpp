@@ -1,5 +1,6 @@
 #include "EnclosureKernel.h"
 
+#include <BRepBuilderAPI_MakeVertex.hxx>
 #include <BRepExtrema_DistShapeShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
@@ -22,7 +23,7 @@
 #include <unordered_map>
 #include <vector>
 
-#include "ResultKernel.h"
+#include "CompoundKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SolidLocator.h"
 #include "TolerancesKernel.h"
@@ -250,6 +251,24 @@ void RefuseThinSolid(const TopoDS_Shape& solid, double volume) {
   if (volume > LengthTolerance * widest) return;
   if (2 * volume < LengthTolerance * MeasureArea(solid).amount)
     throw KernelFailure("the solid is thinner than what counts as a length", {solid});
+}
+
+void RefuseFacesLost(const TopoDS_Shape& read, const KernelResult& entered) {
+  TopTools_MapOfShape borders;
+  std::vector<TopoDS_Shape> skin;
+  for (TopExp_Explorer face(entered.shape, TopAbs_FACE); face.More(); face.Next())
+    if (face.Current().Orientation() <= TopAbs_REVERSED && borders.Add(face.Current())) skin.push_back(face.Current());
+  const auto isThere = [&](const TopoDS_Shape& face) {
+    const std::vector<TopoDS_Shape> images = ImagesOf(std::vector{face}, *entered.history);
+    if (std::ranges::any_of(images, [&](const TopoDS_Shape& image) { return borders.Contains(image); })) return true;
+    const gp_Pnt inside = PointAt(TopoDS::Face(face), InnerParameter(TopoDS::Face(face)));
+    return NearestPoints(BRepBuilderAPI_MakeVertex(inside), CompoundOf(skin)).distance < 10 * LengthTolerance;
+  };
+  std::vector<TopoDS_Shape> lost;
+  for (TopExp_Explorer solid(read, TopAbs_SOLID); solid.More(); solid.Next())
+    for (TopExp_Explorer face(solid.Current(), TopAbs_FACE); face.More(); face.Next())
+      if (!isThere(face.Current())) lost.push_back(face.Current());
+  if (!lost.empty()) throw KernelFailure("faces of the solid lie inside it and border nothing", lost);
 }
 
 }  // namespace kernel

@@ -1,5 +1,5 @@
 #pragma once
-#include <TopoDS_Shape.hxx>
+#include "ResultKernel.h"
 
 inline namespace kernel {
 
@@ -25,5 +25,10 @@ TopoDS_Shape WithHollowsTurned(const TopoDS_Shape& solid);
 // counts as a length. Tells its volume.
 void RefuseShellsAstray(const TopoDS_Shape& solid);
 void RefuseThinSolid(const TopoDS_Shape& solid, double volume);
+
+// Last, whatever was done to bring a solid into order: each face that the file gives it is still there, on its own or
+// as a part of another one. Only what is no wider than a gap may go. Faces that lie inside the material border nothing:
+// the kernel leaves them where it fails to cut a slot into a ball, beside a pole, and the ball would enter whole.
+void RefuseFacesLost(const TopoDS_Shape& read, const KernelResult& entered);
 
 }  // namespace kernel
