@@ -70,11 +70,10 @@ TEST(FacePatches, HeedTheBordersOfAFace) {
   }
 }
 
-// A line beside a ring, through it, or through the hole in its middle, which takes longer to tell of a free form.
+// A line beside a ring, through it, or through the hole in its middle.
 TEST(EdgeClearance, TellsWhetherAnEdgeStaysOffAFace) {
   for (const bool isFree : {false, true})
-    for (const auto& [place, isClear] :
-         {std::pair(12.1, true), {12., false}, {11.9, false}, {7.9, !isFree}, {0., !isFree}}) {
+    for (const auto& [place, isClear] : {std::pair(12.1, true), {12., false}, {11.9, false}, {7.9, true}, {0., true}}) {
       SCOPED_TRACE(std::to_string(place) + (isFree ? " free" : ""));
       const TopoDS_Edge line = BRepBuilderAPI_MakeEdge(gp_Pnt(place, 0, -30), gp_Pnt(place, 0, 30));
       EXPECT_EQ(EdgeClearance().MeetInCorners(line, Ring({0, 0, 0}, gp::DZ(), 10, 2, isFree)), isClear);

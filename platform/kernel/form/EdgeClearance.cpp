@@ -1,13 +1,13 @@
 #include "EdgeClearance.h"
 
 #include <BRep_Tool.hxx>
-#include <Geom_BSplineCurve.hxx>
+#include <TColStd_Array1OfReal.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
+#include <array>
 #include <cmath>
-#include <optional>
 #include <vector>
 
 #include "ShapeQueriesKernel.h"
@@ -16,27 +16,49 @@ inline namespace kernel {
 
 namespace {
 
-// How fast a curve runs at the most, by its parameter. Nothing for curves that do not tell.
-std::optional<double> MostSpeedOf(const BRepAdaptor_Curve& curve) {
-  switch (curve.GetType()) {
-    case GeomAbs_Line:
-      return 1;
-    case GeomAbs_Circle:
-      return curve.Circle().Radius();
-    case GeomAbs_Ellipse:
-      return curve.Ellipse().MajorRadius();
-    case GeomAbs_BSplineCurve: {
-      double step = 0;  // of the parameter, in which it gets no farther than 1
-      curve.BSpline()->Resolution(1, step);
-      return 1 / step;
-    }
-    default:
-      return {};
+constexpr int STEPS = 4;  // between the points of a piece
+
+struct Piece : PatchPoints {
+  double from = 0, to = 0;
+  std::vector<int> near;  // patches of the face that it may touch
+  double Reach() const {  // from its middle
+    double reach = 0;
+    for (const gp_XYZ& point : points) reach = std::max(reach, (point - points[STEPS / 2]).Modulus());
+    return reach + bulge;
   }
+};
+
+// Between its points a piece reaches out a quarter as far as they lie off their chords.
+Piece PieceOf(const BRepAdaptor_Curve& curve, double from, double to, double slack) {
+  Piece piece;
+  piece.from = from, piece.to = to;
+  for (int i = 0; i <= STEPS; i++) {
+    piece.points.push_back(curve.Value(from + (to - from) * i / STEPS).XYZ());
+    piece.box.Add(gp_Pnt(piece.points[i]));
+    if (i > 1)
+      piece.bulge =
+          std::max(piece.bulge, (piece.points[i - 1] - (piece.points[i - 2] + piece.points[i]) / 2).Modulus());
+  }
+  piece.bulge += slack;
+  piece.box.Enlarge(piece.bulge);
+  return piece;
 }
 
-// No more than the distance from a point to a whole surface, and nothing but zero on it.
-double LeastDistance(const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
+// From knot to knot. None of curves that have no form of their own.
+std::vector<Piece> PiecesOf(const BRepAdaptor_Curve& curve, double slack) {
+  if (curve.GetType() > GeomAbs_BSplineCurve) return {};
+  TColStd_Array1OfReal ends(1, curve.NbIntervals(GeomAbs_CN) + 1);
+  curve.Intervals(ends, GeomAbs_CN);
+  std::vector<Piece> pieces;
+  for (int i = 1; i < ends.Length(); i++) {
+    pieces.push_back(PieceOf(curve, ends(i), ends(i + 1), slack));
+    pieces.back().near = {0};
+  }
+  return pieces;
+}
+
+// How far a point lies from a whole surface, less than nothing on one side; zero for those that do not tell.
+double HeightOver(const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
   const auto beside = [&](const gp_Ax3& frame, double& height) {
     const gp_Vec from(frame.Location(), point);
     height = from.Dot(frame.Direction());
@@ -45,21 +67,32 @@ double LeastDistance(const BRepAdaptor_Surface& surface, const gp_Pnt& point) {
   double height = 0;
   switch (surface.GetType()) {
     case GeomAbs_Sphere:
-      return std::abs(point.Distance(surface.Sphere().Location()) - surface.Sphere().Radius());
+      return point.Distance(surface.Sphere().Location()) - surface.Sphere().Radius();
     case GeomAbs_Cone: {
       const gp_Cone cone = surface.Cone();
       const double off = beside(cone.Position(), height);
-      return std::abs(off - std::abs(cone.RefRadius() + height * std::tan(cone.SemiAngle()))) *
-             std::cos(cone.SemiAngle());
+      return (off - std::abs(cone.RefRadius() + height * std::tan(cone.SemiAngle()))) * std::cos(cone.SemiAngle());
     }
     case GeomAbs_Torus: {
       const gp_Torus ring = surface.Torus();
       const double off = beside(ring.Position(), height) - ring.MajorRadius();
-      return std::abs(std::hypot(off, height) - ring.MinorRadius());
+      return std::hypot(off, height) - ring.MinorRadius();
     }
     default:
       return 0;
   }
+}
+
+// Whether a piece stays on one side of a whole surface.
+bool IsBeside(const Piece& piece, const BRepAdaptor_Surface& surface, double slack) {
+  if (surface.GetType() > GeomAbs_Torus) return false;
+  std::array<double, STEPS + 1> heights;
+  for (int i = 0; i <= STEPS; i++) heights[i] = HeightOver(surface, piece.points[i]);
+  double bulge = slack;
+  for (int i = 2; i <= STEPS; i++)
+    bulge = std::max(bulge, slack + std::abs(heights[i - 1] - (heights[i - 2] + heights[i]) / 2));
+  const auto [lowest, highest] = std::ranges::minmax(heights);
+  return lowest > bulge || highest < -bulge;
 }
 
 }  // namespace
@@ -79,50 +112,43 @@ bool EdgeClearance::MeetInCorners(const TopoDS_Shape& one, const TopoDS_Shape& o
          IsClear(TopoDS::Edge(one), TopoDS::Face(other));
 }
 
-// Halves the edge until each piece lies farther off than it is long.
+// Halves the edge until no piece of the face is near any of its own.
 bool EdgeClearance::IsClear(const TopoDS_Edge& edge, const TopoDS_Face& face) {
-  constexpr int Soon = 150, Few = 10;  // pieces of the edge, and of the face for each of them
-  constexpr double Near = 20;          // how far from a corner an edge may still lie within all tolerances, in these
+  constexpr int Soon = 3000;   // comparisons, which take the time of one search for a crossing
+  constexpr double Near = 20;  // how far from a corner an edge may still lie within all tolerances, in these
   if (BRep_Tool::Degenerated(edge)) return false;
-  const BRepAdaptor_Curve curve(edge);
   Side& side = Known(face);
   if (side.surface.GetType() <= GeomAbs_Cylinder) return false;  // the kernel is quick there
-  const std::optional<double> speed = MostSpeedOf(curve);
-  if (!speed) return false;
+  const BRepAdaptor_Curve curve(edge);
   const double slack = 2 * (BRep_Tool::Tolerance(edge) + side.tolerance) + Precision::Confusion();
-  std::vector<std::pair<gp_Pnt, double>> shared;
+  std::vector<std::pair<gp_XYZ, double>> shared;
   for (const TopoDS_Vertex& corner : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)})
     if (!corner.IsNull() && side.corners.Contains(corner))
-      shared.emplace_back(BRep_Tool::Pnt(corner), BRep_Tool::Tolerance(corner) + Near * slack);
-  const auto isNearCorner = [&](const gp_Pnt& point, double reach) {
-    return std::ranges::any_of(shared, [&](const auto& corner) { return point.Distance(corner.first) < reach; });
-  };
-  struct Piece {
-    double from, to;
-    gp_Pnt ends[2];
-  };
-  std::vector<Piece> pieces = {{curve.FirstParameter(),
-                                curve.LastParameter(),
-                                {curve.Value(curve.FirstParameter()), curve.Value(curve.LastParameter())}}};
-  const double shortest = *speed * (curve.LastParameter() - curve.FirstParameter()) / 1000;
-  for (int tests = 0; !pieces.empty(); tests++) {
-    if (tests == Soon) return false;
-    const Piece piece = pieces.back();
+      shared.emplace_back(BRep_Tool::Pnt(corner).XYZ(), BRep_Tool::Tolerance(corner) + Near * slack);
+  std::vector<Piece> pieces = PiecesOf(curve, slack);
+  if (pieces.empty()) return false;
+  double shortest = 0;
+  for (const Piece& piece : pieces) shortest += piece.Reach() / 1000;
+  for (int tests = Soon; !pieces.empty();) {
+    const Piece piece = std::move(pieces.back());
     pieces.pop_back();
-    const double middle = (piece.from + piece.to) / 2, reach = *speed * (piece.to - piece.from) / 2;
-    const gp_Pnt at = curve.Value(middle);
-    if (LeastDistance(side.surface, at) > reach + slack) continue;
-    if (std::ranges::any_of(shared, [&](const auto& each) { return at.Distance(each.first) + reach < each.second; }))
+    const double reach = piece.Reach();
+    const auto isNear = [&](const auto& corner, double far) {
+      return (piece.points[STEPS / 2] - corner.first).Modulus() < far;
+    };
+    if (IsBeside(piece, side.surface, slack)) continue;
+    if (std::ranges::any_of(shared, [&](const auto& corner) { return isNear(corner, corner.second - reach); }))
       continue;
-    const double chord = piece.ends[0].Distance(piece.ends[1]) / 2;
-    Bnd_Box box;
-    for (const gp_Pnt& end : piece.ends) box.Add(end);
-    box.SetGap(std::sqrt(std::max(0., reach * reach - chord * chord)) + slack);
     if (!side.patches) side.patches = std::make_shared<FacePatches>(face);
-    if (side.patches->IsApartFrom(box, Few)) continue;
-    if (reach < shortest && !isNearCorner(at, 8 * reach)) return false;
-    pieces.push_back({piece.from, middle, {piece.ends[0], at}});
-    pieces.push_back({middle, piece.to, {at, piece.ends[1]}});
+    const std::vector<int> near = side.patches->Near(piece, piece.near, tests);
+    if (near.empty()) continue;
+    const bool isAtCorner = std::ranges::any_of(shared, [&](const auto& corner) { return isNear(corner, 8 * reach); });
+    if (tests <= 0 || (reach < shortest && !isAtCorner)) return false;
+    const double middle = (piece.from + piece.to) / 2;
+    for (const auto& [from, to] : {std::pair(piece.from, middle), std::pair(middle, piece.to)}) {
+      pieces.push_back(PieceOf(curve, from, to, slack));
+      pieces.back().near = near;
+    }
   }
   return true;
 }

@@ -88,7 +88,7 @@ void FacePatches::Sample(Patch& patch) const {
 }
 
 // Seen along the normal of one of them: so walls that run side by side are told apart, however long they are.
-bool FacePatches::LieOnTwoSides(const Patch& one, const Patch& other) {
+bool FacePatches::LieOnTwoSides(const PatchPoints& one, const PatchPoints& other) {
   if (one.points.empty() || other.points.empty()) return false;
   return std::ranges::any_of(std::array{one.normal, other.normal}, [&](const gp_XYZ& normal) {
     const auto [low, high] = RangeOf(one.points, normal);
@@ -198,16 +198,22 @@ bool FacePatches::IsApartWithin(const Bnd_Box& region, FacePatches& other, int t
   return IsApart(0, other, 0, tests, true, &region);
 }
 
-bool FacePatches::IsApart(int patch, const Bnd_Box& box, int& tests) {
-  if (_Patches[patch].box.IsOut(box)) return true;
-  if (--tests < 0) return false;
-  if (IsOutside(patch)) return true;
-  const int halves = HalvesOf(patch);
-  return IsApart(halves, box, tests) && IsApart(halves + 1, box, tests);
-}
-
-bool FacePatches::IsApartFrom(const Bnd_Box& box, int tests) {
-  return IsApart(0, box, tests);
+std::vector<int> FacePatches::Near(const PatchPoints& part, std::vector<int> patches, int& tests) {
+  std::vector<int> near;
+  const double size = part.box.SquareExtent();
+  while (!patches.empty() && --tests > 0) {
+    const int patch = patches.back();
+    patches.pop_back();
+    if (_Patches[patch].box.IsOut(part.box) || LieOnTwoSides(_Patches[patch], part) || IsOutside(patch)) continue;
+    if (_Patches[patch].box.SquareExtent() <= size) {
+      near.push_back(patch);
+      continue;
+    }
+    const int halves = HalvesOf(patch);
+    patches.insert(patches.end(), {halves, halves + 1});
+  }
+  near.insert(near.end(), patches.begin(), patches.end());  // once there were too many
+  return near;
 }
 
 }  // namespace kernel

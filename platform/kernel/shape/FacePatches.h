@@ -7,6 +7,14 @@
 
 inline namespace kernel {
 
+// Part of a curve or of a surface.
+struct PatchPoints {
+  Bnd_Box box;
+  std::vector<gp_XYZ> points;  // all over it, unless it has knots
+  double bulge = 0;            // how far it reaches out between them
+  gp_XYZ normal;               // of a surface, in its middle
+};
+
 // A face in ever smaller pieces, each in a box, to tell quickly that it lies apart from another one: the kernel's
 // search for the distance between two rounds takes a thousand times as long. Pieces are made when they are first asked
 // for.
@@ -18,15 +26,13 @@ class FacePatches {
   // some hundreds.
   bool IsApartFrom(FacePatches& other, int tests = 2000);
   bool IsApartWithin(const Bnd_Box& region, FacePatches& other, int tests = 2000);  // elsewhere they may touch
-  bool IsApartFrom(const Bnd_Box& box, int tests);
+
+  // Of some patches, at first the whole face {0}, those that part of a curve may touch, in pieces no larger than it.
+  std::vector<int> Near(const PatchPoints& part, std::vector<int> patches, int& tests);
 
  private:
-  struct Patch {
-    double from[2] = {}, to[2] = {};  // in the surface's parameters
-    Bnd_Box box;
-    std::vector<gp_XYZ> points;                                  // all over it, unless it has knots
-    double bulge = 0;                                            // how far it reaches out between them
-    gp_XYZ normal;                                               // in its middle
+  struct Patch : PatchPoints {
+    double from[2] = {}, to[2] = {};                             // in the surface's parameters
     int halves = 0;                                              // the place of the first one, once it is divided
     int whole = -1;                                              // what it is a half of
     enum { Unknown, Crossed, Inside, Outside } place = Unknown;  // within the borders of the face
@@ -40,11 +46,10 @@ class FacePatches {
   int Add(const double (&from)[2], const double (&to)[2]);
   double KnotIn(const Patch& patch, int side) const;
   void Sample(Patch& patch) const;
-  static bool LieOnTwoSides(const Patch& one, const Patch& other);
+  static bool LieOnTwoSides(const PatchPoints& one, const PatchPoints& other);
   int HalvesOf(int patch);
   bool IsApart(int patch, FacePatches& other, int otherPatch, int& tests, bool heedsBorders,
                const Bnd_Box* region = nullptr);
-  bool IsApart(int patch, const Bnd_Box& box, int& tests);
   void FindBorders();
   bool IsOutside(int patch);
   bool IsWithin(const gp_Pnt2d& place, int side) const;
