@@ -104,6 +104,15 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& be
   return result;
 }
 
+KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
+                               const std::vector<TopoDS_Face>& strips, const std::vector<TopoDS_Face>& now) {
+  KernelResult result = moved;
+  const std::vector<TopoDS_Face> walls = FacesBeside(FaceGraph(solid), strips);
+  const auto isMeant = [&](const TopoDS_Face& back) { return IsBackOfAny(back, walls); };
+  if (std::ranges::none_of(walls, isMeant)) FillBehind(walls, ImagesOf(now, *result.history), CellsOf(solid), result);
+  return result;
+}
+
 std::vector<TopoDS_Face> AroundGrooves(const TopoDS_Shape& solid, const std::vector<BevelToKeep>& bevels,
                                        const std::vector<TopoDS_Face>& walls) {
   const FaceGraph graph(solid);

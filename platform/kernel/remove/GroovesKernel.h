@@ -14,6 +14,9 @@ KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& mo
 // The same where bevels have been put on edges of a solid again.
 KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& bevelled,
                                const std::vector<TopoDS_Edge>& edges);
+// The same behind `now`, faces of `moved` that stand for some strips of the solid.
+KernelResult WithGroovesFilled(const TopoDS_Shape& solid, const KernelResult& moved,
+                               const std::vector<TopoDS_Face>& strips, const std::vector<TopoDS_Face>& now);
 
 // Between a bevel and what stands at its wall there may be a groove that was meant to be there. Fills one that closes
 // while `faces` go their way and take the bevel along, so that they find simple neighbours. Nothing: there is none.

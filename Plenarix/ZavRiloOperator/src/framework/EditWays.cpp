@@ -18,6 +18,7 @@
 #include "ZavRiloOffsetUtilities.h"
 #include "ZavRiloShapeRunOptions.h"
 #include "ZavRiloShapeSingleModifyFaceImpl.h"
+#include "ZavTopFinishRounds.h"
 #include "ZavTopOpInError.h"
 #include "ZavfynLiveContext.h"
 #include "ZavfynLocalBuildServices.h"
@@ -455,6 +456,22 @@ bool EditWays::HaveFacesArrived() const {
   return EditJudge(_Op, *_Now.edited).HaveFacesArrived();
 }
 
+// What cannot be finished stays as it is.
+static ZavPersistentBody* WithRoundsFinished(ZavPersistentBody* body, const ZavPersistentBody* input,
+                                             ZavRiloInfra& infra) {
+  if (!input || !input->GetBody() || !body->GetBody()) return body;
+  ZavHoxJournalList journal(infra.GetSoftwareConfiguration());
+  const ZavTopData data(infra.GetSoftwareConfiguration(), &journal);
+  ZavTopFinishRounds finish(infra.GetFactory(), &data, body->GetBody(), input->GetBody());
+  try {
+    ZavPersistentBody* finished = infra.RunTopOperatorRethrowingError(&finish, {body});
+    return finished ? finished : body;
+  } catch (const ZavError& error) {
+    if (error.IsInterruption()) throw;
+    return body;
+  }
+}
+
 int EditWays::ReturnFeatures() {
   // A further removal that failed leaves the results of the pass before it.
   if (_Now.further == Further::Failed) {
@@ -495,6 +512,7 @@ int EditWays::ReturnFeatures() {
   }
   if (_Op.SomePatternToRedo()) _Op._Interruption.LeaveAt(7000008);
   if (!_Now.complete || _Op.GetInterruptionRequested()) return 1;
+  _Now.complete = WithRoundsFinished(_Now.complete, _Op.GetInputPersistentBody(), _Op.GetLiveInfra());
   _Op.RepeatOnOtherInstances(_Now.complete);
   if (!_Now.complete) return 1;
   _Op.RunCreatePattern(_Now.complete);
