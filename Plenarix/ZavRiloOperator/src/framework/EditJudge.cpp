@@ -747,6 +747,12 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &_Before, beside);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Before, sides);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Change.ImagesOf(rounds), &_After, sidesNow);
+    double deepest = 0;  // what was cut into a round may end below it now
+    for (const ZavFace* round : rounds)
+      deepest = std::min(deepest, ExtentAlong(move->normal, round, moved->GetInnerPoint()).from);
+    for (ZavFace* face : gone.Difference(sides))
+      if (!beside.Contains(face) && ExtentAlong(move->normal, face, moved->GetInnerPoint()).from > deepest + move->way)
+        beside.Append(face);
     for (ZavFace* face : gone.Intersection(beside.Difference(sides)))
       if (const ZavMathPoint inside = face->GetInnerPoint();
           _Before.Locate(inside - move->normal * move->way) == emptied && _After.Locate(inside) == emptied)
