@@ -328,6 +328,33 @@ static bool RollsPastItsSides(const ZavListPtrZavFace& round, const ZavListPtrZa
   });
 }
 
+// Whether a round that led from a moved face right to a wall leads to something else now, and the wall ends below that,
+// as where a slope beside it has taken its place.
+static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& meant, const ChangeReport& change) {
+  using Faces = ZavListPtrZavFace;
+  const auto besideOf = [](const Faces& faces, const ZavBody& body) {
+    Faces beside;
+    ZavRiloShapeUtilities::GetSmoothAdjacentFaces(faces, &body, beside);
+    return beside;
+  };
+  const auto areJoined = [&](const Faces& pieces, const Faces& one, const Faces& other, const ZavBody& body) {
+    return std::any_of(pieces.begin(), pieces.end(), [&](ZavFace* piece) {
+      const Faces beside = besideOf({piece}, body);
+      return !beside.Intersection(one).IsEmpty() && !beside.Intersection(other).IsEmpty();
+    });
+  };
+  const Faces beside = besideOf(round.own, change.GetBefore()), moved = beside.Intersection(meant);
+  const Faces movedNow = change.ImagesOf(moved);
+  if (movedNow.IsEmpty()) return false;
+  const Faces walls = beside.Difference(meant).Intersection(round.along);
+  return std::any_of(walls.begin(), walls.end(), [&](ZavFace* wall) {
+    const Faces now = change.ImagesOf(wall);
+    return wall->GetSurface()->IsPlane() && !besideOf(round.now, change.GetAfter()).Intersection(now).IsEmpty() &&
+           areJoined(round.own, {wall}, moved, change.GetBefore()) &&
+           !areJoined(round.now, now, movedNow, change.GetAfter());
+  });
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
@@ -356,6 +383,8 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   if (isSharpAgain || IsPartlyLost(ribbon)) faults.wrong = "An edge that was rounded or bevelled would be sharp.";
   if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasGoneElsewhere(ribbon))
     faults.wrong = "A round would jump to a wall elsewhere.";
+  if (_Expected.MovesFaces() && ribbon.feature.GetAsBoneFillet() && HasLostItsWall(ribbon, _Meant, _Change))
+    faults.wrong = "A wall would end below the round that led to it.";
   if (ribbon.feature.GetAsBoneFillet() && HasLeftItsSides(ribbon))
     faults.wrong = "A round would no longer run smoothly into its sides.";
   if (ribbon.feature.GetAsBoneFillet() && !RollsPastItsSides(own, ribbon.sides, _Before) &&
