@@ -646,4 +646,26 @@ TEST_F(RoundsBesideEdits, GoAlongAroundACornerBelowAPost) {
   }
 }
 
+// A letter and a groove were cut into a rounded edge, and a post stands at it. As the edge moves on past them, the
+// round runs on below, and closes behind the post.
+TEST_F(RoundsBesideEdits, RunOnPastWhatPartsThem) {
+  const auto rounded = [&](double front, double top) {
+    return scene.Filleted(scene.Block({0, front, 0}, {60, 40, top}), {{30, front, top}}, 2.6);
+  };
+  const auto passes = [&](const ZavBody* before, const ZavMathPoint& face, const ZavMathTransformation& way,
+                          const ZavBody* after) {
+    const auto move = Move(const_cast<ZavBody*>(before), face, way);
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(after), FaceCount(after)));
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  };
+  const ZavBody* letter =
+      scene.Joined(scene.Block({14, 2, 14.6}, {20, 3.5, 20}), scene.Block({14, 2, 14.6}, {15.5, 10, 20}));
+  passes(scene.Cut(rounded(0, 15), letter), {5, 0, 5}, ZavMathTransformation(ZavMathVector(0, 2.4, 0)),
+         scene.Cut(rounded(2.4, 15), letter));
+  const ZavBody* groove = scene.Block({14, -1, 9}, {41, 32, 20});
+  passes(scene.Cut(rounded(0, 15), groove), {5, 20, 15}, Up(-5), scene.Cut(rounded(0, 10), groove));
+  const ZavBody* post = scene.Cylinder(36, -0.4, 1.04, 11.1, 3);
+  passes(scene.Joined(rounded(0, 15), post), {5, 20, 15}, Up(0.3), scene.Joined(rounded(0, 15.3), post));
+}
+
 }  // namespace
