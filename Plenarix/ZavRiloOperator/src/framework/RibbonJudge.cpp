@@ -347,6 +347,7 @@ static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& m
   const Faces movedNow = change.ImagesOf(moved);
   if (movedNow.IsEmpty()) return false;
   const Faces walls = beside.Difference(meant).Intersection(round.along);
+  if (walls.Size() != 1) return false;  // beside a part of its top that stays, a step is left
   return std::any_of(walls.begin(), walls.end(), [&](ZavFace* wall) {
     const Faces now = change.ImagesOf(wall);
     return wall->GetSurface()->IsPlane() && !besideOf(round.now, change.GetAfter()).Intersection(now).IsEmpty() &&
