@@ -268,7 +268,10 @@ void RefuseFacesLost(const TopoDS_Shape& read, const KernelResult& entered) {
   for (TopExp_Explorer solid(read, TopAbs_SOLID); solid.More(); solid.Next())
     for (TopExp_Explorer face(solid.Current(), TopAbs_FACE); face.More(); face.Next())
       if (!isThere(face.Current())) lost.push_back(face.Current());
-  if (!lost.empty()) throw KernelFailure("faces of the solid lie inside it and border nothing", lost);
+  if (lost.empty()) return;
+  const bool isWithin = lost.front().Orientation() > TopAbs_REVERSED;
+  throw KernelFailure(isWithin ? "faces of the solid lie inside it and border nothing" : "faces of the solid got lost",
+                      lost);
 }
 
 }  // namespace kernel
