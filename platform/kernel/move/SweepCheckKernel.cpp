@@ -375,10 +375,23 @@ bool HaveArrived(const SolidChange& change, const std::vector<Sweep>& sweeps) {
   return true;
 }
 
-// Whether a face has gone through the solid and out of it again on the other side, and has got so wide beside a leaning
-// neighbour on its way that it stands out there: nobody could draw such an outline.
-static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep) {
+// How much farther a solid reaches now, across the way of a face.
+static double GrownAside(const SolidChange& change, const gp_Ax2& across) {
+  double grown = 0;
+  for (const gp_Dir& aside : {across.XDirection(), across.YDirection()}) {
+    const auto [low, high] = CornerReach(change.before, aside);
+    const auto [newLow, newHigh] = CornerReach(change.after, aside);
+    grown = std::max({grown, low - newLow, newHigh - high});
+  }
+  return grown;
+}
+
+// Whether a face has got so wide beside leaning neighbours on its way out that it stands out of the solid there: nobody
+// could draw such an outline. It may have gone through the solid and out of it again on the other side, or have grown
+// into a wing, many times as large as it was.
+static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep, const Gain& gain) {
   constexpr int STEPS = 16;
+  constexpr double WING = 5, FLAT = 2;  // times what lies ahead of the face; times its way
   if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return false;
   const auto old =
       std::ranges::find_if(change.exchanged.gone, [&](const TopoDS_Face& gone) { return gone.IsSame(sweep.face); });
@@ -386,17 +399,15 @@ static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep) {
   const gp_Pnt2d at = InnerParameter(*old);
   const gp_Pnt from = PointAt(*old, at);
   const gp_Vec way = sweep.way.TranslationPart();
+  const double height = way.Dot(OutwardNormal(*old, at));
+  if (height <= 0) return false;
+  const bool isWing = gain.amount > 0 && !gain.Fits(WING * height * AreaOf(*old));
+  if (isWing && GrownAside(change, {from, way}) > FLAT * way.Magnitude()) return true;
   SolidLocator before(change.before);
-  if (way.Dot(OutwardNormal(*old, at)) <= 0 || before.Locate(from.Translated(way)) <= 0) return false;
+  if (before.Locate(from.Translated(way)) <= 0) return false;
   bool passes = false;
   for (int i = 1; i < STEPS && !passes; i++) passes = before.Locate(from.Translated(way * i / STEPS)) < 0;
-  if (!passes) return false;
-  const gp_Ax2 across(from, way);
-  return std::ranges::any_of(std::array{across.XDirection(), across.YDirection()}, [&](const gp_Dir& aside) {
-    const auto [low, high] = CornerReach(change.before, aside);
-    const auto [newLow, newHigh] = CornerReach(change.after, aside);
-    return std::max(low - newLow, newHigh - high) > way.Magnitude() / 2;
-  });
+  return passes && GrownAside(change, {from, way}) > way.Magnitude() / 2;
 }
 
 // Whether more is lost than lies ahead of a side that moves inwards, all across the solid: then something has vanished
@@ -430,8 +441,8 @@ ZavReason FaultOfMove(const SolidChange& change, const std::vector<Sweep>& sweep
     const Gain& gain = change.GainNear(sweeps.front().face);
     if (!swept.HoldsWithin(change.before, gain) || ExceedsPrisms(change.exchanged, gain, sweeps))
       return ZavRefusal::OnTheWrongSide;
-    if (sweeps.size() == 1 && OutgrowsSolid(change, sweeps.front()))
-      return "The face would get wider than the solid on the other side.";
+    if (sweeps.size() == 1 && OutgrowsSolid(change, sweeps.front(), gain))
+      return "The face would get wider than the solid.";
     if (sweeps.size() == 1 && LosesWhatIsNotAhead(change, sweeps.front(), gain))
       return "Something would vanish that the edit does not reach.";
   }

@@ -58,7 +58,7 @@ ZavRiloShapeModifyFaceImpl::OtherBody* ZavRiloShapeModifyFaceImpl::FindOtherBody
 void ZavRiloShapeModifyFaceImpl::AddSelectedCellsFromBody(const ZavListPtrZavCell& cells, ZavBody* body,
                                                           bool replicated) {
   if (!body) return ZavHoxnull();
-  if (replicated && GetNumberOfRun() > 0) {
+  if (replicated) {
     if (!FindOtherBody(body)) _OtherBodies.push_back({body, {}});
     return void(FindOtherBody(body)->images.AppendIfAbsent(cells));
   }
