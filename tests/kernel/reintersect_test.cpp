@@ -1640,6 +1640,17 @@ TEST(FaultOfMove, TellsOfFacesThatOutgrowTheirSolid) {
                      slope = solid({{0, 0}, {8, 0}, {8, 4}, {40, 36}, {3, 36}, {3, 20}, {0, 20}});
   EXPECT_TRUE(FaultOfMove(SolidChange(bracket, post), rise).IsNone());
   EXPECT_FALSE(FaultOfMove(SolidChange(bracket, slope), rise).IsNone());
+
+  // The sides of a strip hardly bend away from it, so that it would grow into a wing; steeper ones may get wider.
+  const auto strip = [&](double foot, double end, double top) {
+    return solid(
+        {{0, -5}, {20, -5}, {20, 0}, {10 + foot, 0}, {10 + end, top}, {10 - end, top}, {10 - foot, 0}, {0, 0}});
+  };
+  for (const auto& [low, high, fits] : {std::tuple(strip(0.5, 1.5, 0.2), strip(0.5, 16.5, 3.2), false),
+                                        {strip(0.5, 1.5, 1), strip(0.5, 4.5, 4), true}}) {
+    const std::vector<Sweep> up{{FaceAt(low, 10, 5, fits ? 1 : 0.2), Shift(0, 0, 3)}};
+    EXPECT_EQ(FaultOfMove(SolidChange(low, high), up).IsNone(), fits);
+  }
 }
 
 // A side between two rounds moves inwards by 1, and a boss far behind it is gone.

@@ -668,4 +668,25 @@ TEST_F(RoundsBesideEdits, RunOnPastWhatPartsThem) {
   passes(scene.Joined(rounded(0, 15), post), {5, 20, 15}, Up(0.3), scene.Joined(rounded(0, 15.3), post));
 }
 
+// The bent flap of a wider sheet gets thinner and as thick again: its bend stays smooth, and as tight as it was.
+TEST_F(RoundsBesideEdits, StaySmoothWhereASheetGetsWiderBesideThem) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [x, y] :
+       {std::pair(-30., 0.), {2., 0.}, {2 + 20 * std::sqrt(3.), 20.}, {30., 24.}, {0., 5.}, {-30., 5.}})
+    outline.Add(gp_Pnt(x, y, 5));
+  outline.Close();
+  const TopoDS_Face section = BRepBuilderAPI_MakeFace(outline.Wire()).Face();
+  const ZavBody* flap = ZavBodyOf(scene.factory, BRepPrimAPI_MakePrism(section, gp_Vec(0, 0, 10)).Shape());
+  const double radius = 2 / std::tan(std::numbers::pi / 12);  // so that the sheet gets wider where its bend begins
+  ZavBody* const sheet = scene.Joined(Rounded(flap, {{{2, 0, 10}, radius}}), scene.Block({-30, 0, 0}, {0, 5, 20}));
+  ZavBody* body = sheet;
+  for (const double by : {0.1, -0.1}) {
+    const double x = 20, y = (x - 2) / std::sqrt(3.) + (by < 0 ? 0.1 : 0) * 2 / std::sqrt(3.);
+    const auto move = Move(body, {x, y, 10}, By(-by / 2, by * std::sqrt(3.) / 2));
+    body = Run(*move);
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+  EXPECT_TRUE(IsSolid(body, Volume(sheet), FaceCount(sheet)));
+}
+
 }  // namespace

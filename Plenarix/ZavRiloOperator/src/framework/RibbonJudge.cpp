@@ -472,8 +472,20 @@ ZavListPtrZavEdge RibbonJudge::MeetOutside(const Faces& one, const Faces& other)
   return outside;
 }
 
-// Whether a fillet no longer runs smoothly into a side.
+// Whether a fillet no longer runs smoothly into a side. That may end where it did, at a step as high as the way.
 bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
+  const auto endsAtStep = [&](ZavFace* face, ZavFace* side) {
+    constexpr double There = 1e-5;
+    ZavListPtrZavEdge before, after;
+    ZavRiloShapeUtilities::GetCommonBoundingEdges({face}, {side}, before);
+    ZavRiloShapeUtilities::GetEdgesFromFaces(_Change.ImagesOf(side), after);
+    return std::any_of(after.begin(), after.end(), [&](const ZavEdge* edge) {
+      const ZavMathPoint middle = edge->GetMiddlePoint();
+      return std::any_of(before.begin(), before.end(), [&](const ZavEdge* old) {
+        return old->GetMiddlePoint().DistanceTo(middle) < There && IsSharp(edge, &_After);
+      });
+    });
+  };
   return std::any_of(fillet.own.begin(), fillet.own.end(), [&](ZavFace* face) {
     Faces smooth;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({face}, &_Before, smooth);
@@ -481,7 +493,7 @@ bool RibbonJudge::HasLeftItsSides(const Ribbon& fillet) const {
     const Faces beside = smooth.Intersection(fillet.along);
     return std::any_of(beside.begin(), beside.end(), [&](ZavFace* side) {
       return !IsEdgeThere({face}, {side}, &_Before) &&  // its ends may have been sharp beside it before
-             IsEdgeThere(now, _Change.ImagesOf(side), &_After);
+             (IsEdgeThere(now, _Change.ImagesOf(side), &_After) || (!now.IsEmpty() && endsAtStep(face, side)));
     });
   });
 }
