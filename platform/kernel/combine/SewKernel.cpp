@@ -100,20 +100,27 @@ void LeaveHoles(std::vector<TopoDS_Shape>& lids) {
 
 }  // namespace
 
+// Not yet in normal form.
+static KernelResult SewnAsTheyAre(const std::vector<TopoDS_Shape>& skins, double tolerance) {
+  BRepBuilderAPI_Sewing sewing(tolerance);
+  for (const TopoDS_Shape& skin : skins) sewing.Add(skin);
+  sewing.Perform();
+  const TopoDS_Shape sewn = Unpacked(sewing.SewedShape());
+  if (sewn.IsNull()) throw KernelFailure("the skins cannot be joined", skins);
+  const auto modified = [&](const TopoDS_Shape& cell) {
+    TopTools_ListOfShape images;
+    if (sewing.IsModifiedSubShape(cell)) images.Append(sewing.ModifiedSubShape(cell));
+    return images;
+  };
+  return StepOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+}
+
 KernelResult Sew(const std::vector<TopoDS_Shape>& skins, double tolerance) {
   CheckGiven(skins);
   return Guarded("the skins cannot be joined", skins, [&] {
-    BRepBuilderAPI_Sewing sewing(tolerance);
-    for (const TopoDS_Shape& skin : skins) sewing.Add(skin);
-    sewing.Perform();
-    const TopoDS_Shape sewn = Unpacked(sewing.SewedShape());
-    if (sewn.IsNull()) throw KernelFailure("the skins cannot be joined", skins);
-    const auto modified = [&](const TopoDS_Shape& cell) {
-      TopTools_ListOfShape images;
-      if (sewing.IsModifiedSubShape(cell)) images.Append(sewing.ModifiedSubShape(cell));
-      return images;
-    };
-    return OutcomeOf(skins, SolidIfClosed(sewn), {modified, [](auto&) { return TopTools_ListOfShape(); }});
+    KernelResult result = SewnAsTheyAre(skins, tolerance);
+    result.Then(ToNormalForm(result.shape));
+    return result;
   });
 }
 
@@ -121,8 +128,8 @@ static std::optional<KernelResult> SewnSolid(const TopoDS_Shape& read) try {
   std::vector<TopoDS_Shape> faces;
   for (TopExp_Explorer face(read, TopAbs_FACE); face.More(); face.Next()) faces.push_back(face.Current());
   for (const double gap : {LengthTolerance, 10 * LengthTolerance}) {
-    KernelResult sewn = Sew(faces, gap);
-    if (IsOpen(sewn.shape)) continue;
+    KernelResult sewn = Guarded("the faces cannot be joined", faces, [&] { return SewnAsTheyAre(faces, gap); });
+    if (IsOpen(sewn.shape)) continue;  // the kernel may crash as it divides what is left of a broken face
     sewn.Then(ToSolid(sewn.shape));
     return sewn;
   }
