@@ -653,6 +653,20 @@ TEST(Blend, EndsJustAboveASlot) {
   EXPECT_TRUE(IsSolid(Chamfer(slotted, {{{edge}, 5}}).shape, Volume(slotted) - 375, 12, 1e-6));
 }
 
+// The builder filled what opens within the strip, and a notch that parts the edge.
+TEST(Blend, BevelsKeepWhatIsCutIntoTheirStrip) {
+  for (const double front : {0.8, 0., -0.8}) {
+    SCOPED_TRACE(front);
+    const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(20, front, 15), gp_Pnt(32, front + 3, 30)).Shape(),
+                       block = Block(60, 35, 20), solid = Boolean(BooleanKind::Difference, block, slot).shape;
+    const TopoDS_Shape bevelled = Chamfer(block, {{{EdgeAt(block, 30, 0, 20)}, 6}}).shape;
+    const std::vector<TopoDS_Edge> pieces = front > 0 ? std::vector{EdgeAt(solid, 30, 0, 20)}
+                                                      : std::vector{EdgeAt(solid, 10, 0, 20), EdgeAt(solid, 50, 0, 20)};
+    EXPECT_TRUE(IsSolid(Chamfer(solid, {{pieces, 6}}).shape,
+                        Volume(Boolean(BooleanKind::Difference, bevelled, slot).shape), 11, 1e-6));
+  }
+}
+
 // Such a bevel asked for itself until the stack was full, and the builder ran around touching pockets for ever.
 TEST(Blend, RefusesSeamsAndBordersThatTouch) {
   const TopoDS_Shape post = BRepPrimAPI_MakeBox(gp_Pnt(22, 13, 15), gp_Pnt(40, 24, 35)).Shape();

@@ -608,6 +608,36 @@ TEST_F(BevelsBesideEditedFaces, AreCutByAPocketThatGetsWider) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(pocketed(38.5)), 12, 0.001));
 }
 
+// A slot in a bevel was filled as soon as the bevel got past its front wall.
+TEST_F(BevelsBesideEditedFaces, LeaveTheSlotsThatTheyComePast) {
+  const auto slotted = [&](double side) {
+    ZavBody* block = scene.Chamfered(scene.Block({0, side, 0}, {60, 37, 20}), {EdgeAt{30, side, 20}}, 6);
+    return scene.Cut(block, scene.Block({20, 2, 15}, {32, 5, 24}));
+  };
+  for (const double way : {1.2, 2., 2.8}) {
+    SCOPED_TRACE(way);
+    ZavBody* body = slotted(0);
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {10, 0, 4})}, By(0, way));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(slotted(way)), 11, 0.001));
+  }
+}
+
+// What stands in a bevel went with it, without a word. A refusal is sound.
+TEST_F(BevelsBesideEditedFaces, TakeNoPostsAlong) {
+  const auto withPost = [&](double top) {
+    ZavBody* block = scene.Chamfered(scene.Block(60, 37, top), {EdgeAt{30, 0, top}}, 5);
+    return scene.Joined(block, scene.Block({20, 0.5, 1}, {25, 5.5, 18.5}));
+  };
+  ZavBody* body = withPost(20);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                       {FaceAt(body, {10, 20, 20})}, By(0, 0, -2));
+  move->SetDRepBehavior(&scene.behavior);
+  if (move->Run() == 0) {
+    EXPECT_NEAR(Volume(move->GetResult()), Volume(withPost(18)), 0.001);
+  }
+}
+
 // A pad with leaning sides on a plate: its back is bevelled, then one end all around, then its foot is rounded.
 class BevelsAboveARoundFoot : public BevelsBesideEditedFaces {
  protected:

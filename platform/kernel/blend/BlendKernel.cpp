@@ -568,6 +568,19 @@ KernelResult ChamferSkin(const TopoDS_Shape& skin, const FaceGraph& graph, const
   throw KernelFailure(CannotChamfer, EdgesOf(ribbons));
 }
 
+// Where notches have parted an edge, the builder fills them, or bevels just the pieces and not what lies behind.
+std::optional<KernelResult> ChamferOverNotches(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                               const std::vector<ChamferRibbon>& each) {
+  const auto isAsFirst = [&](const ChamferRibbon& one) {
+    return one.edges.size() == 1 && one.length == each[0].length && one.otherLength == each[0].otherLength &&
+           one.angle == each[0].angle;
+  };
+  if (each.size() < 2 || !std::ranges::all_of(each, isAsFirst)) return {};
+  std::vector<TopoDS_Edge> pieces;
+  for (const ChamferRibbon& one : each) pieces.push_back(one.edges[0]);
+  return ChamferByWedge(solid, graph, pieces, each[0]);
+}
+
 }  // namespace
 
 // Found by lists of them, so not in the unnamed namespace.
@@ -627,6 +640,8 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
   };
   const std::optional<KernelResult> built = hasTips ? std::nullopt : build(false);
   if (built && KeepsWidths(solid, graph, ribbons, *built)) return *built;
+  if (!built && !hasTips)
+    if (auto result = ChamferOverNotches(solid, graph, each)) return *result;
   if (const auto groups = GroupsThatMeet(graph, ribbons, reach); groups.size() > 1) try {
       return InOrder<ChamferRibbon>(solid, groups, Chamfer);
     } catch (const KernelFailure&) {
@@ -648,7 +663,7 @@ static KernelResult BuildChamfers(const TopoDS_Shape& solid, const std::vector<C
       IsSymmetric(ribbons[0]) && bent.size() > SmoothChain(graph, edge).size())
     if (auto result = ChamferOverBends(solid, graph, bent, ribbons[0].length)) return *result;
   if (RunsOnAlone(graph, edge))
-    if (auto result = ChamferByWedge(solid, graph, edge, ribbons[0])) return *result;
+    if (auto result = ChamferByWedge(solid, graph, {edge}, ribbons[0])) return *result;
   if (auto result = otherwise()) return *result;
   if (auto result = build(true)) return *result;
   throw KernelFailure(CannotChamfer, {edge});

@@ -20,7 +20,9 @@
 #include "CrashGuard.h"
 #include "DivideClosedKernel.h"
 #include "EditEffort.h"
+#include "FaceGraph.h"
 #include "FacePatches.h"
+#include "GainKernel.h"
 #include "NormalFormKernel.h"
 #include "OutcomeKernel.h"
 #include "PinchedFacesKernel.h"
@@ -144,6 +146,31 @@ bool RunsThroughOthers(const TopoDS_Shape& before, const KernelResult& result) {
   return false;
 }
 
+// The builder heeds only where a ribbon meets its two sides: what is cut into the strip between them, or stands there,
+// may be gone. Ribbons of outer edges only take material away, though, and those of inner ones only add some.
+bool SwallowsOthers(const TopoDS_Shape& before, const KernelResult& result) {
+  if (IsSkin(before)) return false;
+  std::vector<TopoDS_Face> gone;
+  for (const TopoDS_Face& face : FacesExchanged(before, result.shape).gone)
+    if (result.history->Modified(face).IsEmpty()) gone.push_back(face);
+  if (gone.empty()) return false;
+  const FaceGraph graph(before);
+  bool areOuter = true, areInner = true;
+  for (size_t link = 0; link < graph.Links().size(); link++) {
+    if (result.history->Generated(graph.Links()[link].edge).IsEmpty()) continue;
+    const EdgeKind kind = KindOfEdge(graph, static_cast<int>(link));
+    areOuter = areOuter && kind == EdgeKind::Convex;
+    areInner = areInner && kind == EdgeKind::Concave;
+  }
+  if (areOuter == areInner) return false;
+  TopTools_IndexedMapOfShape corners;
+  for (const TopoDS_Face& face : gone) TopExp::MapShapes(face, TopAbs_VERTEX, corners);
+  return std::any_of(corners.cbegin(), corners.cend(), [&](const TopoDS_Shape& corner) {
+    const int place = LocateInSolid(result.shape, BRep_Tool::Pnt(TopoDS::Vertex(corner)));
+    return areOuter ? place < 0 : place > 0;
+  });
+}
+
 std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const TopoDS_Shape& body) {
   TopTools_IndexedMapOfShape edges;
   TopExp::MapShapes(body, TopAbs_EDGE, edges);
@@ -162,6 +189,7 @@ std::optional<KernelResult> SoundResult(BRepBuilderAPI_MakeShape& maker, const T
   const auto isSound = [&] {
     if (result.shape.IsNull() || !ChangeIsSound(body, result.shape)) return false;
     if (RunsThroughOthers(body, result)) throw HopelessWork("a ribbon would run through other faces");
+    if (SwallowsOthers(body, result)) throw HopelessWork("a ribbon would swallow what lies in its strip");
     return true;
   };
   if (!SurvivesCrash(build, patience, isSound) || result.shape.IsNull()) return {};

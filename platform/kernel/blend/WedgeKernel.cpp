@@ -11,6 +11,7 @@
 #include <TopoDS.hxx>
 #include <algorithm>
 #include <cmath>
+#include <gp_Lin.hxx>
 #include <set>
 
 #include "CombineKernel.h"
@@ -114,8 +115,9 @@ int PlacesOn(const TopoDS_Face& face, const Strip& strip, const gp_Dir& into, do
 
 // Takes a wedge with this section off, or fills the corner with it. The side of the section that holds the given point
 // becomes the face in the edge's place.
-std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const Strip& strip,
-                                     const TopoDS_Wire& section, const gp_Pnt& across, bool mergeSeams) {
+std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges,
+                                     const Strip& strip, const TopoDS_Wire& section, const gp_Pnt& across,
+                                     bool mergeSeams) {
   BRepPrimAPI_MakePrism wedge(BRepBuilderAPI_MakeFace(section).Face(), gp_Vec(strip.from, strip.to));
   const gp_Pnt middle = across.Translated(gp_Vec(strip.from, strip.to) / 2);
   TopoDS_Shape made;
@@ -131,16 +133,20 @@ std::optional<KernelResult> UseWedge(const TopoDS_Shape& solid, const TopoDS_Edg
   const TopTools_ListOfShape none;
   return OutcomeOf({solid}, shape,
                    {[&](const TopoDS_Shape& cell) { return result.history->Modified(cell); },
-                    [&](const TopoDS_Shape& cell) { return cell.IsSame(edge) ? faces : none; }});
+                    [&](const TopoDS_Shape& cell) {
+                      const auto isCell = [&](const TopoDS_Edge& edge) { return edge.IsSame(cell); };
+                      return std::ranges::any_of(edges, isCell) ? faces : none;
+                    }});
 }
 
 // The triangle between the edge and places so far from it in both faces.
-std::optional<KernelResult> UseTriangle(const TopoDS_Shape& solid, const TopoDS_Edge& edge, const Strip& strip,
-                                        const gp_Dir& first, double length, const gp_Dir& second, double other) {
+std::optional<KernelResult> UseTriangle(const TopoDS_Shape& solid, const std::vector<TopoDS_Edge>& edges,
+                                        const Strip& strip, const gp_Dir& first, double length, const gp_Dir& second,
+                                        double other) {
   const gp_Pnt onFirst = strip.from.Translated(gp_Vec(first) * length),
                onSecond = strip.from.Translated(gp_Vec(second) * other);
   BRepBuilderAPI_MakePolygon triangle(strip.from, onFirst, onSecond, Standard_True);
-  return UseWedge(solid, edge, strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
+  return UseWedge(solid, edges, strip, triangle.Wire(), onFirst.Translated(gp_Vec(onFirst, onSecond) / 2), true);
 }
 
 // The strip of one edge of a chain that bends. At a bend, the wedges of both edges run through each other: beyond it,
@@ -173,12 +179,36 @@ std::optional<Strip> StripBetweenBends(const FaceGraph& graph, const std::vector
   return strip;
 }
 
+// One strip along the pieces of an edge that notches have parted. Nothing where they don't lie on one line.
+std::optional<Strip> StripOverNotches(const FaceGraph& graph, const std::vector<TopoDS_Edge>& pieces) {
+  std::optional<Strip> whole = StripAlong(graph, graph.FindLink(pieces[0]));
+  if (!whole) return {};
+  const gp_Ax1 line(whole->from, gp_Vec(whole->from, whole->to));
+  const FaceGraph::Link& first = graph.Links()[graph.FindLink(pieces[0])];
+  double low = 0, high = whole->from.Distance(whole->to);
+  for (size_t i = 1; i < pieces.size(); i++) {
+    const int at = graph.FindLink(pieces[i]);
+    const std::optional<Strip> strip = StripAlong(graph, at);
+    if (!strip || strip->isOuter != whole->isOuter) return {};
+    const FaceGraph::Link& link = graph.Links()[at];
+    if (std::minmax(link.first, link.second) != std::minmax(first.first, first.second)) return {};
+    for (const gp_Pnt& end : {strip->from, strip->to}) {
+      if (gp_Lin(line).Distance(end) > LengthTolerance) return {};
+      const double place = gp_Vec(line.Location(), end).Dot(line.Direction());
+      low = std::min(low, place), high = std::max(high, place);
+    }
+  }
+  whole->from = line.Location().Translated(gp_Vec(line.Direction()) * low);
+  whole->to = line.Location().Translated(gp_Vec(line.Direction()) * high);
+  return whole;
+}
+
 }  // namespace
 
-std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph, const TopoDS_Edge& edge,
-                                           const ChamferRibbon& values) {
-  const int at = graph.FindLink(edge);
-  const std::optional<Strip> strip = StripAlong(graph, at);
+std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const FaceGraph& graph,
+                                           const std::vector<TopoDS_Edge>& pieces, const ChamferRibbon& values) {
+  const int at = graph.FindLink(pieces[0]);
+  const std::optional<Strip> strip = StripOverNotches(graph, pieces);
   if (!strip) return {};
   const FaceGraph::Link& link = graph.Links()[at];
   const auto isMeasured = [&](int face) {
@@ -197,7 +227,7 @@ std::optional<KernelResult> ChamferByWedge(const TopoDS_Shape& solid, const Face
   if (PlacesOn(graph.Face(swapped ? link.second : link.first), *strip, first, values.length) == 0 ||
       PlacesOn(graph.Face(swapped ? link.first : link.second), *strip, second, other) == 0)
     return {};
-  return OrNone([&] { return UseTriangle(solid, edge, *strip, first, values.length, second, other); });
+  return OrNone([&] { return UseTriangle(solid, pieces, *strip, first, values.length, second, other); });
 }
 
 std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const FaceGraph& graph,
@@ -218,7 +248,7 @@ std::optional<KernelResult> ChamferOverBends(const TopoDS_Shape& solid, const Fa
     for (const auto& [edge, strip] : strips) {
       const std::vector<TopoDS_Edge> now = ImagesOf(std::vector<TopoDS_Edge>{edge}, *steps.history);
       if (now.size() != 1) return {};
-      const auto bevelled = UseTriangle(steps.shape, now[0], strip, strip.first, length, strip.second, length);
+      const auto bevelled = UseTriangle(steps.shape, now, strip, strip.first, length, strip.second, length);
       if (!bevelled) return {};
       steps.Then(*bevelled);
     }
@@ -318,7 +348,7 @@ std::optional<KernelResult> FilletByWedge(const TopoDS_Shape& solid, const FaceG
     BRepBuilderAPI_MakeWire section(BRepBuilderAPI_MakeEdge(strip.from, onFirst), arc,
                                     BRepBuilderAPI_MakeEdge(onSecond, strip.from));
     // What fills an inner corner continues the faces at its ends.
-    const auto rounded = UseWedge(solid, edge, strip, section.Wire(), nearest, !strip.isOuter);
+    const auto rounded = UseWedge(solid, {edge}, strip, section.Wire(), nearest, !strip.isOuter);
     return rounded && OnlyChangesAround(solid, around, *rounded->history) ? rounded : std::nullopt;
   });
 }

@@ -46,8 +46,10 @@ class EditJudge {
   bool HaveRoundsOutlivedAWall() const;
   bool HaveRoundsMetOverAWall(const Faces& gone) const;
   bool HasTurnedHollowsOver() const;
+  Faces GetBevelsBeside(const Faces& faces) const;
   bool AreFarOff(const Faces& gone) const;
   bool IsBeyondReach(const Faces& gone) const;
+  bool HaveBevelsTakenOthers(const Faces& gone) const;
   Faces GetSwept(const Faces& gone) const;
   Faces GetPassedByRounds(const Faces& gone) const;
   Faces GetUsedUpByBevels(const Faces& gone) const;

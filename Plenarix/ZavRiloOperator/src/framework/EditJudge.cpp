@@ -367,6 +367,8 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
   passed.AppendIfAbsent(GetUsedUpByBevels(goneWithRounds));
   const Faces others = faults.gone.Difference(passed);
   if (AreFarOff(others) || IsBeyondReach(others)) faults.wrong = "Something would vanish that the edit does not reach.";
+  if (_Expected.MovesFaces() && HaveBevelsTakenOthers(faults.gone))
+    faults.wrong = "What stands on a bevel, or is cut into it, would vanish.";
   const RibbonJudge judge(_Op, _Expected, _Meant, _Change);
   for (ZavDeclarativeManifold* ribbon : ribbons) judge.Compare({*ribbon, _Change}, faults);
   for (ZavFace* corner : corners)
@@ -639,9 +641,18 @@ bool EditJudge::HaveRoundsMetOverAWall(const Faces& gone) const {
   });
 }
 
+EditJudge::Faces EditJudge::GetBevelsBeside(const Faces& faces) const {
+  Faces around, bevels;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &_Before, around);
+  for (ZavFace* face : around)
+    if (ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face); feature && feature->GetAsBoneChamfer())
+      bevels.Append(face);
+  return bevels;
+}
+
 // Whether forms have vanished that lie apart from all edited faces, before and after. The top of a post goes with its
-// wall, however wide the round between them is. What a face has swept over may also lie beside the rounds in which it
-// ends.
+// wall, however wide the round between them is. What a face has swept over may also lie beside the rounds and bevels in
+// which it ends.
 bool EditJudge::AreFarOff(const Faces& gone) const {
   Faces edited = _Meant, rounds;
   edited.AppendIfAbsent(_Change.ImagesOf(_Meant));
@@ -652,7 +663,9 @@ bool EditJudge::AreFarOff(const Faces& gone) const {
     if (const std::optional<ZavMathTransformation> way = _Expected.WayOf(face)) reached.Add(*face, *way);
   RoomAround withRounds = reached;
   ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Meant, &_Before, rounds);
-  for (const ZavFace* round : ZavRiloBoneUtilities::GetRibbons(_Live, rounds)) withRounds.Add(*round);
+  rounds = ZavRiloBoneUtilities::GetRibbons(_Live, rounds);
+  rounds.AppendIfAbsent(GetBevelsBeside(_Meant));
+  for (const ZavFace* round : rounds) withRounds.Add(*round);
   const Faces swept = rounds.IsEmpty() ? Faces() : GetSwept(gone);
   Faces beside;
   if (_Expected.removes)
@@ -676,6 +689,37 @@ bool EditJudge::IsBeyondReach(const Faces& gone) const {
            const double slack = 0.05 * std::abs(move->way);
            return height.from > std::max(move->way, 0.) + slack || height.to < std::min(move->way, 0.) - slack;
          });
+}
+
+// Whether something has vanished that stood on a bevel, or was cut into one, although a flat side took the bevel
+// inwards. That only takes material away, and what stands before the bevel was never in its way.
+bool EditJudge::HaveBevelsTakenOthers(const Faces& gone) const {
+  if (gone.IsEmpty()) return false;
+  Faces bevels;
+  for (ZavFace* moved : _Meant) {
+    const std::optional<FlatMove> move = FlatMoveOf(moved);
+    if (!move) continue;
+    if (move->way > ZavResolution) return false;  // and fills something, perhaps
+    bevels.AppendIfAbsent(GetBevelsBeside({moved}).Difference(_Meant));
+  }
+  return std::any_of(bevels.begin(), bevels.end(), [&](ZavFace* bevel) {
+    Faces around;
+    ZavRiloShapeUtilities::GetAdjacentFaces({bevel}, &_Before, around);
+    const Faces lost = gone.Intersection(around);
+    return std::any_of(lost.begin(), lost.end(), [&](ZavFace* face) {
+      ZavListPtrZavEdge edges;
+      ZavRiloShapeUtilities::GetCommonBoundingEdges({bevel}, {face}, edges);
+      if (edges.IsEmpty()) return false;
+      const short bend = TopologicalBasic::GetGlobalSharpness(edges[1], &_Before).GetConvexity();
+      if (bend < 0) return _After.Locate(face->GetInnerPoint()) > 0;  // in the open
+      ZavListPtrZavEdge borders;
+      ZavRiloShapeUtilities::GetEdgesFromFaces({face}, borders);
+      return bend > 0 && std::any_of(borders.begin(), borders.end(), [&](const ZavEdge* border) {
+               return _After.Locate(border->GetStartVertex()->GetPoint()) < 0 ||
+                      _After.Locate(border->GetEndVertex()->GetPoint()) < 0;  // in the material
+             });
+    });
+  });
 }
 
 namespace {
@@ -739,11 +783,8 @@ EditJudge::Faces EditJudge::GetPassedByRounds(const Faces& gone) const {
     const int emptied = move->way < 0 ? 1 : -1;  // where the passed faces lie now: in the open, or in the new material
     Faces rounds, beside, sides, sidesNow;
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces({moved}, &_Before, rounds);
-    Faces ribbons = rounds, around;  // a bevel also closes the groove behind it
-    ZavRiloShapeUtilities::GetAdjacentFaces({moved}, &_Before, around);
-    for (ZavFace* face : around)
-      if (ZavDeclarativeManifold* feature = _Live->GetDeclarativeManifold(face); feature && feature->GetAsBoneChamfer())
-        ribbons.AppendIfAbsent(Faces{face});
+    Faces ribbons = rounds;
+    ribbons.AppendIfAbsent(GetBevelsBeside({moved}));  // these also close the groove behind them
     ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbons), &_Before, beside);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(rounds, &_Before, sides);
     ZavRiloShapeUtilities::GetSmoothAdjacentFaces(_Change.ImagesOf(rounds), &_After, sidesNow);
