@@ -369,6 +369,14 @@ const std::vector<DamagedSolid>& GetDamagedSolids() {
        [] {
          return Prism({{0, 0, 0}, {50, 0, 0}, {50, 40, 0}, {80, 40, 0}, {50, 40, 0}, {0, 40, 0}});
        }},
+      {"a ball head that the kernel bored beside its pole",
+       [] {
+         const auto pin = [](const gp_Pnt& from, double radius) {
+           return BRepPrimAPI_MakeCylinder(gp_Ax2(from, gp::DZ()), radius, 60).Solid();
+         };
+         const TopoDS_Shape head = BRepAlgoAPI_Fuse(BRepPrimAPI_MakeSphere(8).Solid(), pin({0, 0, -65}, 3.2)).Shape();
+         return BRepAlgoAPI_Cut(head, pin({1.236866, 0, 6}, 1.236865)).Shape();
+       }},
       {"a sphere with a border of its own seam",
        [] { return SolidOfFaces({Part(BRepPrimAPI_MakeSphere(10).Solid(), TopAbs_FACE)}); }},
   };
