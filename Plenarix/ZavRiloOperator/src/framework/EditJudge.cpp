@@ -174,9 +174,8 @@ std::optional<EditJudge::FlatMove> EditJudge::FlatMoveOf(const ZavFace* face) co
   return normal && shift ? std::optional(FlatMove{*normal, *shift, normal->Dot(*shift)}) : std::nullopt;
 }
 
-// Whether two faces meet at less than five degrees: rough ones run on into each other no better.
-static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
-  constexpr double Smooth = 0.996;
+// Whether the normals of two faces differ by an angle with a cosine between two values somewhere on their border.
+static bool Bend(ZavFace* one, ZavFace* other, const ZavBody& body, double least, double most) {
   ZavListPtrZavEdge between;
   ZavRiloShapeUtilities::GetCommonBoundingEdges({one}, {other}, between);
   return std::any_of(between.begin(), between.end(), [&](const ZavEdge* edge) {
@@ -188,8 +187,22 @@ static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
           !body.GetOutwardNormal(face, at, normals[side]))
         return false;
     }
-    return normals[0].Dot(normals[1]) > Smooth;
+    const double cosine = normals[0].Dot(normals[1]);
+    return cosine > least && cosine <= most;
   });
+}
+
+// Whether two faces meet at less than five degrees: rough ones run on into each other no better.
+static bool NearlyRunOn(ZavFace* one, ZavFace* other, const ZavBody& body) {
+  return Bend(one, other, body, 0.996, 2);
+}
+
+// Whether a small face leans along the rim of another: a piece of a bevel that nothing tells for one, as where a bore
+// has cut it off. Splinters may lie apart from the rim.
+static bool IsPieceOfRim(ZavFace* face, ZavFace* other, const ZavBody& body) {
+  constexpr double Small = 1e-2, Splinter = 1e-4;
+  const double share = face->GetArea() / other->GetArea();
+  return share < Splinter || (share < Small && Bend(face, other, body, 0.5, 0.866));
 }
 
 // Whether the borders of a wall still lie on it: rough free forms are no longer the same once they got longer.
@@ -237,8 +250,11 @@ EditJudge::Faces EditJudge::GetAstray(const Faces& displaced, const Faces& follo
   }
   astray.Remove(around);
   const auto goesWith = [&](ZavFace* face) {
-    return isAroundEnd(face) || std::any_of(carried.begin(), carried.end(),
-                                            [&](ZavFace* other) { return NearlyRunOn(face, other, _Before); });
+    return isAroundEnd(face) ||
+           std::any_of(_Meant.begin(), _Meant.end(),
+                       [&](ZavFace* moved) { return IsPieceOfRim(face, moved, _Before); }) ||
+           std::any_of(carried.begin(), carried.end(),
+                       [&](ZavFace* other) { return NearlyRunOn(face, other, _Before); });
   };
   for (Faces next; !astray.IsEmpty(); carried.Append(next), astray.Remove(next)) {
     next.RemoveAll();
