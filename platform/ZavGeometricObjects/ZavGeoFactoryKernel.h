@@ -12,6 +12,7 @@
 #include "HopelessGaps.h"
 #include "ZavCell.h"
 #include "ZavGeoFactory.h"
+#include "ZavListPtrTypes.h"
 
 class ZavOffsetReference;
 
@@ -84,4 +85,5 @@ struct ZavGeoFactory::Kernel {
   std::map<SurfaceKey, ZavSurface*> surfaces;
   std::unordered_map<const Geom_Curve*, ZavCurve*> curves;
   HopelessGaps hopelessGaps;  // in its solids
+  ZavListPtrZavBody leftOutOfRecords;
 };

@@ -105,6 +105,7 @@ class ZavGeoFactory::Writer {
  public:
   explicit Writer(const ZavGeoFactory& factory) : _Factory(*factory._Kernel) {
     factory.GetBodies(_Bodies);
+    _Bodies.Remove(_Factory.leftOutOfRecords);
     // Shells are made by the first question; they shall have their tags before any is written.
     ZavListPtrZavDomain domains, shells;
     for (const ZavBody* body : _Bodies) body->GetDomains(3, 3, domains);

@@ -180,6 +180,39 @@ TEST_F(Session, ValuesReachABodyBeyondAPlaneOfSymmetry) {
   }
 }
 
+// Each replay describes the plain body beyond the plane again.
+TEST_F(Session, RecordsOfValuesKeepTheirSizeWhenTheyAreReplayed) {
+  ZavWumBaseServices services;
+  services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));
+  const auto editor = ZavCreateManifoldEditor(&scene.factory, &scene.topData, left);
+  editor->SetDRepBehavior(&scene.behavior);
+  editor->SetWumBaseServices(&services);
+  editor->SetBodiesInSession({left, right});
+  ASSERT_EQ(editor->RetrieveManifoldUpdaters(ZavListPtrZavFace{FaceAt(left, {25, 30, 5})}), S_OK);
+  ZavListPtrZavManifoldParameter values;
+  editor->GetManifoldParameters(values);
+  for (ZavManifoldParameter* value : values)
+    if (value->GetKey() == ZavManifoldParameter::CylinderRadius) value->GetAsValue()->SetValue(6);
+  ZavMathStream first;
+  ASSERT_TRUE(ZavSaveHoxReplay(*editor, first));
+  std::string record = first.GetBytes();
+  for (int replays = 0; replays < 2; ++replays) {
+    ZavMathStream read(record), again;
+    const auto replay = ZavRebindOnLoadHoxReplay(read);
+    ASSERT_TRUE(replay && replay->GetReplayDefinition());
+    auto& replayed = static_cast<ZavManifoldEditor&>(*replay->GetReplayDefinition());
+    ASSERT_TRUE(ZavSaveHoxReplay(replayed, again));
+    EXPECT_EQ(again.GetBytes().size(), record.size());
+    record = again.GetBytes();
+    ASSERT_EQ(replayed.Run(), 0);
+    ZavListPtrZavBody results;
+    replayed.GetBodyResults(results);
+    ASSERT_EQ(results.Size(), 2);
+    for (const ZavBody* result : results)
+      EXPECT_NEAR(Volume(result), Volume(left) - 10 * std::numbers::pi * (36 - 25), 0.01);
+  }
+}
+
 TEST_F(Session, FacesBeyondAPlaneOfSymmetryGoUpToAnImageOfTheSkin) {
   ZavWumBaseServices services;
   services.AppendMirrorPlane(ZavMathPlane({50, 0, 0}, {1, 0, 0}));

@@ -61,6 +61,7 @@ class ZavManifoldEditorImpl : public ZavRiloShapeModifyFaceImpl {
   std::string GetSurroundings() const;
   void FindValuesAgain();
   void DescribeBodiesInSession();
+  ZavListPtrZavBody GetOtherDescribedBodies() const;
   std::vector<ZavSingleManifoldEditor*> GetSons() const;
   ZavListPtrZavManifoldParameter GetAllParameters() const;
   bool Spread(ZavRiloReplicatorOpe* replicator) const;

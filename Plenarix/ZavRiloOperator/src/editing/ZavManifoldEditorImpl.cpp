@@ -8,6 +8,7 @@
 #include "ZavError.h"
 #include "ZavGivenValues.h"
 #include "ZavHoxOutput.h"
+#include "ZavLeftOutOfRecords.h"
 #include "ZavLiveBody.h"
 #include "ZavMathStream.h"
 #include "ZavOperatorInputs.h"
@@ -331,9 +332,25 @@ void Impl::Inputs::Exchange(ZavOperatorRecord& record) {
   if (record.Since(3)) others.Exchange(record);
 }
 
+// Where only images of the values lie: a replay describes these bodies again.
+ZavListPtrZavBody Impl::GetOtherDescribedBodies() const {
+  const ZavListPtrZavFace given = ZavfynFaceUtil::FacesOf(_Given);
+  const auto isSelected = [&](const ZavBody* body) {
+    return std::ranges::any_of(given, [&](const ZavFace* face) { return body->Contains(face); });
+  };
+  ZavListPtrZavBody bodies, described;
+  GetRefInputBodies(bodies);
+  for (ZavBody* body : bodies)
+    if (body != GetInputBody() && GetGivenBody(body) != body && !isSelected(body)) described.Append(body);
+  return described;
+}
+
 void Impl::WriteInput(ZavMathStream& stream) {
   const bool isFirst = FirstWriteInput(stream);
-  if (isFirst) Base::WriteInput(stream);
+  if (isFirst) {
+    const ZavLeftOutOfRecords without(*GetFactory(), GetOtherDescribedBodies());
+    Base::WriteInput(stream);
+  }
   Inputs inputs{ZavfynFaceUtil::FacesOf(_Given), {}, !GetAllowRemoveRedoFeature(), ZavRiloShapeModifyFaceInputs(*this)};
   ZavListPtrZavManifoldParameter parameters;
   GetManifoldParameters(parameters);

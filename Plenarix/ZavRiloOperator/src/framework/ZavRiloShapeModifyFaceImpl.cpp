@@ -105,7 +105,7 @@ void ZavRiloShapeModifyFaceImpl::StoreImagesOnOtherBodies(const ZavListPtrZavCel
     if (GetInputBodyWithCheck()->Contains(image)) continue;
     for (ZavBody* body : *GetBodiesInSession()) {
       if (!body->Contains(image)) continue;
-      if (!FindOtherBody(body)) AppendInputBodyInPersistentCellInfra(body);
+      if (!FindOtherBody(body)) AppendInputPersistentBody(GetEditedBody(body));  // described already, maybe
       bodies.Append(body);
       cells.Append(image);
       break;
