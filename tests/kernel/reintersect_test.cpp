@@ -1666,6 +1666,17 @@ TEST(FaultOfMove, TellsOfWhatNobodyReached) {
   const std::vector<Sweep> inwards{{FaceAt(before, 30, 10, 5), Shift(-1, 0, 0)}};
   EXPECT_TRUE(FaultOfMove(SolidChange(before, solid(29, true)), inwards).IsNone());
   EXPECT_FALSE(FaultOfMove(SolidChange(before, solid(29, false)), inwards).IsNone());
+
+  // The end of a rod is mostly round, and follows the small flat in its middle.
+  const auto rod = [](double height) {
+    const TopoDS_Shape straight = BRepPrimAPI_MakeCylinder(1, height).Shape();
+    BRepFilletAPI_MakeFillet round(straight);
+    round.Add(0.8, EdgeAt(straight, 1, 0, height));
+    return round.Shape();
+  };
+  const TopoDS_Shape longer = rod(5);
+  const std::vector<Sweep> down{{FaceAt(longer, 0, 0, 5), Shift(0, 0, -0.01)}};
+  EXPECT_TRUE(FaultOfMove(SolidChange(longer, rod(4.99)), down).IsNone());
 }
 
 // The walls lean to both sides of a belt, so that four faces meet in its corners, and these are rough.

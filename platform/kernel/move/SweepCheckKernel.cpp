@@ -6,6 +6,7 @@
 #include <Bnd_Box.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Precision.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <algorithm>
@@ -422,10 +423,18 @@ static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, c
   const gp_Dir out = OutwardNormal(*old, at);
   const double depth = -gp_Vec(sweep.way.TranslationPart()).Dot(out), prism = AreaOf(*old) * depth;
   if (depth <= 0 || gain.amount >= 0 || gain.Fits(SUSPICIOUS * prism)) return false;
+  double swept = prism;  // also by the rounds that follow it, which may be far wider
+  TopTools_IndexedMapOfShape rim;
+  TopExp::MapShapes(*old, TopAbs_EDGE, rim);
+  for (const TopoDS_Face& gone : change.exchanged.gone) {
+    TopExp_Explorer edge(gone, TopAbs_EDGE);
+    while (edge.More() && !rim.Contains(edge.Current())) edge.Next();
+    if (edge.More() && !IsFlat(gone)) swept += AreaOf(gone) * depth;
+  }
   const TopoDS_Shape ahead = SpaceAbove({PointAt(*old, at).Transformed(sweep.way), out}, change.before);
   try {
     const double most = MeasureVolume(Boolean(BooleanKind::Intersection, change.before, ahead).shape).amount;
-    return !gain.Fits(MOST * most + prism);
+    return !gain.Fits(MOST * most + swept);
   } catch (const KernelFailure&) {  // nothing is known then
     return false;
   }
