@@ -694,4 +694,22 @@ TEST_F(BevelsAboveARoundFoot, AllGetTheirNewWidthOrNone) {
   }
 }
 
+// Nothing tells how far a gusset went on inside of the block: it stays as it is, and a warning tells of the step there.
+TEST_F(BevelsBesideEditedFaces, TellOfAGussetThatStandsOutBehindThem) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [y, z] : {std::pair(0., 0.), {0., 7.}, {-3., 0.}}) outline.Add(gp_Pnt(20, y, z));
+  outline.Close();
+  const ZavBody* gusset = ZavBodyOf(
+      scene.factory, BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(3, 0, 0)).Shape());
+  ZavBody* body = scene.Joined(scene.Chamfered(scene.Block(40, 30, 10), {{20, 0, 10}}, 1.5), gusset);
+  for (const auto& [by, stands] : {std::pair(-1., false), {-2., true}}) {
+    const auto move =
+        ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {20, 15, 10})}, Up(by));
+    move->SetDRepBehavior(&scene.behavior);
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), Volume(body) + by * 40 * 30, FaceCount(body) + 2 * stands)) << by;
+    EXPECT_EQ(move->GetLastWarning() != nullptr, stands) << by << " " << move->GetLastWarningText();
+  }
+}
+
 }  // namespace

@@ -233,24 +233,34 @@ RibbonJudge::Faces RibbonJudge::GetUndercutWalls(const Ribbon& ribbon) const {
 }
 
 // What ran on over a ribbon as far as that let it, as the top of a rib does, and ends at the wall below it now: nothing
-// tells where else.
+// tells where else. Nor does it of a gusset that ended below the ribbon: it stands out behind that now.
 RibbonJudge::Faces RibbonJudge::GetCutShort(const Ribbon& ribbon) const {
+  const Faces walls = ribbon.along.Difference(_Meant);
+  const auto isBack = [&](const ZavFace* face, const ZavBody& body) {
+    return std::any_of(walls.begin(), walls.end(),
+                       [&](const ZavFace* wall) { return IsTurnedOver(*wall, _Before, *face, body); });
+  };
+  const auto backsBeside = [&](const Faces& faces, const ZavBody& body) {
+    Faces beside, backs;
+    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(faces), &body, beside);
+    for (ZavFace* face : beside)
+      if ((&body == &_Before || !_Before.Contains(face)) && isBack(face, body)) backs.Append(face);
+    return backs;
+  };
   Faces ends, cutShort;
   ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(ribbon.own), &_Before, ends);
   ends.Remove(ribbon.along), ends.Remove(_Meant), ends.Remove(ZavRiloBoneUtilities::GetRibbons(_Live, ends));
-  const Faces walls = ribbon.along.Difference(_Meant);
   for (ZavFace* end : ends) {
     const Faces now = _Change.ImagesOf(end);
     if (_After.Contains(end) || now.IsEmpty() || ZavJexTopoUtilities::AreConnected(now, ribbon.now)) continue;
-    Faces beside;
-    ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(now), &_After, beside);
-    if (std::any_of(beside.begin(), beside.end(), [&](const ZavFace* face) {
-          return !_Before.Contains(face) && std::any_of(walls.begin(), walls.end(), [&](const ZavFace* wall) {
-            return IsTurnedOver(*wall, _Before, *face, _After);
-          });
-        }))
-      cutShort.Append(end);
+    if (!backsBeside(now, _After).IsEmpty()) cutShort.Append(end);
   }
+  const Faces backs = backsBeside(ribbon.now, _After);
+  if (backs.IsEmpty() || !backsBeside(ribbon.own, _Before).IsEmpty()) return cutShort;  // a groove that was there
+  Faces standing;
+  ZavRiloShapeUtilities::GetAdjacentFaces(ZavListPtrZavCell(backs), &_After, standing);
+  standing.Remove(ribbon.now);
+  cutShort.AppendIfAbsent(_Change.OriginsOf(standing).Difference(ribbon.along).Difference(_Meant));
   return cutShort;
 }
 
