@@ -387,16 +387,22 @@ static double GrownAside(const SolidChange& change, const gp_Ax2& across) {
   return grown;
 }
 
+// The face of a sweep as it was, if it is flat, is shifted and has not stayed.
+static const TopoDS_Face* ShiftedFlat(const SolidChange& change, const Sweep& sweep) {
+  if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return nullptr;
+  const std::vector<TopoDS_Face>& gone = change.exchanged.gone;
+  const auto old = std::ranges::find_if(gone, [&](const TopoDS_Face& face) { return face.IsSame(sweep.face); });
+  return old == gone.end() ? nullptr : &*old;
+}
+
 // Whether a face has got so wide beside leaning neighbours on its way out that it stands out of the solid there: nobody
 // could draw such an outline. It may have gone through the solid and out of it again on the other side, or have grown
 // into a wing, many times as large as it was.
 static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep, const Gain& gain) {
   constexpr int STEPS = 16;
   constexpr double WING = 5, FLAT = 2;  // times what lies ahead of the face; times its way
-  if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return false;
-  const auto old =
-      std::ranges::find_if(change.exchanged.gone, [&](const TopoDS_Face& gone) { return gone.IsSame(sweep.face); });
-  if (old == change.exchanged.gone.end()) return false;
+  const TopoDS_Face* old = ShiftedFlat(change, sweep);
+  if (!old) return false;
   const gp_Pnt2d at = InnerParameter(*old);
   const gp_Pnt from = PointAt(*old, at);
   const gp_Vec way = sweep.way.TranslationPart();
@@ -415,10 +421,8 @@ static bool OutgrowsSolid(const SolidChange& change, const Sweep& sweep, const G
 // that it never reached.
 static bool LosesWhatIsNotAhead(const SolidChange& change, const Sweep& sweep, const Gain& gain) {
   constexpr double SUSPICIOUS = 2, MOST = 1.5;  // bevels that go along take a little from below
-  if (sweep.way.Form() != gp_Translation || !IsFlat(sweep.face)) return false;
-  const auto old =
-      std::ranges::find_if(change.exchanged.gone, [&](const TopoDS_Face& gone) { return gone.IsSame(sweep.face); });
-  if (old == change.exchanged.gone.end()) return false;
+  const TopoDS_Face* old = ShiftedFlat(change, sweep);
+  if (!old) return false;
   const gp_Pnt2d at = InnerParameter(*old);
   const gp_Dir out = OutwardNormal(*old, at);
   const double depth = -gp_Vec(sweep.way.TranslationPart()).Dot(out), prism = AreaOf(*old) * depth;
