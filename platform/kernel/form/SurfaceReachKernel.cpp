@@ -305,6 +305,18 @@ Handle(Geom_Surface) ScrewThatGoesOn(const Handle(Geom_Surface) & surface, const
 
 }  // namespace
 
+Handle(Geom_Surface) SurfaceThatReaches(const SurfacePiece& piece) {
+  const Range range{{piece.left, piece.below}, {piece.right, piece.above}};
+  if (piece.surface->IsKind(STANDARD_TYPE(Geom_ElementarySurface)) || range.IsWithin(piece.surface))
+    return piece.surface;
+  try {
+    if (const Handle(Geom_Surface) longer = Longer(piece.surface, range); !longer.IsNull()) return longer;
+  } catch (const Standard_Failure& failure) {  // as where it would turn inside out
+    Heed(failure);
+  }
+  return piece.surface;
+}
+
 KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape& before) {
   const std::vector<TopoDS_Face> fresh = FacesExchanged(before, shape).come;
   std::vector<ShortSurface> shorts;

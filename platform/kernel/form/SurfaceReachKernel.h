@@ -1,4 +1,6 @@
 #pragma once
+#include <Geom_Surface.hxx>
+
 #include "ResultKernel.h"
 
 inline namespace kernel {
@@ -8,6 +10,16 @@ inline namespace kernel {
 // a surface of the same form that reaches as far as they do. Looks at the faces that `before` does not hold, and at
 // others only where they lie on the same surface.
 KernelResult WithSurfacesThatReach(const TopoDS_Shape& shape, const TopoDS_Shape& before);
+
+// A piece of a surface between parameters.
+struct SurfacePiece {
+  Handle(Geom_Surface) surface;
+  double left, right, below, above;
+};
+
+// The surface itself, or one with the same parameters that goes on as it ends and reaches as far as the piece. The
+// kernel's booleans fail at edges that lie beyond the ends of their curves.
+Handle(Geom_Surface) SurfaceThatReaches(const SurfacePiece& piece);
 
 // The sides of threads, twisted bars and other screws may end where their surface does. They get one that winds on
 // beyond both ends, as far again, but no more than one turn: so the screw goes on exactly when a solid gets longer.

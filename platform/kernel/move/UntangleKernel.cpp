@@ -35,6 +35,7 @@
 #include "SheetKernel.h"
 #include "SurfaceFormKernel.h"
 #include "SurfaceMerger.h"
+#include "SurfaceReachKernel.h"
 #include "SweepCheckKernel.h"
 #include "ZavRefusals.h"
 
@@ -127,6 +128,7 @@ Sheetlike PatchOver(const TopoDS_Face& face, const std::vector<Margin>& margins)
   BRepTools::UVBounds(face, own.left, own.right, own.below, own.above);
   Patch patch = own;
   for (const Margin& margin : margins) patch.Widen(margin, own);
+  patch.surface = SurfaceThatReaches({patch.surface, patch.left, patch.right, patch.below, patch.above});
   return {
       face,
       BRepBuilderAPI_MakeFace(patch.surface, patch.left, patch.right, patch.below, patch.above, Precision::Confusion()),
