@@ -37,6 +37,7 @@
 #include <GeomConvert.hxx>
 #include <Geom_BSplineCurve.hxx>
 #include <Geom_BezierCurve.hxx>
+#include <Geom_BezierSurface.hxx>
 #include <Geom_Circle.hxx>
 #include <Geom_CylindricalSurface.hxx>
 #include <Geom_Ellipse.hxx>
@@ -48,6 +49,7 @@
 #include <ShapeUpgrade_UnifySameDomain.hxx>
 #include <TColStd_HArray1OfReal.hxx>
 #include <TColgp_Array1OfPnt.hxx>
+#include <TColgp_Array2OfPnt.hxx>
 #include <TColgp_HArray1OfPnt2d.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
@@ -74,6 +76,7 @@
 #include "PlainFormsKernel.h"
 #include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SurfaceReachKernel.h"
 #include "WholeFacesKernel.h"
 
 namespace {
@@ -829,4 +832,21 @@ TEST(NormalForm, SortsShellsAlikeEachTime) {
     orders.insert(order);
   }
   EXPECT_EQ(orders.size(), 1u);
+}
+
+// A leaning wall between two curved lines is asked for more of its surface than there is.
+TEST(SurfaceThatReaches, GoesOnAsItEnds) {
+  TColgp_Array2OfPnt poles(1, 3, 1, 2);
+  for (int i = 1; i <= 3; i++)
+    for (int height : {0, 1}) poles(i, height + 1) = gp_Pnt(2 * i, i == 2 ? 1 : 0, height);
+  const Handle(Geom_Surface) wall = GeomConvert::SurfaceToBSplineSurface(new Geom_BezierSurface(poles));
+  EXPECT_EQ(SurfaceThatReaches({wall, 0, 1, 0.2, 1}), wall);
+
+  const Handle(Geom_Surface) longer = SurfaceThatReaches({wall, -0.1, 1, 0, 3});
+  double ends[4];
+  longer->Bounds(ends[0], ends[1], ends[2], ends[3]);
+  EXPECT_LE(ends[0], -0.1);
+  EXPECT_GE(ends[3], 3);
+  EXPECT_LT(longer->Value(0.3, 0.7).Distance(wall->Value(0.3, 0.7)), 1e-9);
+  EXPECT_LT(longer->Value(0.5, 3).Distance(gp_Pnt(4, 0.5, 3)), 1e-9);
 }
