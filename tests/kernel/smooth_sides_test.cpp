@@ -19,6 +19,7 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <Geom_ToroidalSurface.hxx>
+#include <TColgp_Array1OfPnt.hxx>
 #include <numbers>
 
 #include "BlendKernel.h"
@@ -78,6 +79,22 @@ TopoDS_Shape BoreWithRib(double top) {
   return ToNormalForm(rounds.Shape()).shape;
 }
 
+// The stroke of a letter: a half round at its end, drawn as two curves.
+TopoDS_Shape Stroke(double width) {
+  constexpr double Circle = 0.5523;  // how far the poles of a quarter lie along its tangents
+  const double radius = width / 2;
+  BRepBuilderAPI_MakeWire outline;
+  for (const int side : {-1, 1}) {
+    TColgp_Array1OfPnt poles(1, 4);
+    const auto pole = [&](double x, double y) { return gp_Pnt(radius * x, radius * (1 + side * y), 0); };
+    poles(1) = pole(0, 1), poles(2) = pole(-Circle, 1), poles(3) = pole(-1, Circle), poles(4) = pole(-1, 0);
+    outline.Add(BRepBuilderAPI_MakeEdge(new Geom_BezierCurve(poles)));
+  }
+  const gp_Pnt corners[] = {{0, width, 0}, {9, width, 0}, {9, 0, 0}, {0, 0, 0}};
+  for (int i = 0; i < 3; i++) outline.Add(BRepBuilderAPI_MakeEdge(corners[i], corners[i + 1]));
+  return Prism(outline, 1);
+}
+
 KernelResult MovedOut(const TopoDS_Shape& solid, const gp_Pnt& side, double by, bool onlyOrderly = false) {
   const TopoDS_Face face = FaceAt(solid, side);
   gp_Trsf motion;
@@ -115,6 +132,16 @@ TEST(Tubes, HaveOneMiddleSeenFromInsideAndFromTheirWall) {
 TEST(SmoothSides, AShallowRoundSlidesFarAlongThem) {
   for (const double by : {0.3, -0.3})
     EXPECT_TRUE(IsSolid(MovedOut(BentPlate(0), {20, 0, 5}, by).shape, Volume(BentPlate(by)), 8, 1e-3));
+}
+
+TEST(SmoothSides, RoundEndsDrawnAsCurvesGrowWithTheStroke) {
+  const TopoDS_Shape plate = BRepPrimAPI_MakeBox(gp_Pnt(-9, -9, 0), gp_Pnt(20, 9, 1)).Solid();
+  const TopoDS_Shape slotted = ToNormalForm(BRepAlgoAPI_Cut(plate, Stroke(2))).shape;
+  for (const double by : {0.1, -0.1, 1.}) {
+    const double stroke = Volume(Stroke(2 + by));
+    EXPECT_TRUE(IsSolid(MovedOut(Stroke(2), {5, 2, 0.5}, by).shape, stroke, 7)) << by;
+    EXPECT_TRUE(IsSolid(MovedOut(slotted, {5, 2, 0.5}, -by).shape, Volume(plate) - stroke, 11)) << by;
+  }
 }
 
 // Past corners on its way, with arcs as borders that end up wholly beyond their old places.

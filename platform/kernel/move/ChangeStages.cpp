@@ -3,6 +3,7 @@
 #include <algorithm>
 
 #include "CompanionsKernel.h"
+#include "DrawnEndsKernel.h"
 #include "EditEffort.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
@@ -217,6 +218,8 @@ KernelResult InStages(const TopoDS_Shape& solid, const FacesToChange& faces, con
       if (auto result = WithNeighbours("nearly smooth patches held", hold, solid, faces, stage, from, to))
         return *result;
     }
+  const auto growEnds = [](Reintersection& other) { return GrowRoundEnds(other.changes); };
+  if (auto result = WithNeighbours("round ends grow", growEnds, solid, faces, stage, from, to)) return *result;
   if (auto result = WithCompanions(work, true, solid, faces, stage, from, to)) return *result;
   if (const auto result = WithSomeCompanions(work, true, solid, faces, stage, from, to))
     if (ChangeIsSound(solid, result->shape)) return *result;
