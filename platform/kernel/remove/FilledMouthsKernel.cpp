@@ -1,16 +1,13 @@
 #include "FilledMouthsKernel.h"
 
 #include <BRepAdaptor_Curve.hxx>
-#include <BRepBuilderAPI_MakeEdge.hxx>
-#include <BRepBuilderAPI_MakeFace.hxx>
-#include <BRepBuilderAPI_MakeVertex.hxx>
-#include <BRepBuilderAPI_MakeWire.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakePrism.hxx>
-#include <GC_MakeArcOfCircle.hxx>
 #include <TopoDS.hxx>
+#include <iostream>
+#include <BRepTools.hxx>
 #include <algorithm>
-#include <map>
-#include <numeric>
+#include <functional>
 #include <set>
 
 #include "CombineKernel.h"
@@ -18,14 +15,18 @@
 #include "FaceGraph.h"
 #include "GainKernel.h"
 #include "OrNoneKernel.h"
+#include "PinchedFacesKernel.h"
 #include "RemoveFacesKernel.h"
 #include "ShapeQueriesKernel.h"
+#include "SimplifyKernel.h"
 #include "SurfaceFormKernel.h"
 #include "WaysTaken.h"
 
 inline namespace kernel {
 
 namespace {
+
+constexpr double Parallel = 1e-6;  // radians, of walls in files
 
 // Where a hole opens that keeps its section from there to some way down. Heights count along it, out of the material.
 struct Mouth {
@@ -43,8 +44,9 @@ struct Mouth {
     return BRepPrimAPI_MakePrism(section.Moved(lift), gp_Vec(frame.Direction()) * (to - from)).Shape();
   }
   // Fills a piece of the hole and leaves a pocket with a flat floor.
+  double Start() const { return low - room * 2 / 3; }
   double Floor() const { return low - room / 3; }
-  TopoDS_Shape Plug() const { return Column(low - room * 2 / 3, Floor()); }
+  TopoDS_Shape Plug() const { return Column(Start(), Floor()); }
 };
 
 struct Range {
@@ -80,40 +82,31 @@ static std::optional<gp_Dir> AxisAt(const FaceGraph& graph, int mouth, int wall)
   return {};
 }
 
-// The border of a mouth, seen along the hole.
-static TopoDS_Face SectionOf(const FaceGraph& graph, const std::vector<int>& mouth, const std::set<int>& walls,
-                             const gp_Ax3& frame) {
-  const auto level = [&](const gp_Pnt& point) {
-    const gp_Vec up(frame.Direction());
-    return point.Translated(up * -gp_Vec(frame.Location(), point).Dot(up));
-  };
-  std::map<int, TopoDS_Vertex> corners;
-  const auto cornerAt = [&](int vertex) {
-    TopoDS_Vertex& corner = corners[vertex];
-    if (corner.IsNull()) corner = BRepBuilderAPI_MakeVertex(level(graph.PointOf(vertex)));
-    return corner;
-  };
-  TopTools_ListOfShape sides;
-  for (const int link : mouth) {
-    const FaceGraph::Link& border = graph.Links()[link];
-    const TopoDS_Vertex start = cornerAt(border.start), end = cornerAt(border.end);
-    const gp_Pnt from = level(graph.PointOf(border.start)), to = level(graph.PointOf(border.end));
-    const TopoDS_Face& wall = graph.Face(walls.contains(border.first) ? border.first : border.second);
-    if (IsFlat(wall))
-      sides.Append(BRepBuilderAPI_MakeEdge(start, end).Edge());
-    else
-      sides.Append(
-          BRepBuilderAPI_MakeEdge(GC_MakeArcOfCircle(from, level(MiddlePoint(border.edge)), to).Value(), start, end)
-              .Edge());
-  }
-  BRepBuilderAPI_MakeWire outline;
-  outline.Add(sides);
-  return BRepBuilderAPI_MakeFace(gp_Pln(frame), outline.Wire());
+// Across a hole, between two heights: what its walls leave of a block there.
+static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const Mouth& mouth) {
+  const gp_Vec up(mouth.frame.Direction());
+  gp_Trsf upright;
+  upright.SetTransformation(mouth.frame);
+  Bnd_Box box;
+  for (const TopoDS_Edge& edge : mouth.border) box.Add(BoxOf(edge.Moved(upright)));
+  constexpr double Beside = 0.1;
+  const gp_Pnt low = box.CornerMin(), high = box.CornerMax();
+  const gp_Pnt corner(low.X() - Beside, low.Y() - Beside, mouth.Start());
+  const gp_Pnt opposite(high.X() + Beside, high.Y() + Beside, mouth.Floor());
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(corner, opposite).Solid().Moved(upright.Inverted());
+  const gp_Pnt onFloor = mouth.frame.Location().Translated(up * mouth.Floor());
+  for (const TopoDS_Face& face : FacesIn(Boolean(BooleanKind::Difference, block, solid).shape))
+    if (IsFlat(face) && PlaneNear(face).Distance(onFloor) < LengthTolerance && LocateInFace(face, onFloor) == 0) {
+      gp_Trsf down;
+      down.SetTranslation(up * -mouth.Floor());
+      return TopoDS::Face(face.Moved(down));
+    }
+  throw KernelFailure("The hole has no section.");
 }
 
 // Nothing where an edge of a round leads into no hole, or into one that is open at its side.
-static std::optional<Mouth> MouthAt(const FaceGraph& graph, int link, int wall, const std::set<int>& moving) {
-  constexpr double Parallel = 1e-6;
+static std::optional<Mouth> MouthAt(const TopoDS_Shape& solid, const FaceGraph& graph, int link, int wall,
+                                    const std::set<int>& moving) {
   const std::optional<gp_Dir> axis = AxisAt(graph, link, wall);
   if (!axis || !IsUpright(graph.Face(wall), *axis, Parallel)) return {};
   std::set<int> walls{wall};
@@ -161,14 +154,15 @@ static std::optional<Mouth> MouthAt(const FaceGraph& graph, int link, int wall, 
     const FaceGraph::Link& edge = graph.Links()[each];
     found.around.push_back(graph.Face(walls.contains(edge.first) ? edge.second : edge.first));
   }
-  found.section = SectionOf(graph, mouth, walls, found.frame);
+  found.section = SectionOf(solid, found);
   found.walls = walls;
   return found;
 }
 
 // In rounds and bevels beside flat faces, where these get past them without covering them.
-static std::vector<Mouth> MouthsPassed(const FaceGraph& graph, const std::vector<TopoDS_Face>& faces, const gp_Vec& way,
+static std::vector<Mouth> MouthsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces, const gp_Vec& way,
                                        const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
   std::set<int> moving;
   for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
   const auto isBevel = [&](int face) {
@@ -191,7 +185,7 @@ static std::vector<Mouth> MouthsPassed(const FaceGraph& graph, const std::vector
       for (const int link : graph.LinksOf(round)) {
         const int wall = graph.Across(link, round);
         if (wall < 0 || known.contains(wall) || BendAt(graph, link) < SmoothAngle) continue;
-        const std::optional<Mouth> mouth = OrNone([&] { return MouthAt(graph, link, wall, moving); });
+        const std::optional<Mouth> mouth = OrNone([&] { return MouthAt(solid, graph, link, wall, moving); });
         if (!mouth) continue;
         known.insert(mouth->walls.begin(), mouth->walls.end());
         const Range heights = HeightsOf(mouth->border, level.Location(), up);
@@ -209,9 +203,15 @@ static std::vector<TopoDS_Face> PocketAbove(const Mouth& mouth, const FaceGraph&
     const TopoDS_Face& floor = graph.Face(face);
     if (!IsFlat(floor) || up * gp_Vec(PlaneNear(floor).Axis().Direction()) < 0.99 || LocateInFace(floor, inside) > 0)
       continue;
-    std::vector<TopoDS_Face> pocket{floor};
-    for (const int link : graph.LinksOf(face)) pocket.push_back(graph.Face(graph.Across(link, face)));
-    return pocket;
+    std::vector<int> pocket{face};
+    for (size_t i = 0; i < pocket.size(); i++)
+      for (const int link : graph.LinksOf(pocket[i]))
+        if (const int wall = graph.Across(link, pocket[i]);
+            IsUpright(graph.Face(wall), up, Parallel) && std::ranges::find(pocket, wall) == pocket.end())
+          pocket.push_back(wall);
+    std::vector<TopoDS_Face> faces;
+    for (const int each : pocket) faces.push_back(graph.Face(each));
+    return faces;
   }
   throw KernelFailure("There is no pocket.");
 }
@@ -235,31 +235,60 @@ static double WayOut(const Mouth& mouth, const std::vector<TopoDS_Face>& around,
   return end;
 }
 
+// A wall is whole again where the plug has parted it.
+static KernelResult WithWallsJoined(const TopoDS_Shape& solid, const std::vector<Mouth>& mouths) {
+  const FaceGraph graph(solid);
+  std::vector<TopoDS_Shape> borders;
+  for (const FaceGraph::Link& link : graph.Links()) {
+    const gp_Pnt middle = MiddlePoint(link.edge);
+    const auto isPlugEnd = [&](const Mouth& mouth) {
+      const double height = gp_Vec(mouth.frame.Location(), middle) * gp_Vec(mouth.frame.Direction());
+      return std::abs(height - mouth.Start()) < LengthTolerance &&
+             LocateInFace(mouth.section, middle.Translated(gp_Vec(mouth.frame.Direction()) * -height)) == 0;
+    };
+    if (link.second >= 0 && std::ranges::any_of(mouths, isPlugEnd)) borders.push_back(link.edge);
+  }
+  std::cerr << "DBG borders " << borders.size() << "\n";
+  if (!borders.empty()) return Simplify(solid, SameSurfaceGap, borders);
+  KernelResult same;
+  same.shape = solid;
+  return same;
+}
+
 std::optional<KernelResult> ChangeWithMouthsFilled(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                                    const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
                                                    const std::function<KernelResult(const KernelResult&)>& change) {
-  const FaceGraph graph(solid);
-  const std::vector<Mouth> mouths = MouthsPassed(graph, faces, way, bevels);
+  const std::vector<Mouth> mouths = MouthsPassed(solid, faces, way, bevels);
   if (mouths.empty()) return {};
-  return OrNone([&]() -> std::optional<KernelResult> {
+  std::cerr << "DBG mouths " << mouths.size() << "\n";
+  const auto dbg = [&](auto f) { try { return f(); } catch (const KernelFailure& e) { std::cerr << "DBG " << e.what() << "\n"; throw; } catch (const Standard_Failure& e) { std::cerr << "DBG occ " << e.GetMessageString() << "\n"; throw; } };
+  return OrNone([&]() { return dbg([&]() -> std::optional<KernelResult> {
     KernelResult result;
     result.shape = solid;
     std::vector<TopoDS_Shape> plugs;
     for (const Mouth& mouth : mouths) plugs.push_back(mouth.Plug());
     result.Then(Boolean(BooleanKind::Union, solid, CompoundOf(plugs)));
+    std::vector<TopoDS_Face> around;  // a mouth may touch the ground
+    for (const Mouth& mouth : mouths) std::ranges::copy(mouth.around, std::back_inserter(around));
+    result.Then(WithTouchingCornersParted(result.shape, ImagesOf(around, *result.history)));
     const FaceGraph plugged(result.shape);
     std::vector<TopoDS_Face> pockets;
     for (const Mouth& mouth : mouths) std::ranges::copy(PocketAbove(mouth, plugged), std::back_inserter(pockets));
+    std::cerr<<"DBG step 1\n"; BRepTools::Write(result.shape,"/tmp/dbg.brep"); for(auto&f:pockets){auto p=PointAt(f,InnerParameter(f));std::cerr<<"DBG pocket "<<p.X()<<" "<<p.Y()<<" "<<p.Z()<<" "<<int(FormOf(f).kind)<<"\n";}
     result.Then(RemoveFaces(result.shape, pockets));
+    std::cerr<<"DBG step 2\n";
     result.Then(change(result));
+    std::cerr<<"DBG step 3\n";
     std::vector<TopoDS_Shape> holes;
     const double size = std::sqrt(BoxOf(solid).SquareExtent());
     for (const Mouth& mouth : mouths)
-      holes.push_back(mouth.Column(mouth.low - mouth.room * 5 / 6,
+      holes.push_back(mouth.Column(mouth.Start(),
                                    WayOut(mouth, ImagesOf(mouth.around, *result.history), mouth.high + size)));
+    std::cerr<<"DBG step 4\n";
     result.Then(Boolean(BooleanKind::Difference, result.shape, CompoundOf(holes)));
+    result.Then(WithWallsJoined(result.shape, mouths));
     return By("mouths filled", result);
-  });
+  });});
 }
 
 }  // namespace kernel
