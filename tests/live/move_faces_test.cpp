@@ -851,6 +851,41 @@ TEST_F(MovedFaces, LeaveTheHolesOpenThatTheyGetOver) {
   }
 }
 
+// What ends in the round or bevel beside them stays, and still ends there.
+TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
+  const auto along = [&](double from, double to, double height) {
+    const gp_Ax2 place({30, from, height}, gp::DY());
+    return ZavBodyOf(scene.factory, BRepPrimAPI_MakeCylinder(place, 3, to - from).Solid());
+  };
+  const auto trough = [&](double floor, double from) {
+    ZavBody* body = scene.Cut(scene.Block(60, 60, 30), scene.Block({-1, 10, floor}, {61, 50, 31}));
+    return scene.Cut(scene.Filleted(body, {{30, 10, floor}, {30, 50, floor}}, 8), along(from, 57, 10));
+  };
+  const auto bracket = [&](double ground, double from) {  // the bore leads outside before it
+    ZavBody* body = scene.Cut(scene.Block(60, 60, 30), scene.Block({-1, -1, ground}, {61, 50, 31}));
+    return scene.Cut(scene.Chamfered(body, {{30, 50, ground}}, 5), along(from, 57, 10));
+  };
+  const auto pinned = [&](double top, double from) {
+    return scene.Joined(scene.Filleted(scene.Block(60, 30, top), {{30, 30, top}}, 6), along(from, 40, 9));
+  };
+  const struct {
+    const char* name;
+    ZavBody *before, *after;
+    ZavMathPoint at;
+    ZavMathVector way;
+  } cases[] = {{"touched", trough(7, 40), trough(7.25, 42), {10, 30, 7}, {0, 0, 0.25}},
+               {"half covered", trough(6.9, 40), trough(9.9, 42), {10, 30, 6.9}, {0, 0, 3}},
+               {"sinks", trough(7, 40), trough(6, 35), {10, 30, 7}, {0, 0, -1}},
+               {"bore that leads outside", bracket(7, 40), bracket(8, -1), {10, 30, 7}, {0, 0, 1}},
+               {"pin", pinned(12, 20), pinned(11, 24), {10, 10, 12}, {0, 0, -1}}};
+  for (const auto& [name, before, after, at, way] : cases) {
+    SCOPED_TRACE(name);
+    const auto op = Move(before, {at}, ZavMathTransformation(way));
+    ASSERT_EQ(op->Run(), 0) << op->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(op->GetResult(), Volume(after), FaceCount(after)));
+  }
+}
+
 // Its ledge or floor need not be picked: they only slide along themselves.
 TEST_F(MovedFaces, TheWallsOfAHoleTakeAllOfItUnderAHigherPart) {
   ZavBody* plate = scene.Joined(scene.Block(120, 60, 12), scene.Block({60, 0, 12}, {120, 60, 20}));

@@ -4,7 +4,7 @@
 #include <functional>
 #include <optional>
 
-#include "FilledMouthsKernel.h"
+#include "FormsInRoundsKernel.h"
 #include "GainKernel.h"
 #include "GroovesKernel.h"
 #include "LeadFacesKernel.h"
@@ -101,22 +101,20 @@ KernelResult ZavTopMoveFaces::Move(const TopoDS_Shape& solid, const BRepTools_Hi
       return MoveFaces(result.shape, faces, place, onlyOrderly, ImagesOf(bevels, *result.history));
     };
     const gp_Vec shift = place.TranslationPart();
-    const auto moveBelowWalls = [&](const KernelResult& bare) {
+    const auto moveBare = [&](const KernelResult& bare) {
       const std::vector<BevelToKeep> beside = ImagesOf(ImagesOf(bevels, *result.history), *bare.history);
       return MoveFaces(bare.shape, ImagesOf(faces, *bare.history), place, true, beside);
     };
-    const auto moveAlone = [&](const KernelResult& filled) {
-      const std::vector<BevelToKeep> beside = ImagesOf(ImagesOf(bevels, *result.history), *filled.history);
-      return MoveFaces(filled.shape, ImagesOf(faces, *filled.history), place, _OnlyOrderly, beside);
-    };
-    const bool goDeeper = place.Form() == gp_Translation && GoDeeper(faces, shift);
-    if (place.Form() != gp_Translation)
+    if (place.Form() != gp_Translation) {
       result.Then(move(_OnlyOrderly));
-    else if (const auto moved = goDeeper ? ChangeWithWalls(result.shape, faces, moveBelowWalls) : std::nullopt)
+      continue;
+    }
+    std::optional<KernelResult> moved;
+    if (GoDeeper(faces, shift)) moved = ChangeWithWalls(result.shape, faces, moveBare);
+    if (!moved && !IsSkin(result.shape))
+      moved = ChangePastForms(result.shape, faces, shift, ImagesOf(bevels, *result.history), moveBare);
+    if (moved)
       result.Then(*moved);
-    else if (const auto risen =
-                 ChangeWithMouthsFilled(result.shape, faces, shift, ImagesOf(bevels, *result.history), moveAlone))
-      result.Then(*risen);
     else
       result.Then(_OnlyOrderly || IsSkin(result.shape) ? move(_OnlyOrderly) : Shift(result.shape, faces, shift, move));
   }

@@ -16,6 +16,10 @@
 
 inline namespace kernel {
 
+bool IsWayOut(const TopoDS_Shape& column, const TopoDS_Shape& solid) {
+  return !TopExp_Explorer(Boolean(BooleanKind::Intersection, column, solid).shape, TopAbs_SOLID).More();
+}
+
 namespace {
 
 // Whether the solid is hollow beyond a border inside a flat face.
@@ -30,18 +34,14 @@ bool IsMouth(const FaceGraph& graph, int face, const TopoDS_Shape& border, const
   return true;
 }
 
-// Whether nothing of the solid is in the way out of a mouth: across a pocket, a hole ends where it did.
-bool LeadsOutside(const TopoDS_Shape& column, const TopoDS_Shape& solid) {
-  return !TopExp_Explorer(Boolean(BooleanKind::Intersection, column, solid).shape, TopAbs_SOLID).More();
-}
-
 // Whether the space begins right on the face, somewhere beside a border.
 bool CoversSome(SolidLocator& space, const TopoDS_Shape& border, const gp_Dir& up) {
   constexpr double Above = 10 * LengthTolerance;
+  constexpr int Places = 32;
   for (TopoDS_Iterator it(border); it.More(); it.Next()) {
     const TopoDS_Edge& edge = TopoDS::Edge(it.Value());
-    for (const double part : {0.2, 0.5, 0.8}) {
-      const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, part));
+    for (int i = 1; i < Places; i++) {
+      const gp_Pnt at = BRepAdaptor_Curve(edge).Value(ParameterAt(edge, double(i) / Places));
       if (space.Locate(at.Translated(gp_Vec(up) * Above)) < 0) return true;
     }
   }
@@ -71,7 +71,7 @@ KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid
         continue;
       const TopoDS_Face mouth = BRepBuilderAPI_MakeFace(FormOf(face).frame, TopoDS::Wire(border.Value()), true);
       const TopoDS_Shape column = BRepPrimAPI_MakePrism(mouth, gp_Vec(up) * height).Shape();
-      if (LeadsOutside(column, solid)) open.Then(Boolean(BooleanKind::Difference, open.shape, column));
+      if (IsWayOut(column, solid)) open.Then(Boolean(BooleanKind::Difference, open.shape, column));
     }
   }
   return open;

@@ -9,4 +9,7 @@ inline namespace kernel {
 // pockets that lead outside there: these go on through it, as wide as their mouths are.
 KernelResult WithMouthsOpen(const TopoDS_Shape& space, const TopoDS_Shape& solid, const FaceChanges& changes);
 
+// Whether nothing of the solid is in the way out of a mouth: across a pocket, a hole ends where it did.
+bool IsWayOut(const TopoDS_Shape& column, const TopoDS_Shape& solid);
+
 }  // namespace kernel

@@ -1,0 +1,282 @@
+#include "FormsInRoundsKernel.h"
+
+#include <BRepAdaptor_Curve.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
+#include <BRepPrimAPI_MakePrism.hxx>
+#include <TopoDS.hxx>
+#include <algorithm>
+#include <cmath>
+#include <set>
+
+#include "CombineKernel.h"
+#include "CompoundKernel.h"
+#include "FaceGraph.h"
+#include "GainKernel.h"
+#include "OpenMouthsKernel.h"
+#include "OrNoneKernel.h"
+#include "PinchedFacesKernel.h"
+#include "RemoveFacesKernel.h"
+#include "ShapeQueriesKernel.h"
+#include "SurfaceFormKernel.h"
+#include "WaysTaken.h"
+
+inline namespace kernel {
+
+namespace {
+
+constexpr double Parallel = 1e-6;  // radians, of walls in files
+
+// The end of a hole or pin in a round. It has one section from there for some way. Heights count along it, out of a
+// hole and into the solid that a pin stands on.
+struct FormEnd {
+  BooleanKind kind;  // how it returns: a hole as a difference
+  gp_Ax3 frame;
+  std::set<int> walls;
+  std::vector<TopoDS_Edge> border;
+  std::vector<TopoDS_Face> around;  // where it ends
+  double low = 0, high = 0;         // of the border
+  double room = 0;                  // below that, until the form changes
+  TopoDS_Face section;              // at height 0
+
+  gp_Vec Up() const { return frame.Direction(); }
+  gp_Trsf Upright() const {
+    gp_Trsf upright;
+    upright.SetTransformation(frame);
+    return upright;
+  }
+  TopoDS_Shape Column(double from, double to) const {
+    gp_Trsf lift;
+    lift.SetTranslation(Up() * from);
+    return BRepPrimAPI_MakePrism(section.Moved(lift), Up() * (to - from)).Shape();
+  }
+  // A piece between these is taken out: a stub is left, which ends flat.
+  double Start() const { return low - room * 2 / 3; }
+  double StubEnd() const { return low - room / 3; }
+};
+
+struct Range {
+  double low = RealLast(), high = RealFirst();
+  void Add(double value) { low = std::min(low, value), high = std::max(high, value); }
+};
+
+}  // namespace
+
+static Range HeightsOf(const std::vector<TopoDS_Edge>& edges, const gp_Pnt& from, const gp_Vec& up) {
+  constexpr int Pieces = 32;
+  Range heights;
+  for (const TopoDS_Edge& edge : edges) {
+    const BRepAdaptor_Curve curve(edge);
+    for (int i = 0; i <= Pieces; i++)
+      heights.Add(gp_Vec(from, curve.Value(ParameterAt(edge, double(i) / Pieces))).Dot(up));
+  }
+  return heights;
+}
+
+static bool Meet(const FaceGraph::Link& one, const FaceGraph::Link& other) {
+  return one.start == other.start || one.start == other.end || one.end == other.start || one.end == other.end;
+}
+
+// Along the walls of a form, from an edge of its border.
+static std::optional<gp_Dir> AxisAt(const FaceGraph& graph, int border, int wall) {
+  if (const SurfaceForm form = FormOf(graph.Face(wall)); form.kind == SurfaceKind::Cylinder)
+    return form.frame.Direction();
+  for (const int link : graph.LinksOf(wall)) {
+    const FaceGraph::Link& side = graph.Links()[link];
+    if (link == border || !Meet(side, graph.Links()[border])) continue;
+    if (const CurveForm form = FormOf(side.edge); form.kind == CurveKind::Line) return form.frame.Direction();
+  }
+  return {};
+}
+
+// From an edge between a round and a wall. Nothing where that belongs to no form, or to one that is open at its side.
+static std::optional<FormEnd> EndAt(const FaceGraph& graph, int link, int wall, const std::set<int>& moving) {
+  const std::optional<gp_Dir> axis = AxisAt(graph, link, wall);
+  if (!axis || !IsUpright(graph.Face(wall), *axis, Parallel)) return {};
+  FormEnd end;
+  std::vector<int> others;
+  std::vector<int> open{wall};
+  end.walls.insert(wall);
+  while (!open.empty()) {
+    const int face = open.back();
+    open.pop_back();
+    for (const int next : graph.LinksOf(face)) {
+      const int beside = graph.Across(next, face);
+      if (beside < 0 || moving.contains(beside)) return {};
+      if (!IsUpright(graph.Face(beside), *axis, Parallel)) {
+        if (next != link) others.push_back(next);
+      } else if (end.walls.insert(beside).second) {
+        open.push_back(beside);
+      }
+    }
+  }
+  std::vector<int> border{link};
+  for (size_t i = 0; i < border.size(); i++) {
+    const FaceGraph::Link& own = graph.Links()[border[i]];
+    const auto rest = std::ranges::stable_partition(others, [&](int each) { return !Meet(graph.Links()[each], own); });
+    border.insert(border.end(), rest.begin(), rest.end());
+    others.erase(rest.begin(), rest.end());
+  }
+  if (others.empty()) return {};
+
+  end.frame = gp_Ax3(graph.PointOf(graph.Links()[link].start), *axis);
+  for (const int each : border) {
+    const FaceGraph::Link& edge = graph.Links()[each];
+    end.border.push_back(edge.edge);
+    end.around.push_back(graph.Face(end.walls.contains(edge.first) ? edge.second : edge.first));
+  }
+  std::vector<TopoDS_Edge> farEnd;
+  for (const int each : others) farEnd.push_back(graph.Links()[each].edge);
+  const auto heightsOf = [&](const auto& edges) { return HeightsOf(edges, end.frame.Location(), end.Up()); };
+  if (heightsOf(farEnd).low > heightsOf(end.border).high) end.frame.ZReverse();
+  const Range own = heightsOf(end.border);
+  end.low = own.low, end.high = own.high, end.room = own.low - heightsOf(farEnd).high;
+  constexpr double Least = 20 * LengthTolerance;
+  return end.room < Least ? std::nullopt : std::optional(end);
+}
+
+// What the walls of the form leave of a block between them.
+static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
+  Bnd_Box box;
+  for (const TopoDS_Edge& edge : end.border) box.Add(BoxOf(edge.Moved(end.Upright())));
+  constexpr double Beside = 0.1;
+  const gp_Pnt low(box.CornerMin().X() - Beside, box.CornerMin().Y() - Beside, end.Start());
+  const gp_Pnt high(box.CornerMax().X() + Beside, box.CornerMax().Y() + Beside, end.StubEnd());
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(low, high).Solid().Moved(end.Upright().Inverted());
+  const gp_Pnt onWall = end.frame.Location().Translated(end.Up() * end.StubEnd());
+  const BooleanKind inside = end.kind == BooleanKind::Union ? BooleanKind::Intersection : BooleanKind::Difference;
+  for (const TopoDS_Face& face : FacesIn(Boolean(inside, block, solid).shape))
+    if (IsFlat(face) && PlaneNear(face).Distance(onWall) < LengthTolerance && LocateInFace(face, onWall) == 0) {
+      gp_Trsf down;
+      down.SetTranslation(end.Up() * -end.StubEnd());
+      return TopoDS::Face(face.Moved(down));
+    }
+  throw KernelFailure("There is no section.");
+}
+
+// In the rounds and bevels beside flat faces that get past them without leaving them behind.
+static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                       const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
+  const FaceGraph graph(solid);
+  std::set<int> moving, strips;
+  for (const TopoDS_Face& face : faces) moving.insert(graph.FindFace(face));
+  for (const BevelToKeep& bevel : bevels)
+    for (const TopoDS_Face& face : bevel.faces) strips.insert(graph.FindFace(face));
+  std::vector<FormEnd> ends;
+  std::set<int> known = moving;
+  for (const int face : moving) {
+    if (face < 0 || !IsFlat(graph.Face(face))) return {};
+    const gp_Pln level = PlaneNear(graph.Face(face));
+    const double rise = way * gp_Vec(level.Axis().Direction());
+    if (std::abs(rise) < LengthTolerance) return {};
+    const gp_Vec ahead = gp_Vec(level.Axis().Direction()) * (rise > 0 ? 1 : -1);
+    const auto isPassed = [&](const FormEnd& end) {
+      const Range heights = HeightsOf(end.border, level.Location(), ahead);
+      return heights.low < std::abs(rise) + LengthTolerance && heights.high > std::abs(rise) + LengthTolerance;
+    };
+    for (const int foot : graph.LinksOf(face)) {
+      const int round = graph.Across(foot, face);
+      if (round < 0 || (!strips.contains(round) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
+          !known.insert(round).second)
+        continue;
+      for (const int link : graph.LinksOf(round)) {
+        const int wall = graph.Across(link, round);
+        if (wall < 0 || known.contains(wall) || BendAt(graph, link) * (rise > 0 ? 1 : -1) < SmoothAngle) continue;
+        std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
+        if (!end) continue;
+        known.insert(end->walls.begin(), end->walls.end());
+        if (!isPassed(*end)) continue;
+        end->kind = rise > 0 ? BooleanKind::Difference : BooleanKind::Union;
+        end->section = SectionOf(solid, *end);
+        ends.push_back(*end);
+      }
+    }
+  }
+  return ends;
+}
+
+static std::vector<TopoDS_Face> StubOf(const FormEnd& end, const FaceGraph& graph) {
+  const gp_Pnt inside = PointAt(end.section, InnerParameter(end.section)).Translated(end.Up() * end.StubEnd());
+  const gp_Vec outwards = end.Up() * (end.kind == BooleanKind::Union ? -1 : 1);
+  for (int face = 0; face < graph.NbFaces(); face++) {
+    const TopoDS_Face& flat = graph.Face(face);
+    if (!IsFlat(flat) || gp_Vec(PlaneNear(flat).Axis().Direction()) * outwards < 1 - Parallel ||
+        LocateInFace(flat, inside) > 0)
+      continue;
+    std::vector<int> stub{face};
+    for (size_t i = 0; i < stub.size(); i++)
+      for (const int link : graph.LinksOf(stub[i]))
+        if (const int wall = graph.Across(link, stub[i]);
+            IsUpright(graph.Face(wall), end.Up(), Parallel) && std::ranges::find(stub, wall) == stub.end())
+          stub.push_back(wall);
+    std::vector<TopoDS_Face> faces;
+    for (const int each : stub) faces.push_back(graph.Face(each));
+    return faces;
+  }
+  throw KernelFailure("There is no stub.");
+}
+
+// Up to where the form meets all that it ended in, and no farther. Only what leads outside goes on as a hole does that
+// others get over.
+static double ReachOf(const FormEnd& end, const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& around) {
+  const double farthest = end.high + std::sqrt(BoxOf(solid).SquareExtent());
+  if (end.kind == BooleanKind::Difference && IsWayOut(end.Column(end.high, farthest), solid)) return farthest;
+  const TopoDS_Shape column = end.Column(end.StubEnd(), farthest);
+  std::vector<std::pair<double, double>> crossings;
+  for (const TopoDS_Face& face : around)
+    for (const TopoDS_Face& piece : FacesIn(Boolean(BooleanKind::Intersection, face, column).shape)) {
+      const Bnd_Box box = BoxOf(piece.Moved(end.Upright()));
+      crossings.emplace_back(box.CornerMin().Z(), box.CornerMax().Z());
+    }
+  if (crossings.empty()) throw KernelFailure("The form has lost its ground.");
+  std::ranges::sort(crossings);
+  double reach = crossings.front().second;
+  for (const auto& [from, to] : crossings)
+    if (from < reach + LengthTolerance) reach = std::max(reach, to);
+  return reach;
+}
+
+// The solid that has the faces; all others go to `apart`.
+static TopoDS_Shape PartWith(const std::vector<TopoDS_Face>& faces, const TopoDS_Shape& shape,
+                             std::vector<TopoDS_Shape>& apart) {
+  TopoDS_Shape own;
+  for (const TopoDS_Shape& lump : Lumps(shape))
+    if (FaceGraph(lump).FindFace(faces.front()) >= 0)
+      own = lump;
+    else
+      apart.push_back(lump);
+  if (own.IsNull()) throw KernelFailure("The faces are gone.");
+  return own;
+}
+
+std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
+                                            const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
+                                            const std::function<KernelResult(const KernelResult&)>& change) {
+  return OrNone([&]() -> std::optional<KernelResult> {
+    const std::vector<FormEnd> ends = EndsPassed(solid, faces, way, bevels);
+    if (ends.empty()) return {};
+    const BooleanKind kind = ends.front().kind;
+    std::vector<TopoDS_Shape> pieces, apart;
+    std::vector<TopoDS_Face> around, stubs;
+    for (const FormEnd& end : ends) {
+      pieces.push_back(end.Column(end.Start(), end.StubEnd()));
+      std::ranges::copy(end.around, std::back_inserter(around));
+    }
+    KernelResult result =
+        Boolean(kind == BooleanKind::Union ? BooleanKind::Difference : BooleanKind::Union, solid, CompoundOf(pieces));
+    result.shape = PartWith(ImagesOf(faces, *result.history), result.shape, apart);
+    // The border of a form may touch the flat face.
+    result.Then(WithTouchingCornersParted(result.shape, ImagesOf(around, *result.history)));
+    const FaceGraph parted(result.shape);
+    for (const FormEnd& end : ends) std::ranges::copy(StubOf(end, parted), std::back_inserter(stubs));
+    result.Then(RemoveFaces(result.shape, stubs));
+    result.Then(change(result));
+    for (const FormEnd& end : ends) {
+      const double reach = ReachOf(end, solid, ImagesOf(end.around, *result.history));
+      result.Then(Boolean(kind, result.shape, end.Column(end.Start(), reach)));
+    }
+    for (const TopoDS_Shape& pin : apart) result.Then(Boolean(kind, result.shape, pin));
+    return By("past forms in rounds", result);
+  });
+}
+
+}  // namespace kernel
