@@ -18,6 +18,7 @@
 #include <cmath>
 #include <functional>
 #include <gp_Ax1.hxx>
+#include <gp_Circ.hxx>
 #include <numbers>
 
 #include "IsSolid.h"
@@ -1143,6 +1144,24 @@ TEST_F(MovedFaces, ASideLeavesTheRoundNeckBelowIt) {
     ASSERT_TRUE(move->GetLastWarning());
     EXPECT_EQ(move->GetLastWarning()->GetKey(), "TopOpInWarningFacesLeftBehind");
     EXPECT_EQ(move->GetLastWarningCells().Size(), 1);
+  }
+}
+
+// A slot whose round end turns into a wall before it has come round: neither stands below the top that sinks.
+TEST_F(MovedFaces, ATopSinksBesideASlotThatIsRoundInOneCorner) {
+  const std::vector<gp_Pnt> corners{{10, 10, 0}, {40, 10, 0}, {46, 12, 0}, {53, 35, 0}, {10, 35, 0}};
+  BRepBuilderAPI_MakeWire outline;
+  for (size_t i = 0; i < corners.size(); i++) {
+    const gp_Pnt &from = corners[i], &to = corners[(i + 1) % corners.size()];
+    outline.Add(i == 1 ? BRepBuilderAPI_MakeEdge(gp_Circ({{40, 20, 0}, gp::DZ()}, 10), from, to).Edge()
+                       : BRepBuilderAPI_MakeEdge(from, to).Edge());
+  }
+  const TopoDS_Shape slot = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline).Face(), gp_Vec(0, 0, 10)).Shape();
+  ZavBody* plate = scene.Cut(scene.Block(60, 40, 10), ZavBodyOf(scene.factory, slot));
+  for (const double way : {-1, 1}) {
+    const auto move = Move(plate, {{5, 5, 10}}, Up(way));
+    ASSERT_EQ(move->Run(), 0) << move->GetLastErrorText();
+    EXPECT_TRUE(IsSolid(move->GetResult(), Volume(plate) * (10 + way) / 10, FaceCount(plate), 1e-3));
   }
 }
 

@@ -220,8 +220,9 @@ std::optional<KernelResult> ChangeWithWalls(const TopoDS_Shape& solid, const std
     const int own = graph.FindFace(face);
     if (own < 0) return {};
     for (const int link : graph.LinksOf(own))
-      if (const int round = graph.Across(link, own);
-          round >= 0 && IsRound(graph.Face(round)) && FootBelowBevel(graph, round))
+      if (const int round = graph.Across(link, own);  // one that the face only cuts off at its end stays as it is
+          round >= 0 && IsRound(graph.Face(round)) && RunsAlong(graph.Links()[link].edge, graph.Face(round)) &&
+          FootBelowBevel(graph, round))
         AddOnce(rounds, graph.Face(round));
   }
   std::vector<TopoDS_Face> left = rounds;

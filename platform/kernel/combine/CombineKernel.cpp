@@ -120,6 +120,28 @@ void KeepBetweenParted(const FaceGraph& faces, TopTools_MapOfShape& kept) {
   }
 }
 
+// Merges faces and edges on common surfaces and curves. Nothing when the kernel cannot.
+std::optional<KernelResult> MergedBut(TopTools_MapOfShape kept, const std::vector<TopoDS_Shape>& inputs,
+                                      const TopoDS_Shape& shape) {
+  InputGuard guard(shape);
+  KernelResult merged = OnCommonSurfaces(shape, kept);
+  if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
+  try {
+    SurfaceMerger unifier(merged.shape);
+    unifier.KeepShapes(kept);
+    unifier.Build();
+    const Handle(BRepTools_History) history = unifier.History();
+    // Faces beside the merged ones may have got other edges, too.
+    merged.Then(guard.Separated(StepOf({merged.shape}, unifier.Shape(),
+                                       {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
+                                        [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
+  } catch (const Standard_Failure& failure) {  // as where pieces lie all around an axis
+    Heed(failure);
+    return {};
+  }
+  return merged;
+}
+
 // Merges what the operation left apart on common surfaces and curves, and nothing else.
 void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
   const Origins origins = OriginsOf(inputs, result);
@@ -142,23 +164,15 @@ void MergeSeams(const std::vector<TopoDS_Shape>& inputs, KernelResult& result) {
         }))
       kept.Add(edges.FindKey(i));
   KeepBetweenParted(FaceGraph(result.shape), kept);
-  InputGuard guard(result.shape);
-  KernelResult merged = OnCommonSurfaces(result.shape, kept);
-  if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
-  try {
-    SurfaceMerger unifier(merged.shape);
-    unifier.KeepShapes(kept);
-    unifier.Build();
-    const Handle(BRepTools_History) history = unifier.History();
-    // Faces beside the merged ones may have got other edges, too.
-    merged.Then(guard.Separated(StepOf({merged.shape}, unifier.Shape(),
-                                       {[&](const TopoDS_Shape& cell) { return history->Modified(cell); },
-                                        [&](const TopoDS_Shape& cell) { return history->Generated(cell); }})));
-  } catch (const Standard_Failure& failure) {  // as where pieces lie all around an axis
-    Heed(failure);
-    return;
+  for (int trials = 0; trials < 2; trials++) {
+    const std::optional<KernelResult> merged = MergedBut(kept, inputs, result.shape);
+    if (!merged) return;
+    const FacesOfTwo exchanged = FacesExchanged(result.shape, merged->shape);
+    if (NewFacesAreSound(exchanged)) return void(result.Then(*merged));
+    for (const TopoDS_Face& face : exchanged.gone)  // better with its seams than broken; all others merge
+      if (!NewFacesAreSound({exchanged.gone, ImagesOf(std::vector{face}, *merged->history)}))
+        for (TopExp_Explorer edge(face, TopAbs_EDGE); edge.More(); edge.Next()) kept.Add(edge.Current());
   }
-  if (NewFacesAreSound(result.shape, merged.shape)) result.Then(merged);  // better with its seams than broken
 }
 
 bool Has(const TopoDS_Shape& shape, TopAbs_ShapeEnum cell) {
