@@ -646,6 +646,21 @@ TEST_F(RoundsBesideEdits, GoAlongAroundACornerBelowAPost) {
   }
 }
 
+// Between a rib and the corner only a tip of the round is left, which touches the front alone: it goes with the others
+// and keeps its radius.
+TEST_F(RoundsBesideEdits, TakeTheirTipBehindARibAlong) {
+  const auto solid = [&](double right) {
+    const ZavBody* block = scene.Block(right, 24, 10);
+    const ZavBody* rounded =
+        Rounded(block, {{{9, 0, 10}, 2.5}, {{9, 24, 10}, 2.5}, {{0, 12, 10}, 2.5}, {{right, 12, 10}, 2.5}});
+    return scene.Joined(rounded, scene.Block({26, 20, 2}, {36, 23, 9.6}));
+  };
+  const ZavBody* expected = solid(28.22);
+  const auto move = Move(solid(28), {28, 16, 3}, By(0.22, 0));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
+  EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+}
+
 // A letter and a groove were cut into a rounded edge, and a post stands at it. As the edge moves on past them, the
 // round runs on below, and closes behind the post.
 TEST_F(RoundsBesideEdits, RunOnPastWhatPartsThem) {

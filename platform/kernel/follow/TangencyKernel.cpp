@@ -714,7 +714,8 @@ void Followers::KeepHalvesAlike() {
     }
 }
 
-// What stands on a round may cut a piece off it that touches only the wall which they run along: it is still one round.
+// What stands on a round may cut a piece off it that touches only one of the walls which they run along: it is still
+// one round, also where that wall moves.
 void Followers::TakePiecesAlong() {
   std::map<int, Drift> pieces;
   const auto smoothNeighbours = [&](int face) {
@@ -727,9 +728,10 @@ void Followers::TakePiecesAlong() {
     if (!_Changes.Of(face) || _Changes.OldSheetOf(face).Type() != GeomAbs_Cylinder) continue;
     const std::set<int> beside = smoothNeighbours(face);
     for (int wall : beside)
-      if (!_Changes.Of(wall))
+      if (!_Drifts.contains(wall))
         for (int piece : smoothNeighbours(wall))
-          if (!_Changes.Of(piece) && OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)) &&
+          if ((_Changes.Of(wall) ? _Grown.contains(piece) : !_Changes.Of(piece)) &&
+              OnSameSurface(_Changes.graph.Face(piece), _Changes.graph.Face(face)) &&
               std::ranges::includes(beside, smoothNeighbours(piece)))
             pieces[piece] = drift;
   }
