@@ -661,6 +661,20 @@ TEST_F(RoundsBesideEdits, TakeTheirTipBehindARibAlong) {
   EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
 }
 
+// A bore near the corner has cut away where the round met the side: it still follows that.
+TEST_F(RoundsBesideEdits, FollowASideFromWhichABoreHasPartedThem) {
+  const auto solid = [&](double left) {
+    const ZavBody* block = scene.Filleted(scene.Block({left, 0, 0}, {40, 30, 10}), {{left, 0, 5}}, 4);
+    return scene.Drilled(block, {{1.5, 4, 2.2}});
+  };
+  for (const double way : {-0.3, 0.2}) {
+    const ZavBody* expected = solid(way);
+    const auto move = Move(solid(0), {0, 20, 5}, By(way, 0));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected), 1e-4)) << way;
+    EXPECT_EQ(move->GetLastWarning(), nullptr) << move->GetLastWarningText();
+  }
+}
+
 // A letter and a groove were cut into a rounded edge, and a post stands at it. As the edge moves on past them, the
 // round runs on below, and closes behind the post.
 TEST_F(RoundsBesideEdits, RunOnPastWhatPartsThem) {

@@ -127,6 +127,7 @@ class Followers {
     int side, round, border;  // the latter between the round and the ledge
     double fraction, off;     // from the side, before the change
   };
+  bool HasLostContact(int round, int border, int side, int edge);
   void AddRoundsOverLedges();
   bool IsOverLedge(int face) const;
   void AddLedgeRows(std::vector<Row>& rows);
@@ -394,8 +395,32 @@ void Followers::AddCornerRows(int ball, std::vector<Row>& rows) {
   }
 }
 
+// Whether a round would touch a side if something, such as a bore, had not cut away that part of it: along the whole
+// edge, from a border of the round to one of the side.
+bool Followers::HasLostContact(int round, int border, int side, int edge) {
+  const Sheet& sheet = _Changes.OldSheetOf(round);
+  if (sheet.Type() != GeomAbs_Cylinder) return false;
+  const gp_Cylinder tube = sheet.Adaptor().Cylinder();
+  const gp_Dir out = OutwardNormal(_Changes.graph.Face(side), _Changes.OldParameter(edge, side, 0.5));
+  const gp_Vec up(tube.Axis().Direction());
+  const auto across = [&](const gp_Pnt& from, const gp_Pnt& to) {
+    const gp_Vec way(from, to);
+    return way - up * way.Dot(up) - gp_Vec(out) * way.Dot(out);
+  };
+  for (const int link : {border, edge})
+    if (gp_Vec(_Changes.OldPoint(link, 0), _Changes.OldPoint(link, 1)).Crossed(up).Magnitude() > LengthTolerance)
+      return false;
+  const gp_Pnt onRound = _Changes.OldPoint(border, 0.5), onSide = _Changes.OldPoint(edge, 0.5);
+  const double off = gp_Vec(tube.Location(), onSide).Dot(out);
+  const bool wouldTouch =
+      gp_Vec(out).IsNormal(up, SmoothAngle / 100) && std::abs(std::abs(off) - tube.Radius()) < TOUCHES;
+  const gp_Dir level = OutwardNormal(_Changes.graph.Face(round), _Changes.OldParameter(border, round, 0.5));
+  return wouldTouch && level.Dot(out) > 0 && gp_Vec(tube.Location(), onRound).Dot(out) * off > 0 &&
+         across(onRound, tube.Location()).Dot(across(tube.Location(), onSide)) > 0;
+}
+
 // Some systems let a round end a hair's breadth below its side, with a ledge in between: it goes along with that all
-// the same, and the ledge stays as low as it was.
+// the same, and the ledge stays as low as it was. So does one that a bore has parted from its side.
 void Followers::AddRoundsOverLedges() {
   constexpr double LOW = 10 * LengthTolerance, LEVEL = std::numbers::pi / 18;
   const auto contactsOf = [&](int side, int round, int border) {
@@ -414,19 +439,33 @@ void Followers::AddRoundsOverLedges() {
     return std::ranges::any_of(_Changes.graph.LinksOf(face),
                                [&](int link) { return _Changes.graph.Across(link, face) == side; });
   };
+  const auto withOtherHalf = [&](int face) {  // of a bore
+    std::set<int> halves{face};
+    for (int link : _Changes.graph.LinksOf(face))
+      if (const int next = _Changes.graph.Across(link, face);
+          next >= 0 && _Changes.IsSmooth(link) && OnSameSurface(_Changes.graph.Face(face), _Changes.graph.Face(next)))
+        halves.insert(next);
+    return halves;
+  };
   for (const auto& [side, change] : _Changes.All()) {
     if (_Changes.OldSheetOf(side).Type() != GeomAbs_Plane) continue;
     for (int edge : _Changes.graph.LinksOf(side)) {
       const int ledge = _Changes.graph.Across(edge, side);
       if (ledge < 0 || isCarried(ledge) || _Changes.IsSmooth(edge)) continue;
-      for (int border : _Changes.graph.LinksOf(ledge)) {
-        const int round = _Changes.graph.Across(border, ledge);
-        if (round < 0 || round == side || isCarried(round) || _Changes.OldSheetOf(round).Type() == GeomAbs_Plane ||
-            areBeside(side, round))
-          continue;
-        const std::vector<LedgeContact> contacts = contactsOf(side, round, border);
-        _OverLedges.insert(_OverLedges.end(), contacts.begin(), contacts.end());
-      }
+      for (const int piece : withOtherHalf(ledge))
+        for (const int border : _Changes.graph.LinksOf(piece)) {
+          const int round = _Changes.graph.Across(border, piece);
+          if (round < 0 || round == side || isCarried(round) || _Changes.OldSheetOf(round).Type() == GeomAbs_Plane ||
+              areBeside(side, round))
+            continue;
+          std::vector<LedgeContact> contacts;
+          if (piece == ledge) contacts = contactsOf(side, round, border);
+          if (contacts.empty() && HasLostContact(round, border, side, edge)) {
+            const Sheet::Foot foot = _Changes.OldSheetOf(side).FootNear(_Changes.OldPoint(border, 0.5), {});
+            contacts.push_back({side, round, border, 0.5, foot.distance});
+          }
+          _OverLedges.insert(_OverLedges.end(), contacts.begin(), contacts.end());
+        }
     }
   }
   for (const LedgeContact& contact : _OverLedges) {

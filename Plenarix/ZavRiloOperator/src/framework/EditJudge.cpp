@@ -205,6 +205,22 @@ static bool IsPieceOfRim(ZavFace* face, ZavFace* other, const ZavBody& body) {
   return share < Splinter || (share < Small && Bend(face, other, body, 0.5, 0.866));
 }
 
+// Whether a round would run smoothly into a flat face, had not something, such as a bore, cut away the place where both
+// met.
+static bool IsCutOffFrom(const ZavFace* side, const ZavFace* round, const ZavBody& body) {
+  const std::optional<ZavMathVector> normal = DirectionOf(side, body);
+  ZavMathAxis frame;
+  double radius = 0;
+  if (!normal || round->GetSurface()->GetCanonicalType() != ZavTypeId_Cylinder ||
+      !round->GetSurface()->GetAxisSystem(frame) || !round->GetSurface()->GetRadius(radius))
+    return false;
+  const ZavMathVector along = frame.GetThirdDirection();
+  const ZavMathPoint centre = frame.GetOrigin() + along * along.Dot(round->GetInnerPoint() - frame.GetOrigin());
+  const double off = normal->Dot(side->GetInnerPoint() - centre);
+  return std::abs(normal->Dot(along)) < 1e-6 && IsSameSize(std::abs(off), radius) &&
+         body.Locate(centre + *normal * off) > 0;
+}
+
 // Whether the borders of a wall still lie on it: rough free forms are no longer the same once they got longer.
 static bool IsWhereItWas(ZavFace* face, const ZavListPtrZavFace& now) {
   const double near = ZavGetDefaultTolerance().GetResolution();
@@ -405,7 +421,7 @@ void EditJudge::CompareFaces(EditFaults& faults) const {
 }
 
 // Faces that go on smoothly from an edited one follow it, whatever way is taken: the eye of a lever gets wider with the
-// flat side of its arm. So do pieces that others have cut off it.
+// flat side of its arm. So do pieces and rounds that others have cut off it.
 EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
   const auto areOnOne = [](const Faces& faces) {
     return std::all_of(faces.begin(), faces.end(), [&](const ZavFace* face) {
@@ -416,7 +432,7 @@ EditJudge::Faces EditJudge::GetFollowing(const Faces& displaced) const {
   for (ZavFace* face : displaced)
     if (std::any_of(_Meant.begin(), _Meant.end(), [&](ZavFace* moved) {
           const Faces both{face, moved};
-          return areOnOne(both) && areOnOne(_Change.ImagesOf(both));
+          return IsCutOffFrom(moved, face, _Before) || (areOnOne(both) && areOnOne(_Change.ImagesOf(both)));
         }))
       following.Append(face);
   for (Faces last = _Meant; !last.IsEmpty() && following.Size() < displaced.Size(); following.Append(last)) {
