@@ -712,4 +712,20 @@ TEST_F(BevelsBesideEditedFaces, TellOfAGussetThatStandsOutBehindThem) {
   }
 }
 
+// A pocket begins within the bevel of a rim and ends behind it. As the bevel passes its front, the top goes on there:
+// the bevel gets no higher than that.
+TEST_F(BevelsBesideEditedFaces, EndAtTheTopBeforeAPocket) {
+  const auto solid = [&](double front) {
+    const ZavBody* block = scene.Block({0, front, 0}, {60, 37, 20});
+    const ZavBody* rounded = scene.Filleted(block, {{0, front, 10}, {60, front, 10}, {0, 37, 10}, {60, 37, 10}}, 4);
+    const ZavBody* bevelled = scene.Chamfered(rounded, {{30, front, 20}}, 3);
+    return scene.Cut(bevelled, scene.Block({20, 1.4, 15}, {28, 3.5, 21}));
+  };
+  const ZavBody* expected = solid(-4);
+  ZavBody* body = solid(0);
+  const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body, {FaceAt(body, {10, 0, 4})},
+                                                       ZavMathTransformation(ZavMathVector(0, -4, 0)));
+  EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
+}
+
 }  // namespace

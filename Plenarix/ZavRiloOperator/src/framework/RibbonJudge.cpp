@@ -1,6 +1,7 @@
 #include "RibbonJudge.h"
 
 #include <algorithm>
+#include <array>
 #include <cmath>
 #include <optional>
 
@@ -366,6 +367,24 @@ static bool HasLostItsWall(const RibbonChange& round, const ZavListPtrZavFace& m
   });
 }
 
+// Whether a ribbon that ended at a flat side gets higher than that now, as at the lip of a pocket, where none of the
+// side lay before: this should end it there, too.
+static bool StandsOutOfASide(const RibbonChange& ribbon, const ChangeReport& change) {
+  using Faces = ZavListPtrZavFace;
+  const auto passes = [](const Faces& faces, const Faces& side, const ZavBody& body) {
+    ZavMathVector up;
+    if (side.IsEmpty() || !side[1]->GetSurface()->IsPlane() ||
+        !body.GetOutwardNormal(side[1], side[1]->GetInnerParam(), up))
+      return std::optional<bool>();
+    const double height = up.Dot(side[1]->GetInnerPoint() - ZavMathPoint());
+    return std::optional(ReachAlong(up, faces).second > height + 10 * ZavResolution);
+  };
+  return std::ranges::any_of(std::array{0, 1}, [&](int side) {
+    return ribbon.sides[side].Size() == 1 && passes(ribbon.own, ribbon.sides[side], change.GetBefore()) == false &&
+           passes(ribbon.now, ribbon.sidesNow[side], change.GetAfter()) == true;
+  });
+}
+
 void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   const Faces &own = ribbon.own, &now = ribbon.now;
   if (now.IsEmpty()) {
@@ -385,6 +404,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
   if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
   if (_Expected.MovesFaces()) {
+    if (StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
     faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
     faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
   }
