@@ -404,7 +404,7 @@ void RibbonJudge::Compare(const Ribbon& ribbon, EditFaults& faults) const {
   // Another way is better then, if there is one: pieces that lean with their walls look alike.
   if (_Op.FollowsInPlace() && HasLeftAPieceBehind(ribbon)) faults.resized.AppendIfAbsent(own);
   if (_Expected.MovesFaces()) {
-    if (StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
+    if (_Expected.replacements.empty() && StandsOutOfASide(ribbon, _Change)) faults.resized.AppendIfAbsent(own);
     faults.displaced.AppendIfAbsent(GetUndercutWalls(ribbon));
     faults.leftBehind.AppendIfAbsent(GetCutShort(ribbon));
   }
