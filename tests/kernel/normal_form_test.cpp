@@ -271,10 +271,13 @@ TEST(NormalForm, BoresThatCrossStaySound) {
 // A solid that leaves has the faces and edges that it came with.
 TEST(NormalForm, HalvesBecomeWholeAgain) {
   const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(20, 20, -1), gp::DZ()), 5, 20).Solid();
-  const TopoDS_Shape cases[] = {BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
-                                BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
-                                BRepPrimAPI_MakeCone(10, 0, 5).Solid(),
-                                BRepPrimAPI_MakeTorus(10, 3, std::numbers::pi / 2).Solid()};
+  const TopoDS_Shape cases[] = {
+      BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
+      BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin), BRepPrimAPI_MakeCone(10, 0, 5).Solid(),
+      BRepPrimAPI_MakeTorus(10, 3, std::numbers::pi / 2).Solid(),
+      // A countersink has its seam elsewhere than the hole below it.
+      BRepAlgoAPI_Cut(BRepAlgoAPI_Cut(BRepPrimAPI_MakeBox(40, 40, 10).Solid(), pin),
+                      BRepPrimAPI_MakeCone(gp_Ax2({20, 20, 8}, gp::DZ(), gp::DY()), 5, 7, 2))};
   const auto written = [](const TopoDS_Shape& shape) {
     std::ostringstream text;
     BRepTools::Write(shape, text);
@@ -290,6 +293,29 @@ TEST(NormalForm, HalvesBecomeWholeAgain) {
     EXPECT_EQ(Count(whole, TopAbs_FACE), Count(given, TopAbs_FACE));
     EXPECT_EQ(Count(whole, TopAbs_EDGE), Count(given, TopAbs_EDGE));
   }
+}
+
+// As where one half of a bore was drawn anew, from its other side.
+TEST(NormalForm, HalvesThatBeginApartBecomeWholeAgain) {
+  const auto half = [](const gp_Dir& beginning) {
+    return BRepPrimAPI_MakeCylinder(gp_Ax2({}, gp::DZ(), beginning), 5, 20, std::numbers::pi).Solid();
+  };
+  const TopoDS_Shape pin = ToSolid(BRepAlgoAPI_Fuse(half(gp::DX()), half(-gp::DX())).Shape()).shape;
+  ASSERT_EQ(Count(pin, TopAbs_FACE), 6);
+  const TopoDS_Shape whole = WholeFaces(pin).shape;
+  EXPECT_EQ(Count(whole, TopAbs_FACE), 5);
+  EXPECT_TRUE(BRepCheck_Analyzer(whole).IsValid());
+}
+
+// A ball that is cut off on two sides beside its poles.
+TEST(NormalForm, ABallThatIsCutOffAskewLeavesSoundly) {
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2({}, gp::DY()), 1, 4).Solid();
+  const TopoDS_Shape ball =
+      BRepAlgoAPI_Common(BRepPrimAPI_MakeSphere(3).Solid(), BRepPrimAPI_MakeBox({-4, 0.3, -4}, {4, 1.6, 4}).Solid());
+  const TopoDS_Shape solid = ToSolid(BRepAlgoAPI_Fuse(ball, pin)).shape, whole = WholeFaces(solid).shape;
+  EXPECT_LT(Count(whole, TopAbs_FACE), Count(solid, TopAbs_FACE));
+  EXPECT_TRUE(BRepCheck_Analyzer(whole).IsValid());
+  EXPECT_NEAR(Volume(whole), Volume(solid), 1e-6);
 }
 
 // Booleans and merges leave faces on trimmed surfaces. One of the pins only touches the other's wall from inside, so

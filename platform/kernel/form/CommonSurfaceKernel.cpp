@@ -58,9 +58,10 @@ struct ParameterMap {
   }
 };
 
-// The middle of the widest angle that no piece reaches into; nothing where they lie all around.
+// The middle of the widest angle that no piece reaches into; nothing where they lie all around, unless it may have no
+// width: halves of a ring end there.
 std::optional<double> AngleBeside(const FaceGraph& solid, const std::vector<int>& pieces,
-                                  const Handle(Geom_ElementarySurface) & surface) {
+                                  const Handle(Geom_ElementarySurface) & surface, bool mayClose) {
   struct Reach {
     double from, to;
   };
@@ -73,14 +74,14 @@ std::optional<double> AngleBeside(const FaceGraph& solid, const std::vector<int>
     reaches.push_back({low - turns, high - turns});
   }
   std::ranges::sort(reaches, {}, &Reach::from);
-  constexpr double Narrow = 1e-3;
-  double widest = Narrow, middle = 0, end = reaches.front().to;
+  const double narrow = mayClose ? -1e-6 : 1e-3;
+  double widest = narrow, middle = 0, end = reaches.front().to;
   for (size_t i = 1; i <= reaches.size(); i++) {
     const double next = i < reaches.size() ? reaches[i].from : reaches.front().from + Turn;
     if (next - end > widest) widest = next - end, middle = (end + next) / 2;
     if (i < reaches.size()) end = std::max(end, reaches[i].to);
   }
-  return widest > Narrow ? std::optional(middle) : std::nullopt;
+  return widest > narrow ? std::optional(middle) : std::nullopt;
 }
 
 TopoDS_Face DrawnOn(const Handle(Geom_ElementarySurface) & surface, const TopoDS_Face& face) {
@@ -114,7 +115,7 @@ bool ShareOneSurface(const FaceGraph& solid, const std::vector<int>& pieces) {
 
 }  // namespace
 
-KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfShape& kept) {
+KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfShape& kept, bool mayClose) {
   BRepTools_ReShape exchanged;
   bool any = false;
   for (const TopoDS_Shape& solid : Lumps(shape)) {
@@ -124,11 +125,13 @@ KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfSha
       const auto isStored = [&](int piece) { return !StraightRoundSurfaceOf(graph.Face(piece)).IsNull(); };
       if (!std::ranges::all_of(pieces, isStored) || ShareOneSurface(graph, pieces)) continue;
       const auto first = StraightRoundSurfaceOf(graph.Face(pieces.front()));
-      const std::optional<double> beginning = AngleBeside(graph, pieces, first);
+      const std::optional<double> beginning = AngleBeside(graph, pieces, first, mayClose);
       if (!beginning) continue;
       const auto common = Handle(Geom_ElementarySurface)::DownCast(first->Copy());
       common->Rotate(first->Axis(), first->Position().Direct() ? *beginning : -*beginning);
-      for (int piece : pieces) exchanged.Replace(graph.Face(piece), DrawnOn(common, graph.Face(piece)));
+      const auto ownOne = [&] { return Handle(Geom_ElementarySurface)::DownCast(common->Copy()); };
+      for (int piece : pieces)  // an edge where a ring closes has an image on either end of the surface
+        exchanged.Replace(graph.Face(piece), DrawnOn(mayClose ? ownOne() : common, graph.Face(piece)));
       any = true;
     }
   }

@@ -3,17 +3,20 @@
 #include <BRepAdaptor_Surface.hxx>
 #include <BRepBuilderAPI_Copy.hxx>
 #include <BRepCheck_Analyzer.hxx>
+#include <BRepLib.hxx>
 #include <BRepTools.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_Tool.hxx>
 #include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
+#include <TopoDS_Iterator.hxx>
 #include <algorithm>
 #include <array>
 #include <map>
 #include <set>
 
+#include "CommonSurfaceKernel.h"
 #include "FaceGraph.h"
 #include "GivenFacesKernel.h"
 #include "GuardedKernel.h"
@@ -80,10 +83,14 @@ TopTools_MapOfShape OpenCells(const FaceGraph& graph, const std::set<int>& stayi
     open.Add(edge);
     for (const TopoDS_Vertex& end : {TopExp::FirstVertex(edge), TopExp::LastVertex(edge)}) open.Add(end);
   }
-  // Two arcs that close to a circle and part the same faces.
+  // Two arcs that close to a circle and part the same faces. Around a sphere that is cut off askew, the kernel would
+  // make a seam from pole to pole.
+  const auto isBall = [&](int face) {
+    return face >= 0 && BRepAdaptor_Surface(graph.Face(face), false).GetType() == GeomAbs_Sphere;
+  };
   std::map<std::array<int, 4>, TopoDS_Edge> arcs;
   for (const FaceGraph::Link& edge : graph.Links()) {
-    if (stays(edge)) continue;
+    if (stays(edge) || isBall(edge.first) || isBall(edge.second)) continue;
     const auto [low, high] = std::minmax(edge.start, edge.end);
     const auto [first, second] = std::minmax(edge.first, edge.second);
     if (const auto [other, isNew] = arcs.try_emplace(std::array{low, high, first, second}, edge.edge); !isNew)
@@ -93,27 +100,41 @@ TopTools_MapOfShape OpenCells(const FaceGraph& graph, const std::set<int>& stayi
   return open;
 }
 
+// Two rings that share a circle, each with a seam of its own, get arcs whose images run at another pace than they do.
+void PaceImages(const TopoDS_Shape& solid) {
+  for (TopExp_Explorer it(solid, TopAbs_EDGE); it.More(); it.Next()) {
+    const TopoDS_Edge& edge = TopoDS::Edge(it.Current());
+    if (!BRep_Tool::SameRange(edge)) BRepLib::SameRange(edge);
+    if (!BRep_Tool::SameParameter(edge)) BRepLib::SameParameter(edge);
+  }
+}
+
 // Notes which faces don't come out soundly: they had better stay.
 KernelResult Joined(const TopoDS_Shape& original, std::set<int>& staying) {
   // The kernel writes new images into the edges that it keeps. When it found them there again, it would lose its way.
   BRepBuilderAPI_Copy copy(original, false);
-  const TopoDS_Shape solid = copy.Shape();
-  const FaceGraph graph(solid);
-  const TopTools_MapOfShape open = OpenCells(graph, staying);
+  const TopTools_MapOfShape open = OpenCells(FaceGraph(copy.Shape()), staying);
   TopTools_MapOfShape kept;
   for (TopAbs_ShapeEnum type : {TopAbs_EDGE, TopAbs_VERTEX})
-    for (TopExp_Explorer it(solid, type); it.More(); it.Next())
+    for (TopExp_Explorer it(copy.Shape(), type); it.More(); it.Next())
       if (!open.Contains(it.Current())) kept.Add(it.Current());
-  KeepWhatMakesNoFace(solid, kept);
-  SurfaceMerger unify(solid);
+  KernelResult whole = StepOf({original}, copy.Shape(), ImagesOf(copy));
+  whole.Then(OnCommonSurfaces(whole.shape, kept, true));
+  KeepWhatMakesNoFace(whole.shape, kept);
+  for (TopTools_MapOfShape::Iterator it(open); it.More(); it.Next())  // a seam that stays needs its ends
+    if (it.Value().ShapeType() == TopAbs_EDGE && kept.Contains(it.Value()))
+      for (TopoDS_Iterator end(it.Value()); end.More(); end.Next()) kept.Add(end.Value());
+  SurfaceMerger unify(whole.shape);
   unify.KeepShapes(kept);
   unify.Build();
-  KernelResult whole = StepOf({original}, solid, ImagesOf(copy)), merged;
+  PaceImages(unify.Shape());
+  KernelResult merged;
   merged.shape = unify.Shape(), merged.history = unify.History();
-  for (int face = 0; face < graph.NbFaces(); face++)
-    for (const TopoDS_Shape& image : merged.history->Modified(graph.Face(face)))
-      if (!BRepCheck_Analyzer(image).IsValid()) staying.insert(face);
   whole.Then(merged);
+  const FaceGraph graph(original);
+  for (int face = 0; face < graph.NbFaces(); face++)
+    for (const TopoDS_Face& image : ImagesOf(std::vector{graph.Face(face)}, *whole.history))
+      if (!image.IsSame(graph.Face(face)) && !BRepCheck_Analyzer(image).IsValid()) staying.insert(face);
   for (TopExp_Explorer it(whole.shape, TopAbs_FACE); it.More(); it.Next())  // the kernel gives merged ones none
     if (const TopoDS_Face& face = TopoDS::Face(it.Current()); BRep_Tool::Tolerance(face) < Precision::Confusion())
       BRep_Builder().UpdateFace(face, Precision::Confusion());
