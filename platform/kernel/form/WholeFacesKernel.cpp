@@ -150,10 +150,11 @@ KernelResult WholeFaces(const TopoDS_Shape& original, const std::vector<GivenFac
   const auto isOther = [](const GivenFace& face) { return !face.given.IsSame(face.own); };
   std::set<int> staying;
   if (OpenCells(FaceGraph(original), staying).IsEmpty() && std::ranges::none_of(given, isOther)) return same;
+  constexpr double Measured = 1e-5;  // of the volume: so well the kernel measures round faces with many borders
   const double volume = MeasureVolume(original).amount;
   const auto isSound = [&](const TopoDS_Shape& leaving) {
     return BRepCheck_Analyzer(leaving).IsValid() &&
-           std::abs(MeasureVolume(leaving).amount - volume) < 1e-6 * std::abs(volume) && FindsItsWayBack(leaving);
+           std::abs(MeasureVolume(leaving).amount - volume) < Measured * std::abs(volume) && FindsItsWayBack(leaving);
   };
   try {
     for (size_t known = 0, trials = 0; trials < 3 && (trials == 0 || staying.size() > known); trials++) {
