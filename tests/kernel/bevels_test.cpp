@@ -527,6 +527,33 @@ TEST(BevelsBesideMovedFaces, SlideAlongRoughWalls) {
   }
 }
 
+// Below an arched underside, around the mouth of a slot whose border is rounded. Files say of the patches in such a
+// bend that they lie a little beside their borders, so that these slide; the straight pieces between them go the same
+// way.
+TEST(BevelsBesideMovedFaces, SlideTogetherAroundABend) {
+  const auto make = [](double side) {
+    const TopoDS_Shape arch = BRepAlgoAPI_Common(
+        Cylinder({0, 0, 0}, 24, 40), BRepPrimAPI_MakeBox(gp_Pnt(-6.5, -50, 0), gp_Pnt(side, -10, 40)).Solid());
+    const TopoDS_Shape slot = BRepPrimAPI_MakeBox(gp_Pnt(-50, -50, 15), gp_Pnt(50, -20, 25)).Solid();
+    const TopoDS_Shape solid =
+        Rounded(ToNormalForm(BRepAlgoAPI_Cut(arch, slot)).shape, {{0, -24, 15}, {0, -24, 25}}, 1);
+    return Bevelled(solid, {{{side, -std::sqrt(24. * 24 - side * side), 5}, 0.6}});
+  };
+  const TopoDS_Shape solid = make(6.5);
+  const BRep_Builder builder;
+  const FaceGraph graph(solid);
+  for (const FaceGraph::Link& link : graph.Links())
+    if (FormOf(graph.Face(link.first)).kind == SurfaceKind::Torus ||
+        FormOf(graph.Face(link.second)).kind == SurfaceKind::Torus)
+      builder.UpdateEdge(link.edge, 3e-4);
+  for (const double way : {0.25, -0.25}) {
+    gp_Trsf shift;
+    shift.SetTranslation(gp_Vec(way, 0, 0));
+    const TopoDS_Shape moved = MoveFaces(solid, {FaceAt(solid, 6.5, -15, 20)}, shift, true, BevelsOf(solid)).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(make(6.5 + way)), FaceCount(solid), 0.05)) << way;
+  }
+}
+
 // A longer slope may begin right at the border of a bevel: it still belongs to the wall. As the top sinks, it cuts the
 // slope; as that rises, the wall comes back between them, above several slopes at once, and so below a round. The
 // slopes may leave little of the wall.

@@ -127,10 +127,13 @@ TEST(MoveFaces, ATwistedBarGetsLonger) {
   sweep.Add(BRepBuilderAPI_MakePolygon(gp_Pnt(5, 5, 0), gp_Pnt(-5, 5, 0), gp_Pnt(-5, -5, 0), gp_Pnt(5, -5, 0), true));
   sweep.Build();
   ASSERT_TRUE(sweep.MakeSolid());
-  const TopoDS_Shape bar = ToSolid(sweep.Shape()).shape;
-  for (const double move : {6., -6.}) {
-    const KernelResult result = MoveFaces(bar, {FaceAt(bar, 0, 0, height)}, Shift(0, 0, move));
-    EXPECT_TRUE(IsSolid(result.shape, 100 * (height + move), 6));
+  const TopoDS_Shape below = BRepPrimAPI_MakeBox(gp_Pnt(-20, -20, -1), gp_Pnt(20, 20, 5)).Solid();
+  for (const double start : {0., 5.}) {  // cut off there, its surfaces go on at one end already
+    const TopoDS_Shape bar = ToSolid(start > 0 ? BRepAlgoAPI_Cut(sweep.Shape(), below).Shape() : sweep.Shape()).shape;
+    for (const double move : {6., -6.}) {
+      const KernelResult result = MoveFaces(bar, {FaceAt(bar, 0, 0, height)}, Shift(0, 0, move));
+      EXPECT_TRUE(IsSolid(result.shape, 100 * (height - start + move), 6)) << start;
+    }
   }
 }
 

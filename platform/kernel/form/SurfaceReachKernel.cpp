@@ -205,7 +205,7 @@ struct Screw {
 // straight ones.
 std::optional<Screw> ScrewOf(const Geom_BSplineSurface& surface) {
   constexpr int Rows = 3, Columns = 12;
-  constexpr double Rough = 3e-4, Nothing = 1e-3;  // of the way for each unit of v; splines follow a helix no better
+  constexpr double Rough = 1e-3, Nothing = 1e-3;  // of the way for each unit of v; splines follow a helix no better
   double u[2], v[2];
   surface.Bounds(u[0], u[1], v[0], v[1]);
   std::vector<gp_XYZ> points, ways;
@@ -241,47 +241,57 @@ std::optional<Screw> ScrewOf(const Geom_BSplineSurface& surface) {
   return Screw{gp_Ax1(gp_Pnt(middle + toAxis.XYZ()), gp_Dir(turn)), turn.Magnitude(), rise};
 }
 
-// Longer by a turned and shifted copy of itself at each end.
-Spline WoundOn(const Spline& surface, const Screw& screw) {
+// Longer by a turned and shifted copy of itself at its start, its end or both.
+Spline WoundOn(const Spline& surface, const Screw& screw, bool atStart, bool atEnd) {
   constexpr double MostTurns = 1;  // from farther windings a point beside the screw might find the wrong one
   double u[2], v[2];
   surface->Bounds(u[0], u[1], v[0], v[1]);
   const double length = std::min(v[1] - v[0], MostTurns * 2 * std::numbers::pi / screw.turn);
+  struct Piece {
+    Spline surface;
+    double shift;
+    int poleAt = 1, knotAt = 1;  // the next piece begins where the last one ends
+  };
   const auto copyOf = [&](double from, double shift) {
     const Spline copy = Handle(Geom_BSplineSurface)::DownCast(surface->Copy());
     copy->Segment(u[0], u[1], from, from + length);
     copy->Transform(screw.By(shift));
-    return copy;
+    return Piece{copy, shift};
   };
-  const Spline pieces[3] = {copyOf(v[0], -length), surface, copyOf(v[1] - length, length)};
-  const double shifts[3] = {-length, 0, length};
-  int poleAt[4] = {1}, knotAt[4] = {1};  // the next piece begins where the last one ends
-  for (const int i : {0, 1, 2}) {
-    poleAt[i + 1] = poleAt[i] + pieces[i]->NbVPoles() - 1;
-    knotAt[i + 1] = knotAt[i] + pieces[i]->NbVKnots() - 1;
+  std::vector<Piece> pieces;
+  if (atStart) pieces.push_back(copyOf(v[0], -length));
+  pieces.push_back({surface, 0});
+  if (atEnd) pieces.push_back(copyOf(v[1] - length, length));
+  for (size_t i = 1; i < pieces.size(); i++) {
+    const Piece& last = pieces[i - 1];
+    pieces[i].poleAt = last.poleAt + last.surface->NbVPoles() - 1;
+    pieces[i].knotAt = last.knotAt + last.surface->NbVKnots() - 1;
   }
-  TColgp_Array2OfPnt poles(1, surface->NbUPoles(), 1, poleAt[3]);
-  TColStd_Array2OfReal weights(1, surface->NbUPoles(), 1, poleAt[3]);
-  TColStd_Array1OfReal knots(1, knotAt[3]);
-  TColStd_Array1OfInteger multiplicities(1, knotAt[3]);
-  for (const int i : {0, 2, 1}) {  // what there was stays as it is to the last digit
+  TColgp_Array2OfPnt poles(1, surface->NbUPoles(), 1, pieces.back().poleAt + pieces.back().surface->NbVPoles() - 1);
+  TColStd_Array2OfReal weights(1, poles.NbRows(), 1, poles.NbColumns());
+  TColStd_Array1OfReal knots(1, pieces.back().knotAt + pieces.back().surface->NbVKnots() - 1);
+  TColStd_Array1OfInteger multiplicities(1, knots.Length());
+  const auto add = [&](const Piece& piece) {
     for (int row = 1; row <= surface->NbUPoles(); row++)
-      for (int k = 1; k <= pieces[i]->NbVPoles(); k++) {
-        poles(row, poleAt[i] + k - 1) = pieces[i]->Pole(row, k);
-        weights(row, poleAt[i] + k - 1) = pieces[i]->Weight(row, k);
+      for (int k = 1; k <= piece.surface->NbVPoles(); k++) {
+        poles(row, piece.poleAt + k - 1) = piece.surface->Pole(row, k);
+        weights(row, piece.poleAt + k - 1) = piece.surface->Weight(row, k);
       }
-    for (int k = 1; k <= pieces[i]->NbVKnots(); k++) {
-      knots(knotAt[i] + k - 1) = pieces[i]->VKnot(k) + shifts[i];
-      multiplicities(knotAt[i] + k - 1) = pieces[i]->VMultiplicity(k);
+    for (int k = 1; k <= piece.surface->NbVKnots(); k++) {
+      knots(piece.knotAt + k - 1) = piece.surface->VKnot(k) + piece.shift;
+      multiplicities(piece.knotAt + k - 1) = piece.surface->VMultiplicity(k);
     }
-  }
+  };
+  for (const Piece& piece : pieces) add(piece);
+  add(pieces[atStart ? 1 : 0]);  // what there was stays as it is to the last digit
   const int degree = surface->VDegree();
-  multiplicities(knotAt[1]) = multiplicities(knotAt[2]) = degree;
+  for (size_t i = 1; i < pieces.size(); i++) multiplicities(pieces[i].knotAt) = degree;
   return new Geom_BSplineSurface(poles, weights, surface->UKnots(), knots, surface->UMultiplicities(), multiplicities,
                                  surface->UDegree(), degree);
 }
 
-// Null where the surface is no screw, or was made longer than the face: booleans fare better with such a one as it is.
+// Null where the surface is no screw, or goes on beyond the face at both ends already: booleans fare better with such a
+// one as it is.
 Handle(Geom_Surface) ScrewThatGoesOn(const Handle(Geom_Surface) & surface, const TopoDS_Face& face) {
   constexpr double Beyond = 0.01;  // of the face
   const auto given = Handle(Geom_BSplineSurface)::DownCast(surface);
@@ -295,8 +305,9 @@ Handle(Geom_Surface) ScrewThatGoesOn(const Handle(Geom_Surface) & surface, const
     Range range;
     range.Add(face);
     const double low = range.low[along], high = range.high[along], least = Beyond * (high - low);
-    if (low - each->VKnot(1) > least || each->VKnot(each->NbVKnots()) - high > least) return {};
-    const Spline longer = WoundOn(each, *screw);
+    const bool startsThere = low - each->VKnot(1) < least, endsThere = each->VKnot(each->NbVKnots()) - high < least;
+    if (!startsThere && !endsThere) return {};
+    const Spline longer = WoundOn(each, *screw, startsThere, endsThere);
     if (along == 0) longer->ExchangeUV();
     return Handle(Geom_Surface)(longer);
   }

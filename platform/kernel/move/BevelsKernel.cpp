@@ -83,6 +83,8 @@ class Bevels {
   bool IsBesideChange(const Strip& strip) const;
   std::set<int> LeadersOf(const Strip& strip);
   std::optional<FaceChange> Slid(const Strip& strip, const std::set<int>& leaders = {});
+  std::optional<FaceChange> SlidPlane(const Strip& strip);
+  std::optional<FaceChange> WithNextPiece(const Strip& strip, const FaceChange& alone);
   FaceChange WithParametersKept(int face, const Handle(Geom_Surface) & next);
   using Form = FaceChange (Bevels::*)(const Strip&);
   double ExactnessOf(const Strip& strip) const;
@@ -532,6 +534,52 @@ std::optional<FaceChange> Bevels::Slid(const Strip& strip, const std::set<int>& 
   });
 }
 
+// In a chain of which other pieces slide, a plane beside a round wall does so, too: as wide as it was, it would lean a
+// little more or less than the next piece.
+std::optional<FaceChange> Bevels::SlidPlane(const Strip& strip) {
+  const auto isRound = [&](int side) { return _Changes.OldSheetOf(side).Type() != GeomAbs_Plane; };
+  if (!_Rough.contains(strip.bevel) || _Changes.OldSheetOf(strip.face).Type() != GeomAbs_Plane || IsResized(strip) ||
+      std::ranges::none_of(strip.places.front().sides, isRound))
+    return {};
+  return OrNone([&]() -> std::optional<FaceChange> {
+    SlidingBevel bevel(_Changes, strip.face, WholeBordersOf(strip));
+    const gp_Vec normal(_Changes.OldSheetOf(strip.face).Adaptor().Plane().Axis().Direction());
+    const auto shiftAt = [&](double fraction) {
+      return bevel.ShiftAt(_Changes.OldParameter(strip.places.front().link, strip.face, fraction));
+    };
+    const gp_Vec shift = shiftAt(0.5);
+    const auto isSame = [&](double fraction) { return std::abs(normal.Dot(shiftAt(fraction) - shift)) < FITS; };
+    return isSame(0) && isSame(1) ? std::optional(AsOnePiece(strip, shift)) : std::nullopt;
+  });
+}
+
+// Between a side and a wall along its way a piece could lie anywhere. Where the chain bends, it hangs together with the
+// next piece, which the bend takes along.
+std::optional<FaceChange> Bevels::WithNextPiece(const Strip& strip, const FaceChange& alone) {
+  const Sheet& old = _Changes.OldSheetOf(strip.face);
+  const auto misses = [&](const Sheet& sheet, int link, const gp_Pnt& point) {
+    return std::abs(sheet.FootNear(point, _Changes.OldParameter(link, strip.face, 0.5)).distance) > FITS;
+  };
+  for (const int link : _Changes.graph.LinksOf(strip.face)) {
+    const int next = _Changes.graph.Across(link, strip.face);
+    if (!_StripOf.contains(next) || !_Changes.Of(next) || _Changes.Of(next)->motion || !_Changes.IsSmooth(link))
+      continue;
+    const gp_Pnt point = _Changes.OldPoint(link, 0.5), now = _Changes.CarriedPoint(link, next, 0.5);
+    const gp_Vec shift(point, now);
+    if (misses(old, link, point) || !misses(Sheet(alone.support.surface), link, now)) continue;
+    const bool keepsToSides = std::ranges::all_of(strip.places, [&](const Place& place) {
+      const gp_Pnt before = PointOf(place), after = before.Translated(shift);
+      return std::ranges::all_of(place.sides, [&](int side) {
+        const SheetNear was = Before(side, place), is = After(side, place);
+        return std::abs(is.sheet->FootOf(after, is.hint).distance - was.sheet->FootOf(before, was.hint).distance) <
+               FITS;
+      });
+    });
+    if (keepsToSides) return AsOnePiece(strip, shift);
+  }
+  return {};
+}
+
 // The simplest surface on which it is as wide as it was all along, of some forms.
 std::optional<FaceChange> Bevels::Find(const Strip& strip, std::initializer_list<Form> forms, double within) {
   for (const Form form : forms) {
@@ -649,6 +697,9 @@ bool Bevels::Follow(int index) {
   const bool slides = Slides(strip);
   std::optional<FaceChange> change = IsFreeForm(strip.face) && !slides ? AlongItsWalls(strip) : std::nullopt;
   if (!change && !slides) change = Find(strip, {&Bevels::WithItsSide});
+  if (change && IsFreeForm(strip.face))
+    if (auto together = WithNextPiece(strip, *change)) change = together;
+  if (!change) change = SlidPlane(strip);
   if (!change && !leaders.empty()) change = Slid(strip, leaders);
   const bool isRough = _Rough.contains(strip.bevel) && ExactnessOf(strip) > FITS;  // one end of a chain may be exact
   if (!change && IsFreeForm(strip.face) && isRough) change = Slid(strip);          // also flat pieces
