@@ -116,25 +116,35 @@ TEST(MoveFaces, OnlyTheNeighboursOfAMovedFaceChange) {
 
 // Its sides wind on beyond the end that the bar had, as those of a thread do.
 TEST(MoveFaces, ATwistedBarGetsLonger) {
-  const double height = 30, rise = 40 / (2 * std::numbers::pi);  // for each radian
-  const Handle(Geom2d_Line) rising = new Geom2d_Line(gp_Pnt2d(0, 0), gp_Dir2d(1, rise));
-  TopoDS_Edge helix = BRepBuilderAPI_MakeEdge(rising, new Geom_CylindricalSurface(gp_Ax3(), 20), 0,
-                                              height * std::hypot(1, rise) / rise);
-  BRepLib::BuildCurve3d(helix);
-  const TopoDS_Edge spine = BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, height));
-  BRepOffsetAPI_MakePipeShell sweep(BRepBuilderAPI_MakeWire(spine).Wire());
-  sweep.SetMode(BRepBuilderAPI_MakeWire(helix).Wire(), true);
-  sweep.Add(BRepBuilderAPI_MakePolygon(gp_Pnt(5, 5, 0), gp_Pnt(-5, 5, 0), gp_Pnt(-5, -5, 0), gp_Pnt(5, -5, 0), true));
-  sweep.Build();
-  ASSERT_TRUE(sweep.MakeSolid());
+  constexpr double height = 30;
+  const auto twisted = [](double pitch) {
+    const double rise = pitch / (2 * std::numbers::pi);  // for each radian
+    const Handle(Geom2d_Line) rising = new Geom2d_Line(gp_Pnt2d(0, 0), gp_Dir2d(1, rise));
+    TopoDS_Edge helix = BRepBuilderAPI_MakeEdge(rising, new Geom_CylindricalSurface(gp_Ax3(), 20), 0,
+                                                height * std::hypot(1, rise) / rise);
+    BRepLib::BuildCurve3d(helix);
+    const TopoDS_Edge spine = BRepBuilderAPI_MakeEdge(gp_Pnt(0, 0, 0), gp_Pnt(0, 0, height));
+    BRepOffsetAPI_MakePipeShell sweep(BRepBuilderAPI_MakeWire(spine).Wire());
+    sweep.SetMode(BRepBuilderAPI_MakeWire(helix).Wire(), true);
+    sweep.Add(BRepBuilderAPI_MakePolygon(gp_Pnt(5, 5, 0), gp_Pnt(-5, 5, 0), gp_Pnt(-5, -5, 0), gp_Pnt(5, -5, 0), true));
+    sweep.Build();
+    return sweep.MakeSolid() ? sweep.Shape() : TopoDS_Shape();
+  };
   const TopoDS_Shape below = BRepPrimAPI_MakeBox(gp_Pnt(-20, -20, -1), gp_Pnt(20, 20, 5)).Solid();
-  for (const double start : {0., 5.}) {  // cut off there, its surfaces go on at one end already
-    const TopoDS_Shape bar = ToSolid(start > 0 ? BRepAlgoAPI_Cut(sweep.Shape(), below).Shape() : sweep.Shape()).shape;
-    for (const double move : {6., -6.}) {
-      const KernelResult result = MoveFaces(bar, {FaceAt(bar, 0, 0, height)}, Shift(0, 0, move));
-      EXPECT_TRUE(IsSolid(result.shape, 100 * (height - start + move), 6)) << start;
+  const TopoDS_Shape bar = twisted(40);
+  const struct {
+    const char* what;
+    TopoDS_Shape bar;
+    double length, move;
+  } cases[] = {{"less than once", bar, height, 6},
+               {"cut off where its surfaces go on already", BRepAlgoAPI_Cut(bar, below).Shape(), height - 5, 6},
+               {"six times", twisted(5), height, 0.5}};
+  for (const auto& each : cases)
+    for (const double way : {1., -1.}) {
+      const TopoDS_Shape solid = ToSolid(each.bar).shape;
+      const KernelResult result = MoveFaces(solid, {FaceAt(solid, 0, 0, height)}, Shift(0, 0, way * each.move));
+      EXPECT_TRUE(IsSolid(result.shape, 100 * (each.length + way * each.move), 6)) << each.what;
     }
-  }
 }
 
 TEST(MoveFaces, BothHalvesOfAHoleMoveAndOtherHolesStay) {

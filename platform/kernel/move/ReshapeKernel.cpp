@@ -538,6 +538,95 @@ std::optional<CurvePiece> Reshaping::ShiftedBetween(int link, const gp_Pnt& from
   return OffOf(link, piece) < asBefore ? std::optional(piece) : std::nullopt;
 }
 
+// The image that an edge had, when it is a straight piece.
+static std::optional<std::array<gp_Pnt2d, 2>> StraightImageOf(const FaceChanges& changes, int link, int face) {
+  constexpr double Straight = 1e-6;  // of its length
+  const gp_Pnt2d start = changes.OldParameter(link, face, 0), end = changes.OldParameter(link, face, 1);
+  const gp_Vec2d way(start, end);
+  const auto isThere = [&](double share) {
+    return changes.OldParameter(link, face, share).Distance(start.Translated(way * share)) < Straight * way.Magnitude();
+  };
+  if (!std::ranges::all_of(std::array{0.25, 0.5, 0.75}, isThere)) return {};
+  return std::array{start, end};
+}
+
+// Where a curve comes to a point, as seen from a place on it: the next of its feet that lies there.
+static std::optional<double> PlaceNextTo(double old, const Geom_Curve& curve, double reach, const gp_Pnt& point,
+                                         double within) {
+  constexpr int Steps = 200, Refined = 8;
+  const auto footNear = [&](double at) -> std::optional<double> {
+    for (int i = 0; i < Refined; i++) {
+      if (at < curve.FirstParameter() || at > curve.LastParameter()) return {};
+      gp_Pnt on;
+      gp_Vec along;
+      curve.D1(at, on, along);
+      const double further = gp_Vec(on, point).Dot(along) / along.SquareMagnitude();
+      if (std::abs(further) > reach / Steps) return {};
+      at += further;
+    }
+    return curve.Value(at).Distance(point) < within ? std::optional(at) : std::nullopt;
+  };
+  for (int step = 0; step <= Steps; step++)
+    for (const int way : {1, -1})
+      if (const auto foot = footNear(old + way * reach * step / Steps)) return foot;
+  return {};
+}
+
+// The borders of threads wind on between sides that stay, farther than a guess from their corners would lead. They are
+// lines of these sides, which go on as well.
+std::optional<CurvePiece> Reshaping::WoundOn(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  if (!changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve))) return {};
+  const double within = AllowedOff(ToleranceOf(Link(link).edge));
+  for (const int face : changes.SidesOf(link)) {
+    if (FaceChanges::IsWall(face) || changes.OldSheetOf(face).Type() != GeomAbs_BSplineSurface) continue;
+    const auto image = StraightImageOf(changes, link, face);
+    if (!image) continue;
+    const gp_Vec2d way((*image)[0], (*image)[1]);
+    const int along = std::abs(way.X()) > std::abs(way.Y()) ? 1 : 2;
+    if (std::abs(way.Coord(3 - along)) > 1e-6 * way.Magnitude()) continue;
+    const Handle(Geom_Surface)& surface = changes.OldSheetOf(face).Surface();
+    CurvePiece piece;
+    piece.curve = along == 1 ? surface->VIso((*image)[0].Y()) : surface->UIso((*image)[0].X());
+    const bool isReversed = way.Coord(along) < 0;
+    const auto placeOf = [&](int end) {
+      const double at = (*image)[end].Coord(along);
+      return isReversed ? piece.curve->ReversedParameter(at) : at;
+    };
+    const double old[2] = {placeOf(0), placeOf(1)}, length = old[1] - old[0];
+    if (isReversed) piece.curve = piece.curve->Reversed();
+    const auto start = PlaceNextTo(old[0], *piece.curve, length, from, within);
+    const auto end = PlaceNextTo(old[1], *piece.curve, length, to, within);
+    if (!start || !end || *end - *start < Precision::PConfusion()) continue;
+    piece.first = *start, piece.last = *end;
+    _WoundOn[link] = {(*start - old[0]) / length, (*end - old[0]) / length};
+    if (OffOf(link, piece, 32) < std::max(2 * BRep_Tool::Tolerance(Link(link).edge), Rough)) return piece;
+    _WoundOn.erase(link);
+  }
+  return {};
+}
+
+// Parameters on a face as it will be, near a share of the new edge.
+gp_Pnt2d Reshaping::HintOn(int link, int face, double share) {
+  const auto found = _WoundOn.find(link);
+  if (found == _WoundOn.end()) return changes.HintFor(link, face, share);
+  const double old = std::lerp(found->second[0], found->second[1], share);
+  const auto image = StraightImageOf(changes, link, face);
+  if (!image) return changes.HintFor(link, face, std::clamp(old, 0., 1.));
+  return (*image)[0].Translated(gp_Vec2d((*image)[0], (*image)[1]) * old);
+}
+
+// Of an edge that has wound on: it goes on straight, too. Null elsewhere.
+Handle(Geom2d_Curve) Reshaping::StraightImage(int link, int face, const CurvePiece& piece) {
+  if (!_WoundOn.contains(link) || !StraightImageOf(changes, link, face)) return {};
+  TColgp_Array1OfPnt2d poles(1, 2);
+  TColStd_Array1OfReal knots(1, 2);
+  TColStd_Array1OfInteger multiplicities(1, 2);
+  poles(1) = HintOn(link, face, 0), poles(2) = HintOn(link, face, 1);
+  knots(1) = piece.first, knots(2) = piece.last;
+  multiplicities.Init(2);
+  return new Geom2d_BSplineCurve(poles, knots, multiplicities, 1);
+}
+
 // The seam turned and made longer or shorter, so that it leads from one new corner to the other.
 CurvePiece Reshaping::SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to) {
   CurvePiece seam = changes.CarriedCurve(link).value_or(changes.OldCurve(link));
@@ -585,6 +674,7 @@ static bool IsStraight(const CurvePiece& piece) {
 }
 
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
+  _WoundOn.erase(link);
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
   const auto [first, second] = changes.SidesOf(link);
   const bool loose = IsFreeSeam(link), smooth = IsLineOfContact(link);
@@ -600,9 +690,11 @@ CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
 
   EdgeCourse course(changes, link, smooth ? &GuideOf(link) : nullptr, from, to);
   // What stays gets longer or shorter; rough faces that nearly touch there need not meet again.
-  if (!smooth && !changes.Of(first) && !changes.Of(second)) {
+  if (!changes.Of(first) && !changes.Of(second)) {
     const CurvePiece& old = changes.OldCurve(link);
-    if (const auto piece = PieceThrough(link, old.curve, from, MiddleBetween(old, from, to), to)) return *piece;
+    const auto piece = smooth ? std::nullopt : PieceThrough(link, old.curve, from, MiddleBetween(old, from, to), to);
+    if (piece) return *piece;
+    if (const auto wound = WoundOn(link, from, to)) return *wound;
   }
   const gp_Pnt over = course.At(0.5);
   if (smooth)
@@ -640,7 +732,7 @@ double Reshaping::OffOf(int link, const CurvePiece& piece, int most) {
     for (int i = 0; i <= steps; i++) {
       const double share = double(i) / steps;
       const gp_Pnt point = piece.curve->Value(piece.first + share * (piece.last - piece.first));
-      const double away = changes.SheetOf(face).FootOf(point, changes.HintFor(link, face, share)).distance;
+      const double away = changes.SheetOf(face).FootOf(point, HintOn(link, face, share)).distance;
       off = std::max(off, std::abs(away));
     }
   }
@@ -769,7 +861,8 @@ bool Reshaping::MakeEdge(int link) {
   bool exact = !piece.curve->IsKind(STANDARD_TYPE(Geom_BSplineCurve));  // it may stray from a straight image, too
   for (int face : changes.SidesOf(link)) {
     if (FaceChanges::IsWall(face) || changes.SheetOf(face).Type() == GeomAbs_Plane) continue;
-    const Handle(Geom2d_Curve) onEdge = ImageOn(changes.SheetOf(face), piece, changes.HintFor(link, face, 0.5));
+    Handle(Geom2d_Curve) onEdge = StraightImage(link, face, piece);
+    if (onEdge.IsNull()) onEdge = ImageOn(changes.SheetOf(face), piece, HintOn(link, face, 0.5));
     const Handle(Geom2d_Curve) image = AsFarBeside(link, face, piece, onEdge);
     const Support& support = changes.SupportOf(face);
     AddImage(TopoDS::Edge(edge.Oriented(changes.DirectionIn(link, face))), image, support.surface, support.location);

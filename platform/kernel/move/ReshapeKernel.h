@@ -60,6 +60,9 @@ class Reshaping {
   std::optional<CurvePiece> ShiftedBetween(int link, const gp_Pnt& from, const gp_Pnt& to);
   std::optional<CurvePiece> PieceThrough(int link, const Handle(Geom_Curve) & curve, const gp_Pnt& from,
                                          const gp_Pnt& over, const gp_Pnt& to) const;
+  std::optional<CurvePiece> WoundOn(int link, const gp_Pnt& from, const gp_Pnt& to);
+  gp_Pnt2d HintOn(int link, int face, double share);
+  Handle(Geom2d_Curve) StraightImage(int link, int face, const CurvePiece& piece);
   CurvePiece SimilarSeam(int link, const gp_Pnt& from, const gp_Pnt& to);
   CurvePiece NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to);
   double OffOf(int link, const CurvePiece& piece, int most = 0);  // measured in so many places at least
@@ -74,6 +77,7 @@ class Reshaping {
 
   TopoDS_Shape _Solid;
   std::map<int, CurvePiece> _Guides;
+  std::map<int, std::array<double, 2>> _WoundOn;  // edges: where they start and end now, as shares of their old length
   NCollection_IndexedDataMap<TopoDS_Shape, Corner, TopTools_ShapeMapHasher>
       _Corners;  // in a lasting order: see Reshape
   TopTools_DataMapOfShapeShape _Next;
