@@ -732,4 +732,20 @@ TEST(RoundsBesideMovedFaces, DoNotTakeTheOtherSideAlong) {
   EXPECT_EQ(std::count(along.begin(), along.end(), find(5, 0)), 0);
 }
 
+// The bevel along a leaning side begins where that of a moved one ends.
+TEST(BevelsBesideMovedFaces, StayBetweenSidesThatStay) {
+  BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {20, 3, 0}, {20, 20, 0}, {0, 20, 0}, true);
+  const TopoDS_Shape sharp =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 10)).Shape();
+  const TopoDS_Shape solid = Bevelled(sharp, {{{20, 10, 10}, 1}, {{10, 1.5, 10}, 1}});
+  FaceChanges changes(solid);
+  const auto find = [&](double x, double y, double z) { return changes.graph.FindFace(FaceAt(solid, x, y, z)); };
+  const int side = find(20, 10, 5), leaning = find(10, 1.5, 5), top = find(10, 10, 10);
+  const int bevel = find(19.5, 10, 9.5), other = find(10, 2, 9.5);
+  gp_Trsf out;
+  out.SetTranslation(gp_Vec(0.1, 0, 0));
+  TakeAlong(changes, {{side}, std::make_shared<const gp_Trsf>(out)});
+  EXPECT_EQ(CompanionsOf(changes, {{bevel, {side, top}}, {other, {leaning, top}}}, false).faces, std::vector{bevel});
+}
+
 }  // namespace

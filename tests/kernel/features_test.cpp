@@ -439,6 +439,19 @@ TEST(Chamfers, LeaveALandThatIsNone) {
   for (const Bevel& chamfer : found.chamfers) EXPECT_FALSE(chamfer.faces[0].IsSame(FaceAt(bevelled, 50, 0, 5)));
 }
 
+// A flange whose rim is bevelled above, and stands on a slope.
+TEST(Chamfers, LeaveARimThatIsNone) {
+  BRepBuilderAPI_MakePolygon outline;
+  for (const auto& [x, z] : {std::pair{0., 0.}, {18, 0}, {18, 6.6}, {20, 8.6}, {20, 9.6}, {19.6, 10}, {0, 10}})
+    outline.Add({x, 0, z});
+  outline.Close();
+  const TopoDS_Shape flange =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 30, 0)).Shape();
+  const Chamfers found = RecogniseChamfers(FaceGraph(flange));
+  ASSERT_EQ(found.chamfers.size(), 1u);
+  EXPECT_TRUE(found.chamfers[0].faces[0].IsSame(FaceAt(flange, 19.8, 15, 9.8)));
+}
+
 TEST(Chamfers, GoAlongAllEdgesOfABar) {
   const TopoDS_Shape bar = Block(64, 31, 27);
   std::vector<TopoDS_Edge> edges;

@@ -227,6 +227,22 @@ TEST(SmoothSides, PatchesTakeTheBevelAndTheRoundBetweenThemAlong) {
     EXPECT_TRUE(IsSolid(MovedOut(plate, {-25, -25, 10}, by).shape, Volume(BoreWithRib(10 + by)), FaceCount(plate)));
 }
 
+// The corner below a wall is rounded, and a bore runs through that with a round mouth, which is a free form.
+TEST(SmoothSides, ABoreStaysWhereItsMouthIsShapedAnew) {
+  const auto make = [](double wall) {
+    BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {0, 30, 0}, {0, 30, 4}, {0, wall, 4});
+    outline.Add({0, wall, 40}), outline.Add({0, 0, 40}), outline.Close();
+    const TopoDS_Shape corner =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(60, 0, 0)).Shape();
+    const TopoDS_Shape rounded = Fillet(corner, {{{EdgeAt(corner, 30, wall, 4)}, 11}}).shape;
+    const TopoDS_Shape drilled = BRepAlgoAPI_Cut(rounded, Cylinder({30, 13, 2}, 3, 50));
+    return Fillet(drilled, {{{EdgeAt(drilled, 30, 16, 4.4)}, 1}}).shape;
+  };
+  const TopoDS_Shape before = make(8);
+  for (const double by : {0.2, -0.2})
+    EXPECT_TRUE(IsSolid(MovedOut(before, {5, 8, 30}, by, true).shape, Volume(make(8 + by)), FaceCount(before), 0.1));
+}
+
 // Some of the patches come to a tip, where all their borders have to stay together.
 TEST(SmoothSides, PatchesBetweenRoundsFitThemselvesToAWiderArm) {
   for (const auto& [radius, by] : {std::pair{1., 0.2}, {1.5, -0.2}}) {

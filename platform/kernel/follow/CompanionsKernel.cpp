@@ -147,6 +147,7 @@ class Gathering {
  private:
   bool IsGathered(int face) const { return std::ranges::find(_Group, face) != _Group.end(); }
   bool RestsOnGiven(int bevel) const;
+  bool BreaksGathered(int bevel) const;
   double DepthOf(int face);
   bool GoesOn(int from, int link, int next);
   bool FillsBetweenBevels(int face);
@@ -154,6 +155,7 @@ class Gathering {
   bool CutsInto(int piece, int link);
   bool StaysBeside(int strip, int link, int next);
   bool RoundsStrip(int face);
+  bool LiesOnRim(int face) const;
   bool EndsWalls(int face);
   bool IsOtherSide(int face) const;
   void AddPiecesOfPlanes();
@@ -185,6 +187,12 @@ bool Gathering::RestsOnGiven(int bevel) const {
   return found != _Bevels.end() && std::any_of(_Group.begin(), given, [&](int face) {
            return found->second.contains(face) && !isSquareTo(face);
          });
+}
+
+// A bevel stays between sides that stay.
+bool Gathering::BreaksGathered(int bevel) const {
+  const auto found = _Bevels.find(bevel);
+  return found != _Bevels.end() && std::ranges::any_of(found->second, [&](int side) { return IsGathered(side); });
 }
 
 // How far a face reaches away from the flat face that moves; nothing to compare with where that is not flat.
@@ -253,6 +261,15 @@ void Gathering::AddPiecesOfPlanes() {
     }
 }
 
+// Whether it is a bevel, or a round that runs on from a face that moves. Where nobody tells the bevels, all may be
+// some.
+bool Gathering::LiesOnRim(int face) const {
+  return _Bevels.empty() || _Bevels.contains(face) || std::ranges::any_of(_Changes.graph.LinksOf(face), [&](int link) {
+           const auto moving = std::ranges::find(_Group, _Changes.graph.Across(link, face));
+           return moving < _Group.begin() + std::ptrdiff_t(_Moving) && RunsOn(_Changes, link);
+         });
+}
+
 // Where a round around a face runs out into a sharp edge, it is a free form that runs on into the walls below and no
 // longer into the face. It goes with the walls' ends, unless it reaches deeper than the rounds and bevels do.
 bool Gathering::EndsWalls(int face) {
@@ -265,7 +282,7 @@ bool Gathering::EndsWalls(int face) {
     const int beside = _Changes.graph.Across(link, face);
     if (beside < 0) return false;
     const bool comes = IsGathered(beside), isWall = RunsAlong(_Changes.OldSheetOf(beside), _Motion);
-    if (comes || !isWall)
+    if (comes || (!isWall && LiesOnRim(beside)))
       deepest = std::max(deepest, DepthOf(beside));
     else if (!RunsOn(_Changes, link))
       return false;
@@ -309,7 +326,7 @@ bool Gathering::Look(size_t place, int link) {
     return bevel == _Bevels.end() || !bevel->second.contains(next);
   }
   if (IsOtherSide(next)) return !RunsOn(_Changes, link);
-  const bool isFree = IsFreeForm(_Changes, next), isBevel = _Bevels.contains(next);
+  const bool isFree = IsFreeForm(_Changes, next), isBevel = BreaksGathered(next);
   const bool goesOn = !isBevel && GoesOn(face, link, next);
   if (isBevel || goesOn) _Strips.insert(next);
   if (!goesOn && (isBevel || FillsBetweenBevels(next))) _Depths[next] = DepthOf(next);

@@ -1,11 +1,13 @@
 #include "PatchKernel.h"
 
 #include <BRepTools.hxx>
+#include <BRep_Tool.hxx>
 #include <GeomLProp_SLProps.hxx>
 #include <algorithm>
 #include <array>
 #include <cmath>
 #include <functional>
+#include <map>
 #include <optional>
 #include <utility>
 
@@ -14,6 +16,7 @@
 #include "PatchNet.h"
 #include "PatchShaping.h"
 #include "RolledRoundKernel.h"
+#include "SurfaceFormKernel.h"
 
 inline namespace kernel {
 
@@ -40,6 +43,34 @@ std::optional<double> RadiusOf(const Handle(Geom_Surface) & surface, const std::
     if (most > (1 + off) * least) return {};
   }
   return 2 / (least + most);
+}
+
+// The radius of the ball that touched both sides of a face all along it. That tells rough rounds, whose bend wavers
+// more than they stray from the ball.
+std::optional<double> RadiusBetweenSides(const TopoDS_Face& face) {
+  constexpr double SAME = 0.01, LEAST_TURN = 0.1;
+  const FaceRange range(face);
+  const Handle(Geom_Surface) surface = BRep_Tool::Surface(face);
+  for (const bool isAcrossU : {true, false}) {
+    std::vector<double> radii;
+    for (const double along : {0.1, 0.3, 0.5, 0.7, 0.9}) {
+      std::array<gp_Pnt, 2> touched;
+      std::array<gp_Vec, 2> normals;
+      for (const int side : {0, 1}) {
+        const double u = isAcrossU ? side : along, v = isAcrossU ? along : side;
+        gp_Vec alongU, alongV;
+        surface->D1(range.u1 + u * (range.u2 - range.u1), range.v1 + v * (range.v2 - range.v1), touched[side], alongU,
+                    alongV);
+        normals[side] = alongU.Crossed(alongV);
+      }
+      const bool isFolded = std::min(normals[0].Magnitude(), normals[1].Magnitude()) < 1e-12;
+      const double turn = isFolded ? 0 : normals[0].Angle(normals[1]);
+      radii.push_back(turn < LEAST_TURN ? 0 : touched[0].Distance(touched[1]) / (2 * std::sin(turn / 2)));
+    }
+    std::ranges::sort(radii);
+    if (radii.back() < (1 + SAME) * radii.front()) return radii[radii.size() / 2];
+  }
+  return {};
 }
 
 // The round along an edge that is neither straight nor a circle looks like a patch, but has a radius to keep: where it
@@ -75,11 +106,30 @@ void Set(FaceChanges& changes, int face, const Handle(Geom_Surface) & next, bool
   changes.Set(face, {{next, {}}, carry, true, {}, true, isRolled});
 }
 
+// The same for pieces of one round, as the halves of a bore's mouth.
+std::map<int, double> RoughRadiiOf(FaceChanges& changes, const std::vector<int>& faces) {
+  std::map<int, double> radii;
+  for (const int face : faces) {
+    const auto piece = std::ranges::find_if(radii, [&](const auto& known) {
+      return OnSameSurface(changes.graph.Face(known.first), changes.graph.Face(face));
+    });
+    const std::optional<double> own = RadiusBetweenSides(changes.graph.Face(face));
+    if (own) radii.emplace(face, piece == radii.end() ? *own : piece->second);
+  }
+  return radii;
+}
+
 // The balls that made some of the patches roll along their new sides. False: one could not, and has another size.
 bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
   std::vector<std::pair<double, int>> rounds;
+  std::vector<int> others;
   for (const auto& [face, shape] : shapes)
-    if (const std::optional<double> radius = RadiusToKeep(changes, face)) rounds.emplace_back(*radius, face);
+    if (const std::optional<double> radius = RadiusToKeep(changes, face))
+      rounds.emplace_back(*radius, face);
+    else
+      others.push_back(face);
+  const std::map<int, double> rough = RoughRadiiOf(changes, others);
+  for (const auto& [face, radius] : rough) rounds.emplace_back(radius, face);
   std::ranges::sort(rounds, std::greater());  // small ones run along large ones
   return std::ranges::all_of(rounds, [&](const auto& each) {
     const auto [radius, face] = each;
@@ -87,7 +137,7 @@ bool KeepRadii(FaceChanges& changes, const Shapes& shapes) {
     Handle(Geom_BSplineSurface) rolled;
     if (changes.rollsRounds) rolled = RolledAgain(changes, face, shape, radius);
     if (!rolled.IsNull()) Set(changes, face, rolled, true);
-    return !rolled.IsNull() || HasRadius(changes, face, shape, radius);
+    return !rolled.IsNull() || rough.contains(face) || HasRadius(changes, face, shape, radius);
   });
 }
 
@@ -114,9 +164,11 @@ bool Stays(FaceChanges& changes, int round, const std::set<int>& patches) {
 bool RollBeforeShaping(FaceChanges& changes, const std::set<int>& patches) {
   if (!changes.rollsRounds) return false;
   std::set<int> others = patches;
+  const std::map<int, double> rough = RoughRadiiOf(changes, {patches.begin(), patches.end()});
   for (const int face : patches) {
     std::optional<double> radius = RadiusToKeep(changes, face);
     if (!radius) radius = RadiusBeside(changes, face);
+    if (!radius && rough.contains(face)) radius = rough.at(face);
     if (!radius) continue;
     if (Stays(changes, face, patches)) {
       others.erase(face);

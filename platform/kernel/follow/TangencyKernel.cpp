@@ -72,9 +72,10 @@ const OldContacts::Place& OldContacts::At(int link, double fraction) {
 
 class Followers {
  public:
-  // With patches, free-form faces between fillets ask for nothing and are shaped anew in the end.
-  Followers(FaceChanges& changes, OldContacts& contacts, Freedom freedom, bool withPatches)
-      : _Changes(changes), _Contacts(contacts), _Freedom(freedom), _WithPatches(withPatches) {}
+  // With patches, free-form faces between fillets ask for nothing and are shaped anew in the end. Without them, these
+  // may pull along what lies behind.
+  Followers(FaceChanges& changes, OldContacts& contacts, Freedom freedom, bool withPatches, bool mayPull)
+      : _Changes(changes), _Contacts(contacts), _Freedom(freedom), _WithPatches(withPatches), _MayPull(mayPull) {}
   ~Followers() {
     if (_Done) return;
     for (const auto& [face, drift] : _Drifts) _Changes.Drop(face);
@@ -84,6 +85,7 @@ class Followers {
   bool Find();
   bool HaveUnfitPatches() const { return _HasUnfitPatches; }  // though all else has found its place
   bool AreHopeless() const { return _AreHopeless; }           // whatever else is allowed
+  bool HavePulled() const { return _HavePulled; }             // though they were not to
 
  private:
   struct Row {
@@ -98,6 +100,7 @@ class Followers {
   bool Bend(const std::vector<Row>& rows, const std::vector<double>& rest, double least);
   bool FitPatches();
   bool PartFromRounds();
+  bool PullThroughFreeForms() const;
   double FarthestOf(int face);
   bool Finish(double misfit);
   void KeepHalvesAlike();
@@ -137,13 +140,13 @@ class Followers {
   FaceChanges& _Changes;
   OldContacts& _Contacts;
   Freedom _Freedom;
-  bool _WithPatches;
+  bool _WithPatches, _MayPull;
   std::map<int, Drift> _Drifts;
   std::set<int> _Grown;
   std::vector<LedgeContact> _OverLedges;
   std::set<int> _Bent;        // round faces that become patches
   std::map<int, int> _Leads;  // of faces around one axis that go as one; the move of the lead counts for all
-  bool _Done = false, _HasUnfitPatches = false, _AreHopeless = false;
+  bool _Done = false, _HasUnfitPatches = false, _AreHopeless = false, _HavePulled = false;
 };
 
 // A bent side that runs on from a changed face and from nothing else is no fillet. Shifted, it would leave a wall
@@ -708,8 +711,30 @@ double Followers::FarthestOf(int face) {
   return turn > SHALLOW ? FARTHEST : FARTHEST / std::max(2 * std::sin(turn), SmoothAngle);
 }
 
+// Whether something has come along that only free forms lead to, as a bore does whose mouth is rounded. It stays, where
+// the mouth can be shaped anew.
+bool Followers::PullThroughFreeForms() const {
+  const auto isFree = [&](int face) { return _Changes.OldSheetOf(face).Type() >= GeomAbs_BezierSurface; };
+  std::set<int> reached;
+  std::vector<int> open;
+  for (const auto& [face, change] : _Changes.All())
+    if (!_Drifts.contains(face)) open.push_back(face), reached.insert(face);
+  while (!open.empty()) {
+    const int face = open.back();
+    open.pop_back();
+    for (int link : _Changes.graph.LinksOf(face)) {
+      const int next = _Changes.graph.Across(link, face);
+      if (_Drifts.contains(next) && !isFree(next) && reached.insert(next).second) open.push_back(next);
+    }
+  }
+  return std::ranges::any_of(_Drifts, [&](const auto& each) {
+    return _Changes.Of(each.first) && !isFree(each.first) && !reached.contains(each.first);
+  });
+}
+
 bool Followers::Finish(double misfit) {
   if (PartFromRounds()) return false;
+  if (!_WithPatches && !_MayPull && PullThroughFreeForms()) return !(_HavePulled = true);
   // Both ends of a slot touch its sides, which now lean a little, where these are as far apart as before: in one place.
   const auto ranOff = [&](const auto& each) {
     const double way = each.second.shift.Magnitude() - TOUCHES;
@@ -852,13 +877,14 @@ bool Followers::Find() {
 
 void LetSmoothNeighboursFollow(FaceChanges& changes) {
   OldContacts contacts(changes);
-  bool areHopeless = false;
-  const auto succeeds = [&](Freedom freedom, bool withPatches) {
+  bool areHopeless = false, havePulled = false;
+  const auto succeeds = [&](Freedom freedom, bool withPatches, bool mayPull) {
     try {
-      Followers followers(changes, contacts, freedom, withPatches);
+      Followers followers(changes, contacts, freedom, withPatches, mayPull);
       const bool found = followers.Find();
       areHopeless = followers.AreHopeless();
-      return found || (followers.HaveUnfitPatches() && !changes.shapesBends);
+      havePulled = havePulled || followers.HavePulled();
+      return found || (followers.HaveUnfitPatches() && !changes.shapesBends && !havePulled);
     } catch (const KernelFailure&) {  // a radius ran out: the next try may leave it alone
     } catch (const Standard_Failure& failure) {
       Heed(failure);
@@ -869,10 +895,12 @@ void LetSmoothNeighboursFollow(FaceChanges& changes) {
   const std::vector<Freedom> few = {Fillets, Ends}, all = {Fillets, Widening, Supports, Ends, Radii};
   const int skipped = std::exchange(changes.triesToSkip, 0);
   int tries = 0;
-  for (const bool withPatches : {false, true}) {
+  for (const auto& [withPatches, mayPull] : {std::pair{false, false}, {true, false}, {false, true}}) {
+    if (mayPull && !havePulled) break;
     areHopeless = false;
     for (const Freedom freedom : changes.shapesBends ? few : all) {
-      if (tries++ < skipped || areHopeless || (!withPatches && changes.shapesBends) || !succeeds(freedom, withPatches))
+      if (tries++ < skipped || areHopeless || (!withPatches && changes.shapesBends) ||
+          !succeeds(freedom, withPatches, mayPull))
         continue;
       if (!changes.foundIn) changes.foundIn = tries - 1;
       return;

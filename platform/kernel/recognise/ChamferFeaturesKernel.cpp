@@ -731,7 +731,17 @@ void ChamferRecogniser::DropWallsBetweenRims() {
       });
     });
   };
-  Drop(isWall);
+  // With a slope on its other side it has one rim, behind which the solid turns too far for a bevel.
+  const auto isRimmed = [&](const Bevel& strip) {
+    return std::ranges::any_of(strip.supports, [&](const auto& side) {
+      const int beside = _ChamferOf[_Graph.FindFace(side.front())];
+      if (beside < 0) return false;
+      const Bevel& rim = _Found.chamfers[beside];
+      return WidthOf(rim) < WidthOf(strip) && !IsBendOfBevel(rim.angles[0] + rim.angles[1]) &&
+             std::ranges::any_of(rim.supports, [&](const auto& support) { return Holds(support, strip.faces[0]); });
+    });
+  };
+  Drop([&](const Bevel& strip) { return isWall(strip) || isRimmed(strip); });
 }
 
 void ChamferRecogniser::Drop(const std::function<bool(const Bevel&)>& isNone) {
