@@ -869,6 +869,11 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
   const auto pinned = [&](double top, double from) {
     return scene.Joined(scene.Filleted(scene.Block(60, 30, top), {{30, 30, top}}, 6), along(from, 40, 9));
   };
+  const auto boot = [&](double width, double from) {  // as wide as the block, cut halfway
+    ZavBody* body = scene.Filleted(scene.Block(width, 40, 30), {{0, 20, 30}, {width, 20, 30}}, 3);
+    body = scene.Joined(body, scene.Cylinder(8, 20, 8, 50 - from, from));
+    return scene.Cut(body, scene.Block({-1, 15, 38}, {17, 25, 41}));
+  };
   const struct {
     const char* name;
     ZavBody *before, *after;
@@ -878,7 +883,8 @@ TEST_F(MovedFaces, GetPastHolesAndPinsInTheRoundsBesideThem) {
                {"half covered", trough(6.9, 40), trough(9.9, 42), {10, 30, 6.9}, {0, 0, 3}},
                {"sinks", trough(7, 40), trough(6, 35), {10, 30, 7}, {0, 0, -1}},
                {"bore that leads outside", bracket(7, 40), bracket(8, -1), {10, 30, 7}, {0, 0, 1}},
-               {"pin", pinned(12, 20), pinned(11, 24), {10, 10, 12}, {0, 0, -1}}};
+               {"pin", pinned(12, 20), pinned(11, 24), {10, 10, 12}, {0, 0, -1}},
+               {"boot", boot(16, 25), boot(15.5, 27), {16, 20, 10}, {-0.5, 0, 0}}};
   for (const auto& [name, before, after, at, way] : cases) {
     SCOPED_TRACE(name);
     const auto op = Move(before, {at}, ZavMathTransformation(way));

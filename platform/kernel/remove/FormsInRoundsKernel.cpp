@@ -88,44 +88,66 @@ static std::optional<gp_Dir> AxisAt(const FaceGraph& graph, int border, int wall
   return {};
 }
 
-// From an edge between a round and a wall. Nothing where that belongs to no form, or to one that is open at its side.
-static std::optional<FormEnd> EndAt(const FaceGraph& graph, int link, int wall, const std::set<int>& moving) {
-  const std::optional<gp_Dir> axis = AxisAt(graph, link, wall);
-  if (!axis || !IsUpright(graph.Face(wall), *axis, Parallel)) return {};
-  FormEnd end;
-  std::vector<int> others;
-  std::vector<int> open{wall};
-  end.walls.insert(wall);
-  while (!open.empty()) {
-    const int face = open.back();
-    open.pop_back();
-    for (const int next : graph.LinksOf(face)) {
-      const int beside = graph.Across(next, face);
-      if (beside < 0 || moving.contains(beside)) return {};
-      if (!IsUpright(graph.Face(beside), *axis, Parallel)) {
-        if (next != link) others.push_back(next);
-      } else if (end.walls.insert(beside).second) {
-        open.push_back(beside);
+// An edge around the end of a form: its wall runs along an axis, what lies beyond does not.
+struct BorderEdge {
+  int link, wall, beyond;
+};
+
+static std::optional<BorderEdge> BorderAt(const FaceGraph& graph, int link, const gp_Dir& axis) {
+  const FaceGraph::Link& edge = graph.Links()[link];
+  if (edge.second < 0) return {};
+  const bool isFirst = IsUpright(graph.Face(edge.first), axis, Parallel);
+  if (isFirst == IsUpright(graph.Face(edge.second), axis, Parallel)) return {};
+  return isFirst ? BorderEdge{link, edge.first, edge.second} : BorderEdge{link, edge.second, edge.first};
+}
+
+// All of them, from one. Other faces may touch the border in a corner.
+static std::vector<BorderEdge> BorderFrom(const FaceGraph& graph, const BorderEdge& start, const gp_Dir& axis) {
+  std::vector<BorderEdge> border{start};
+  for (size_t i = 0; i < border.size(); i++) {
+    const BorderEdge own = border[i];
+    for (const int corner : {graph.Links()[own.link].start, graph.Links()[own.link].end}) {
+      const std::vector<int> around = graph.LinksAt(TopoDS::Vertex(graph.Vertices()(corner + 1)));
+      const auto goesOn = [&](int wall) {
+        return wall == own.wall || std::ranges::any_of(around, [&](int link) {
+                 const FaceGraph::Link& side = graph.Links()[link];
+                 return std::minmax(side.first, side.second) == std::minmax(wall, own.wall);
+               });
+      };
+      for (const int link : around) {
+        const std::optional<BorderEdge> next = BorderAt(graph, link, axis);
+        const auto isNext = [&](const BorderEdge& known) { return known.link == link; };
+        if (next && goesOn(next->wall) && std::ranges::none_of(border, isNext)) border.push_back(*next);
       }
     }
   }
-  std::vector<int> border{link};
-  for (size_t i = 0; i < border.size(); i++) {
-    const FaceGraph::Link& own = graph.Links()[border[i]];
-    const auto rest = std::ranges::stable_partition(others, [&](int each) { return !Meet(graph.Links()[each], own); });
-    border.insert(border.end(), rest.begin(), rest.end());
-    others.erase(rest.begin(), rest.end());
+  return border;
+}
+
+// From an edge between a round and a wall.
+static std::optional<FormEnd> EndAt(const FaceGraph& graph, int link, int wall, const std::set<int>& moving) {
+  const std::optional<gp_Dir> axis = AxisAt(graph, link, wall);
+  const std::optional<BorderEdge> start = axis ? BorderAt(graph, link, *axis) : std::nullopt;
+  if (!start || start->wall != wall) return {};
+  const std::vector<BorderEdge> border = BorderFrom(graph, *start, *axis);
+  FormEnd end;
+  std::set<int> links;
+  for (const BorderEdge& each : border) {
+    links.insert(each.link), end.walls.insert(each.wall);
+    end.around.push_back(graph.Face(each.beyond));
+    end.border.push_back(graph.Links()[each.link].edge);
   }
-  if (others.empty()) return {};
+  std::vector<TopoDS_Edge> farEnd;  // or what is cut into the walls before that
+  for (const int own : end.walls)
+    for (const int next : graph.LinksOf(own)) {
+      const int beside = graph.Across(next, own);
+      if (beside < 0 || moving.contains(beside)) return {};
+      if (!links.contains(next) && !IsUpright(graph.Face(beside), *axis, Parallel))
+        farEnd.push_back(graph.Links()[next].edge);
+    }
+  if (farEnd.empty()) return {};
 
   end.frame = gp_Ax3(graph.PointOf(graph.Links()[link].start), *axis);
-  for (const int each : border) {
-    const FaceGraph::Link& edge = graph.Links()[each];
-    end.border.push_back(edge.edge);
-    end.around.push_back(graph.Face(end.walls.contains(edge.first) ? edge.second : edge.first));
-  }
-  std::vector<TopoDS_Edge> farEnd;
-  for (const int each : others) farEnd.push_back(graph.Links()[each].edge);
   const auto heightsOf = [&](const auto& edges) { return HeightsOf(edges, end.frame.Location(), end.Up()); };
   if (heightsOf(farEnd).low > heightsOf(end.border).high) end.frame.ZReverse();
   const Range own = heightsOf(end.border);
@@ -134,7 +156,7 @@ static std::optional<FormEnd> EndAt(const FaceGraph& graph, int link, int wall, 
   return end.room < Least ? std::nullopt : std::optional(end);
 }
 
-// What the walls of the form leave of a block between them.
+// What the walls of the form leave of a block between them. Null where it is open at its side.
 static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
   Bnd_Box box;
   for (const TopoDS_Edge& edge : end.border) box.Add(BoxOf(edge.Moved(end.Upright())));
@@ -146,11 +168,15 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
   const BooleanKind inside = end.kind == BooleanKind::Union ? BooleanKind::Intersection : BooleanKind::Difference;
   for (const TopoDS_Face& face : FacesIn(Boolean(inside, block, solid).shape))
     if (IsFlat(face) && PlaneNear(face).Distance(onWall) < LengthTolerance && LocateInFace(face, onWall) == 0) {
+      const Bnd_Box own = BoxOf(face.Moved(end.Upright()));
+      if (own.CornerMin().X() < low.X() + Beside / 2 || own.CornerMin().Y() < low.Y() + Beside / 2 ||
+          own.CornerMax().X() > high.X() - Beside / 2 || own.CornerMax().Y() > high.Y() - Beside / 2)
+        return {};
       gp_Trsf down;
       down.SetTranslation(end.Up() * -end.StubEnd());
       return TopoDS::Face(face.Moved(down));
     }
-  throw KernelFailure("There is no section.");
+  return {};
 }
 
 // In the rounds and bevels beside flat faces that get past them without leaving them behind.
@@ -187,7 +213,7 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
         if (!isPassed(*end)) continue;
         end->kind = rise > 0 ? BooleanKind::Difference : BooleanKind::Union;
         end->section = SectionOf(solid, *end);
-        ends.push_back(*end);
+        if (!end->section.IsNull()) ends.push_back(*end);
       }
     }
   }
@@ -248,6 +274,22 @@ static TopoDS_Shape PartWith(const std::vector<TopoDS_Face>& faces, const TopoDS
   return own;
 }
 
+// A round that a form parts in two was whole meanwhile: each piece has come from both. It stands for the nearer one.
+static void TellPiecesApart(const std::vector<TopoDS_Face>& parted, BRepTools_History& history) {
+  const auto imagesOf = [&](const TopoDS_Face& face) { return ImagesOf(std::vector{face}, history); };
+  const auto isSame = [](const TopoDS_Face& one, const TopoDS_Face& other) { return one.IsSame(other); };
+  std::vector<std::pair<TopoDS_Face, TopoDS_Face>> nearest;
+  for (const TopoDS_Face& face : parted) {
+    const std::vector<TopoDS_Face> images = imagesOf(face);
+    const auto shares = [&](const TopoDS_Face& other) { return std::ranges::equal(imagesOf(other), images, isSame); };
+    if (images.size() < 2 || std::ranges::count_if(parted, shares) != int(images.size())) continue;
+    const gp_Pnt centre = MeasureArea(face).centre;
+    const auto distance = [&](const TopoDS_Face& image) { return centre.Distance(MeasureArea(image).centre); };
+    nearest.emplace_back(face, *std::ranges::min_element(images, {}, distance));
+  }
+  for (const auto& [face, image] : nearest) history.ReplaceModified(face, image);
+}
+
 std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                             const gp_Vec& way, const std::vector<BevelToKeep>& bevels,
                                             const std::function<KernelResult(const KernelResult&)>& change) {
@@ -259,7 +301,8 @@ std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std
     std::vector<TopoDS_Face> around, stubs;
     for (const FormEnd& end : ends) {
       pieces.push_back(end.Column(end.Start(), end.StubEnd()));
-      std::ranges::copy(end.around, std::back_inserter(around));
+      for (const TopoDS_Face& face : end.around)
+        if (std::ranges::none_of(around, [&](const auto& known) { return known.IsSame(face); })) around.push_back(face);
     }
     KernelResult result =
         Boolean(kind == BooleanKind::Union ? BooleanKind::Difference : BooleanKind::Union, solid, CompoundOf(pieces));
@@ -275,6 +318,7 @@ std::optional<KernelResult> ChangePastForms(const TopoDS_Shape& solid, const std
       result.Then(Boolean(kind, result.shape, end.Column(end.Start(), reach)));
     }
     for (const TopoDS_Shape& pin : apart) result.Then(Boolean(kind, result.shape, pin));
+    TellPiecesApart(around, *result.history);
     return By("past forms in rounds", result);
   });
 }
