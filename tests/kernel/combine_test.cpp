@@ -159,12 +159,14 @@ TEST(Combine, ASideThatGrowsAroundAFlushEndStaysOne) {
   EXPECT_TRUE(IsSolid(Boolean(BooleanKind::Union, plate, around, true).shape, 400 + 15 + 370, FaceCount(plate)));
 }
 
-// As two cross products give the side of a solid that is turned in space.
+// As two cross products give the side of a solid that is turned in space, or corners with seven digits that of a wall.
 TEST(Combine, SidesWithNextToTheSameDirectionAreOne) {
-  gp_Trsf turn;
-  turn.SetRotation(gp_Ax1({100, 30, 0}, gp_Dir(1, 2, 3)), 5e-12);
-  const TopoDS_Shape longer = Moved(Block(10, 60, 40), 100, 0, 0).Moved(turn);
-  EXPECT_EQ(FaceCount(Boolean(BooleanKind::Union, Block(100, 60, 40), longer).shape), 6);
+  for (const double angle : {5e-12, 2e-9}) {
+    gp_Trsf turn;
+    turn.SetRotation(gp_Ax1({100, 30, 0}, gp_Dir(1, 2, 3)), angle);
+    const TopoDS_Shape longer = Moved(Block(10, 60, 40), 100, 0, 0).Moved(turn);
+    EXPECT_EQ(FaceCount(Boolean(BooleanKind::Union, Block(100, 60, 40), longer).shape), 6) << angle;
+  }
 }
 
 TEST(Combine, LeavesFarFacesTheSameObjects) {

@@ -74,6 +74,7 @@
 #include "NormalFormKernel.h"
 #include "PlacementKernel.h"
 #include "PlainFormsKernel.h"
+#include "ReintersectKernel.h"
 #include "SeamsKernel.h"
 #include "ShapeQueriesKernel.h"
 #include "SurfaceReachKernel.h"
@@ -305,6 +306,23 @@ TEST(NormalForm, HalvesThatBeginApartBecomeWholeAgain) {
   const TopoDS_Shape whole = WholeFaces(pin).shape;
   EXPECT_EQ(Count(whole, TopAbs_FACE), 5);
   EXPECT_TRUE(BRepCheck_Analyzer(whole).IsValid());
+}
+
+// Its mouth was open on one side until the slope around that moved out: what came then is no half of it.
+TEST(NormalForm, ABoreThatClosesBecomesWhole) {
+  BRepBuilderAPI_MakePolygon outline({0, 0, 0}, {30, 0, 0}, {30, 20, 0}, {0, 40, 0}, true);
+  const TopoDS_Shape wedge =
+      BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 0, 20)).Shape();
+  const TopoDS_Shape pin = BRepPrimAPI_MakeCylinder(gp_Ax2({15, 28.5, 10}, gp::DY(), gp::DX()), 3, 20).Solid();
+  std::stringstream file;
+  BRepTools::Write(BRepAlgoAPI_Cut(wedge, pin), file);
+  TopoDS_Shape read;
+  BRepTools::Read(read, file, BRep_Builder());
+  const TopoDS_Shape solid = ToSolid(read).shape;
+  gp_Trsf out;
+  out.SetTranslation({0.5547, 0.83205, 0});
+  const TopoDS_Shape moved = MoveFaces(solid, {kernel_test::FaceAt(solid, 25, 23.3333, 5)}, out).shape;
+  EXPECT_EQ(Count(WholeFaces(moved).shape, TopAbs_FACE), 8);
 }
 
 // A ball that is cut off on two sides beside its poles.

@@ -34,6 +34,7 @@
 #include "PartKernel.h"
 #include "Patience.h"
 #include "PlaneSides.h"
+#include "Same.h"
 #include "ShapeQueriesKernel.h"
 #include "SkinCrossings.h"
 #include "SurfaceFormKernel.h"
@@ -128,6 +129,7 @@ std::optional<KernelResult> MergedBut(TopTools_MapOfShape kept, const std::vecto
   if (KeepWhatMakesNoFace(merged.shape, kept, true)) throw KernelFailure("a body runs through itself", inputs);
   try {
     SurfaceMerger unifier(merged.shape);
+    unifier.SetAngularTolerance(NearlySameDirection);  // walls over rough edges
     unifier.KeepShapes(kept);
     unifier.Build();
     const Handle(BRepTools_History) history = unifier.History();

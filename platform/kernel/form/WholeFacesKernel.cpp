@@ -41,7 +41,7 @@ bool GoRound(const TopoDS_Face& a, const TopoDS_Face& b) {
   BRepTools::UVBounds(b, low[1][0], high[1][0], low[1][1], high[1][1]);
   const auto isWhole = [&](int parameter, double period) {
     const double together = high[0][parameter] - low[0][parameter] + high[1][parameter] - low[1][parameter];
-    return std::abs(together / period - 1) < Exact;
+    return together / period > 1 - Exact;
   };
   return (surface.IsUPeriodic() && isWhole(0, surface.UPeriod())) ||
          (surface.GetType() == GeomAbs_Torus && isWhole(1, surface.VPeriod()));
