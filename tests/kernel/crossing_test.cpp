@@ -7,6 +7,7 @@
 #include <Geom_Circle.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Geom_SphericalSurface.hxx>
 #include <Geom_ToroidalSurface.hxx>
@@ -120,4 +121,21 @@ TEST(Crossings, OfSplinesLeavePiecesOutThatLieApart) {
   for (int step = 1; step <= 100 * Stretches; step++) expected += isAbove(step) != isAbove(step - 1);
   EXPECT_EQ(found.size(), expected);
   for (const double at : found) EXPECT_NEAR(waves->Value(at).Z(), Height, 1e-6);
+}
+
+// The kernel looked for ten seconds where such a line comes from and goes to.
+TEST(Crossings, OfALineThatPassesBesideAFreeFormAreNone) {
+  constexpr int Poles = 66;
+  TColgp_Array2OfPnt poles(1, Poles, 1, Poles);
+  for (int i = 1; i <= Poles; i++)
+    for (int j = 1; j <= Poles; j++) poles(i, j) = {0.1 * i, 0.1 * j, std::sin(0.1 * i) * std::sin(0.2 * j)};
+  constexpr int Degree = 5, Knots = Poles - Degree + 1;
+  TColStd_Array1OfReal knots(1, Knots);
+  TColStd_Array1OfInteger multiplicities(1, Knots);
+  for (int i = 1; i <= Knots; i++) knots(i) = i, multiplicities(i) = i == 1 || i == Knots ? Degree + 1 : 1;
+  const Handle(Geom_BSplineSurface) waves =
+      new Geom_BSplineSurface(poles, knots, knots, multiplicities, multiplicities, Degree, Degree);
+  const gp_Dir upwards(1.4e-29, -4.7e-7, 1);
+  EXPECT_TRUE(CrossingsOf(new Geom_Line({-0.4, 3.3, -5}, upwards), waves).empty());
+  EXPECT_EQ(CrossingsOf(new Geom_Line({3.4, 3.3, -5}, upwards), waves).size(), 1);
 }

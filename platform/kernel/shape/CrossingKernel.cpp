@@ -346,12 +346,24 @@ std::vector<EvenPart<Geom_Surface>> EvenPartsOf(const Handle(Geom_Surface) & sur
   return parts;
 }
 
+// A line beside a free form that leans by a hair from an axis, 1e-29 and the like: the kernel looks for it where it
+// would get there in the end, and takes ten seconds.
+bool PassesBeside(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
+  const GeomAdaptor_Curve line(curve);
+  const GeomAdaptor_Surface form(surface);
+  if (line.GetType() != GeomAbs_Line || form.GetType() != GeomAbs_BSplineSurface) return false;
+  Bnd_Box box;
+  BndLib_AddSurface::Add(form, CROSSING_TOLERANCE, box);
+  return box.IsOut(line.Line());
+}
+
 }  // namespace
 
 // The kernel intersects each stretch of a spline with each piece of a spline surface, and samples both anew each time,
 // however far apart they lie.
 std::vector<double> CrossingsOf(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) & surface) {
   std::vector<double> parameters;
+  if (PassesBeside(curve, surface)) return parameters;
   if (GeomAdaptor_Curve(curve).GetType() != GeomAbs_BSplineCurve ||
       GeomAdaptor_Surface(surface).GetType() != GeomAbs_BSplineSurface) {
     AddCrossings(curve, surface, parameters);
