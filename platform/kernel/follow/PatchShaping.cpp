@@ -12,6 +12,7 @@
 #include "ContactKernel.h"
 #include "EditEffort.h"
 #include "PatchNet.h"
+#include "VainWork.h"
 #include "WorkTask.h"
 
 inline namespace kernel {
@@ -448,6 +449,21 @@ std::optional<Shapes> FindFittingShapes(FaceChanges& changes, const std::set<int
   return fits ? std::optional(coarse.Result()) : std::nullopt;
 }
 
+// Large groups take longest, and hardly ever fit after others have not.
+std::optional<Shapes> ShapesInTime(FaceChanges& changes, const std::set<int>& patches, const std::set<int>& all) {
+  constexpr double InVain = 1.5;
+  EditEffort::RefuseWhenSpent();
+  VainWork time("FittingShapes", InVain);
+  try {
+    auto shapes = FindFittingShapes(changes, patches, all);
+    if (shapes) time.Succeeds();
+    return shapes;
+  } catch (const KernelFailure&) {
+    if (!EditEffort::IsSpent()) throw;
+    return {};
+  }
+}
+
 }  // namespace
 
 // Patches that share borders.
@@ -474,7 +490,7 @@ std::optional<Shapes> FittingShapes(FaceChanges& changes, const std::set<int>& p
     const WorkTask task = TaskOf(changes, group, patches);  // most ways of an edit come to the same ones
     auto shapes = std::static_pointer_cast<std::optional<Shapes>>(task.Kept());
     if (!shapes) {
-      shapes = std::make_shared<std::optional<Shapes>>(FindFittingShapes(changes, group, patches));
+      shapes = std::make_shared<std::optional<Shapes>>(ShapesInTime(changes, group, patches));
       task.Keep(shapes, Most);
     }
     if (!*shapes) return {};

@@ -33,6 +33,7 @@
 #include "SweepCheckKernel.h"
 #include "SweptPrismsKernel.h"
 #include "UsedUpWallsKernel.h"
+#include "VainWork.h"
 #include "WorkTask.h"
 #include "ZavRefusals.h"
 
@@ -907,40 +908,11 @@ bool Reintersection::KeepToItsSide(KernelResult& result) const {
   return true;
 }
 
-namespace {
-
-// All ways of an edit sort out much the same faces. Once that was in vain, the next time gets half of what is left:
-// where it leads on, it takes some hundredths of a second.
-class SortingTime {
- public:
-  void Succeeds() { _IsInVain = false; }
-  ~SortingTime() {
-    if (_IsInVain) *_InVain += EditEffort::Worked() - _Start;
-  }
-
- private:
-  static constexpr double All = 1.5;  // seconds
-  static std::shared_ptr<double> InVain() {
-    const WorkTask task("SortingTime");
-    if (const std::shared_ptr<void> kept = task.Kept()) return std::static_pointer_cast<double>(kept);
-    const auto none = std::make_shared<double>(0);
-    task.Keep(none);
-    return none;
-  }
-
-  const std::shared_ptr<double> _InVain = InVain();
-  const double _Start = EditEffort::Worked();
-  const EditEffort _Effort{*_InVain > 0 ? std::max(0., All - *_InVain) / 2 : EditEffort::Enough};
-  bool _IsInVain = true;
-};
-
-}  // namespace
-
 void Reintersection::SortOut(KernelResult& result, const std::vector<CrossedFace>& crossed, bool allGiveWay) const {
   std::vector<TopoDS_Face> all;
   for (TopExp_Explorer face(result.shape, TopAbs_FACE); face.More(); face.Next())
     all.push_back(TopoDS::Face(face.Current()));
-  SortingTime time;
+  VainWork time("SortingTime", 1.5);
   try {
     result.Then(Untangle(all, crossed, _Solid, allGiveWay));
     result.Then(ToNormalForm(result.shape));
