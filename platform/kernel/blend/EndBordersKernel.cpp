@@ -19,6 +19,7 @@
 #include <algorithm>
 #include <numbers>
 
+#include "EditEffort.h"
 #include "GuardedKernel.h"
 #include "NormalFormKernel.h"
 #include "SheetKernel.h"
@@ -101,8 +102,7 @@ class LongerBorder {
     const double tolerance = BRep_Tool::Tolerance(_Edge);
     BRep_Builder().UpdateEdge(_Edge, longer.curve, tolerance);
     for (const int side : {0, 1})
-      if (!IsFlat(side))
-        BRep_Builder().UpdateEdge(_Edge, longer.images[side], _Sheets[side].Surface(), {}, tolerance);
+      if (!IsFlat(side)) BRep_Builder().UpdateEdge(_Edge, longer.images[side], _Sheets[side].Surface(), {}, tolerance);
     BRep_Builder().Range(_Edge, longer.first, longer.last);
     AdmitDeviation(_Edge);
     return true;
@@ -119,6 +119,8 @@ class LongerBorder {
   Longer FindOnce() const {
     constexpr size_t Most = 100;
     if (const auto known = std::static_pointer_cast<Longer>(_Task.Kept())) return *known;
+    constexpr double Cost = 0.015;  // the faces beside it are free forms, most often
+    EditEffort::Spend(Cost);
     const auto longer = std::make_shared<Longer>();
     try {
       *longer = Find();

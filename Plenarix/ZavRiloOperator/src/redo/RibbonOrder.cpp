@@ -10,6 +10,7 @@
 #include <unordered_set>
 
 #include "ChangeReport.h"
+#include "EditEffort.h"
 #include "Same.h"
 #include "ZavError.h"
 #include "ZavHoxOutput.h"
@@ -433,10 +434,18 @@ class OrderSearch {
     return rough;
   }
 
+  // With an order that loses nothing, all that others may still mend are corners where ribbons meet. Large solids
+  // take long to build, and leave nothing of the effort to what comes after.
+  bool HasWorkedEnough() const {
+    constexpr double MostForCorners = 0.5;
+    return _NbLost == 0 && EditEffort::Worked() - _Began > MostForCorners;
+  }
+
   // Keeps the order when it loses less or comes nearer.
   bool Improves(RibbonPasses order) {
     constexpr size_t MostTrials = 12;
-    if (_IsStopped() || _Tried.size() == MostTrials || !_Tried.insert(_Neighbours.Compare(order)).second) return false;
+    if (_IsStopped() || _Tried.size() == MostTrials || HasWorkedEnough()) return false;
+    if (!_Tried.insert(_Neighbours.Compare(order)).second) return false;
     order = InStages(order, _Neighbours);
     if (LosesAgain(order)) return false;
     ZavPersistentBody* result = _Build(order, _Start);
@@ -557,6 +566,7 @@ class OrderSearch {
   std::unordered_set<const Follower*> _AtWrongCorners;  // of the best order
   int _NbLost = std::numeric_limits<int>::max();
   double _Miss = 0;
+  const double _Began = EditEffort::Worked();
 
   double _Smallest = std::numeric_limits<double>::max();
   double _Enough;  // ribbons that are built in another order differ in the corner between them alone
