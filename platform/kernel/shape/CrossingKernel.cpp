@@ -352,8 +352,9 @@ bool PassesBeside(const Handle(Geom_Curve) & curve, const Handle(Geom_Surface) &
   const GeomAdaptor_Curve line(curve);
   const GeomAdaptor_Surface form(surface);
   if (line.GetType() != GeomAbs_Line || form.GetType() != GeomAbs_BSplineSurface) return false;
-  Bnd_Box box;
-  BndLib_AddSurface::Add(form, CROSSING_TOLERANCE, box);
+  Bnd_Box box;  // between its ends: else the kernel takes the poles, which may lie far out
+  BndLib_AddSurface::Add(form, form.FirstUParameter(), form.LastUParameter(), form.FirstVParameter(),
+                         form.LastVParameter(), CROSSING_TOLERANCE, box);
   return box.IsOut(line.Line());
 }
 
