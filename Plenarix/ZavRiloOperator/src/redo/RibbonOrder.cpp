@@ -437,7 +437,7 @@ class OrderSearch {
   // With an order that loses nothing, all that others may still mend are corners where ribbons meet. Large solids
   // take long to build, and leave nothing of the effort to what comes after.
   bool HasWorkedEnough() const {
-    constexpr double MostForCorners = 0.5;
+    constexpr double MostForCorners = 1;
     return _NbLost == 0 && EditEffort::Worked() - _Began > MostForCorners;
   }
 
