@@ -205,7 +205,7 @@ struct Screw {
 // straight ones.
 std::optional<Screw> ScrewOf(const Geom_BSplineSurface& surface) {
   constexpr int Rows = 3, Columns = 12;
-  constexpr double Rough = 1e-3, Nothing = 1e-3;  // of the way for each unit of v; splines follow a helix no better
+  constexpr double Rough = 3e-4, Nothing = 1e-3;  // of the way for each unit of v; splines follow a helix no better
   double u[2], v[2];
   surface.Bounds(u[0], u[1], v[0], v[1]);
   std::vector<gp_XYZ> points, ways;

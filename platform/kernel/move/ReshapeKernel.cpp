@@ -599,7 +599,7 @@ std::optional<CurvePiece> Reshaping::WoundOn(int link, const gp_Pnt& from, const
     if (!start || !end || *end - *start < Precision::PConfusion()) continue;
     piece.first = *start, piece.last = *end;
     _WoundOn[link] = {(*start - old[0]) / length, (*end - old[0]) / length};
-    if (OffOf(link, piece, 32) < std::max(2 * BRep_Tool::Tolerance(Link(link).edge), Rough)) return piece;
+    if (OffOf(link, piece, 32) < Rough) return piece;  // those of rough threads fit their corners better as they were
     _WoundOn.erase(link);
   }
   return {};
