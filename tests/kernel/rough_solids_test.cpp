@@ -2,6 +2,7 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Curve.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
@@ -12,9 +13,12 @@
 #include <BRepFilletAPI_MakeChamfer.hxx>
 #include <BRepOffsetAPI_DraftAngle.hxx>
 #include <BRepOffsetAPI_ThruSections.hxx>
+#include <BRepPrimAPI_MakeBox.hxx>
 #include <BRepPrimAPI_MakeCone.hxx>
+#include <BRepPrimAPI_MakeCylinder.hxx>
 #include <BRepPrimAPI_MakeTorus.hxx>
 #include <BRepPrimAPI_MakeWedge.hxx>
+#include <BRepTools_ReShape.hxx>
 #include <BRep_Builder.hxx>
 #include <BRep_CurveRepresentation.hxx>
 #include <BRep_TEdge.hxx>
@@ -22,12 +26,15 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom2d_Curve.hxx>
 #include <Geom2d_Line.hxx>
+#include <GeomProjLib.hxx>
+#include <Geom_Line.hxx>
 #include <Geom_Plane.hxx>
 #include <Message.hxx>
 #include <Message_Messenger.hxx>
 #include <STEPControl_Reader.hxx>
 #include <STEPControl_Writer.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <array>
@@ -372,5 +379,70 @@ TEST(RoughSolids, CornersThatReachFarDoNoHarm) {
   for (const double height : {0., 10.}) {
     const TopoDS_Shape moved = MoveFaces(block, {FaceAt(block, {20, 15, height})}, move).shape;
     EXPECT_TRUE(ChangeIsSound(block, moved)) << height;
+  }
+}
+
+// A knuckle stands out of a wall, its round touches the top up to there. Files end such a line of contact in a hook.
+TEST(RoughSolids, AWallMovesWhereALineOfContactEndsInAHook) {
+  constexpr double Hook = 0.0018, Radius = 3;
+  const gp_Pnt corner(10, 0, 10), hooked(10, -Hook, 10);
+  const TopoDS_Shape knuckle =
+      BRepAlgoAPI_Fuse(BRepPrimAPI_MakeBox(gp_Pnt(5, 0, 0), gp_Pnt(14, 5, 10)).Solid(),
+                       BRepPrimAPI_MakeCylinder(gp_Ax2(gp_Pnt(5, 0, 7), gp::DX()), Radius, 9).Solid());
+  const TopoDS_Shape block = BRepPrimAPI_MakeBox(gp_Pnt(0, -10, 0), gp_Pnt(10, 10, 10)).Solid();
+  ShapeUpgrade_UnifySameDomain whole(BRepAlgoAPI_Fuse(block, knuckle).Shape());
+  whole.Build();
+  const TopoDS_Shape solid = ToNormalForm(whole.Shape()).shape;
+  const TopoDS_Face wall = FaceAt(solid, 10, -8, 2), top = FaceAt(solid, 5, -5, 10), round = FaceAt(solid, 12, -3, 7.1);
+  const TopoDS_Edge line = EdgeAt(solid, 10, -5, 10), arc = EdgeAt(solid, 10, -2.5, 7 + std::sqrt(9 - 2.5 * 2.5));
+
+  const BRep_Builder builder;
+  const TopoDS_Vertex atCorner = TopoDS::Vertex(CellAt(solid, corner, TopAbs_VERTEX));
+  TopoDS_Vertex atHook;
+  builder.MakeVertex(atHook, hooked, 2e-6);
+  const TopoDS_Edge hook = BRepBuilderAPI_MakeEdge(new Geom_Line(hooked, gp::DY()), atHook, atCorner, 0, Hook);
+  const auto shortened = [&](const TopoDS_Edge& edge) {
+    const BRepAdaptor_Curve curve(edge);
+    const TopoDS_Vertex first = TopExp::FirstVertex(edge), last = TopExp::LastVertex(edge);
+    const bool fromCorner = first.IsSame(atCorner);
+    const double by = Hook / curve.DN(curve.FirstParameter(), 1).Magnitude();
+    TopoDS_Edge next = TopoDS::Edge(edge.EmptyCopied().Oriented(TopAbs_FORWARD));
+    builder.Range(next, curve.FirstParameter() + (fromCorner ? by : 0), curve.LastParameter() - (fromCorner ? 0 : by));
+    builder.Add(next, (fromCorner ? atHook : first).Oriented(TopAbs_FORWARD));
+    builder.Add(next, (fromCorner ? last : atHook).Oriented(TopAbs_REVERSED));
+    return next;
+  };
+  const TopoDS_Edge shortLine = shortened(line), shortArc = shortened(arc);
+  BRepTools_ReShape hookedFaces;
+  for (const TopoDS_Face& face : {wall, top, round}) {
+    TopoDS_Shape next = face.EmptyCopied().Oriented(TopAbs_FORWARD);
+    for (TopoDS_Iterator wires(face.Oriented(TopAbs_FORWARD)); wires.More(); wires.Next()) {
+      TopoDS_Wire border;
+      builder.MakeWire(border);
+      for (TopoDS_Iterator edge(wires.Value().Oriented(TopAbs_FORWARD)); edge.More(); edge.Next()) {
+        const bool isLine = edge.Value().IsSame(line), isArc = edge.Value().IsSame(arc);
+        builder.Add(border, isLine  ? shortLine.Oriented(edge.Value().Orientation())
+                            : isArc ? shortArc.Oriented(edge.Value().Orientation())
+                                    : edge.Value());
+        if (face.IsSame(wall) || (!isLine && !isArc)) continue;
+        const bool leaves = TopExp::FirstVertex(TopoDS::Edge(edge.Value()), true).IsSame(atCorner);
+        builder.Add(border, hook.Oriented(leaves ? TopAbs_REVERSED : TopAbs_FORWARD));
+      }
+      border.Closed(true);
+      builder.Add(next, border.Oriented(wires.Value().Orientation()));
+    }
+    hookedFaces.Replace(face.Oriented(TopAbs_FORWARD), next);
+  }
+  const TopoDS_Shape rough = hookedFaces.Apply(solid);
+  const Handle(Geom_Surface) tube = BRep_Tool::Surface(round);
+  builder.UpdateEdge(hook, GeomProjLib::Curve2d(new Geom_Line(hooked, gp::DY()), 0, Hook, tube), tube, {}, 2e-6);
+  ASSERT_TRUE(IsSolid(rough, Volume(solid), FaceCount(solid)));
+
+  const double area = 10 * 10 - Radius * Radius * std::numbers::pi / 2;
+  for (const double by : {0.1, -0.1}) {
+    gp_Trsf way;
+    way.SetTranslation(gp_Vec(by, 0, 0));
+    const TopoDS_Shape moved = MoveFaces(rough, {FaceAt(rough, 10, -8, 2)}, way, true).shape;
+    EXPECT_TRUE(IsSolid(moved, Volume(solid) + by * area, FaceCount(solid))) << by;
   }
 }

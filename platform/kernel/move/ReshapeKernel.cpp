@@ -247,9 +247,25 @@ bool Reshaping::IsFreeSeam(int link) {
          changes.OldCurve(link).curve->IsKind(STANDARD_TYPE(Geom_Line));
 }
 
+// Where a plane touches a round face up to a corner, files let the line of contact end in a hook: a speck that runs
+// across, as if both crossed there. It goes along with the corner.
+bool Reshaping::IsHook(int link) {
+  constexpr double Longest = 5 * LengthTolerance;
+  const auto lengthOf = [&](int edge) { return changes.OldPoint(edge, 0).Distance(changes.OldPoint(edge, 1)); };
+  const FaceGraph::Link& own = Link(link);
+  if (own.second < 0 || lengthOf(link) > Longest) return false;
+  return std::ranges::any_of(changes.EndsOf(link), [&](const TopoDS_Vertex& end) {
+    const std::vector<int> both = changes.graph.LinksAt(end);
+    if (both.size() != 2) return false;
+    const int line = both[0] == link ? both[1] : both[0];
+    return changes.Bounds(line, own.first) && changes.Bounds(line, own.second) && changes.IsSmooth(line) &&
+           lengthOf(line) > 10 * Longest;
+  });
+}
+
 // An edge along which its faces touch, on a curve that no intersection finds.
 bool Reshaping::IsLineOfContact(int link) {
-  return changes.IsSmooth(link) ? !IsFreeSeam(link) : NearlyTouchesAsBefore(link);
+  return changes.IsSmooth(link) ? !IsFreeSeam(link) && !IsHook(link) : NearlyTouchesAsBefore(link);
 }
 
 // Where a free form runs on into its neighbour no better than its file needed, they cross anywhere along their border.
@@ -487,7 +503,7 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
   const double fraction = changes.EndsOf(links[0])[0].IsSame(vertex) ? 0 : 1;
   if (std::ranges::any_of(links, [&](int link) { return changes.IsSmooth(link) && !IsFreeSeam(link); }))
     for (int link : links)
-      if (changes.IsSmooth(link)) guides.push_back(&GuideOf(link));
+      if (changes.IsSmooth(link) && !IsHook(link)) guides.push_back(&GuideOf(link));
   if (guides.empty())
     for (int face : changes.SidesOf(links[0]))
       faces.push_back({&changes.SheetOf(face), changes.HintFor(links[0], face, fraction)});
@@ -676,6 +692,8 @@ static bool IsStraight(const CurvePiece& piece) {
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   _WoundOn.erase(link);
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
+  if (IsHook(link))
+    if (const auto shifted = ShiftedBetween(link, from, to)) return *shifted;
   const auto [first, second] = changes.SidesOf(link);
   const bool loose = IsFreeSeam(link), smooth = IsLineOfContact(link);
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);

@@ -38,6 +38,7 @@ class Reshaping {
   bool BordersTouchAt(const TopoDS_Vertex& corner) const;
   double OffOf(const TopoDS_Vertex& corner);
   bool IsFreeSeam(int link);
+  bool IsHook(int link);
   bool IsLineOfContact(int link);
   bool NearlyTouchesAsBefore(int link);
   bool FreeBentSeams(const std::vector<int>& links);
