@@ -7,6 +7,7 @@
 #include <Geom2d_Curve.hxx>
 #include <Geom_ConicalSurface.hxx>
 #include <Geom_CylindricalSurface.hxx>
+#include <Precision.hxx>
 #include <TopExp_Explorer.hxx>
 #include <TopoDS.hxx>
 #include <TopoDS_Iterator.hxx>
@@ -113,6 +114,17 @@ bool ShareOneSurface(const FaceGraph& solid, const std::vector<int>& pieces) {
   });
 }
 
+// Halves of a ring that was divided begin where it did.
+bool BeginTogether(const FaceGraph& solid, const std::vector<int>& pieces) {
+  const gp_Ax3 first = StraightRoundSurfaceOf(solid.Face(pieces.front()))->Position();
+  return std::ranges::all_of(pieces, [&](int piece) {
+    const gp_Ax3 own = StraightRoundSurfaceOf(solid.Face(piece))->Position();
+    return own.Location().Distance(first.Location()) < Precision::Confusion() &&
+           own.XDirection().IsEqual(first.XDirection(), Precision::Angular()) &&
+           own.YDirection().IsEqual(first.YDirection(), Precision::Angular());
+  });
+}
+
 }  // namespace
 
 KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfShape& kept, bool mayClose) {
@@ -124,6 +136,7 @@ KernelResult OnCommonSurfaces(const TopoDS_Shape& shape, const TopTools_MapOfSha
       // Files may store a piece of a round as a free form.
       const auto isStored = [&](int piece) { return !StraightRoundSurfaceOf(graph.Face(piece)).IsNull(); };
       if (!std::ranges::all_of(pieces, isStored) || ShareOneSurface(graph, pieces)) continue;
+      if (mayClose && BeginTogether(graph, pieces)) continue;
       const auto first = StraightRoundSurfaceOf(graph.Face(pieces.front()));
       const std::optional<double> beginning = AngleBeside(graph, pieces, first, mayClose);
       if (!beginning) continue;
