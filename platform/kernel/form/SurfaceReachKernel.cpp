@@ -205,7 +205,8 @@ struct Screw {
 // straight ones.
 std::optional<Screw> ScrewOf(const Geom_BSplineSurface& surface) {
   constexpr int Rows = 3, Columns = 12;
-  constexpr double Rough = 3e-4, Nothing = 1e-3;  // of the way for each unit of v; splines follow a helix no better
+  // Of the way for each unit of v: splines follow a helix no better, least of all those of whole threads.
+  constexpr double Rough = 3e-4, RoughThread = 1e-3, Nothing = 1e-3;
   double u[2], v[2];
   surface.Bounds(u[0], u[1], v[0], v[1]);
   std::vector<gp_XYZ> points, ways;
@@ -233,8 +234,9 @@ std::optional<Screw> ScrewOf(const Geom_BSplineSurface& surface) {
   }
   const Eigen::VectorXd found = motion.colPivHouseholderQr().solve(moved);
   const gp_Vec turn(found(0), found(1), found(2)), shift(found(3), found(4), found(5));
-  if ((motion * found - moved).cwiseAbs().maxCoeff() > Rough * fastest) return {};
-  if (turn.Magnitude() * (v[1] - v[0]) < SmoothAngle) return {};
+  const double turned = turn.Magnitude() * (v[1] - v[0]);
+  const double rough = turned > 2 * std::numbers::pi ? RoughThread : Rough;
+  if (turned < SmoothAngle || (motion * found - moved).cwiseAbs().maxCoeff() > rough * fastest) return {};
   const double rise = shift.Dot(turn) / turn.Magnitude();
   if (std::abs(rise) < Nothing * fastest) return {};
   const gp_Vec toAxis = turn.Crossed(shift) / turn.SquareMagnitude();
