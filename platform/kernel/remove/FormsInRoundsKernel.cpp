@@ -29,7 +29,8 @@ constexpr double Parallel = 1e-6;  // radians, of walls in files
 // The end of a hole or pin in a round. It has one section from there for some way. Heights count along it, out of a
 // hole and into the solid that a pin stands on.
 struct FormEnd {
-  BooleanKind kind;  // how it returns: a hole as a difference
+  BooleanKind kind;       // how it returns: a hole as a difference
+  bool isPassed = false;  // the others beside the same faces may get from the wall into the round
   gp_Ax3 frame;
   std::set<int> walls;
   std::vector<TopoDS_Edge> border;
@@ -179,7 +180,7 @@ static TopoDS_Face SectionOf(const TopoDS_Shape& solid, const FormEnd& end) {
   return {};
 }
 
-// In the rounds and bevels beside flat faces that get past them without leaving them behind.
+// In the rounds and bevels beside flat faces that get past one of them without leaving it behind.
 static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vector<TopoDS_Face>& faces,
                                        const gp_Vec& way, const std::vector<BevelToKeep>& bevels) {
   const FaceGraph graph(solid);
@@ -195,10 +196,6 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
     const double rise = way * gp_Vec(level.Axis().Direction());
     if (std::abs(rise) < LengthTolerance) return {};
     const gp_Vec ahead = gp_Vec(level.Axis().Direction()) * (rise > 0 ? 1 : -1);
-    const auto isPassed = [&](const FormEnd& end) {
-      const Range heights = HeightsOf(end.border, level.Location(), ahead);
-      return heights.low < std::abs(rise) + LengthTolerance && heights.high > std::abs(rise) + LengthTolerance;
-    };
     for (const int foot : graph.LinksOf(face)) {
       const int round = graph.Across(foot, face);
       if (round < 0 || (!strips.contains(round) && KindOfEdge(graph, foot) != EdgeKind::Smooth) ||
@@ -210,13 +207,17 @@ static std::vector<FormEnd> EndsPassed(const TopoDS_Shape& solid, const std::vec
         std::optional<FormEnd> end = EndAt(graph, link, wall, moving);
         if (!end) continue;
         known.insert(end->walls.begin(), end->walls.end());
-        if (!isPassed(*end)) continue;
+        const Range heights = HeightsOf(end->border, level.Location(), ahead);
+        if (heights.high < std::abs(rise) + LengthTolerance) continue;
+        end->isPassed = heights.low < std::abs(rise) + LengthTolerance;
         end->kind = rise > 0 ? BooleanKind::Difference : BooleanKind::Union;
-        end->section = SectionOf(solid, *end);
-        if (!end->section.IsNull()) ends.push_back(*end);
+        ends.push_back(*end);
       }
     }
   }
+  if (std::ranges::none_of(ends, &FormEnd::isPassed)) return {};
+  for (FormEnd& end : ends) end.section = SectionOf(solid, end);
+  std::erase_if(ends, [](const FormEnd& end) { return end.section.IsNull(); });
   return ends;
 }
 
@@ -258,7 +259,8 @@ static double ReachOf(const FormEnd& end, const TopoDS_Shape& solid, const std::
   double reach = crossings.front().second;
   for (const auto& [from, to] : crossings)
     if (from < reach + LengthTolerance) reach = std::max(reach, to);
-  return reach;
+  constexpr double Beyond = 10 * LengthTolerance;  // where no ground ends it, it may not just touch the round
+  return end.isPassed ? reach : reach + Beyond;
 }
 
 // The solid that has the faces; all others go to `apart`.
