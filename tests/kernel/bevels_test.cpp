@@ -2,9 +2,12 @@
 
 #include <gtest/gtest.h>
 
+#include <BRepAdaptor_Surface.hxx>
 #include <BRepAlgoAPI_Common.hxx>
 #include <BRepAlgoAPI_Cut.hxx>
 #include <BRepAlgoAPI_Fuse.hxx>
+#include <BRepAlgoAPI_Section.hxx>
+#include <BRepAlgoAPI_Splitter.hxx>
 #include <BRepBuilderAPI_MakeEdge.hxx>
 #include <BRepBuilderAPI_MakeFace.hxx>
 #include <BRepBuilderAPI_MakePolygon.hxx>
@@ -20,6 +23,9 @@
 #include <GC_MakeArcOfCircle.hxx>
 #include <Geom_BezierCurve.hxx>
 #include <ShapeUpgrade_UnifySameDomain.hxx>
+#include <TopExp_Explorer.hxx>
+#include <TopTools_ListOfShape.hxx>
+#include <TopoDS.hxx>
 #include <algorithm>
 #include <functional>
 
@@ -355,6 +361,37 @@ TEST(BevelsBesideMovedFaces, TouchAboveAWindingSide) {
       ExpectSame(MoveFaces(before, {FaceAt(before, 10, 0, 5)}, out, true, BevelsOf(before)).shape, make(-by, near, far),
                  std::to_string(near).c_str());
     }
+}
+
+// Files divide such a bevel anywhere, and lead its borders a little beside it: its pieces stay together.
+TEST(BevelsBesideMovedFaces, SlideInSeveralPieces) {
+  const auto make = [](double height) {
+    const double end = (height / 2 - 10) / 1.1;  // the side there leans, too
+    const gp_Pnt low(40, 0, height - 8), high(end, 0, height - 0.2 * end);
+    BRepBuilderAPI_MakePolygon outline(gp_Pnt(-10, 0, 0), gp_Pnt(40, 0, 0), low, high, true);
+    const TopoDS_Shape wedge = BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(0, 30, 0));
+    return Bevelled(Rounded(ToNormalForm(wedge).shape, {{40, 0, 2}}, 5),
+                    {{{20, 0, height - 4}, 1}, {{end, 15, height - 0.2 * end}, 1}});
+  };
+  const TopoDS_Shape whole = make(20);
+  BRepAlgoAPI_Section seam(FaceAt(whole, 38.5, 1.5, 12), gp_Pln({37, 0, 0}, gp::DX()));
+  BRepAlgoAPI_Splitter divided;
+  TopTools_ListOfShape solids, seams;
+  solids.Append(whole), seams.Append(TopExp_Explorer(seam.Shape(), TopAbs_EDGE).Current());
+  divided.SetArguments(solids), divided.SetTools(seams), divided.Build();
+  const TopoDS_Shape before = TopExp_Explorer(divided.Shape(), TopAbs_SOLID).Current();
+  ASSERT_EQ(FaceCount(before), FaceCount(whole) + 1);
+  for (TopExp_Explorer face(before, TopAbs_FACE); face.More(); face.Next())
+    if (BRepAdaptor_Surface(TopoDS::Face(face.Current())).GetType() == GeomAbs_BSplineSurface)
+      for (TopExp_Explorer edge(face.Current(), TopAbs_EDGE); edge.More(); edge.Next())
+        BRep_Builder().UpdateEdge(TopoDS::Edge(edge.Current()), LengthTolerance / 4);
+  const double lean = std::atan(0.2);
+  for (const double by : {0.1, 1.}) {
+    gp_Trsf up;
+    up.SetTranslation(gp_Vec(std::sin(lean), 0, std::cos(lean)) * by);
+    const TopoDS_Shape after = MoveFaces(before, {FaceAt(before, 20, 15, 16)}, up, true, BevelsOf(before)).shape;
+    EXPECT_TRUE(IsSolid(after, Volume(make(20 + by / std::cos(lean))), FaceCount(before), 1e-3)) << by;
+  }
 }
 
 // Where a bore leaves through a rounded edge, its bevel gets ever steeper towards the next side.

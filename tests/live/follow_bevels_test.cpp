@@ -728,4 +728,24 @@ TEST_F(BevelsBesideEditedFaces, EndAtTheTopBeforeAPocket) {
   EXPECT_TRUE(IsSolid(Run(*move), Volume(expected), FaceCount(expected)));
 }
 
+// A bore beside a wall cuts the bevel at its foot: when the wall gets there, the bore goes on up along it.
+TEST_F(BevelsBesideEditedFaces, LetBoresAtTheFootGoOn) {
+  const auto make = [&](double wall) {
+    BRepBuilderAPI_MakePolygon outline;
+    for (const auto& [y, z] :
+         {std::pair(0., 0.), {40., 0.}, {40., 4.}, {wall + 1, 4.}, {wall, 5.}, {wall, 30.}, {0., 30.}})
+      outline.Add(gp_Pnt(0, y, z));
+    outline.Close();
+    const TopoDS_Shape angle =
+        BRepPrimAPI_MakePrism(BRepBuilderAPI_MakeFace(outline.Wire()).Face(), gp_Vec(40, 0, 0)).Shape();
+    return scene.Drilled(ZavBodyOf(scene.factory, angle), {{20, 11.2, 1.19}});
+  };
+  ZavBody* body = make(10);
+  for (const double by : {0.07, 0.3}) {
+    const auto move = ZavCreateRiloShapeTransformFaceOpe(&scene.factory, &scene.topData, body,
+                                                         {FaceAt(body, {20, 10, 15})}, By(0, by));
+    EXPECT_TRUE(IsSolid(Run(*move), Volume(make(10 + by)), 13)) << by;
+  }
+}
+
 }  // namespace

@@ -75,6 +75,8 @@ class Bevels {
   bool Slides(const Strip& strip);
   FaceChange WithItsSide(const Strip& strip);
   std::optional<gp_Vec> ShiftOf(int face);
+  bool SlidesTo(const Strip& strip, const gp_Vec& shift);
+  std::vector<int> ChainOf(const Strip& strip);
   std::optional<FaceChange> AlongItsWalls(const Strip& strip);
   FaceChange AsOnePiece(const Strip& strip, const gp_Vec& shift);
   FaceChange OfItsForm(const Strip& strip);
@@ -375,17 +377,40 @@ std::optional<gp_Vec> Bevels::ShiftOf(int face) {
   return shift;
 }
 
-// Around walls that lean beside a flat side, a chain goes as it is, too, while these all run one way: it slides along
-// them. A round wall tells that way.
-std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
-  const auto slidesTo = [&](const gp_Vec& shift) {
-    return std::ranges::all_of(strip.places, [&](const Place& place) {
-      const gp_Pnt point = PointOf(place), next = point.Translated(shift);
-      return std::ranges::all_of(place.sides, [&](int side) {
-        const SheetNear was = Before(side, place), is = After(side, place);
-        return std::abs(is.sheet->FootOf(next, is.hint).distance - was.sheet->FootOf(point, was.hint).distance) < FITS;
-      });
+// Whether a bevel lies between its sides as before once it has gone this way as it is.
+bool Bevels::SlidesTo(const Strip& strip, const gp_Vec& shift) {
+  return std::ranges::all_of(strip.places, [&](const Place& place) {
+    const gp_Pnt point = PointOf(place), next = point.Translated(shift);
+    return std::ranges::all_of(place.sides, [&](int side) {
+      const SheetNear was = Before(side, place), is = After(side, place);
+      return std::abs(is.sheet->FootOf(next, is.hint).distance - was.sheet->FootOf(point, was.hint).distance) < FITS;
     });
+  });
+}
+
+// The free-form pieces that one runs on into smoothly, itself first: where a rough chain slides, all do or none.
+std::vector<int> Bevels::ChainOf(const Strip& strip) {
+  std::vector<int> chain = {_StripOf.at(strip.face)};
+  for (size_t i = 0; i < chain.size(); i++) {
+    const int face = _Strips[chain[i]].face;
+    for (const int link : _Changes.graph.LinksOf(face)) {
+      const int next = _Changes.graph.Across(link, face);
+      const auto found = _StripOf.find(next);
+      if (found != _StripOf.end() && IsFreeForm(next) && _Changes.IsSmooth(link) &&
+          std::ranges::find(chain, found->second) == chain.end())
+        chain.push_back(found->second);
+    }
+  }
+  return chain;
+}
+
+// Around walls that lean beside a flat side, a chain goes as it is, too, while these all run one way: it slides along
+// them. A round wall tells that way, or else the next piece of the chain, as it may go anywhere along flat ones.
+std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
+  const std::vector<int> chain = Slides(strip) ? ChainOf(strip) : std::vector{_StripOf.at(strip.face)};
+  const auto fits = [&](const gp_Vec& shift) {
+    return std::ranges::all_of(
+        chain, [&](int piece) { return !_Strips[piece].places.empty() && SlidesTo(_Strips[piece], shift); });
   };
   for (const int side : {0, 1}) {
     const int flat = strip.places.front().sides[1 - side];
@@ -400,8 +425,15 @@ std::optional<FaceChange> Bevels::AlongItsWalls(const Strip& strip) {
       const std::optional<gp_Vec> own = ShiftOf(wall);
       if (IsFlat(wall) || !along || !own || std::abs(normal.Dot(*along)) < SmoothAngle) continue;
       const gp_Vec shift = *own + gp_Vec(*along) * (normal.Dot(*push - *own) / normal.Dot(*along));
-      if (slidesTo(shift)) return AsOnePiece(strip, shift);
+      if (fits(shift)) return AsOnePiece(strip, shift);
     }
+  }
+  for (const int link : _Changes.graph.LinksOf(strip.face)) {
+    const int next = _Changes.graph.Across(link, strip.face);
+    const FaceChange* change = _StripOf.contains(next) && _Changes.IsSmooth(link) ? _Changes.Of(next) : nullptr;
+    if (!change || !change->motion || !change->motion->GetRotation().IsEqual(gp_Quaternion())) continue;
+    const gp_Vec shift(change->motion->TranslationPart());
+    if (fits(shift)) return AsOnePiece(strip, shift);
   }
   return {};
 }
@@ -695,9 +727,9 @@ bool Bevels::Follow(int index) {
   if (leaders.empty() && !IsBesideChange(strip) && !IsResized(strip))
     return Stays(strip.face);  // others of its chain go
   const bool slides = Slides(strip);
-  std::optional<FaceChange> change = IsFreeForm(strip.face) && !slides ? AlongItsWalls(strip) : std::nullopt;
+  std::optional<FaceChange> change = IsFreeForm(strip.face) ? AlongItsWalls(strip) : std::nullopt;
   if (!change && !slides) change = Find(strip, {&Bevels::WithItsSide});
-  if (change && IsFreeForm(strip.face))
+  if (change && !slides && IsFreeForm(strip.face))
     if (auto together = WithNextPiece(strip, *change)) change = together;
   if (!change) change = SlidPlane(strip);
   if (!change && !leaders.empty()) change = Slid(strip, leaders);
