@@ -496,6 +496,8 @@ void Reshaping::PlaceBetween(const TopoDS_Vertex& vertex) {
     _Corners.Add(vertex, {old, vertex});
     return;
   }
+  for (int side : {0, 1})
+    if (IsHook(links[side])) distances[side] = 0;
   const gp_Pnt guess =
       old.Translated((shifts[0] * distances[1] + shifts[1] * distances[0]) / (distances[0] + distances[1]));
   std::vector<SheetNear> faces;
@@ -692,8 +694,7 @@ static bool IsStraight(const CurvePiece& piece) {
 CurvePiece Reshaping::NewCurve(int link, const gp_Pnt& from, const gp_Pnt& to) {
   _WoundOn.erase(link);
   if (const auto carried = CarriedBetween(link, from, to)) return *carried;
-  if (IsHook(link))
-    if (const auto shifted = ShiftedBetween(link, from, to)) return *shifted;
+  if (IsHook(link)) return ShiftedBetween(link, from, to).value_or(StraightPiece(from, to));
   const auto [first, second] = changes.SidesOf(link);
   const bool loose = IsFreeSeam(link), smooth = IsLineOfContact(link);
   const Sheet *plane = &changes.SheetOf(first), *round = &changes.SheetOf(second);
